@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import { loseAnswer, offline, ReviewTab } from './review.testing.ts'
@@ -76,6 +76,7 @@ test('a full account keeps what it could not take on the device, and takes it on
   const { tab, service, account } = await openReview()
   const long = 'x'.repeat(5000)
   tab.state.updateNote('plan', long)
+  tab.state.upsertHolding({ ...share, trades: [entry('buy 100 @10')] })
   await tab.review.outbox.settle()
   const other = await ReviewTab.open(service, account)
   await other.state.hydrateFromCloud()
@@ -90,11 +91,11 @@ test('a full account keeps what it could not take on the device, and takes it on
   expect(other.state.outbox).toMatchObject([{ kind: 'note', content: long, refusal: expect.stringContaining('2 GB') }])
   expect(other.state.cloudError).toContain('2 GB')
 
-  tab.state.updateNote('plan', '')
+  tab.state.updateNote('plan', 'short')
   await tab.review.outbox.settle()
   expect(tab.state).toMatchObject({ outbox: [], cloudError: null })
-  await other.state.hydrateFromCloud()
-  expect(other.state).toMatchObject({ outbox: [], cloudError: null })
+  other.state.deleteHolding(other.state.holdings[0]!.id)
+  await vi.waitFor(() => expect(other.state).toMatchObject({ outbox: [], cloudError: null }))
 })
 
 test('a ledger that was cleared elsewhere takes the offline changes of its records with it', async () => {
