@@ -41,7 +41,7 @@ export interface MenuDetails {
   indicatorId: string | undefined
 }
 
-type Detail = 'days' | 'otherDays' | 'timeframe'
+type Detail = 'days' | 'otherDays' | 'timeframe' | 'otherTimeframe'
 
 /**
  * What a question says beside its topic: the days, the timeframe, and the parameters of indicators. It is read once, and a
@@ -83,12 +83,16 @@ export class QuestionDetails {
     const named = findTimeframe(withoutDates(text))
     this.timeframe = (named ?? findTimeframe(withoutDates(question)))?.timeframe
     // What is published comes out on days, so that "daily" asks for nothing else.
+    const otherTimeframe = named && findTimeframe(withoutDates(text).toLowerCase().replaceAll(named.word, ' '))
     if (named && named.timeframe !== '1d') this.left.set('timeframe', named.word)
+    if (otherTimeframe && otherTimeframe.timeframe !== named.timeframe) {
+      this.left.set('otherTimeframe', otherTimeframe.word)
+    }
     const dates = dateWordsIn(text)
     this.dateText = dates === undefined ? question : text
     if (dates === undefined) return
     this.left.set('days', dates)
-    const others = dateWordsIn(text.replace(dates, ' '))
+    const others = dateWordsIn(text.replaceAll(dates, ' '))
     if (others !== undefined) this.left.set('otherDays', others)
   }
 

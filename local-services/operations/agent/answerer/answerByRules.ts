@@ -27,10 +27,11 @@ import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
-import { comparisonTopic } from './instrumentTopics.ts'
+import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
 import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
+import { backtestTopic } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
 import { INDICES } from './marketTopics.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
@@ -130,7 +131,10 @@ async function answerQuestion(
   const details: QuestionDetails[] = []
   for (const [index, part] of parts.entries()) {
     answering.startParagraph()
-    answering.details = new QuestionDetails(part.text, reading.markets, { question, menu })
+    answering.details = new QuestionDetails(part.ask ?? part.text, reading.markets, {
+      question: part.ask ?? question,
+      menu,
+    })
     const { context } = request
     const chartIds = context ? [context.instrumentId] : []
     const earlierIds = subject.instrumentIds.length > 0 ? subject.instrumentIds : chartIds
@@ -227,19 +231,23 @@ function marketIndexIn({ reading }: Answering, text: string): string[] {
 
 interface QuestionPart {
   text: string
+  /** What is asked, when the text describes an object as well. */
+  ask?: string
   topic: Topic | undefined
 }
 
 /** Such a question names its object first: "The news of 14:10: What does it say?" What is asked stands at the end. */
 function partOfEntry(question: string, menu: MenuQuestion | undefined): QuestionPart {
+  if (menu) return { text: question, topic: menu.topic }
   const ask = question.split(/:\s|：/).at(-1)!
-  return { text: question, topic: menu?.topic ?? findTopic(ask) ?? findTopic(question) }
+  return { text: question, ask, topic: findTopic(ask) ?? findTopic(question) }
 }
 
 /** "How does … stand, how does it compare with …, and which industries gain?" asks three things. */
 function partsOf(question: string): [QuestionPart, ...QuestionPart[]] {
   const parts: QuestionPart[] = []
-  for (const text of question.split(CLAUSE_END).filter((clause) => clause.trim())) {
+  const clauses = question.split(CLAUSE_END).filter((clause) => clause.trim())
+  for (const text of clauses.flatMap(halvesOf)) {
     const topic = findTopic(text)
     const last = parts.at(-1)
     // A clause that asks nothing by itself belongs to its neighbour, as in a list of names.
@@ -253,6 +261,24 @@ function partsOf(question: string): [QuestionPart, ...QuestionPart[]] {
   return first && others.length > 0
     ? [first, ...others.slice(0, MAX_PARTS - 1)]
     : [{ text: question, topic: findTopic(question) }]
+}
+
+const AND = /\band\b|以及|[还還]有|[和与與及]/gi
+
+/** "Yesterday's volume and price" asks two things of one instrument, and "support and resistance" one. */
+function halvesOf(clause: string): string[] {
+  const isOfInstrument = (topic: Topic | undefined) => {
+    return topic !== undefined && topic !== backtestTopic && ('answer' in topic || topic === quoteTopic)
+  }
+  if (!isOfInstrument(findTopic(clause))) return [clause]
+  for (const { index, 0: joint } of clause.matchAll(AND)) {
+    const [left, right] = [clause.slice(0, index), clause.slice(index + joint.length)]
+    const [one, other] = [findTopic(left), findTopic(right)]
+    if (!isOfInstrument(one) || !isOfInstrument(other) || one === other) continue
+    // "The price and volume of AAPL": what is named behind belongs to both.
+    return [`${left} ${withoutTopics(right)}`, ...halvesOf(right)]
+  }
+  return [clause]
 }
 
 interface Subject {

@@ -169,7 +169,7 @@ const RULES: SpanRule[] = [
   },
   {
     words: new RegExp(
-      `(?<!\\d)(\\d{1,2})月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|since|during|for|of|last) (${MONTHS.join('|')})\\b`,
+      `(?<!\\d)(\\d{1,2})月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
       'i',
     ),
     read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? Number(number) : monthNamed(name), 1)),
@@ -201,6 +201,10 @@ const RULES: SpanRule[] = [
   },
   { words: /this month|这个月|這個月|本月|今月|이번 달/i, read: (today) => ({ from: monthStart(today), to: today }) },
   {
+    words: /上上(?:周|週|个?星期)|the week before last|先々週|지지난주/i,
+    read: (today) => ({ from: monday(today) - 14, to: monday(today) - 8 }),
+  },
+  {
     words: beforeNow('last week(?! of)|上周|上週|上个?星期|先週|지난주'),
     read: (today) => ({ from: monday(today) - 7, to: monday(today) - 1 }),
   },
@@ -211,7 +215,7 @@ const RULES: SpanRule[] = [
   { words: /大前[天日]/, read: (today) => oneDay(today - 3) },
   { words: /\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제/i, read: (today) => oneDay(today - 2) },
   { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
-  { words: /\btoday\b|今天|今日|오늘/i, read: oneDay },
+  { words: /\btoday\b|since the open\b|今天|今日|[开開][盘盤](?:到现在|到現在|以来|以來|至今)|오늘/i, read: oneDay },
 ]
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
@@ -289,15 +293,19 @@ export function dayAheadIn(question: string, today: Day): Day | undefined {
 }
 
 /** What stands between the two sides of a comparison, and the words for the earlier one. */
-const COMPARED: Record<'day' | 'week' | 'month' | 'year', RegExp> = {
-  day: comparedWith('yesterday|昨天|昨日|어제', 'today|今天|今日|오늘'),
-  week: comparedWith(
-    String.raw`last week|上周|上週|上个?星期|先週|지난주`,
-    'this week|本周|本週|这周|這週|今週|이번 주',
-  ),
-  month: comparedWith('last month|上个月|上個月|上月|先月|지난달', 'this month|这个月|這個月|本月|今月|이번 달'),
-  year: comparedWith('last year|去年|昨年|작년', 'this year|今年|올해'),
+const SIDES = {
+  day: ['yesterday|昨天|昨日|어제', 'today|今天|今日|오늘'],
+  week: ['last week|上周|上週|上个?星期|先週|지난주', 'this week|本周|本週|这周|這週|今週|이번 주'],
+  month: ['last month|上个月|上個月|上月|先月|지난달', 'this month|这个月|這個月|本月|今月|이번 달'],
+  year: ['last year|去年|昨年|작년', 'this year|今年|올해'],
+} as const
+const COMPARED = {
+  day: comparedWith(...SIDES.day),
+  week: comparedWith(...SIDES.week),
+  month: comparedWith(...SIDES.month),
+  year: comparedWith(...SIDES.year),
 }
+const ANY_SIDE = new RegExp(Object.values(SIDES).flat().join('|'), 'gi')
 
 function comparedWith(earlier: string, now: string): RegExp {
   const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${earlier})`
@@ -319,6 +327,8 @@ export function spansCompared(
   today: Day,
   previousTradingDay: (day: Day) => Day,
 ): { now: DaySpan; before: DaySpan } | undefined {
+  // "The close of March 3 and of yesterday" compares nothing with now.
+  if (dateWordsIn(question.replaceAll(ANY_SIDE, ' ')) !== undefined) return undefined
   if (COMPARED.day.test(question)) return { now: oneDay(today), before: oneDay(previousTradingDay(today)) }
   if (COMPARED.week.test(question)) return spansFrom(monday(today), monday(today) - 7)
   if (COMPARED.month.test(question)) return spansFrom(monthStart(today), monthStart(today, -1))

@@ -68,7 +68,9 @@ export function indicatorsIn(question: string): AskedIndicator[] {
     const written = inBrackets ?? behind ?? count
     return [describe(id, written, unit)]
   })
-  return found.filter(({ id }, index) => found.findIndex((other) => other.id === id) === index)
+  return found.filter(({ id, written }, index) => {
+    return found.findIndex((other) => other.id === id && other.written === written) === index
+  })
 }
 
 /** Each period with the bars that it counts, if the question says it. */

@@ -116,3 +116,10 @@ test.each(choices)('$scene: $intent', async ({ scene, intent }) => {
     })
   }
 })
+
+test('what the user asks about an object is answered, and not what describes it', async () => {
+  const text = `The news of ${WEDNESDAY} 10:00 about ${SHARE.name}: RSI(7)?`
+  const entry = { scene: 'news.item', intent: 'custom', dispatch: 'fill' as const }
+  const { answer } = await agent.answer(question({ question: text, context: chart, mentions: [SHARE], entry }))
+  expect(answer.interpretation).toMatch(/^RSI\(7\) of Lanchuan Spirits, Daily, on its last closed bar/)
+})

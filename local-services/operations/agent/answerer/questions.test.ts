@@ -297,6 +297,11 @@ test.each<[string, RegExp]>([
   ['KDJ 60分钟', /岚川酒业1小时.* KDJ：/],
   ['年线在哪', /250 根日K线均线/],
   ['PE on March 3', /^Lanchuan Spirits · Valuation [^\n]*\n- 2026-03-03 [^\n]*$/],
+  ["What was yesterday's volume and price?", /traded .* on 2026-03-05 .*fell 1\.80% .* on 2026-03-05/s],
+  ['price and volume of AAPL', /^Qiaomo Software is at .*Qiaomo Software traded/s],
+  ['日线和周线的RSI', /日线.*RSI [^]*没有考虑：周线。$/],
+  ['前天和昨天的收盘价', /^2026-03-04，[^]*没有考虑：昨天。$/],
+  ['EMA 12 and EMA 26', /EMA12 .*EMA26 /s],
   // No rule carries these out, and what they name is not what they ask for.
   ['Create a group called Tech and put AAPL in it', /^No language model[^.]*: "Create a group [^"]*"\.$/],
   ['把AAPL放到科技分组', /^[^。]*这项改动做不了：「把AAPL放到科技分组」。$/],

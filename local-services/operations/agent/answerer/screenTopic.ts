@@ -100,7 +100,7 @@ export const screenTopic: Topic = {
     const { question, reading, details } = answering
     const { language, markets } = reading
     // Conditions such as "up for three days" have days of their own, and are told as they were understood.
-    details.take('days', 'otherDays', 'timeframe')
+    details.take('days', 'otherDays', 'timeframe', 'otherTimeframe')
     const market = marketNamedIn(question) ?? marketOfChart(reading)
     const templates = templatesOf(OWN_MARKET)
     // Whoever names a number has conditions of their own.

@@ -62,7 +62,7 @@ export const timeframesTopic: Topic = {
   },
   async answer(answering, instrumentId) {
     const { language } = answering.reading
-    answering.details.take('timeframe')
+    answering.details.take('timeframe', 'otherTimeframe')
     const found = await answering.use('read_timeframes', { instrumentId })
     if (!found) return tellUnreadable(answering)
     answering.write(
