@@ -6,11 +6,10 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
-import { isPhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
-import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, tasksFor, type FirstRunTask } from './firstRunTasks.ts'
+import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, tasksHere, type FirstRunTask } from './firstRunTasks.ts'
 import { closeFirstSteps, firstStepsAnchor, openFirstSteps, useFirstSteps } from './firstSteps.ts'
 import { guideElements, guideTargetBounds, isSameRect, type GuideRect } from './guide/guideGeometry.ts'
 import { GuidePointer } from './guide/GuidePointer.tsx'
@@ -33,7 +32,7 @@ export function FirstSteps() {
   if (!firstStepsAnchor.current) {
     return (
       <BottomSheet open onClose={closeFirstSteps} title={title} noPadding>
-        <TaskList tasks={tasksFor(isPhoneLayout() ? 'phone' : 'narrow')} />
+        <TaskList tasks={tasksHere()} />
       </BottomSheet>
     )
   }

@@ -1,4 +1,5 @@
 import { isPhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
 import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { ALL_GROUPS, HOLDINGS_TAB } from '#state/watchlist/watchlistSlice.ts'
@@ -74,9 +75,10 @@ export const LISTED_TASKS = FIRST_RUN_TASKS.filter(
   ({ actionType, surface }) => actionType in TASK_PLACES && (!surface || hasEditionFeature(surface)),
 )
 
-/** The tasks that can be done in such a window. */
-export function tasksFor(window: WindowKind = isPhoneLayout() ? 'phone' : 'wide'): FirstRunTask[] {
-  return LISTED_TASKS.filter(({ actionType }) => !TASK_PLACES[actionType]!.missingIn?.includes(window))
+/** The tasks that can be done in this window. */
+export function tasksHere(): FirstRunTask[] {
+  const windowKind: WindowKind = isPhoneLayout() ? 'phone' : matchMedia(NARROW_WINDOW).matches ? 'narrow' : 'wide'
+  return LISTED_TASKS.filter(({ actionType }) => !TASK_PLACES[actionType]!.missingIn?.includes(windowKind))
 }
 
 function task(

@@ -9,7 +9,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { isJourneyOpen, type OnboardingRecord } from '#state/onboarding/onboardingRecord.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { FIRST_RUN_TASKS, tasksFor, type FirstRunTask } from './firstRunTasks.ts'
+import { FIRST_RUN_TASKS, tasksHere, type FirstRunTask } from './firstRunTasks.ts'
 
 const NEW_ACCOUNT_MS = 7 * DAY_MS
 export const INTRODUCTION_DELAY_MS = 1200
@@ -42,12 +42,12 @@ export function useIsFirstStepsShown(): boolean {
 }
 
 export function countDoneTasks({ firstRunTasks }: OnboardingRecord): number {
-  return tasksFor().filter(({ id }) => firstRunTasks[id]).length
+  return tasksHere().filter(({ id }) => firstRunTasks[id]).length
 }
 
 /** Whether the user has finished or dismissed the first steps. */
 export function areFirstStepsOver(record: OnboardingRecord): boolean {
-  return record.firstRunDismissed || countDoneTasks(record) === tasksFor().length
+  return record.firstRunDismissed || countDoneTasks(record) === tasksHere().length
 }
 
 /** Whether the user is signed in and their stores hold what the cloud knows. */

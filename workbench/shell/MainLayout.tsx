@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
@@ -18,8 +19,6 @@ import { Duties } from './Duties.tsx'
 import { GlobalModals } from './GlobalModals.tsx'
 import { BottomBar, NarrowHeader, NarrowPane } from './narrow/NarrowFrame.tsx'
 import './MainLayout.css'
-
-const NARROW_WINDOW = '(width < 768px)'
 
 /**
  * The workbench: the frame around the charts. It names no feature, and shows what the tables of `places/` hold. In a

@@ -19,6 +19,9 @@ const VIEWPORTS = [
   ['wide', 1920],
 ] as const
 
+/** The media query of a window in which the workbench folds into its narrow frame. */
+export const NARROW_WINDOW = '(width < 768px)'
+
 export interface ViewportLayout extends Size {
   breakpoint: (typeof BREAKPOINTS)[number][0]
   density: (typeof DENSITIES)[number][0]

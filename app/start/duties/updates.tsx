@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { flushSync } from 'react-dom'
 import { create } from 'zustand'
 import { importWithTexts } from '#app/i18n/i18n.ts'
 
@@ -23,5 +24,6 @@ async function load(): Promise<void> {
     importWithTexts(() => import('#features/updates/UpdatePrompt.tsx')),
   ])
   startUpdates()
-  useLoaded.setState({ UpdatePrompt })
+  // The prompt mounts at once, so that it hears whatever a detector announces.
+  flushSync(() => useLoaded.setState({ UpdatePrompt }))
 }
