@@ -1,6 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, MiddlewareHandler } from 'hono'
+import { delay } from '#packages/core/lifetime/abort.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { callerOf, nameParty } from './callerOf.ts'
 import { Room } from './Room.ts'
 import { Turns } from './turns.ts'
@@ -64,21 +66,22 @@ export function openDoor({ findParty, refuse }: Door): MiddlewareHandler {
     const hangUp = isReading ? caller.hangUp : undefined
     const bodyBytes = isReading ? 0 : bodyBytesOf(context)
     const forgetBody = bodyBytes > SHORT_BODY_BYTES ? await party.bodies.take(bodyBytes, caller.hangUp) : () => {}
-    if (!forgetBody) return refuse(context)
+    let leave: Release | undefined
     try {
-      if (bodyBytes > 0 && bodyBytes <= MAX_BODY_BYTES) await receiveBody(incoming)
-      const leave = await party.places.take(1, hangUp)
-      if (!leave) return refuse(context)
-      try {
+      if (forgetBody && bodyBytes > 0 && bodyBytes <= MAX_BODY_BYTES) await receiveBody(incoming)
+      leave = forgetBody && (await party.places.take(1, hangUp))
+      if (leave) {
         await new Turns(name, hangUp).next()
         await next()
-      } finally {
-        leave()
       }
     } finally {
-      forgetBody()
+      leave?.()
+      forgetBody?.()
     }
-    party.watchReply(outgoing)
+    if (leave) return party.watchReply(outgoing)
+    // Thousands of requests that are refused at once, and sent again at once, would leave no time for anybody else's.
+    await delay(RETRY_AFTER_MS)
+    return refuse(context)
   }
 }
 
