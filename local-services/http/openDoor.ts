@@ -28,6 +28,7 @@ const MAX_AT_WORK_OF = {
 /** Beyond that, a party's requests are refused. */
 const MAX_WAITING = 1000
 export const RETRY_AFTER_MS = 1000
+const MAX_REFUSAL_DELAY_MS = 3000
 
 /** For all bodies of a party, from their first byte until they are answered. */
 const MAX_BODY_BYTES = 64 * 2 ** 20
@@ -79,8 +80,9 @@ export function openDoor({ findParty, refuse }: Door): MiddlewareHandler {
       forgetBody?.()
     }
     if (leave) return party.watchReply(outgoing)
-    // Thousands of requests that are refused at once, and sent again at once, would leave no time for anybody else's.
-    await delay(RETRY_AFTER_MS)
+    // Refused at once, a program would send thousands again at once, and leave no time for anybody else's. They are
+    // spread, because those that have come together would come together again.
+    await delay(RETRY_AFTER_MS + Math.random() * MAX_REFUSAL_DELAY_MS)
     return refuse(context)
   }
 }
