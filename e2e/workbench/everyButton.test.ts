@@ -2,7 +2,7 @@
 // `workbench/places/`, so a new row is pressed here without further work.
 import { test } from 'vitest'
 import { PHONE, type PageOptions } from '#e2e/harness/openPage.ts'
-import { eachBarButton, eachMenuItem, press } from './frameButtons.ts'
+import { pressAll } from './frameButtons.ts'
 import { openWorkbench } from './openWorkbench.ts'
 
 /** A page with a single chart has few parts, and must not offer the others. */
@@ -15,12 +15,14 @@ test.each<{ name: string; options: PageOptions; path?: string; bars?: string }>(
   { name: 'signed out', options: { account: undefined } },
   { name: 'on a phone', options: PHONE },
   { name: 'in a chart tab', options: {}, path: '/?mode=chart', bars: SINGLE_CHART_BARS },
+  {
+    name: 'in a chart tab, signed out',
+    options: { account: undefined },
+    path: '/?mode=chart',
+    bars: SINGLE_CHART_BARS,
+  },
   { name: 'in an embedded chart', options: { account: undefined }, path: '/?mode=embed', bars: SINGLE_CHART_BARS },
 ])('nothing is dead, $name', { timeout: TIMEOUT_MS }, async ({ options, path, bars }) => {
   const page = await openWorkbench(path, { ...options, reducedMotion: 'reduce' })
-  for await (const button of eachBarButton(page, bars)) {
-    const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
-    await press(button)
-    if (hasMenu) for await (const item of eachMenuItem(button)) await press(item)
-  }
+  await pressAll(page, bars)
 })

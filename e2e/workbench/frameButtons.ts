@@ -9,8 +9,14 @@ export const LAYERS = '[role="dialog"]:not([hidden]), [role="alertdialog"], [rol
 const TURNED = '[data-forced-landscape]'
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
 const PRESSABLE =
-  ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [aria-current="page"], [role="menuitemradio"][aria-checked="true"])'
+  ':not(:disabled, [aria-disabled="true"], [aria-selected="true"], [aria-current="true"], [aria-current="page"], [role="menuitemradio"][aria-checked="true"])'
 const MENU_ITEMS = '[role^="menuitem"]:not(.timeframe-menu__pin, [data-beside-item])'
+/** Text fields are left out, and so are the buttons that only close. */
+const DIALOG_CONTROLS = `:is(button, [role="option"], [role="switch"])${PRESSABLE}:not(.ks-dialog__close, [aria-pressed="true"], [role="radio"][aria-checked="true"])`
+const DIALOG = '[role="dialog"]:not([hidden])'
+const DIALOG_TABS = '.indicator-modal__category, .picker__tabs > button'
+/** Of a list that is longer, one row stands for all. */
+const LONGEST_PRESSED_LIST = 12
 /** What some items open comes with its code, and would otherwise open over the next item. */
 const LATE_SCREENS: [item: RegExp, screen: string][] = [
   [/Dow theory|道氏|ダウ理論|다우 이론/, '.dow-onboarding'],
@@ -28,7 +34,7 @@ export async function* eachBarButton(page: Page, bars = BARS): AsyncGenerator<Lo
     .locator('button:not([aria-label^="Market data"])')
     .evaluateAll((buttons) => buttons.map((button, index) => button.setAttribute('data-number', String(index))).length)
   for (let index = count - 1; index >= 0; index--) {
-    const button = page.locator(bars).locator(`[data-number="${index}"]${PRESSABLE}`)
+    const button = page.locator(bars).locator(`[data-number="${index}"]${PRESSABLE}:visible`)
     if ((await button.count()) === 0) continue
     // The button that resets the view needs something to reset.
     await page.evaluate(() => hostedChart.controller.zoomByDelta(2))
@@ -65,19 +71,103 @@ export async function* eachMenuItem(button: Locator, kind = ''): AsyncGenerator<
   }
 }
 
+/**
+ * Presses every button of the bars and every item of their menus. On a page with a single chart, which lacks most of the
+ * product's parts, it goes through the dialogs, too.
+ */
+export async function pressAll(page: Page, bars?: string, left = ''): Promise<void> {
+  for await (const button of eachBarButton(page, bars)) {
+    if (left && (await button.and(page.locator(left)).count()) > 0) continue
+    const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
+    await press(button)
+    if (hasMenu) for await (const item of eachMenuItem(button)) await press(item)
+    else if (bars && (await page.locator(DIALOG).isVisible())) await pressInDialog(button)
+  }
+}
+
+/**
+ * Presses the controls of the dialog that the button opens, last first, so that what a tab shows comes before the next
+ * tab. Where a control closes the dialog, it opens that again on the same tab.
+ */
+async function pressInDialog(button: Locator): Promise<void> {
+  const page = button.page()
+  const dialog = page.locator(DIALOG)
+  const next = dialog.locator('[data-next]')
+  const pressed: string[] = []
+  let tab: string | undefined
+  for (;;) {
+    if ((await page.locator(LAYERS).count()) !== 1 || !(await dialog.isVisible())) {
+      await closeLayers(page)
+      await button.click()
+      await dialog.waitFor()
+      if (tab) await dialog.locator(DIALOG_TABS).filter({ hasText: tab }).click()
+    }
+    await expect.poll(() => dialog.locator('[aria-busy="true"]').count()).toBe(0)
+    const kind = await dialog.evaluate(markNextControl, {
+      controls: DIALOG_CONTROLS,
+      longestList: LONGEST_PRESSED_LIST,
+      pressed,
+    })
+    if (!kind) return
+    pressed.push(kind)
+    if (await next.evaluate((control, tabs) => control.matches(tabs), DIALOG_TABS)) {
+      tab = (await next.textContent())!.replace(/\d+$/, '')
+    }
+    // What the pointer and the focus change by themselves doesn't count.
+    await next.hover()
+    await next.focus()
+    await press(next)
+  }
+}
+
+/** In the page. Returns what tells the marked control from others, or undefined when all have been pressed. */
+function markNextControl(
+  dialog: Element,
+  options: { controls: string; longestList: number; pressed: readonly string[] },
+): string | undefined {
+  dialog.querySelector('[data-next]')?.removeAttribute('data-next')
+  const controls = [...dialog.querySelectorAll(options.controls)].filter((control) => control.checkVisibility())
+  const placeOf = (control: Element) => `${control.parentElement!.className} > ${control.className}`
+  const places = controls.map(placeOf)
+  for (const control of controls.reverse()) {
+    const place = placeOf(control)
+    const isOneOfMany = places.filter((other) => other === place).length > options.longestList
+    const kind = isOneOfMany ? place : `${place}: ${(control.ariaLabel ?? control.textContent).replace(/\d+/g, '')}`
+    if (options.pressed.includes(kind)) continue
+    control.setAttribute('data-next', '')
+    return kind
+  }
+  return undefined
+}
+
 /** Presses the control, and waits until something has opened or changed. */
 export async function press(control: Locator): Promise<void> {
+  const page = control.page()
   const name = (await control.getAttribute('aria-label')) ?? (await control.textContent())
   await control.evaluate((element) =>
     element.closest('[role="dialog"], [role="menu"]')?.setAttribute('data-pressed-in', ''),
   )
-  const before = await visibleState(control.page())
+  const before = await visibleState(page)
   await control.click()
-  await expect.poll(() => visibleState(control.page()), { message: `"${name}" did nothing` }).not.toBe(before)
+  await expect
+    .poll(
+      async () => {
+        const { dialog, ...rest } = await visibleState(page)
+        return { ...rest, dialog: dialog ?? before.dialog }
+      },
+      { message: `"${name}" did nothing` },
+    )
+    .not.toEqual(before)
+}
+
+interface VisibleState {
+  page: string
+  /** What stands in the dialog of the pressed control. That it has closed does not count. */
+  dialog: string | undefined
 }
 
 /** What a press may change. A menu that only closes does not count, nor does anything that changes with a tick. */
-function visibleState(page: Page): Promise<string> {
+function visibleState(page: Page): Promise<VisibleState> {
   return page.evaluate(
     ([layers, turned]) => {
       const workspace = { ...workspaceState(), chartSessions: null, loadingSymbols: null }
@@ -86,6 +176,9 @@ function visibleState(page: Page): Promise<string> {
       )
       const view = hostedChart.controller.getViewport().getCandleWidth()
       const tool = hostedChart.status.getState().drawings?.manager.getCurrentTool()
+      const switchedOn = [
+        ...document.querySelectorAll(':is([aria-expanded="true"], [aria-pressed="true"]):not([aria-haspopup])'),
+      ].filter((control) => !control.closest(layers))
       const page = [
         document.documentElement.dataset['theme'],
         !!document.fullscreenElement,
@@ -94,9 +187,12 @@ function visibleState(page: Page): Promise<string> {
         !!document.querySelector(turned),
         !!document.querySelector('.dock--bottom'),
         !!document.querySelector('.first-minute'),
+        document.querySelector('.watchlist')?.textContent.replace(/\P{L}/gu, ''),
+        switchedOn.map((control) => (control.ariaLabel ?? control.textContent ?? '').replace(/\d/g, '')),
         [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
       ]
-      return JSON.stringify([workspace, opened.length, view, tool, page])
+      const dialog = document.querySelector('[role="dialog"][data-pressed-in]')?.innerHTML.replace(/\d/g, '')
+      return { page: JSON.stringify([workspace, opened.length, view, tool, page]), dialog }
     },
     [LAYERS, TURNED] as const,
   )

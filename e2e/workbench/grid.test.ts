@@ -160,7 +160,7 @@ test('ticks and a moving pointer change nothing in the bars around the charts', 
   await expect.poll(changesDuringTick).toEqual([])
 })
 
-test('with the second chart active, it is replayed on another timeframe, and a trade of a report moves the first', async () => {
+test('with the second chart active, it is replayed on another timeframe, a trade of a report moves the first, and linking both', async () => {
   const page = await openWorkbench('/', { viewport: { width: 1600, height: 900 } })
   await showGrid(page, { rows: 1, cols: 2 }, [SHARE, BITCOIN])
   await cellOf(page, 1).locator('.chart-container').click()
@@ -190,4 +190,12 @@ test('with the second chart active, it is replayed on another timeframe, and a t
     active: 1,
     moved: false,
   })
+
+  const [ofTrade] = await endTimesOf(page)
+  await chooseFromMenu(page, 'display', 'Link charts')
+  await page.evaluate(() => {
+    const { controller, session } = gridCharts[1]!
+    controller.scrollToIndex(session.candles.length - 50)
+  })
+  await expect.poll(async () => (await endTimesOf(page))[0]).toBeGreaterThan(ofTrade!)
 })
