@@ -101,6 +101,7 @@ export const overviewTopic: Topic = {
       await tellBars(answering, takeBars(answering, index.instrumentId), [tellMove, tellRange])
       return
     }
+    if (index) details.acceptDay(index.schedule.lastOpenedDay(markets.endMs))
     const breadth = await answering.use('read_market_overview', { market })
     if (!breadth) return tellUnreadable(answering)
     const { up, down, limitUp, limitDown, turnover, gainers, losers, evidenceId } = breadth
@@ -188,6 +189,7 @@ export const sectorTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language } = answering.reading
+    answering.details.acceptDay(MAINLAND.lastOpenedDay(answering.reading.markets.endMs))
     const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
     const named = boardIn(answering.question, marketOfChart(answering.reading))
     const found = await answering.use('read_sector', named ? { board: named.code } : { kind })

@@ -355,6 +355,7 @@ export const bookTopic: Topic = {
     const found = await answering.use('read_order_book', { instrumentId })
     if (!found) return tellUnreadable(answering)
     const { instrument, evidence, flow, pastDate } = found
+    if (pastDate) answering.details.acceptDay(dayOfDateKey(pastDate))
     const { depth, id } = evidence
     const price = (level: { price: number } | undefined) => (level ? priceText(instrument, level.price) : '—')
     answering.write(
