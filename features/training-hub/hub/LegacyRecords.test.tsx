@@ -31,7 +31,7 @@ test('the rounds of this device are told with what ended them, and summed up', a
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   await speak('en')
-  archive({ exitReason: 'target', returnRate: 0.06, realizedR: 2 })
+  archive({ exitReason: 'target', returnRate: 0.12, accountReturnRate: 0.06, realizedR: 2 })
   archive({ exitReason: 'stop', returnRate: -0.03, realizedR: -1 })
   archive({ exitReason: 'unfilled', returnRate: 0 })
   await render(<LegacyRecords />)

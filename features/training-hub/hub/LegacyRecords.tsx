@@ -19,6 +19,7 @@ import {
 import { FACT_SEPARATOR, formatRMultiple } from '#features/training/results/tradeTexts.ts'
 import { TrainingFactsGrid, type TrainingFact } from '#features/training/results/TrainingFactsGrid.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { roundReturn } from '#packages/core/training/summarizeTrainingRounds.ts'
 import { Rate } from './Rate.tsx'
 
 const MAX_ROWS = 100
@@ -58,7 +59,7 @@ export function LegacyRecords() {
             {shown.map((record) => (
               <li key={record.id}>
                 <span>{titleOf(record.symbol).title}</span>
-                <Rate rate={record.returnRate} />
+                <Rate rate={roundReturn(record)} />
                 <small>{describeRound(record, t)}</small>
               </li>
             ))}
@@ -86,23 +87,23 @@ function describeRound({ finishedAt, side, exitReason, realizedR }: TrainingArch
 
 /** Only what can be told from these rounds. */
 function factsOf(records: readonly TrainingArchiveRecord[], t: Translate): TrainingFact[] {
-  const { winRate, expectancy, avgR, payoffRatio, maxLossStreak } = summarizeTrainingArchive(records)
+  const { winRate, averageReturnRate, averageR, payoffRatio, maxConsecutiveLosses } = summarizeTrainingArchive(records)
   const { streakDays } = trainingArchiveStreak(records)
   const label = (name: string) => t(`miscUi.training.${name}`)
   const facts: (TrainingFact | false)[] = [
     winRate !== null && { key: 'winRate', label: label('dock.sessionWinRate'), value: formatWholePercent(winRate) },
-    expectancy !== null && {
+    averageReturnRate !== null && {
       key: 'average',
       label: label('dock.sessionAverage'),
-      value: formatTrainingPercent(expectancy),
-      tone: returnTone(expectancy),
+      value: formatTrainingPercent(averageReturnRate),
+      tone: returnTone(averageReturnRate),
     },
-    avgR !== null && {
+    averageR !== null && {
       key: 'expectancy',
       label: label('stats.expectancy'),
       title: label('stats.expectancyHint'),
-      value: formatRMultiple(avgR),
-      tone: returnTone(avgR),
+      value: formatRMultiple(averageR),
+      tone: returnTone(averageR),
     },
     payoffRatio !== null && {
       key: 'payoff',
@@ -110,7 +111,11 @@ function factsOf(records: readonly TrainingArchiveRecord[], t: Translate): Train
       title: label('stats.payoffHint'),
       value: trimDecimal(payoffRatio),
     },
-    maxLossStreak > 0 && { key: 'maxLosses', label: label('stats.maxLosses'), value: String(maxLossStreak) },
+    maxConsecutiveLosses > 0 && {
+      key: 'maxLosses',
+      label: label('stats.maxLosses'),
+      value: String(maxConsecutiveLosses),
+    },
     streakDays > 0 && { key: 'streak', label: t('drillUi.arena.streakAria'), value: String(streakDays) },
   ]
   return facts.filter((fact) => fact !== false)

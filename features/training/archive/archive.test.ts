@@ -65,23 +65,25 @@ test('the streak counts days with a trade, and today may still be missing', () =
   expect(trainingArchiveStreak(practised, NOON + 11 * HOUR_MS)).toMatchObject({ todayCount: 1, streakDays: 4 })
 })
 
-test('the statistics take scored trades in the order in which they ended', () => {
+test('the statistics take scored trades in the order in which they ended, by what the account made of them', () => {
   const returns = [-0.1, 0.2, -0.1, -0.3, 0]
   const records = returns.map((returnRate, i) =>
     record({ finishedAt: NOON + i, returnRate, side: i ? 'long' : 'short' }),
   )
-  const summary = summarizeTrainingArchive([...records, record({ scored: false }), record({ exitReason: 'unfilled' })])
+  // It was traded with half of the account.
+  records[1]!.accountReturnRate = 0.1
+  const uncounted = [record({ scored: false }), record({ exitReason: 'unfilled' }), record({ exitReason: 'void' })]
+  const summary = summarizeTrainingArchive([...records.toReversed(), ...uncounted])
   expect(summary).toMatchObject({
-    count: 5,
-    wins: 1,
-    losses: 3,
+    settledCount: 5,
     winRate: 0.2,
-    maxLossStreak: 2,
-    avgR: null,
+    maxConsecutiveLosses: 2,
+    averageR: null,
     long: { count: 4, winRate: 0.25 },
     short: { winRate: 0 },
   })
-  expect(summary.payoffRatio).toBeCloseTo(1.2)
+  expect(summary.averageReturnRate).toBeCloseTo(-0.08)
+  expect(summary.payoffRatio).toBeCloseTo(0.6)
 })
 
 test.each([

@@ -10,6 +10,10 @@ import { byEdition } from '#packages/core/markets/edition.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
+import {
+  summarizeTrainingRounds,
+  type TrainingRoundStatistics,
+} from '#packages/core/training/summarizeTrainingRounds.ts'
 import type { HaltReason, TrainingMode, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 
@@ -82,40 +86,11 @@ export function appendTrainingArchiveRecord(record: TrainingArchiveRecord): bool
   return true
 }
 
-export function summarizeTrainingArchive(records: Records) {
-  const rounds = records.filter((record) => record.scored && wasTraded(record))
-  const ordered = rounds.toSorted((a, b) => a.finishedAt - b.finishedAt)
-  const wins = ordered.map(({ returnRate }) => returnRate).filter((rate) => rate > 0)
-  const losses = ordered.map(({ returnRate }) => returnRate).filter((rate) => rate < 0)
-  const [meanWin, meanLoss] = [mean(wins), mean(losses)]
-  let [maxLossStreak, lossStreak] = [0, 0]
-  for (const { returnRate } of ordered) {
-    lossStreak = returnRate < 0 ? lossStreak + 1 : 0
-    maxLossStreak = Math.max(maxLossStreak, lossStreak)
-  }
-  return {
-    ...figuresOf(ordered),
-    wins: wins.length,
-    losses: losses.length,
-    expectancy: mean(ordered.map(({ returnRate }) => returnRate)),
-    payoffRatio: meanWin !== null && meanLoss !== null ? meanWin / -meanLoss : null,
-    maxLossStreak,
-    long: figuresOf(ordered.filter(({ side }) => side === 'long')),
-    short: figuresOf(ordered.filter(({ side }) => side === 'short')),
-  }
-}
-
-function figuresOf(records: Records) {
-  const wins = records.filter(({ returnRate }) => returnRate > 0).length
-  return {
-    count: records.length,
-    winRate: records.length > 0 ? wins / records.length : null,
-    avgR: mean(records.map(({ realizedR }) => realizedR).filter((result) => Number.isFinite(result)) as number[]),
-  }
-}
-
-function mean(values: readonly number[]): number | null {
-  return values.length > 0 ? values.reduce((sum, value) => sum + value, 0) / values.length : null
+/** The statistics of the archived rounds, summed up like those of the question in the dock. */
+export function summarizeTrainingArchive(records: Records): TrainingRoundStatistics {
+  const traded = records.filter((record) => record.scored && wasTraded(record))
+  const ordered = traded.toSorted((a, b) => a.finishedAt - b.finishedAt)
+  return summarizeTrainingRounds(ordered.map((record) => ({ ...record, closedTrades: 1, haltReason: undefined })))
 }
 
 /** On how many days in a row somebody has practised, up to today or yesterday. */

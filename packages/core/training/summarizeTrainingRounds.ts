@@ -6,6 +6,12 @@ const ENOUGH_ROUNDS = 10
 /** Keeps the compounded return defined after a total loss. */
 const MIN_GROWTH = 0.000001
 
+/** What the statistics read of a round. */
+export type SummedRound = Pick<
+  TrainingRoundSummary,
+  'side' | 'returnRate' | 'realizedR' | 'closedTrades' | 'haltReason' | 'scored'
+> & { accountReturnRate?: number | null }
+
 export interface SideFigures {
   count: number
   winRate: number | null
@@ -34,12 +40,12 @@ export interface TrainingRoundStatistics {
   lowSample: boolean
 }
 
-export function summarizeTrainingRounds(rounds: readonly TrainingRoundSummary[]): TrainingRoundStatistics {
+export function summarizeTrainingRounds(rounds: readonly SummedRound[]): TrainingRoundStatistics {
   const scored = rounds.filter((round) => round.scored !== false)
   const settled = scored.filter(({ closedTrades }) => closedTrades > 0)
   const unsettled = scored.filter(({ closedTrades }) => closedTrades === 0)
   const haltedBy = (reason: string) => unsettled.filter(({ haltReason }) => haltReason === reason).length
-  const returns = settled.map(returnOf)
+  const returns = settled.map(roundReturn)
   const results = settled.map(({ realizedR }) => realizedR).filter((result) => result !== null)
   return {
     roundCount: scored.length,
@@ -69,7 +75,11 @@ export function growthOf(rate: number): number {
   return Math.max(1 + rate, MIN_GROWTH)
 }
 
-function returnOf({ accountReturnRate, returnRate }: TrainingRoundSummary): number {
+/** What a round has made of the whole account. A trade of half the account counts half. */
+export function roundReturn({
+  accountReturnRate,
+  returnRate,
+}: Pick<SummedRound, 'accountReturnRate' | 'returnRate'>): number {
   return accountReturnRate ?? returnRate
 }
 
@@ -91,8 +101,8 @@ function averagesOf(returns: readonly number[]) {
   return { winRate: returns.length > 0 ? wins / returns.length : null, averageReturnRate: mean(returns) }
 }
 
-function sideFigures(settled: readonly TrainingRoundSummary[], side: 'long' | 'short'): SideFigures {
-  const returns = settled.filter((round) => round.side === side).map(returnOf)
+function sideFigures(settled: readonly SummedRound[], side: 'long' | 'short'): SideFigures {
+  const returns = settled.filter((round) => round.side === side).map(roundReturn)
   return { count: returns.length, ...averagesOf(returns) }
 }
 
