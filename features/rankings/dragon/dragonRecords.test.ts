@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import type { DragonBoardEntry, DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
+import type { DragonBoardEntry, DragonItem, DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
 import {
   buildDailyViewModel,
   compareDailyEntries,
@@ -8,6 +8,7 @@ import {
   matchesDailyFilter,
   type DailyFilter,
 } from './dailyEntries.ts'
+import { exportBranch, exportDailyList } from './exportDragon.ts'
 import { computeDragonSignals, summarizeDragonSeats } from './dragonSignals.ts'
 import { classifyDragonReason } from '#packages/core/markets/dragonReasons.ts'
 import { NO_LIMIT_POOL, type LimitPoolState } from './useLimitPool.ts'
@@ -67,6 +68,66 @@ test('the seats of a listing tell who stands behind it', () => {
     offset: { seats: [seats[2]], offsetAmount: 18 },
   })
   expect(computeDragonSignals(bare!)).toMatchObject({ instNet: -7, instSeatNet: null, top1Buy: 0, top1Ratio: null })
+})
+
+/** The rows of what is exported, by the names of their columns. */
+async function exported(save: () => void): Promise<Record<string, string>[]> {
+  const saved: Blob[] = []
+  vi.stubGlobal('document', { createElement: () => ({ click() {} }) })
+  const toAddress = vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => `#${saved.push(file as Blob)}`)
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    toAddress.mockRestore()
+  })
+  save()
+  const [head, ...rows] = (await saved[0]!.text()).split('\n').map((line) => line.split(','))
+  return rows.map((row) => Object.fromEntries(row.map((cell, column) => [head![column]!, cell])))
+}
+
+test('each column of a saved list holds what its head says', async () => {
+  const amounts = { pctChange: 9.98, close: 12.5, turnoverRate: 21, amount: 100, netBuy: 33, limitTimes: 3 }
+  const funds = [seat('公募基金专用', 40, 0), seat('公募基金专用', 10, 0), seat('机构专用', 0, 7)]
+  const seats = [...funds, seat('岚桥证券股份有限公司总部', 20, 18)]
+  const entries = viewsOf([listing('A', amounts, seats)])
+  expect(await exported(() => exportDailyList(entries, DAY, say))).toMatchObject([
+    {
+      csvTradeDate: DAY,
+      csvCode: 'A',
+      csvPctChange: '9.98',
+      csvClose: '12.5',
+      csvTurnoverRate: '21',
+      csvAmount: '100',
+      csvNetAmount: '33',
+      csvConsecutiveTag: 'csvConsecutive 3',
+      csvInstCount: '3',
+      csvCoreInstCount: '2',
+      csvQuantCount: '1',
+      csvInstNet: '43',
+      csvTop1Ratio: '40.0000',
+      csvOffsetCount: '1',
+      csvOffsetAmount: '18',
+      csvSeatTotal: '4',
+    },
+  ])
+  const metrics = { appearances: 4, totalBuy: 50, totalSell: 20, totalNet: 30, samples: 3, winRateT1: 66, avgT1: 1 }
+  const { subject } = listing('A', {})
+  const item = { subject, metrics: { ...metrics, avgT3: 3, avgT5: 5, lastTradeDate: DAY } } as unknown as DragonItem
+  expect(await exported(() => exportBranch('North Street', 30, [item], say))).toEqual([
+    {
+      csvCode: 'A',
+      csvName: 'A',
+      csvAppearances: '4',
+      csvTotalBuy: '50',
+      csvTotalSell: '20',
+      csvTotalNet: '30',
+      csvSamples: '3',
+      csvWinRateT1: '66',
+      csvAvgT1: '1',
+      csvAvgT3: '3',
+      csvAvgT5: '5',
+      csvLastOnList: DAY,
+    },
+  ])
 })
 
 test('buyers and sellers are measured against their own side', () => {
