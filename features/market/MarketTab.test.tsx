@@ -5,6 +5,8 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
+import { MobileMarketView } from '#features/market-view/MobileMarketView.tsx'
+import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { MarketTab } from './MarketTab.tsx'
 
@@ -71,4 +73,22 @@ test('the bar of a minute is not shown as the day of an instrument without a quo
   await expect.poll(range).toBe('10.0013.00')
   workspace().setTimeframe('1m')
   await expect.poll(range).toBeUndefined()
+})
+
+test.each([
+  { name: 'a rise', price: 11, sign: '1', change: '+1.00 +10.00%' },
+  { name: 'a fall', price: 9.5, sign: '-1', change: '−0.50 −5.00%' },
+])('$name has its colour on a phone, and so has each price of the day', async ({ price, sign, change }) => {
+  const share = shareOf('600020')
+  workspace().setCurrentSymbol(share)
+  const day = { open: 10, high: 12, low: 9, preClose: 10 }
+  ingestSnapshotQuote(share, { ...day, price, time: Date.now() })
+  await render(<MobileMarketView visible isFull={false} onFullChange={() => {}} />)
+  const head = () => document.querySelector<HTMLElement>('.market-view__hero')
+  await expect.poll(() => head()?.querySelector('span')?.textContent).toBe(change)
+  const figures = document.querySelectorAll<HTMLElement>('.market-view__figures dd[data-sign]')
+  expect({ head: head()!.dataset['sign'], day: Array.from(figures, ({ dataset }) => dataset['sign']) }).toEqual({
+    head: sign,
+    day: ['0', '1', '-1'],
+  })
 })
