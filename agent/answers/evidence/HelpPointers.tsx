@@ -6,6 +6,7 @@ import { visibleTargetRect } from '#features/first-steps/guide/guideGeometry.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import './HelpPointers.css'
 
 /** An answer for which the help was searched names controls. */
 const HELP_TOOL = 'search_help'

@@ -105,6 +105,13 @@ test('of several searches for stocks, those that the answer does not cite are fo
   expect(shown()).toEqual(['ref-9', 'ref-8', 'ref-10'])
 })
 
+test('a comparison is dated by its first and last daily bar', async () => {
+  const [fromMs, toMs] = ['2026-09-23', '2026-12-24'].map((date) => Date.parse(`${date}T00:00:00+08:00`))
+  const period = { fromMs: fromMs!, toMs: toMs! }
+  await show({ ...SAMPLE.symbol_comparison, benchmarkInstrumentId: 'cn.stock.sse.600519', period })
+  await expect.element(page.getByText('Comparison, 2026-09-23 to 2026-12-24')).toBeVisible()
+})
+
 test('an instrument of a table can be opened, but not during a replay', async () => {
   useAppStore.setState({ replayMode: true })
   await show(reference)

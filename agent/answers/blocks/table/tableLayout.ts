@@ -46,7 +46,10 @@ export function layoutColumns(
       const units = widthUnits(text)
       if (units > longestUnits) [longest, longestUnits] = [text, units]
     }
-    const contentPx = Math.ceil(measureCellText(longest + fraction, font))
+    const isCode = !numeric && CODE.test(longest)
+    // Codes of the same length differ in their letters, so each counts as the widest: "600519.SH" beside "000470.SZ".
+    const measured = isCode ? longest.replaceAll(/[A-Z]/g, 'M') : longest + fraction
+    const contentPx = Math.ceil(measureCellText(measured, font))
     const headParts = breaksHeads ? label.split(' ') : [label]
     const headPx = Math.ceil(Math.max(...headParts.map((part) => measureCellText(part, font))))
     const widthPx = numeric
@@ -54,7 +57,7 @@ export function layoutColumns(
       : Math.min(Math.max(contentPx, headPx), TEXT_MAX_WIDTH)
     return {
       widthPx: widthPx + CELL_GAP,
-      minWidthPx: (numeric || CODE.test(longest) ? widthPx : Math.min(widthPx, TEXT_MIN_WIDTH)) + CELL_GAP,
+      minWidthPx: (numeric || isCode ? widthPx : Math.min(widthPx, TEXT_MIN_WIDTH)) + CELL_GAP,
       fraction,
     }
   })

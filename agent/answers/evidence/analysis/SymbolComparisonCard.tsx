@@ -1,5 +1,4 @@
 import { EvidenceTable } from '#agent/answers/evidence/cards/EvidenceTable.tsx'
-import { barEndDate } from '#agent/answers/evidence/cards/evidenceTimes.ts'
 import { formatPct, formatPrice, toned } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { MarketEvidenceFrame } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
 import { agentDateText, chartDayZone } from '#agent/asking/data/agentTimes.ts'
@@ -16,10 +15,9 @@ export function SymbolComparisonCard({ turnId, item }: { turnId: string; item: C
     const symbol = symbols.find((one) => one.instrumentId === instrumentId)
     return [symbol?.name, symbol?.displaySymbol].filter(Boolean).join(' ') || instrumentId
   }
-  const span = period && {
-    from: agentDateText(period.fromMs, chartDayZone(benchmarkId ?? '')),
-    to: barEndDate(period.toMs, benchmarkId ?? ''),
-  }
+  // Both are the times that the chart gives to the daily bars.
+  const dayOf = (timeMs: number) => agentDateText(timeMs, chartDayZone(benchmarkId ?? ''))
+  const span = period && { from: dayOf(period.fromMs), to: dayOf(period.toMs) }
   return (
     <MarketEvidenceFrame
       turnId={turnId}

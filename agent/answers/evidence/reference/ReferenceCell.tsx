@@ -11,6 +11,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { openInstrumentById } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { ReferenceCell as Cell, ReferenceColumn } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 import { getLocale } from '#app/i18n/i18n.ts'
 import '#agent/answers/blocks/openButton.css'
@@ -68,7 +69,7 @@ export function plainCellText(value: Cell, unit = '', priceDecimals?: number): s
     priceDecimals !== undefined
       ? formatPrice(value, priceDecimals)
       : isLong
-        ? formatMagnitude(value, getLocale())
+        ? withRealMinus(formatMagnitude(value, getLocale()))
         : formatNumber(value)
   return unit ? `${text} ${unit}` : text
 }

@@ -86,7 +86,8 @@ export const compareInstruments = defineTool({
       reading,
     )
     const evidence = describe(compared, commonDays, reading)
-    const sources = [sourceOf(evidence, sourceName('bars', language), reading.retrievedAt)]
+    const asOf = dateKeyOfDay(commonDays.at(-1)!)
+    const sources = [sourceOf({ ...evidence, asOf }, sourceName('bars', language), reading.retrievedAt)]
     return {
       data: { compared, days: commonDays, evidenceId: evidence.id },
       evidence: [evidence],
