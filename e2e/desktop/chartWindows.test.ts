@@ -11,9 +11,15 @@ import { openPicker } from '#e2e/indicators/indicatorJourney.ts'
 import { exposeChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { drawnPlots } from '#e2e/scripts/scriptJourney.ts'
 import { signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { pressAll } from '#e2e/workbench/frameButtons.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
 import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
 import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
+
+const DRAWING_BAR = '[data-guide-target="drawing-toolbar"]'
+const DOCK = '[data-row="chart-window-dock"]'
+/** Without a display, no window can stay above others. */
+const PIN = '[data-row="chart-window-pin"]'
 
 const probedFolder = buildProbedProduct('settingsProbe.ts')
 
@@ -81,7 +87,7 @@ test('a chart has a window of its own, with live prices, and what is drawn there
   await expect.poll(() => drawingsOf(chart)).toHaveLength(1)
   await drawLine(chart, 200)
   const closed = chart.waitForEvent('close')
-  await chart.locator('[data-row="chart-window-dock"]').click()
+  await chart.locator(DOCK).click()
   await closed
   await main.bringToFront()
   await expect.poll(() => drawingsOf(main)).toHaveLength(2)
@@ -120,6 +126,14 @@ test('linked charts share range and crosshair between windows, and an opening wi
   await chart.waitForFunction(() => !workspaceState().chartSyncEnabled)
   await scrollBack(main, 100)
   expect(await endTimeOf(chart)).toBe(back)
+})
+
+test('nothing is dead in a chart window', { timeout: 1_200_000 }, async () => {
+  const { main } = await openDesktop()
+  const chart = await popOut(main)
+  await chart.setViewportSize({ width: 1200, height: 800 })
+  const bars = `.chart-window-bar, .chart-window-watchlist, ${DRAWING_BAR}, .indicator-panel__header`
+  await pressAll(chart, bars, `${DOCK}, ${PIN}`)
 })
 
 test('after a sudden end the windows are back, and so is what was drawn', async () => {

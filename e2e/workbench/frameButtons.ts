@@ -126,7 +126,10 @@ function markNextControl(
   options: { controls: string; longestList: number; pressed: readonly string[] },
 ): string | undefined {
   dialog.querySelector('[data-next]')?.removeAttribute('data-next')
-  const controls = [...dialog.querySelectorAll(options.controls)].filter((control) => control.checkVisibility())
+  // Settings that nobody has changed have nothing to restore.
+  const controls = [...dialog.querySelectorAll(options.controls)].filter(
+    (control) => control.checkVisibility() && control.textContent !== 'Restore defaults',
+  )
   const placeOf = (control: Element) => `${control.parentElement!.className} > ${control.className}`
   const places = controls.map(placeOf)
   for (const control of controls.reverse()) {

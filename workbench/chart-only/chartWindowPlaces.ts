@@ -1,6 +1,7 @@
 // What of the workbench a page with a single chart has, and what only a chart window has. The rows are the workbench's own.
 import { List, PictureInPicture2, Pin } from 'lucide-react'
 import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { chartWindowUiStore } from '#features/chart-windows/chartWindowView.ts'
 import { flushChartWindowDrawings } from '#features/chart-windows/drawingsReporter.ts'
@@ -74,8 +75,10 @@ export const WINDOW_TOOLS: readonly CommandRow[] = [
 ]
 
 async function togglePinned(): Promise<void> {
-  const pinned = await getDesktopBridge().chartWindowSetPinned?.(!chartWindowUiStore.getState().pinned)
+  const wanted = !chartWindowUiStore.getState().pinned
+  const pinned = await getDesktopBridge().chartWindowSetPinned?.(wanted)
   if (typeof pinned === 'boolean') chartWindowUiStore.setState({ pinned })
+  if (wanted && pinned === false) notify.info(t('shellUi.chartWindow.pinUnavailable'))
 }
 
 /** The host closes the window, which must have told its last changes by then. */

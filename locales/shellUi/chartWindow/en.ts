@@ -6,6 +6,7 @@ export default {
   watchlistAria: 'Watchlist',
   pin: 'Keep on top',
   unpin: 'Stop keeping on top',
+  pinUnavailable: "This system can't keep windows on top",
   dock: 'Dock',
   dockTooltip: 'Back to the main window',
   signInElsewhere: 'Sign in from the main window',

@@ -6,6 +6,7 @@ export default {
   watchlistAria: 'ウォッチリスト',
   pin: '常に手前に表示',
   unpin: '手前の固定を解除',
+  pinUnavailable: 'このシステムではウィンドウを常に手前に表示できません',
   dock: '戻す',
   dockTooltip: 'メインウィンドウに戻す',
   signInElsewhere: 'メインウィンドウからログインしてください',

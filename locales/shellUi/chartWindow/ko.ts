@@ -6,6 +6,7 @@ export default {
   watchlistAria: '관심종목',
   pin: '항상 위에 표시',
   unpin: '항상 위 해제',
+  pinUnavailable: '이 시스템에서는 창을 항상 위에 표시할 수 없습니다',
   dock: '합치기',
   dockTooltip: '기본 창으로 돌아가기',
   signInElsewhere: '기본 창에서 로그인하세요',

@@ -6,6 +6,7 @@ export default {
   watchlistAria: '自选股',
   pin: '置顶窗口',
   unpin: '取消置顶',
+  pinUnavailable: '当前系统不支持窗口置顶',
   dock: '收回',
   dockTooltip: '回到主窗口',
   signInElsewhere: '请在主窗口登录',

@@ -6,6 +6,7 @@ export default {
   watchlistAria: '自選股',
   pin: '視窗置頂',
   unpin: '取消置頂',
+  pinUnavailable: '目前的系統不支援視窗置頂',
   dock: '收回',
   dockTooltip: '回到主視窗',
   signInElsewhere: '請在主視窗登入',
