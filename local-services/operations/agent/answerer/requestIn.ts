@@ -29,7 +29,7 @@ const FORBIDS = joined(
 const TALKS = joined(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
   String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
-  '什[么麼]|啥|[为為]何|怎|如何|(?<![标標画畫].*)哪|[谁誰]|是不是|是否|[会會]不[会會]|有[没沒]有|要不要|[该該]不[该該]|好不好|行不行|[对對]不[对對]|需不需要|能不能|可不可以|能否|可否|[区區][别別]|影[响響]|意思|合[适適]|[应應][该該]|好[处處]',
+  '什[么麼]|啥|[为為]何|怎|如何|哪(?<![标標画畫].*哪)|[谁誰]|是不是|是否|[会會]不[会會]|有[没沒]有|要不要|[该該]不[该該]|好不好|行不行|[对對]不[对對]|需不需要|能不能|可不可以|能否|可否|[区區][别別]|影[响響]|意思|合[适適]|[应應][该該]|好[处處]',
   '(?:[吗嗎么]|[没沒]有?|不|否|[对對]吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
   '自己|打[开開]了|看起[来來]|看[来來好涨漲跌似]',

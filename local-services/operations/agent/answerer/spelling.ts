@@ -33,12 +33,15 @@ const CHINESE =
     '|',
   )
 const HAN_RUN = /\p{Script=Han}{2,}/gu
+/** Characters. A longer question says enough besides, and sounding out all of its words would hold up everybody. */
+const MAX_LENGTH = 200
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 let byReading: Map<string, string> | undefined
 
 /** Puts a known word in the place of one that sounds like it, or that differs from it by one slip. */
 export function correctSpelling(question: string): string {
+  if (question.length > MAX_LENGTH) return question
   const corrected = question.replaceAll(LATIN_WORD, (word) => {
     return LATIN.find((right) => isOneSlip(word.toLowerCase(), right)) ?? word
   })
