@@ -34,9 +34,15 @@ test.each([
   for (const timeframe of timeframes) await expect.poll(() => laterBarsIn(page, timeframe)).toBeGreaterThan(0)
 
   for (const offer of ['Go on', 'Try again']) {
+    const reachedDay = await page.evaluate(() => workspaceState().replayCursorTime)
+    // The week of that day may not be over.
+    await laterBarsIn(page, '1w')
     await button(page, offer).click()
     await button(page, 'End question').waitFor()
     for (const timeframe of timeframes) expect(await laterBarsIn(page, timeframe)).toBe(0)
+    const day = await page.evaluate(() => workspaceState().replayCursorTime)
+    if (offer === 'Go on') expect(day).toBe(reachedDay)
+    else expect(day).toBeLessThan(reachedDay!)
     // Whoever goes on keeps what they have traded in view, and whoever begins anew is not to see it.
     const hasMarks = async () => (await page.locator('.training-trade-overlay__mark').count()) > 0
     await expect.poll(hasMarks).toBe(offer === 'Go on')

@@ -56,6 +56,7 @@ import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { barEndTime } from '#state/workspace/replay/replayBars.ts'
+import { replayReachedTime } from '#state/workspace/replay/replaySlice.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { createLocalRun } from './localRun.ts'
@@ -84,10 +85,15 @@ interface DockState {
   hasEnded: boolean
   /** The question's other bars are being read, to be shown or traded on. */
   isReading: boolean
-  /** Where the question began, when the page plays it. */
+  /** When the last bar ended that was seen before the question. Unknown while the service plays it. */
   startTime: number | null
   /** After a question of the service: the time of the last bar that it lets the user see. */
   lastKnownTime: number | undefined
+}
+
+interface LocalRoundOptions {
+  goesOn?: boolean
+  endTime?: number
 }
 
 /** How the commands of quick trades are called. */
@@ -351,10 +357,11 @@ export class TrainingDock extends Owner {
     const { lastSettledRun } = this.view.getState()
     if (!this.canRedoLastTrade || !lastSettledRun) return
     const { id, owner, source, rules } = this.run!
-    const { time } = lastSettledRun.source.candles[lastSettledRun.startIndex]!
+    // The chart may have longer bars by now, and one that holds that moment also shows what came after it.
+    const startedAt = barEndTime(lastSettledRun.source, lastSettledRun.source.candles[lastSettledRun.startIndex]!)
     const startIndex = Math.max(
       0,
-      source.candles.findLastIndex((bar) => bar.time <= time),
+      source.candles.findLastIndex((bar) => barEndTime(source, bar) <= startedAt),
     )
     this.playback.setPlaying(false)
     const run = createTrainingRun(id, owner, source, startIndex, { mode: 'practice', rules })
@@ -438,16 +445,18 @@ export class TrainingDock extends Owner {
 
   /**
    * A round that the page plays by itself, from the replay's present bar on. It is the first one, unless it `goesOn` after
-   * those of the question.
+   * those of the question. `endTime` is when the question ends, if its chart's last bar ends earlier.
    */
-  beginLocalRound(mode: TrainingRun['mode'], { goesOn = false } = {}): void {
+  beginLocalRound(mode: TrainingRun['mode'], { goesOn = false, endTime }: LocalRoundOptions = {}): void {
     const run = createLocalRun({ mode })
     if (!run) return
     this.localMode = mode
-    this.localEndTime = sampleEndTime(run.source)
+    this.localEndTime = endTime ?? sampleEndTime(run.source)
+    const { startTime } = this.view.getState()
     this.view.setState({
       ...(goesOn ? this.roundsSoFar() : { roundHistory: [], pastRuns: [] }),
-      startTime: run.source.candles[run.startIndex]!.time,
+      // Whatever is practised on a question, it began where it was asked.
+      startTime: (this.mode === 'random' ? startTime : null) ?? replayReachedTime(workspace()) ?? null,
       lastSettledRun: null,
       hasEnded: false,
     })
@@ -466,11 +475,12 @@ export class TrainingDock extends Owner {
 
   /** Moves the chart to the run's bar. Its bars may have others before them, so the time decides. */
   alignReplay(): void {
-    const { replaySnapshot, setReplayIndex } = workspace()
+    const { replaySnapshot, replayIndex, setReplayIndex } = workspace()
     const { source, cursor } = this.run!
     const { time } = source.candles[cursor]!
     const index = replaySnapshot?.candles.findLastIndex((bar) => bar.time <= time) ?? -1
-    if (index >= 0) setReplayIndex(index)
+    // Staying where it is, the chart still knows that the user has seen more than its longer bars tell.
+    if (index >= 0 && index !== replayIndex) setReplayIndex(index)
   }
 
   commandOf(action: Action): DrillCommand {

@@ -27,8 +27,10 @@ import type { TrainingDock } from './TrainingDock.ts'
 /** The question with what came before and after it, in the timeframe of its chart and with its true dates. */
 interface WholeQuestion {
   candles: readonly Candle[]
-  anchorTime: number
-  /** The time of its last bar. */
+  timeframe: string
+  /** When the last bar ended that was seen before the question. A longer bar may hold both sides of that moment. */
+  startTime: number
+  /** When its last bar ends. */
   endTime: number
   /** How many of the bars after it a reveal shows. */
   revealCount: number
@@ -47,7 +49,7 @@ export async function revealDrillFuture(dock: TrainingDock): Promise<void> {
   const { replaySnapshot, replayIndex } = workspace()
   const boundaryTime = replaySnapshot?.candles[replayIndex]?.time
   if (!question || !replaySnapshot || boundaryTime === undefined) return
-  const endIndex = question.candles.findLastIndex(({ time }) => time <= question.endTime)
+  const endIndex = lastBarUntil(question.endTime, question)
   const revealed = question.candles.slice(0, endIndex + 1 + question.revealCount)
   const candles = revealed.filter(({ time }) => time > boundaryTime)
   const { revealed: before, setTrainingRevealed } = useTrainingFutureStore.getState()
@@ -69,19 +71,20 @@ export function hideFuture(): void {
 export async function redoQuestion(dock: TrainingDock): Promise<void> {
   const question = await readWholeQuestion(dock)
   if (!question) return
-  const candles = question.candles.filter(({ time }) => time <= question.endTime)
-  practise(dock, candles, question.anchorTime)
-  dock.beginLocalRound('practice')
+  const { startTime, endTime } = question
+  const candles = question.candles.slice(0, lastBarUntil(endTime, question) + 1)
+  if (!practise(dock, { ...question, candles }, startTime)) return dock.say('miscUi.training.dock.revealNoData')
+  dock.beginLocalRound('practice', { endTime })
   dock.say('miscUi.training.dock.redoQuestionStarted')
 }
 
 /** Trades on, on the bars that followed the question. */
 export async function continueQuestion(dock: TrainingDock): Promise<void> {
   const question = await readWholeQuestion(dock)
-  const cursorTime = workspace().replayCursorTime!
-  if (!question) return
-  if (question.candles.at(-1)!.time <= cursorTime) return dock.say('miscUi.training.dock.revealNoData')
-  practise(dock, question.candles, cursorTime, replayReachedTime(workspace()))
+  const reachedTime = replayReachedTime(workspace())
+  if (!question || reachedTime === undefined) return
+  const hasLater = lastBarUntil(reachedTime, question) < question.candles.length - 1
+  if (!hasLater || !practise(dock, question, reachedTime)) return dock.say('miscUi.training.dock.revealNoData')
   dock.beginLocalRound('practice', { goesOn: true })
 }
 
@@ -94,11 +97,14 @@ export function hasLaterBars({ run, view }: TrainingDock): boolean {
   return lastTime !== undefined && bucketStartTime(lastTime, source.timeframe) > source.candles[cursor]!.time
 }
 
-function practise(dock: TrainingDock, candles: readonly Candle[], cursorTime: number, reachedTime?: number): void {
+/** Puts the chart at the last bar that had ended by `reachedTime`. Returns false when there is none. */
+function practise(dock: TrainingDock, question: WholeQuestion, reachedTime: number): boolean {
   const { replaySnapshot } = workspace()
-  const cursorIndex = candles.findLastIndex(({ time }) => time <= cursorTime)
-  if (!replaySnapshot?.symbol || cursorIndex < 0) return
+  const { candles, startTime } = question
+  const cursorIndex = lastBarUntil(reachedTime, question)
+  if (!replaySnapshot?.symbol || cursorIndex < 0) return false
   hideFuture()
+  dock.view.setState({ startTime })
   if (isExternalFeedChart(dock.chartId)) {
     setDrillTimeframeProvider((timeframe) => practisedBars(dock, timeframe))
     resyncDrillFeed(dock.chartId, { candles, cursorIndex, reachedTime })
@@ -108,6 +114,12 @@ function practise(dock: TrainingDock, candles: readonly Candle[], cursorTime: nu
     const facts = { chartId, symbol, timeframe, authority, noMoreHistory }
     setReplaySnapshotFromTraining({ ...facts, candles, cursorIndex, reachedTime })
   }
+  return true
+}
+
+/** Returns the index of the last bar that has ended by then, or -1. */
+function lastBarUntil(timeMs: number, { candles, instrument, timeframe }: WholeQuestion): number {
+  return candles.findLastIndex((bar) => barEndTime({ symbol: instrument, timeframe }, bar) <= timeMs)
 }
 
 /** What is practised in another timeframe, up to the moment that the user has reached. */
@@ -121,11 +133,11 @@ async function practisedBars(dock: TrainingDock, timeframe: string): Promise<Pro
   const { replaySnapshot, replayRebaseFloorTime } = workspace()
   const reachedTime = replayReachedTime(workspace())
   if (!question || !replaySnapshot || !reachedTime) return refuse('drillSessionUi.noTimeframeData')
-  const endOf = (bar: Candle) => barEndTime({ ...replaySnapshot, timeframe }, bar)
-  const cursorIndex = question.candles.findLastIndex((bar) => endOf(bar) <= reachedTime)
+  const cursorIndex = lastBarUntil(reachedTime, question)
   const cursor = question.candles[cursorIndex]
   if (!cursor) return refuse('chartUi.replay.shell.timeframeNoHistory')
-  const isBeforeTrade = replayRebaseFloorTime !== null && endOf(cursor) <= replayRebaseFloorTime
+  const isBeforeTrade =
+    replayRebaseFloorTime !== null && barEndTime({ ...replaySnapshot, timeframe }, cursor) <= replayRebaseFloorTime
   if (isBeforeTrade) return refuse('chartUi.replay.shell.timeframeTrainingUnfinished')
   return { candles: question.candles, cursorIndex, reachedTime }
 }
@@ -135,7 +147,7 @@ async function readWholeQuestion(dock: TrainingDock, timeframe?: string): Promis
   try {
     const { view } = drillViewStore.getState()
     const shown = timeframe ?? workspace().getChartSession(dock.chartId).timeframe
-    return await (view ? readReview(view, shown) : readLocalQuestion())
+    return await (view ? readReview(view, shown) : readLocalQuestion(dock))
   } catch (failure) {
     log.warn('The question could not be read.', failure)
     dock.say('miscUi.training.dock.revealFailed')
@@ -155,22 +167,23 @@ async function readReview(view: DrillSessionView, shown: string): Promise<WholeQ
   const bars = aggregateBarsToTimeframe(items.concat(review.futureBars), timeframe)
   return {
     candles: withEarlierBars(view, timeframe, bars),
-    anchorTime: items[review.startIndex]!.time,
-    endTime: items.at(-1)!.time,
+    timeframe,
+    startTime: items[review.startIndex]!.endTime!,
+    endTime: items.at(-1)!.endTime!,
     revealCount: review.futureBars.length,
     instrument: { ...review.symbol, type: view.assetType },
   }
 }
 
-function readLocalQuestion(): WholeQuestion | null {
+function readLocalQuestion(dock: TrainingDock): WholeQuestion | null {
   const { replaySnapshot } = workspace()
-  const { trainingBlind, revealedBlind } = useTrainingBlindStore.getState()
-  const anchorTime = (trainingBlind ?? revealedBlind)?.anchorTime
-  if (!replaySnapshot?.symbol || typeof anchorTime !== 'number') return null
+  const { startTime } = dock.view.getState()
+  if (!replaySnapshot?.symbol || startTime === null) return null
   const { future } = useTrainingFutureStore.getState()
-  const { candles, symbol } = replaySnapshot
-  const endTime = future?.endTime ?? candles.at(-1)!.time
-  const sample = candles.filter(({ time }) => time <= endTime)
+  const { candles, symbol, timeframe } = replaySnapshot
+  const lastTime = future?.endTime ?? candles.at(-1)!.time
+  const sample = candles.filter(({ time }) => time <= lastTime)
+  const endTime = barEndTime(replaySnapshot, sample.at(-1)!)
   const { candles: later = [], revealCount = 0 } = future ?? {}
-  return { candles: sample.concat(later), anchorTime, endTime, revealCount, instrument: symbol }
+  return { candles: sample.concat(later), timeframe, startTime, endTime, revealCount, instrument: symbol }
 }

@@ -14,7 +14,7 @@ import {
 } from '#packages/core/training/summarizeTrainingRounds.ts'
 import { trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
-import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
+import { barEndTime } from '#state/workspace/replay/replayBars.ts'
 import { withLastRound } from './roundRecords.ts'
 import type { TrainingDock } from './TrainingDock.ts'
 
@@ -55,14 +55,11 @@ function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): D
 export function useProgress(dock: TrainingDock, run: TrainingRun): DrillProgress {
   const startTime = useStore(dock.view, (state) => state.startTime)
   const { view, bars } = drillViewStore()
-  const anchorTime = useTrainingBlindStore(
-    ({ trainingBlind, revealedBlind }) => (trainingBlind ?? revealedBlind)?.anchorTime,
-  )
   if (view && isServerDrillRun(run)) return drillProgress(view, run, bars)
-  const { candles } = run.source
+  const { source } = run
   const first = Math.max(
     0,
-    candles.findLastIndex(({ time }) => time <= (anchorTime ?? startTime ?? 0)),
+    source.candles.findLastIndex((bar) => barEndTime(source, bar) <= (startTime ?? 0)),
   )
   return { done: run.cursor - first, total: lastReachableIndex(run) - first, unit: 'bars' }
 }

@@ -32,11 +32,12 @@ export function play(run: TrainingRun, ...actions: Action[]): TrainingRun {
 
 function candleOf(bar: TestBar, index: number): Candle {
   const time = (index + 1) * DAY_MS
+  const endTime = time + DAY_MS
   if (typeof bar === 'number') {
     const price = Math.abs(bar)
     const limitFlag = bar > 0 ? 'up' : 'down'
-    return { time, open: price, high: price, low: price, close: price, volume: 1, limitFlag }
+    return { time, endTime, open: price, high: price, low: price, close: price, volume: 1, limitFlag }
   }
   const [open, high, low, close] = bar
-  return { time, open, high, low, close, volume: 1 }
+  return { time, endTime, open, high, low, close, volume: 1 }
 }

@@ -30,7 +30,7 @@ export function replayCutoffTime(snapshot: ChartSession, index: number, phase: R
   return bar && (isBeforeClose(phase) ? (bar.startTime ?? bar.time) : barEndTime(snapshot, bar))
 }
 
-export function barEndTime({ symbol, timeframe }: ChartSession, bar: Candle): number {
+export function barEndTime({ symbol, timeframe }: Pick<ChartSession, 'symbol' | 'timeframe'>, bar: Candle): number {
   return bar.endTime ?? (symbol ? barCloseTime(symbol, timeframe, bar.time) : bar.time)
 }
 
