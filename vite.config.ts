@@ -81,21 +81,24 @@ function withoutDocument(helper: string): string {
 
 const MARKET_DATA = fileURLToPath(new URL('./app/start/duties/MarketData.tsx', import.meta.url))
 const PAGE_START = fileURLToPath(new URL('./app/start/main.tsx', import.meta.url))
-const FIRST_ENGLISH_TEXTS = fileURLToPath(new URL('./locales/firstTexts.ts', import.meta.url)) + '?en'
-/** `locales/firstTexts.ts` with a language. */
-const FIRST_TEXTS = /\/firstTexts\.ts\?([\w-]+)$/
+/** The lists of texts that load before all others. Each is imported with a language as its query. */
+const [FIRST_TEXTS, FRAME_TEXTS] = ['first', 'frame'].map((name) =>
+  fileURLToPath(new URL(`./locales/${name}Texts.ts`, import.meta.url)),
+) as [string, string]
+const EARLY_TEXTS = /\/(first|frame)Texts\.ts\?([\w-]+)$/
 /** With the query that `chart.worker.ts` puts on its texts. */
 const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
+const pathOf = (name: string) => fileURLToPath(new URL(`./workbench/${name}.tsx`, import.meta.url))
+const MAIN_LAYOUT = pathOf('shell/MainLayout')
 /** What the workbench loads late and yet shows first. */
 const FIRST_VIEW = [
-  'workbench/shell/MainLayout.tsx',
-  'chart/host/HostedChart.ts',
-  'chart/host/timeframe/ChartTimeframeSelector.tsx',
-].map((path) => fileURLToPath(new URL(path, import.meta.url)))
-/** What the page shows first, in its three settings. */
-const SURFACES = ['shell/MainLayout', 'phone/MobileShell', 'chart-only/ChartOnlyLayout'].map((name) =>
-  fileURLToPath(new URL(`./workbench/${name}.tsx`, import.meta.url)),
-)
+  MAIN_LAYOUT,
+  ...['chart/host/HostedChart.ts', 'chart/host/timeframe/ChartTimeframeSelector.tsx'].map((path) =>
+    fileURLToPath(new URL(path, import.meta.url)),
+  ),
+]
+/** The workbench loads its frame after the first bars. The other surfaces use the same parts, and need them at once. */
+const FRAME = ['shell/Frame', 'phone/MobileShell', 'chart-only/ChartOnlyLayout'].map(pathOf)
 /** A larger module keeps a file of its own, and so does what imports one, or a screen would load much in vain. */
 const MAX_JOINED_BYTES = 3000
 
@@ -114,7 +117,8 @@ const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
   }),
   group('chart', 3, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
   group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
-  { debugName: 'first texts', name: (id, context) => moduleSetsOf(context).firstTexts.get(id) ?? null, priority: 2 },
+  group('frame', 2, (id, { frame, worker }) => frame.has(id) && !worker.has(id)),
+  { debugName: 'early texts', name: (id, context) => moduleSetsOf(context).earlyTexts.get(id) ?? null, priority: 2 },
   { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
   group('painters', 1, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), { minShareCount: 2 }),
   group('parts', 1, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), { minShareCount: 2 }),
@@ -129,8 +133,9 @@ interface ModuleSets {
   workerStart: ReadonlySet<string>
   worker: ReadonlySet<string>
   firstView: ReadonlySet<string>
+  frame: ReadonlySet<string>
   /** The file of each module. */
-  firstTexts: ReadonlyMap<string, string>
+  earlyTexts: ReadonlyMap<string, string>
   /** Whether a module is small with all that it would take along. */
   isSmall: (id: string) => boolean
 }
@@ -165,18 +170,23 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
   const workerStart = collect([CHART_WORKER])
   const worker = collect([CHART_WORKER], true)
   const firstView = collect(FIRST_VIEW)
-  const firstTexts = new Map(
-    LOCALES.flatMap((locale) => {
-      const list = FIRST_ENGLISH_TEXTS.replace(/en$/, locale)
-      const texts = context.getModuleInfo(list)?.importedIds.filter((id) => id.endsWith(`/${locale}.ts`)) ?? []
-      return [list, ...texts].map((id) => [id, `first-texts-${locale}`] as const)
-    }),
+  const frame = collect(FRAME)
+  const earlyTexts = new Map(
+    LOCALES.flatMap((locale) =>
+      [FIRST_TEXTS, FRAME_TEXTS].flatMap((path) => {
+        const list = `${path}?${locale}`
+        const texts = context.getModuleInfo(list)?.importedIds.filter((id) => id.endsWith(`/${locale}.ts`)) ?? []
+        return [list, ...texts].map(
+          (id) => [id, `${path === FIRST_TEXTS ? 'first' : 'frame'}-texts-${locale}`] as const,
+        )
+      }),
+    ),
   )
   const lost = FIRST_VIEW.filter((id) => !context.getModuleInfo(id))
   // Another page has none of them.
   if (lost.length > 0 && lost.length < FIRST_VIEW.length)
     throw new Error(`The first view has no ${lost[0]} any more: vite.config.ts names it.`)
-  const early = new Set([...workerStart, ...firstView])
+  const early = new Set([...workerStart, ...firstView, ...frame])
   const smallness = new Map<string, boolean>()
   const isSmall = (id: string): boolean => {
     const known = smallness.get(id)
@@ -188,18 +198,47 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
     smallness.set(id, isJoined || early.has(id))
     return isJoined || early.has(id)
   }
-  const sets = { pageStart, marketData, workerStart, worker, firstView, firstTexts, isSmall }
+  const sets = { pageStart, marketData, workerStart, worker, firstView, frame, earlyTexts, isSmall }
   moduleSets.set(context, sets)
   return sets
 }
 
-/** The first texts are listed once, and are a module of its own for each language. */
-function firstTextsOfOneLanguage(): Plugin {
+const ICONS = fileURLToPath(new URL('./node_modules/lucide-react/dist/esm/', import.meta.url))
+const ICON_IMPORT = /import \{([^}]+)\} from 'lucide-react'/
+
+/**
+ * The icon package is one list of all its icons, so to the groups of files everybody who shows one icon needs them all.
+ * This imports each icon from its own file.
+ */
+function iconsFromTheirFiles(): Plugin {
+  const list = readFileSync(`${ICONS}lucide-react.mjs`, 'utf8')
+  const files = new Map(
+    [...list.matchAll(/export \{(.+)\} from '\.\/(.+)'/g)].flatMap(([, names, file]) =>
+      [...names!.matchAll(/default as (\w+)/g)].map(([, name]) => [name, file] as const),
+    ),
+  )
+  const importIcons = (names: string) =>
+    [...names.matchAll(/(?<!type )\b[A-Z]\w*|createLucideIcon/g)].map(
+      ([name]) => `import ${name} from '${ICONS}${files.get(name)}'`,
+    )
   return {
-    name: 'first-texts-of-one-language',
+    name: 'icons-from-their-files',
+    apply: 'build',
+    enforce: 'pre',
+    transform(code) {
+      const names = ICON_IMPORT.exec(code)?.[1]
+      return names && code.replace(ICON_IMPORT, importIcons(names).join(';'))
+    },
+  }
+}
+
+/** The early texts are listed once, and are a module of its own for each language. */
+function earlyTextsOfOneLanguage(): Plugin {
+  return {
+    name: 'early-texts-of-one-language',
     enforce: 'pre',
     transform(code, id) {
-      const locale = FIRST_TEXTS.exec(id)?.[1]
+      const locale = EARLY_TEXTS.exec(id)?.[2]
       return locale && code.replaceAll("/*.ts'", `/${locale}.ts'`)
     },
   }
@@ -214,16 +253,21 @@ function refuseLateTexts(): Plugin {
       const textGroups = (ids: Iterable<string>) =>
         new Set([...ids].flatMap((id) => /\/locales\/(.+)\/en\.ts$/.exec(id)?.[1]?.replace('/', '.') ?? []))
       const all = textGroups(this.getModuleIds())
-      const first = textGroups(this.getModuleInfo(FIRST_ENGLISH_TEXTS)?.importedIds ?? [])
-      const early = new Set([PAGE_START, ...SURFACES])
-      for (const id of early) {
-        const { code = '', importedIds = [] } = this.getModuleInfo(id) ?? {}
-        for (const used of importedIds) early.add(used)
-        for (const [, family, word] of code?.matchAll(/["'`]([a-z]\w*)\.(\w+)/g) ?? []) {
-          const group = [`${family}.${word}`, family!].find((name) => all.has(name))
-          if (group && !first.has(group)) this.error(`locales/firstTexts.ts lacks ${group}, which ${id} uses.`)
+      const listedIn = (list: string) => textGroups(this.getModuleInfo(`${list}?en`)?.importedIds ?? [])
+      const refuse = (entries: string[], lists: [string, ...string[]]) => {
+        const listed = new Set(lists.flatMap((list) => [...listedIn(list)]))
+        const early = new Set(entries)
+        for (const id of early) {
+          const { code = '', importedIds = [] } = this.getModuleInfo(id) ?? {}
+          for (const used of importedIds) early.add(used)
+          for (const [, family, word] of code?.matchAll(/["'`]([a-z]\w*)\.(\w+)/g) ?? []) {
+            const group = [`${family}.${word}`, family!].find((name) => all.has(name))
+            if (group && !listed.has(group)) this.error(`${lists[0]} lacks ${group}, which ${id} uses.`)
+          }
         }
       }
+      refuse([PAGE_START, MAIN_LAYOUT], [FIRST_TEXTS])
+      refuse(FRAME, [FRAME_TEXTS, FIRST_TEXTS])
     },
   }
 }
@@ -280,7 +324,8 @@ function refuseCircularFiles(): Plugin {
 export default defineConfig({
   plugins: [
     react(),
-    firstTextsOfOneLanguage(),
+    iconsFromTheirFiles(),
+    earlyTextsOfOneLanguage(),
     joinedTexts(),
     serviceWorker(),
     sharedChartWorker(),

@@ -1,4 +1,7 @@
-/** The build makes a module of one language out of `firstTexts.ts`. */
+// The build makes modules of one language out of `firstTexts.ts` and `frameTexts.ts`.
 declare module '#locales/firstTexts.ts?*' {
-  export const catalog: import('./assembleCatalog.ts').LocaleCatalog
+  export const texts: Record<string, import('./assembleCatalog.ts').LocaleCatalog>
+}
+declare module '#locales/frameTexts.ts?*' {
+  export const texts: Record<string, import('./assembleCatalog.ts').LocaleCatalog>
 }

@@ -1,6 +1,6 @@
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
 import { translateWording } from '#features/indicators/settings/texts/translateWording.ts'
 import { changeIndicatorParams } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'

@@ -1,5 +1,5 @@
 // Which indicators the agent can put on a chart, and which ones are there.
-import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
 import { toWireTemplateId } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { CATALOG_INDICATORS, getIndicatorMeta, type IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'

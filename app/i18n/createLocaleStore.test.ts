@@ -81,7 +81,9 @@ test('a page begins with its first texts, and speaks whole languages as soon as 
   catalogs.beginWithFirstTexts()
   await getState().startCatalogLoad()
   expect(spoken()).toBe('first zh-CN')
-  await catalogs.loadAllTexts('zh-CN')
+  await catalogs.loadTexts('zh-CN', 'frame')
+  expect(spoken()).toBe('frame zh-CN')
+  await catalogs.loadTexts('zh-CN', 'all')
   expect(spoken()).toBe('zh-CN')
   await getState().setLocale('ko')
   expect(spoken()).toBe('ko')
@@ -90,7 +92,7 @@ test('a page begins with its first texts, and speaks whole languages as soon as 
 test('first texts that arrive after all others change nothing', async () => {
   const { catalogs, getState, spoken } = openLanguage()
   catalogs.beginWithFirstTexts()
-  await Promise.all([getState().startCatalogLoad(), catalogs.loadAllTexts('zh-CN')])
+  await Promise.all([getState().startCatalogLoad(), catalogs.loadTexts('zh-CN', 'all')])
   expect(spoken()).toBe('zh-CN')
 })
 

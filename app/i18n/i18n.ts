@@ -1,7 +1,7 @@
 // The language of this page or worker. Free of React, so that engines may use it; screens use `useI18n`.
 import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { CatalogCache } from './catalog/CatalogCache.ts'
-import { catalogLoaders, loadCatalogFiles, type CatalogFiles } from './catalog/catalogLoaders.ts'
+import { catalogLoaders, loadCatalogFiles, type CatalogFiles, type TextScope } from './catalog/catalogLoaders.ts'
 import { formatMessage, type MessageParams } from './catalog/lookupMessage.ts'
 import { createLocaleStore, type LocaleHost } from './createLocaleStore.ts'
 import type { Locale } from './locale.ts'
@@ -12,7 +12,8 @@ let onlyFiles: CatalogFiles | undefined
 
 const catalogs = new CatalogCache({
   ...catalogLoaders,
-  loadCatalog: (locale) => (onlyFiles ? loadCatalogFiles(locale, onlyFiles) : catalogLoaders.loadCatalog(locale)),
+  loadCatalog: (locale, scope) =>
+    onlyFiles ? loadCatalogFiles(locale, onlyFiles) : catalogLoaders.loadCatalog(locale, scope),
 })
 
 export const localeStore = createLocaleStore(catalogs, globalThis as LocaleHost)
@@ -25,19 +26,19 @@ export function restrictCatalogTo(files: CatalogFiles): void {
   onlyFiles = files
 }
 
-/** For a page's start, before anything loads a language. The other texts come with `loadAllTexts`. */
+/** For a page's start, before anything loads a language. The other texts come with `loadTexts`. */
 export function beginWithFirstTexts(): void {
   catalogs.beginWithFirstTexts()
 }
 
-/** Resolves once every text of the interface language can be read. It fails like an import when they can't be loaded. */
-export function loadAllTexts(): Promise<void> {
-  return catalogs.loadAllTexts(getLocale())
+/** Resolves once these texts can be read in the interface language. It fails like an import when they can't be loaded. */
+export function loadTexts(scope: TextScope = 'all'): Promise<void> {
+  return catalogs.loadTexts(getLocale(), scope)
 }
 
 /** For code that starts unseen after the first bars, and may show a notice as soon as it is there. */
 export async function importWithTexts<Module>(load: () => Promise<Module>): Promise<Module> {
-  const [module] = await Promise.all([importUntilLoaded(load), importUntilLoaded(loadAllTexts)])
+  const [module] = await Promise.all([importUntilLoaded(load), importUntilLoaded(() => loadTexts())])
   return module
 }
 

@@ -8,15 +8,15 @@ import type { Locale } from './locale.ts'
 export function openLanguage(failures: Partial<Record<Locale, number>> = {}, host: LocaleHost = {}) {
   const loads: Locale[] = []
   const catalogs = new CatalogCache({
-    async loadCatalog(locale): Promise<LocaleCatalog> {
+    async loadCatalog(locale, scope): Promise<LocaleCatalog> {
+      if (scope !== 'all') {
+        // They come late, so that all texts can overtake them.
+        await new Promise((resolve) => setTimeout(resolve))
+        return { language: `${scope} ${locale}` }
+      }
       loads.push(locale)
       if ((failures[locale] = (failures[locale] ?? 0) - 1) >= 0) throw new Error('offline')
       return { language: locale }
-    },
-    /** They come late, so that all texts can overtake them. */
-    async loadFirstTexts(locale) {
-      await new Promise((resolve) => setTimeout(resolve))
-      return { language: `first ${locale}` }
     },
     loadLearningCenter: async () => undefined,
   })

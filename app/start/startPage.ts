@@ -1,5 +1,5 @@
 // Everything that is started once for each page, before the first render. A part that needs starting adds its row.
-import { beginWithFirstTexts, loadAllTexts, localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
+import { beginWithFirstTexts, loadTexts, localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
 import { LOCALE_PREFERENCE_KEY } from '#app/i18n/localePreference.ts'
 import { keepKeyboardPlace } from '#app/kit/focus/keepKeyboardPlace.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
@@ -85,7 +85,7 @@ const STARTS: (() => unknown)[] = [
   inMainWindow(readScriptShareLink),
 
   beginWaitForFirstBars,
-  () => afterFirstBars().then(() => importUntilLoaded(loadAllTexts)),
+  () => afterFirstBars().then(() => importUntilLoaded(() => loadTexts())),
   startChartLayers,
   startScriptLibraryLater,
   startWorkspaceUpkeep,

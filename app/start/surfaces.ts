@@ -14,20 +14,17 @@ interface SurfaceInput {
 
 const LABEL = { displayKey: 'miscUi.appShell.workspace' }
 
-const FIRST = { isInFirstView: true }
-
-const OneChart = lazyWithRetry(
-  () => import('#workbench/chart-only/ChartOnlyLayout.tsx'),
-  'ChartOnlyLayout',
-  LABEL,
-  FIRST,
-)
-
 /** A surface is mounted once the workspace has loaded and has an instrument, and anew for every user. */
 export const SURFACES: Record<Exclude<AppSurface, 'boot-fallback'>, LazyComponent<object>> = {
-  'chart-only': OneChart,
-  'mobile-app': lazyWithRetry(() => import('#workbench/phone/MobileShell.tsx'), 'MobileShell', LABEL, FIRST),
-  'desktop-app': lazyWithRetry(() => import('#workbench/shell/MainLayout.tsx'), 'MainLayout', LABEL, FIRST),
+  'chart-only': lazyWithRetry(() => import('#workbench/chart-only/ChartOnlyLayout.tsx'), 'ChartOnlyLayout', LABEL, {
+    texts: 'frame',
+  }),
+  'mobile-app': lazyWithRetry(() => import('#workbench/phone/MobileShell.tsx'), 'MobileShell', LABEL, {
+    texts: 'frame',
+  }),
+  'desktop-app': lazyWithRetry(() => import('#workbench/shell/MainLayout.tsx'), 'MainLayout', LABEL, {
+    texts: 'first',
+  }),
 }
 
 export function selectAppSurface(input: SurfaceInput): AppSurface {

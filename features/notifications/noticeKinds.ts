@@ -48,7 +48,7 @@ const NOTICE_KINDS: NoticeKind[] = [
   },
   {
     matches: (notice) => parseDrillNotice(notice) !== null,
-    labelKey: 'miscUi.training.dock.title',
+    labelKey: 'miscUi.appShell.training',
     title: drillNoticeTitle,
     word: drillNoticeText,
     open: openDrillNotice,

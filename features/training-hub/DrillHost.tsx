@@ -10,7 +10,7 @@ import { useBoardNamePrompt } from './profile/boardNamePrompt.ts'
 import { closeDrillHub, closeDrillPoster, useDrillHubStore } from './useDrillHubStore.ts'
 
 const TrainingHub = lazyWithRetry(() => import('./hub/TrainingHub.tsx'), 'TrainingHub', {
-  displayKey: 'miscUi.training.dock.title',
+  displayKey: 'miscUi.appShell.training',
 })
 const ContestWatchHost = lazyWithRetry(() => import('./contest/watch/ContestWatchHost.tsx'), 'ContestWatchHost', {
   displayKey: 'contestUi.watch.bannerAria',

@@ -17,7 +17,7 @@ export const TRAINING_LAYERS: readonly ChartLayer[] = [
     id: 'drills',
     // The hub opens from notices, too, while a narrow window shows another chart.
     when: ({ chartIndex, workspace }) => chartIndex === 0 || workspace.showsOneChart,
-    Layer: lazyLayer(() => import('#features/training-hub/DrillHost.tsx'), 'DrillHost', 'miscUi.training.dock.title'),
+    Layer: lazyLayer(() => import('#features/training-hub/DrillHost.tsx'), 'DrillHost', 'miscUi.appShell.training'),
   },
   {
     id: 'training-lobby',
@@ -25,7 +25,7 @@ export const TRAINING_LAYERS: readonly ChartLayer[] = [
     Layer: lazyLayer(
       () => import('./start/TrainingLobbyDropdown.tsx'),
       'TrainingLobbyDropdown',
-      'miscUi.training.dock.title',
+      'miscUi.appShell.training',
     ),
   },
   {
@@ -34,12 +34,12 @@ export const TRAINING_LAYERS: readonly ChartLayer[] = [
     Layer: lazyLayer(
       () => import('./plan/TrainingChartActions.tsx'),
       'TrainingChartActions',
-      'miscUi.training.dock.title',
+      'miscUi.appShell.training',
     ),
   },
   {
     id: 'training-dock',
     when: ({ replay, workspace }) => workspace.replayTrainingMode && (replay === 'active' || replay === 'rebasing'),
-    Layer: lazyLayer(() => import('./dock/FloatingTraining.tsx'), 'FloatingTraining', 'miscUi.training.dock.title'),
+    Layer: lazyLayer(() => import('./dock/FloatingTraining.tsx'), 'FloatingTraining', 'miscUi.appShell.training'),
   },
 ]

@@ -6,6 +6,7 @@ import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogCloseButton, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { SignInToCommunity } from '#scripts/community/CommunityPage.tsx'
 import { ScriptDetail } from '#scripts/community/detail/ScriptDetail.tsx'
@@ -16,7 +17,6 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { AuthorPage } from './AuthorPage.tsx'
 import { openScriptGallery, useGalleryStore, type GalleryTab } from './galleryStore.ts'
 import { installGalleryScript, openInStudio, useInstallingMarker } from './installGalleryScript.ts'
-import { reportLinkedScriptUnavailable } from './scriptShareLanding.ts'
 import { BuiltinTemplatesTab } from './tabs/BuiltinTemplatesTab.tsx'
 import { CommunityTab, FavoritesTab, SharedWithMeTab } from './tabs/communityTabs.tsx'
 import { MyCustomScriptsTab } from './tabs/MyCustomScriptsTab.tsx'
@@ -98,7 +98,10 @@ function Gallery({ initialTab = 'templates', initialScriptId }: Omit<ScriptGalle
   }, [isSignedIn, tab])
 
   function leaveLinkedScript(reason: string): void {
-    reportLinkedScriptUnavailable(reason)
+    const isGone = reason === 'not-found'
+    notify.error(
+      t(isGone ? 'accountUi.community.share.linkUnavailable' : 'accountUi.community.gallery.detailLoadFailed'),
+    )
     back()
   }
 

@@ -1,8 +1,6 @@
 // What becomes of a link to a community script. The page's first script holds this file, so it imports no scripts.
 import { useEffect } from 'react'
 import { create } from 'zustand'
-import { t } from '#app/i18n/i18n.ts'
-import { notify } from '#app/kit/toast/notify.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -48,12 +46,6 @@ function applyPendingDesktopScriptShare(isSignedIn: boolean): void {
   if (!isSignedIn) return requestLogin('account', { thenBack: true })
   setPendingScriptShare(null)
   eventBus.emit('open-script-gallery', { initialTab: 'community', scriptId: pending.id })
-}
-
-export function reportLinkedScriptUnavailable(reason: string): void {
-  setPendingScriptShare(null)
-  const isGone = reason === 'not-found'
-  notify.error(t(isGone ? 'accountUi.community.share.linkUnavailable' : 'accountUi.community.gallery.detailLoadFailed'))
 }
 
 function setPendingScriptShare(pending: ScriptShare | null): void {

@@ -83,7 +83,7 @@ function IdentityHeader({ chartIndex }: { chartIndex: number }) {
       <Button
         variant="ghost"
         className="chart-cell__instrument"
-        aria-label={t('toolbar.topbar.instrumentAria', { name: subtitle ? `${title} ${subtitle}` : title })}
+        aria-label={t('shellUi.chartGrid.instrumentAria', { name: subtitle ? `${title} ${subtitle}` : title })}
         onClick={() => requestStockPicker(chartIndex)}
       >
         <strong>{title}</strong> {subtitle && <span>{subtitle}</span>}
@@ -104,7 +104,7 @@ function EmptyCell({ chartIndex }: { chartIndex: number }) {
       <EmptyState
         icon={<Icon icon={Search} size="lg" />}
         title={t('shellUi.chartGrid.emptyTitle')}
-        action={{ label: t('toolbar.topbar.chooseInstrument'), onClick: () => requestStockPicker(chartIndex) }}
+        action={{ label: t('shellUi.chartGrid.chooseInstrument'), onClick: () => requestStockPicker(chartIndex) }}
       />
     </div>
   )

@@ -1,13 +1,8 @@
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { STOCK_PICKER_SCREEN } from '#workbench/places/modals.ts'
 
 /** Lets the user choose a chart's instrument. */
 export function requestStockPicker(chartIndex = useAppStore.getState().activeChartIndex): void {
   const { setActiveChartIndex, openStockPicker } = useAppStore.getState()
   setActiveChartIndex(chartIndex)
   openStockPicker(chartIndex === 0 ? 'select' : 'chart-override', chartIndex)
-}
-
-export function preloadStockPicker(): void {
-  STOCK_PICKER_SCREEN.preload()
 }

@@ -42,13 +42,13 @@ export const RAIL: readonly RailRow[] = [
     isPassing: true,
     group: 'markets',
     when: ({ workspace, isNarrow }) => !isNarrow && workspace.replayTrainingMode && workspace.replayCursorTime !== null,
-    labelKey: 'miscUi.training.dock.title',
+    labelKey: 'miscUi.appShell.training',
     icon: GraduationCap,
     workspaceMode: 'observe',
     pane: lazyScreen(
       () => import('#features/training/dock/TrainingBottomDock.tsx'),
       'TrainingPane',
-      'miscUi.training.dock.title',
+      'miscUi.appShell.training',
     ),
   },
   {

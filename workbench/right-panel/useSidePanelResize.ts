@@ -7,7 +7,7 @@ import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.t
 
 const WIDTH_PX = { min: 260, default: 296, max: 560 }
 const KEY_STEP_PX = 16
-const WIDTH_PROPERTY = '--side-panel-width'
+export const SIDE_PANEL_WIDTH = '--side-panel-width'
 const STORAGE_KEY = HABIT_KEYS.sidePanelWidth
 
 const KEY_WIDTHS = new Map<string, (width: number) => number>([
@@ -22,11 +22,11 @@ const KEY_WIDTHS = new Map<string, (width: number) => number>([
  * so that a drag renders the grip alone.
  */
 export function useSidePanelResize(gripRef: RefObject<HTMLElement | null>) {
-  const [width, setWidth] = useState(readStoredWidth)
+  const [width, setWidth] = useState(readSidePanelWidth)
   const draggedWidth = useRef(width)
   const drag = usePointerDrag()
   useLayoutEffect(
-    () => gripRef.current?.parentElement?.style.setProperty(WIDTH_PROPERTY, `${width}px`),
+    () => gripRef.current?.parentElement?.style.setProperty(SIDE_PANEL_WIDTH, `${width}px`),
     [gripRef, width],
   )
 
@@ -63,7 +63,7 @@ export function useSidePanelResize(gripRef: RefObject<HTMLElement | null>) {
   return { width, gripProps }
 }
 
-function readStoredWidth(): number {
+export function readSidePanelWidth(): number {
   const stored = readStoredJson(STORAGE_KEY)
   return isFiniteNumber(stored) ? clampWidth(stored) : WIDTH_PX.default
 }

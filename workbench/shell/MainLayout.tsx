@@ -1,68 +1,87 @@
-import { useEffect } from 'react'
-import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
+import type { CSSProperties, ReactNode } from 'react'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
-import { focusActiveChart } from '#chart/host/useChartStop.ts'
-import { isDesktopHost } from '#services/config/shell.ts'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
-import { PLACES, type Places } from '#workbench/places/places.ts'
 import { FrameContext } from '#workbench/places/useShownRows.ts'
-import { offerPanesToAgent } from '#workbench/right-panel/agentPanels.ts'
-import { RightPanel } from '#workbench/right-panel/RightPanel.tsx'
-import { followTabRequests } from '#workbench/right-panel/rightPanelCommands.ts'
-import { StatusBar } from '#workbench/status-bar/StatusBar.tsx'
-import { TitleBar, WebAppHeader } from '#workbench/title-bar/TitleBar.tsx'
-import { TopToolbar } from '#workbench/toolbar/TopToolbar.tsx'
-import { Docks } from './Docks.tsx'
-import { Duties } from './Duties.tsx'
-import { GlobalModals } from './GlobalModals.tsx'
-import { BottomBar, NarrowHeader, NarrowPane } from './narrow/NarrowFrame.tsx'
+import { readSidePanelWidth, SIDE_PANEL_WIDTH } from '#workbench/right-panel/useSidePanelResize.ts'
+import type { FramePart } from './Frame.tsx'
+import '#workbench/right-panel/RightPanel.css'
+import '#workbench/status-bar/StatusBar.css'
+import '#workbench/title-bar/TitleBar.css'
+import '#workbench/toolbar/TopToolbar.css'
 import './MainLayout.css'
+import './narrow/NarrowFrame.css'
+
+const Frame = lazyWithRetry(
+  () => import('./Frame.tsx'),
+  'Frame',
+  { displayKey: 'miscUi.appShell.workspace' },
+  { texts: 'frame' },
+)
 
 /**
- * The workbench: the frame around the charts. It names no feature, and shows what the tables of `places/` hold. In a
- * narrow window the same rows fold into another frame, while the active chart stays mounted. A phone has a shell of its own.
+ * The workbench: the charts, and the places of the frame around them. The frame's own code loads after the first bars.
+ * Until then its strips are empty, in the size that they will have, so that no chart moves. In a narrow window they are
+ * other ones, while the active chart stays mounted. A phone has a shell of its own.
  */
-export function MainLayout({ places = PLACES }: { places?: Places }) {
+export function MainLayout() {
   const isNarrow = useMediaQueryMatch(NARROW_WINDOW)
-  useEffect(() => followTabRequests(places.rail, { isNarrow }), [places, isNarrow])
-  useEffect(() => offerPanesToAgent(places.rail, { isNarrow }), [places, isNarrow])
+  const mayLoad = useIsPastFirstBars()
+  const show = (part: FramePart, emptyStrips?: ReactNode) => (
+    <LateBoundary screen={Frame} mayLoad={mayLoad} fallback={emptyStrips}>
+      <Frame part={part} isNarrow={isNarrow} />
+    </LateBoundary>
+  )
   return (
     <FrameContext value={isNarrow ? 'narrow' : 'wide'}>
       <div className="workbench" data-narrow={isNarrow || undefined}>
-        {!isNarrow && <SkipButton />}
-        {isDesktopHost() ? (
-          <TitleBar actions={isNarrow ? [] : places.titleActions} />
-        ) : (
-          !isNarrow && <WebAppHeader actions={places.titleActions} />
-        )}
-        {isNarrow ? <NarrowHeader places={places} /> : <TopToolbar rows={places.toolbar} />}
+        {show('top', isNarrow ? <EmptyNarrowHeader /> : <EmptyBars />)}
         <div className="workbench__body">
-          <Docks rows={places.docks} side="left" />
+          {show('left', !isNarrow && <div className="dock dock--left" />)}
           <div className="workbench__center">
             <main className="workbench__charts">
               <ChartGrid />
             </main>
-            <Docks rows={places.docks} side="bottom" />
+            {show('below')}
           </div>
-          {!isNarrow && <RightPanel rows={places.rail} />}
+          {show('right', !isNarrow && <EmptyRightPanel />)}
         </div>
-        {isNarrow && <NarrowPane rows={places.rail} />}
-        {isNarrow ? <BottomBar places={places} /> : <StatusBar items={places.statusItems} />}
+        {show('bottom', <div className={isNarrow ? 'bottom-bar' : 'status-bar'} />)}
       </div>
-      <GlobalModals rows={places.modals} />
-      <Duties {...places} />
+      {show('unseen')}
     </FrameContext>
   )
 }
 
-/** The first tab stop. It spares the keyboard the two bars above the charts. */
-function SkipButton() {
-  const { t } = useI18n()
+function EmptyBars() {
   return (
-    <Button className="skip-button" onClick={focusActiveChart}>
-      {t('chrome.skipToChart')}
-    </Button>
+    <>
+      <div className="title-bar" />
+      <div className="top-toolbar" />
+    </>
+  )
+}
+
+function EmptyNarrowHeader() {
+  return (
+    <div className="narrow-header">
+      <div className="narrow-header__headline" />
+      <div className="narrow-header__tools" />
+    </div>
+  )
+}
+
+function EmptyRightPanel() {
+  const isOpen = useAppStore((state) => state.rightPanelVisible && !state.rightPanelCollapsed)
+  const width = { [SIDE_PANEL_WIDTH]: `${readSidePanelWidth()}px` } as CSSProperties
+  return (
+    <>
+      <div className="rail" />
+      {isOpen && <div className="right-panel" style={width} />}
+    </>
   )
 }

@@ -10,7 +10,8 @@ import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlin
 import { selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useOpenIndicatorStore } from '#state/workspace/symbols/openSymbol.ts'
 import { useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
-import { preloadStockPicker, requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
+import { requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
+import { STOCK_PICKER_SCREEN } from '#workbench/places/modals.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 
 /** Names the active chart's instrument, or the one that is being opened, and leads to the choice of another. */
@@ -25,15 +26,15 @@ export function InstrumentButton({ showsCode = false }) {
   const symbol = opening ?? shown
   const { title, subtitle } = symbol
     ? (opening ? titleOf : chartTitleOf)(symbol)
-    : { title: t('toolbar.topbar.chooseInstrument'), subtitle: '' }
+    : { title: t('shellUi.chartGrid.chooseInstrument'), subtitle: '' }
   const spinner = opening && <Spinner size="sm" decorative />
   const button = {
     'aria-label': symbol
-      ? t('toolbar.topbar.instrumentAria', { name: isNarrow ? `${title} ${subtitle}`.trim() : title })
+      ? t('shellUi.chartGrid.instrumentAria', { name: isNarrow ? `${title} ${subtitle}`.trim() : title })
       : title,
     'data-guide-target': 'stock-picker-btn',
     'aria-busy': opening !== null,
-    onPointerEnter: preloadStockPicker,
+    onPointerEnter: STOCK_PICKER_SCREEN.preload,
     onClick: () => requestStockPicker(),
   }
 

@@ -2,26 +2,28 @@ import { DEFAULT_LOCALE, type Locale } from '#app/i18n/locale.ts'
 import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
-import type { CatalogLoaders } from './catalogLoaders.ts'
+import type { CatalogLoaders, TextScope } from './catalogLoaders.ts'
 
 const RETRY_DELAY_MS = 300
+
+/** Each has the texts of those before it. */
+const SCOPES: readonly (TextScope | undefined)[] = [undefined, 'first', 'frame', 'all']
 
 /**
  * Holds the text catalogues of one page or worker. Each language is loaded once, when it is first needed, and kept.
  * Until then, and after a failed load, lookups use a fallback language.
  *
  * A page calls `beginWithFirstTexts`, so that its first chart doesn't wait for the texts of all screens. It holds only
- * those of its first view until somebody calls `loadAllTexts`.
+ * those of its first view until somebody calls `loadTexts`.
  */
 export class CatalogCache {
   private readonly catalogs = new Map<Locale, LocaleCatalog>()
-  private readonly firstLoads = new Map<Locale, Promise<LocaleCatalog>>()
-  private readonly loads = new Map<Locale, Promise<LocaleCatalog>>()
-  private readonly learningCenterLoads = new Map<Locale, Promise<void>>()
+  private readonly scopes = new Map<Locale, TextScope>()
+  private readonly loads = new Map<string, Promise<void>>()
+  private readonly learningCenterLoads = new Map<string, Promise<void>>()
   private readonly listeners = new Set<() => void>()
-  /** The languages of which only the first texts are held. */
-  private readonly begun = new Set<Locale>()
-  private wantsFirstTexts = false
+  /** How much of each language is loaded from now on. */
+  private wanted: TextScope = 'all'
   private lastLoaded: Locale | undefined
 
   constructor(private readonly loaders: CatalogLoaders) {}
@@ -38,32 +40,13 @@ export class CatalogCache {
   }
 
   beginWithFirstTexts(): void {
-    this.wantsFirstTexts = true
+    this.wanted = 'first'
   }
 
-  /** From now on, every language loads whole. It fails when the texts of this one can't be loaded. */
-  async loadAllTexts(locale: Locale): Promise<void> {
-    this.wantsFirstTexts = false
-    await this.loadLocaleCatalog(locale)
-  }
-
-  async loadLocaleCatalog(locale: Locale): Promise<LocaleCatalog> {
-    const known = this.catalogs.get(locale)
-    if (known && (this.wantsFirstTexts || !this.begun.has(locale))) return known
-    if (this.wantsFirstTexts) {
-      return shareLoad(this.firstLoads, locale, async () => {
-        const catalog = await this.loaders.loadFirstTexts(locale)
-        // All texts may have come meanwhile.
-        if (this.catalogs.has(locale)) return this.catalogs.get(locale)!
-        this.begun.add(locale)
-        return this.store(locale, catalog)
-      })
-    }
-    return shareLoad(this.loads, locale, async () => {
-      const catalog = await this.loaders.loadCatalog(locale)
-      this.begun.delete(locale)
-      return this.store(locale, catalog)
-    })
+  /** From now on, every language loads at least this much. It fails when the texts of this one can't be loaded. */
+  async loadTexts(locale: Locale, scope: TextScope): Promise<void> {
+    if (!covers(this.wanted, scope)) this.wanted = scope
+    await this.loadLocaleCatalog(locale, scope)
   }
 
   /** Never fails: without the catalogue, lookups fall back, and the next call tries again. */
@@ -78,10 +61,21 @@ export class CatalogCache {
   async ensureLearningCenterCatalog(locale: Locale): Promise<void> {
     if (this.catalogs.get(locale)?.['learningCenter']) return
     return shareLoad(this.learningCenterLoads, locale, async () => {
-      await this.loadAllTexts(locale)
+      await this.loadTexts(locale, 'all')
       const learningCenter = await this.loaders.loadLearningCenter(locale)
       if (!learningCenter) throw new Error('LEARNING_CENTER_UNAVAILABLE')
       this.store(locale, { ...this.catalogs.get(locale), learningCenter })
+    })
+  }
+
+  private async loadLocaleCatalog(locale: Locale, scope = this.wanted): Promise<void> {
+    if (covers(this.scopes.get(locale), scope)) return
+    await shareLoad(this.loads, `${locale} ${scope}`, async () => {
+      const catalog = await this.loaders.loadCatalog(locale, scope)
+      // More texts may have come meanwhile.
+      if (covers(this.scopes.get(locale), scope)) return
+      this.scopes.set(locale, scope)
+      this.store(locale, catalog)
     })
   }
 
@@ -92,20 +86,19 @@ export class CatalogCache {
     )
   }
 
-  private store(locale: Locale, catalog: LocaleCatalog): LocaleCatalog {
+  private store(locale: Locale, catalog: LocaleCatalog): void {
     this.lastLoaded = locale
     this.catalogs.set(locale, catalog)
     for (const listener of this.listeners) listener()
-    return catalog
   }
 }
 
-function shareLoad<Result>(
-  inFlight: Map<Locale, Promise<Result>>,
-  locale: Locale,
-  load: () => Promise<Result>,
-): Promise<Result> {
-  const pending = inFlight.get(locale) ?? load().finally(() => inFlight.delete(locale))
-  inFlight.set(locale, pending)
+function covers(scope: TextScope | undefined, wanted: TextScope): boolean {
+  return SCOPES.indexOf(scope) >= SCOPES.indexOf(wanted)
+}
+
+function shareLoad(inFlight: Map<string, Promise<void>>, key: string, load: () => Promise<void>): Promise<void> {
+  const pending = inFlight.get(key) ?? load().finally(() => inFlight.delete(key))
+  inFlight.set(key, pending)
   return pending
 }

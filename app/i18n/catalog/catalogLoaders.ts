@@ -10,10 +10,11 @@ type CatalogOverrides = Record<string, string>
 /** Loaders of single files of `locales/` by their path from the root, as a lazy `import.meta.glob` returns them. */
 export type CatalogFiles = Record<string, () => Promise<LocaleCatalog>>
 
+/** How much of a language: what a page needs before its first bars, also what stands around its charts, or all texts. */
+export type TextScope = 'first' | 'frame' | 'all'
+
 export interface CatalogLoaders {
-  loadCatalog(locale: Locale): Promise<LocaleCatalog>
-  /** Only what a page needs before its first bars. */
-  loadFirstTexts(locale: Locale): Promise<LocaleCatalog>
+  loadCatalog(locale: Locale, scope: TextScope): Promise<LocaleCatalog>
   loadLearningCenter(locale: Locale): Promise<LocaleCatalog | undefined>
 }
 
@@ -31,6 +32,13 @@ const FIRST_TEXTS = {
   ja: () => import('#locales/firstTexts.ts?ja'),
   ko: () => import('#locales/firstTexts.ts?ko'),
 }
+const FRAME_TEXTS = {
+  'zh-CN': () => import('#locales/frameTexts.ts?zh-CN'),
+  'zh-TW': () => import('#locales/frameTexts.ts?zh-TW'),
+  en: () => import('#locales/frameTexts.ts?en'),
+  ja: () => import('#locales/frameTexts.ts?ja'),
+  ko: () => import('#locales/frameTexts.ts?ko'),
+}
 const LEARNING_CENTERS = import.meta.glob<{ learningCenter: LocaleCatalog }>('/locales/learningCenter/*.ts')
 const OVERRIDE_MODULES = import.meta.glob<Record<string, CatalogOverrides>>('/locales/overrides/global.*.ts')
 
@@ -39,19 +47,13 @@ const CATALOG_TABLES = ['OVERRIDES', 'COMPLIANCE_OVERRIDES', 'RESIDUE_OVERRIDES'
 const LEARNING_CENTER_TABLES = ['LEARNING_CENTER_OVERRIDES', 'LEARNING_CENTER_LOCALIZE_OVERRIDES']
 
 export const catalogLoaders: CatalogLoaders = {
-  async loadCatalog(locale) {
-    const [{ catalog }, overrides] = await Promise.all([
-      importWithRecovery(CATALOGS[locale]),
-      loadOverrides(locale, CATALOG_TABLES),
-    ])
-    return applyCatalogOverrides(catalog, overrides)
-  },
-  async loadFirstTexts(locale) {
-    const [{ catalog }, overrides] = await Promise.all([
-      importWithRecovery(FIRST_TEXTS[locale]),
-      loadOverrides(locale, CATALOG_TABLES),
-    ])
-    return applyFittingOverrides(catalog, overrides)
+  async loadCatalog(locale, scope) {
+    const overrides = loadOverrides(locale, CATALOG_TABLES)
+    if (scope === 'all')
+      return applyCatalogOverrides((await importWithRecovery(CATALOGS[locale])).catalog, await overrides)
+    const parts = scope === 'first' ? [FIRST_TEXTS] : [FIRST_TEXTS, FRAME_TEXTS]
+    const files = await Promise.all(parts.map(async (part) => (await importWithRecovery(part[locale])).texts))
+    return applyFittingOverrides(assembleCatalog(Object.assign({}, ...files)), await overrides)
   },
   async loadLearningCenter(locale) {
     const [file, overrides] = await Promise.all([

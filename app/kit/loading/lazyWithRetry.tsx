@@ -1,6 +1,7 @@
 import { use, useEffect, type ComponentProps, type ComponentType, type ElementType, type ReactNode } from 'react'
 import { create } from 'zustand'
-import { loadAllTexts } from '#app/i18n/i18n.ts'
+import { loadTexts } from '#app/i18n/i18n.ts'
+import type { TextScope } from '#app/i18n/catalog/catalogLoaders.ts'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { isOffline } from '#services/http/reachability.ts'
 import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
@@ -24,8 +25,8 @@ export type LateComponent<Props = object> = ComponentType<Props> & Partial<Pick<
 
 interface LazyOptions {
   retries?: number
-  /** For what the page shows before its first bars: it has its texts already, and waits for no others. */
-  isInFirstView?: boolean
+  /** The texts that the component waits for. What the page shows early needs few, which `locales/` lists. */
+  texts?: TextScope
 }
 
 /**
@@ -37,7 +38,7 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   loader: () => Promise<Module>,
   exportName: Name,
   label: LazyLabel,
-  { retries = 3, isInFirstView = false }: LazyOptions = {},
+  { retries = 3, texts }: LazyOptions = {},
 ): LazyComponent<ComponentProps<Module[Name]>> {
   // Shared by all instances: one load serves them, and one retry brings them all back.
   const useAttempt = create(() => 0)
@@ -51,7 +52,7 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
     // A stylesheet that failed before this screen's first try is another screen's, and must not take this one with it.
     othersStylesheets ??= failedStylesheets()
     await reloadFailedStylesheets(othersStylesheets)
-    const [component] = await Promise.all([loadComponent(loader, exportName), isInFirstView || loadAllTexts()])
+    const [component] = await Promise.all([loadComponent(loader, exportName), loadTexts(texts)])
     return component
   }
 

@@ -1,4 +1,4 @@
-import { t } from '#app/i18n/i18n.ts'
+import { importWithTexts } from '#app/i18n/i18n.ts'
 import type { ConfirmSummaryRow } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -15,7 +15,7 @@ declare module '#services/events/pageEvents.ts' {
 }
 
 /** What leaving does to the trade. */
-interface SettleSummary {
+export interface SettleSummary {
   /** The trade stays open, and the user can come back to it. */
   isKept: boolean
   rows: ConfirmSummaryRow[]
@@ -43,24 +43,8 @@ export function isTrainingGuardActive(): boolean {
  */
 export async function confirmTrainingExit(reason: TrainingExitReason): Promise<boolean> {
   if (!isTrainingGuardActive()) return true
-  const { confirmDialog } = await import('#app/kit/dialog/confirm/confirmDialog.ts')
-  const { hasPosition } = useAppStore.getState().replayTrainingGuard
-  const { isKept = false, rows: summary = [] } = settleSummary?.() ?? {}
-  const texts = isKept
-    ? {
-        title: t('drillSessionUi.guardOfficialLeaveTitle'),
-        message: t('drillSessionUi.guardOfficialLeave'),
-        confirmText: t('drillSessionUi.guardOfficialLeaveConfirm'),
-      }
-    : {
-        title: t('miscUi.training.dock.nextConfirmTitle'),
-        message: t(
-          hasPosition ? 'chartUi.replay.shell.guardPositionSettleNote' : 'miscUi.training.dock.nextConfirmMsg',
-        ),
-        confirmText: t('miscUi.training.dock.nextConfirmOk'),
-      }
-  const cancelText = t('chartUi.replay.shell.guardCancel')
-  const isConfirmed = await confirmDialog({ ...texts, cancelText, summary, variant: 'warning' })
+  const { askToLeaveQuestion } = await importWithTexts(() => import('./askToLeaveQuestion.ts'))
+  const isConfirmed = await askToLeaveQuestion({ isKept: false, rows: [], ...settleSummary?.() })
   if (isConfirmed) eventBus.emit('training:settle-request', { reason })
   return isConfirmed
 }

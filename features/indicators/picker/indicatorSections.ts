@@ -1,5 +1,6 @@
 // What the pickers list: the items, their categories, and the sections for a query or a category.
-import { INDICATOR_INFO_TEXTS, localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
+import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import { CATALOG_INDICATORS, type IndicatorGroup, type IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isFavoriteBuiltinIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { isVolumeRowVisible, scoreIndicatorMatch } from './indicatorSearch.ts'

@@ -43,7 +43,7 @@ export function TrainingHub({ open, request, onClose }: TrainingHubProps) {
       size="xl"
       fillsNarrowWindow
       className="training-hub"
-      title={t('miscUi.training.dock.title')}
+      title={t('miscUi.appShell.training')}
     >
       {request.tab === 'contest' ? <ContestHub request={request} /> : <Content request={request} onClose={onClose} />}
     </TitledDialog>

@@ -81,7 +81,7 @@ function TrainingCapsule({ dock, isFloating = false, onExpand }: TrainingCapsule
     <div
       ref={panelRef}
       role="region"
-      aria-label={t('miscUi.training.dock.title')}
+      aria-label={t('miscUi.appShell.training')}
       className="training-capsule"
       style={dragStyle}
     >

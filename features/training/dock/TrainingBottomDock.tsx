@@ -46,7 +46,7 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
   return (
     <div className="training-dock">
       <PanelHeader
-        title={t('miscUi.training.dock.title')}
+        title={t('miscUi.appShell.training')}
         count={<Progress dock={dock} run={run} />}
         actions={
           <>

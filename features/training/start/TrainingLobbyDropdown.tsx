@@ -49,7 +49,7 @@ export function TrainingLobbyDropdown() {
     if (dialogStack.getState().stack.length === 0) useAppStore.getState().setReplayMode(false)
   }
   return (
-    <Surface label={t('miscUi.training.dock.title')} isOpen={!isHidden} onClose={close}>
+    <Surface label={t('miscUi.appShell.training')} isOpen={!isHidden} onClose={close}>
       <Lobby unfolded={unfolded} onUnfold={setUnfolded} draft={draft} />
     </Surface>
   )

@@ -1,4 +1,5 @@
 export default {
   accountCenter: 'Account',
   workspace: 'Workspace',
+  training: 'Training',
 }

@@ -1,4 +1,5 @@
 export default {
   accountCenter: 'アカウント',
   workspace: 'ワークスペース',
+  training: 'トレーニング',
 }

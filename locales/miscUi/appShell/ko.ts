@@ -1,4 +1,5 @@
 export default {
   accountCenter: '계정',
   workspace: '작업 공간',
+  training: '트레이닝',
 }

@@ -96,7 +96,6 @@ export default {
     sampleEndForced: 'The price was at its limit at the end, so the last price {actual} closed the position.',
   },
   dock: {
-    title: 'Training',
     dealing: 'Choosing a question…',
     closePosition: 'Close position',
     sellNowHint: "Sell at this bar's close",

@@ -95,7 +95,6 @@ export default {
     sampleEndForced: '最後は値幅制限だったため、{actual}で決済しました。',
   },
   dock: {
-    title: 'トレーニング',
     dealing: '出題中…',
     closePosition: '決済',
     sellNowHint: 'この足の終値で売却',

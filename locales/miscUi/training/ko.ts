@@ -95,7 +95,6 @@ export default {
     sampleEndForced: '마지막에 가격제한 상태라 {actual}에 청산했습니다.',
   },
   dock: {
-    title: '트레이닝',
     dealing: '문제를 고르는 중…',
     closePosition: '청산',
     sellNowHint: '이 봉의 종가에 매도',

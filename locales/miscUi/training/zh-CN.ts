@@ -95,7 +95,6 @@ export default {
     sampleEndForced: '最后价格封在涨跌停，已按 {actual} 平仓。',
   },
   dock: {
-    title: '训练',
     dealing: '正在出题…',
     closePosition: '平仓',
     sellNowHint: '按当前收盘价卖出',

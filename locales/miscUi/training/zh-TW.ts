@@ -95,7 +95,6 @@ export default {
     sampleEndForced: '最後價格鎖在漲跌停，已按 {actual} 平倉。',
   },
   dock: {
-    title: '訓練',
     dealing: '正在出題…',
     closePosition: '平倉',
     sellNowHint: '按目前收盤價賣出',

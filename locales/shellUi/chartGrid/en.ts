@@ -2,4 +2,6 @@ export default {
   multiLayoutAria: 'Charts',
   cellLabel: 'Chart {index}',
   emptyTitle: 'No instrument yet',
+  chooseInstrument: 'Choose instrument',
+  instrumentAria: '{name}, change instrument',
 }

@@ -1,7 +1,5 @@
 export default {
   aria: 'Chart toolbar',
-  chooseInstrument: 'Choose instrument',
-  instrumentAria: '{name}, change instrument',
   switchInstrument: 'Change instrument',
   trainingBlocksMultiChart: 'Training uses a single chart. End it to split the view.',
   training: 'Training',

@@ -1,7 +1,5 @@
 export default {
   aria: 'チャートツールバー',
-  chooseInstrument: '銘柄を選択',
-  instrumentAria: '{name}、銘柄を変更',
   switchInstrument: '銘柄を変更',
   trainingBlocksMultiChart: 'トレーニングは1画面で行います。終了してから分割してください。',
   training: 'トレーニング',

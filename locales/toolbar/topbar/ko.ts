@@ -1,7 +1,5 @@
 export default {
   aria: '차트 도구 모음',
-  chooseInstrument: '종목 선택',
-  instrumentAria: '{name}, 종목 변경',
   switchInstrument: '종목 변경',
   trainingBlocksMultiChart: '트레이닝은 단일 차트에서 진행됩니다. 종료한 뒤 분할하세요.',
   training: '트레이닝',

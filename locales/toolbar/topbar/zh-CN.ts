@@ -1,7 +1,5 @@
 export default {
   aria: '图表工具栏',
-  chooseInstrument: '选择标的',
-  instrumentAria: '{name}，切换标的',
   switchInstrument: '切换标的',
   trainingBlocksMultiChart: '训练仅支持单图。请先结束训练。',
   training: '训练',

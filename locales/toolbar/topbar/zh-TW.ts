@@ -1,7 +1,5 @@
 export default {
   aria: '圖表工具列',
-  chooseInstrument: '選擇標的',
-  instrumentAria: '{name}，切換標的',
   switchInstrument: '切換標的',
   trainingBlocksMultiChart: '訓練僅支援單圖。請先結束訓練。',
   training: '訓練',

@@ -1,6 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
-import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { deepClone } from '#packages/core/records/deepClone.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'

@@ -5,7 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
-import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
 import {
   applyRiskProfile,
   detectRiskProfile,

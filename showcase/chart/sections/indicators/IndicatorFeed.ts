@@ -1,4 +1,4 @@
-import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorNames.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { showEntries } from '#chart/indicators/computeEntry.testing.ts'

@@ -1,4 +1,4 @@
-import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorNames.ts'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
