@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, transformWithOxc, type Plugin, type Rolldown } from 'vite'
@@ -47,7 +47,14 @@ function serviceWorker(): Plugin {
   }
 }
 
-const CHART_WORKER = fileURLToPath(new URL('./chart/worker/chart.worker.ts', import.meta.url))
+/** A file that has moved would silently lose its place in the groups below. */
+function pathOf(file: string): string {
+  const path = fileURLToPath(new URL(file, import.meta.url))
+  if (!existsSync(path)) throw new Error(`vite.config.ts names ${file}, which is no more.`)
+  return path
+}
+
+const CHART_WORKER = pathOf('chart/worker/chart.worker.ts')
 const CHART_WORKER_ADDRESS = "new URL('./chart.worker.ts', import.meta.url)"
 
 /**
@@ -79,26 +86,25 @@ function withoutDocument(helper: string): string {
   return code
 }
 
-const MARKET_DATA = fileURLToPath(new URL('./app/start/duties/MarketData.tsx', import.meta.url))
-const PAGE_START = fileURLToPath(new URL('./app/start/main.tsx', import.meta.url))
+const MARKET_DATA = pathOf('app/start/duties/MarketData.tsx')
+const PAGE_START = pathOf('app/start/main.tsx')
+/** What the workbench loads late and yet shows first. */
+const FIRST_VIEW = pathOf('workbench/shell/MainLayout.tsx')
+/** The workbench loads its frame after the first bars. The other surfaces show the same parts at once. */
+const FRAME = [
+  'workbench/shell/Frame.tsx',
+  'workbench/phone/MobileShell.tsx',
+  'workbench/chart-only/ChartOnlyLayout.tsx',
+].map(pathOf)
+/** What every surface loads right after its first bars. */
+const UPKEEP = ['chart/host/ChartUpkeep.tsx', 'workbench/grid/CellHeader.tsx', 'app/start/duties/MarketUpkeep.tsx'].map(
+  pathOf,
+)
 /** The lists of texts that load before all others. Each is imported with a language as its query. */
-const [FIRST_TEXTS, FRAME_TEXTS] = ['first', 'frame'].map((name) =>
-  fileURLToPath(new URL(`./locales/${name}Texts.ts`, import.meta.url)),
-) as [string, string]
+const [FIRST_TEXTS, FRAME_TEXTS] = ['locales/firstTexts.ts', 'locales/frameTexts.ts'].map(pathOf) as [string, string]
 const EARLY_TEXTS = /\/(first|frame)Texts\.ts\?([\w-]+)$/
 /** With the query that `chart.worker.ts` puts on its texts. */
 const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
-const pathOf = (name: string) => fileURLToPath(new URL(`./workbench/${name}.tsx`, import.meta.url))
-const MAIN_LAYOUT = pathOf('shell/MainLayout')
-/** What the workbench loads late and yet shows first. */
-const FIRST_VIEW = [
-  MAIN_LAYOUT,
-  ...['chart/host/HostedChart.ts', 'chart/host/timeframe/ChartTimeframeSelector.tsx'].map((path) =>
-    fileURLToPath(new URL(path, import.meta.url)),
-  ),
-]
-/** The workbench loads its frame after the first bars. The other surfaces use the same parts, and need them at once. */
-const FRAME = ['shell/Frame', 'phone/MobileShell', 'chart-only/ChartOnlyLayout'].map(pathOf)
 /** A larger module keeps a file of its own, and so does what imports one, or a screen would load much in vain. */
 const MAX_JOINED_BYTES = 3000
 
@@ -118,10 +124,11 @@ const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
   group('chart', 3, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
   group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
   group('frame', 2, (id, { frame, worker }) => frame.has(id) && !worker.has(id)),
+  group('upkeep', 1, (id, { upkeep, worker }) => upkeep.has(id) && !worker.has(id)),
   { debugName: 'early texts', name: (id, context) => moduleSetsOf(context).earlyTexts.get(id) ?? null, priority: 2 },
   { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
-  group('painters', 1, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), { minShareCount: 2 }),
-  group('parts', 1, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), { minShareCount: 2 }),
+  group('painters', 0, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), { minShareCount: 2 }),
+  group('parts', 0, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), { minShareCount: 2 }),
 ]
 
 interface ModuleSets {
@@ -134,6 +141,7 @@ interface ModuleSets {
   worker: ReadonlySet<string>
   firstView: ReadonlySet<string>
   frame: ReadonlySet<string>
+  upkeep: ReadonlySet<string>
   /** The file of each module. */
   earlyTexts: ReadonlyMap<string, string>
   /** Whether a module is small with all that it would take along. */
@@ -169,8 +177,9 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
   const marketData = collect([MARKET_DATA])
   const workerStart = collect([CHART_WORKER])
   const worker = collect([CHART_WORKER], true)
-  const firstView = collect(FIRST_VIEW)
+  const firstView = collect([FIRST_VIEW])
   const frame = collect(FRAME)
+  const upkeep = collect(UPKEEP)
   const earlyTexts = new Map(
     LOCALES.flatMap((locale) =>
       [FIRST_TEXTS, FRAME_TEXTS].flatMap((path) => {
@@ -182,11 +191,7 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
       }),
     ),
   )
-  const lost = FIRST_VIEW.filter((id) => !context.getModuleInfo(id))
-  // Another page has none of them.
-  if (lost.length > 0 && lost.length < FIRST_VIEW.length)
-    throw new Error(`The first view has no ${lost[0]} any more: vite.config.ts names it.`)
-  const early = new Set([...workerStart, ...firstView, ...frame])
+  const early = new Set([...workerStart, ...firstView, ...frame, ...upkeep])
   const smallness = new Map<string, boolean>()
   const isSmall = (id: string): boolean => {
     const known = smallness.get(id)
@@ -198,7 +203,7 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
     smallness.set(id, isJoined || early.has(id))
     return isJoined || early.has(id)
   }
-  const sets = { pageStart, marketData, workerStart, worker, firstView, frame, earlyTexts, isSmall }
+  const sets = { pageStart, marketData, workerStart, worker, firstView, frame, upkeep, earlyTexts, isSmall }
   moduleSets.set(context, sets)
   return sets
 }
@@ -266,7 +271,7 @@ function refuseLateTexts(): Plugin {
           }
         }
       }
-      refuse([PAGE_START, MAIN_LAYOUT], [FIRST_TEXTS])
+      refuse([PAGE_START, FIRST_VIEW], [FIRST_TEXTS])
       refuse(FRAME, [FRAME_TEXTS, FIRST_TEXTS])
     },
   }

@@ -16,8 +16,6 @@ import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
 import { provideCatalogNames } from '#market-data/instruments/instrumentNames.ts'
 import { prefetchInstrumentLookups, retryFailedPrefetches } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
-import { installRealtimeReconnectNotifier } from '#market-data/live/installRealtimeReconnectNotifier.ts'
-import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { queryReferenceDataset, referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -77,7 +75,7 @@ const STARTS: (() => unknown)[] = [
   startNotices,
   () => loadDrawingsAfter(afterFirstBars),
   startWorkspace,
-  () => startSession({ ...sessionWorkspace, stopRealtimePolling: () => realtimeDataManager.stopRealtimePolling() }),
+  () => startSession({ ...sessionWorkspace, stopRealtimePolling: () => eventBus.emit('realtime:stop') }),
 
   // These read the address, from which the session has by now removed a hand-off token.
   inMainWindow(captureLandingAttribution),
@@ -94,7 +92,6 @@ const STARTS: (() => unknown)[] = [
   startIndicatorScreens,
   startAnalysisScreens,
   watchConnectionLimit,
-  installRealtimeReconnectNotifier,
   startTradingCalendars,
   startInstrumentNames,
   startFinancialReaders,

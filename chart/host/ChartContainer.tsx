@@ -4,18 +4,13 @@ import { classNames } from '#app/kit/classNames.ts'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useChartController } from './controller/useChartController.ts'
 import { watchFirstBars } from './firstBars.ts'
 import { HostedChartContext, useChartFeed, useHostedChart } from './HostedChart.ts'
 import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
 import { LegendRoom } from './legend/legendInsets.ts'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
-import { ChartNotices } from './notices/ChartNotices.tsx'
 import { ReplayCover } from './replay/ReplayCover.tsx'
-import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
-import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
 import { useChartStop } from './useChartStop.ts'
 import './ChartContainer.css'
@@ -47,25 +42,16 @@ export function ChartContainer({
   stageOverlay,
   children,
 }: ChartContainerProps) {
-  const rootRef = useRef<HTMLDivElement>(null)
-  const isPickerOpen = useAppStore((state) => state.stockPickerOpen)
   const containerRef = useRef<HTMLDivElement>(null)
   const stop = useChartStop(chartIndex, isActive)
   const chart = useChartController({ containerRef, chartIndex, useWorker, mobile: isPhoneSurfaceShown() })
   return (
-    <div
-      ref={rootRef}
-      {...stop}
-      className={classNames('chart-container', stop.className)}
-      data-chart-index={chartIndex}
-    >
+    <div {...stop} className={classNames('chart-container', stop.className)} data-chart-index={chartIndex}>
       <div ref={containerRef} className="chart-container__canvases" />
       {chart && (
         <HostedChartContext value={chart}>
-          <ChartStage isActive={isActive}>
-            <PriceScaleCorner />
+          <ChartStage>
             <ChartLoadOverlay />
-            <ChartNotices />
             {showsLegend && !compact && <LegendRoom />}
             <ChartFeatureLayer isActive={isActive} compact={compact} showsLegend={showsLegend && !compact} />
             {children}
@@ -74,20 +60,17 @@ export function ChartContainer({
         </HostedChartContext>
       )}
       {stageOverlay}
-      {chart && isActive && !isPickerOpen && <QuickSymbolSearch chartIndex={chartIndex} rootRef={rootRef} />}
     </div>
   )
 }
 
 /** Runs the chart's feeds, and tells the elements over it where the price axis and the panels begin. */
-function ChartStage({ isActive, children }: { isActive: boolean; children: ReactNode }) {
+function ChartStage({ children }: { children: ReactNode }) {
   const chart = useHostedChart()
   const isShown = use(PageShownContext)
   useLayoutEffect(() => chart.controller.setPaused(!isShown), [chart, isShown])
   useChartSessionSync(chart)
   useChartFeed(chart, watchFirstBars)
-  useChartNavigationEvents(chart, isActive)
-  useChanLunToggleEvents(chart)
   const insetRight = useStore(chart.status, (status) => status.insetRight)
   const insetBottom = useStore(chart.status, (status) => status.insetBottom)
   const insets = { '--chart-inset-right': `${insetRight}px`, '--chart-inset-bottom': `${insetBottom}px` }

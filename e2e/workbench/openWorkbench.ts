@@ -11,6 +11,8 @@ export async function openWorkbench(path = '/', options: PageOptions = {}, open 
   }
   const page = await open(path, { language: 'en', account: 'fresh', ...options, prepare })
   await waitForSeries(page)
+  // The frame comes after the first bars.
+  await page.locator('.workbench [data-row], .chart-only__bar').first().waitFor()
   return page
 }
 

@@ -30,7 +30,7 @@ test('a timeframe of 90 minutes, its pin, chart type, scale and theme are as the
 
   await page.reload()
   await waitForSeries(page, { timeframe: '1d' })
-  expect(await page.locator('.timeframes__button').allTextContents()).toEqual(['1h', '90m', '1D', '1W'])
+  await expect.poll(() => page.locator('.timeframes__button').allTextContents()).toEqual(['1h', '90m', '1D', '1W'])
   expect(await page.evaluate(() => workspaceState().chartSettings)).toMatchObject({
     chartType: 'hollow',
     scaleType: 'log',

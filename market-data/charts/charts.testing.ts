@@ -1,5 +1,6 @@
 // The charts' data runtime over the real workspace store and the real data service, on a fake clock. No chart is
 // drawn, so nothing writes streamed bars or quotes into the sessions unless a test does.
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { onTestFinished, vi } from 'vitest'
 import { market } from '#local-services/data/dataService.testing.ts'
 import { connectDataService, figuresOf, listedStock, marketBars, pass } from '#market-data/dataService.testing.ts'
@@ -15,6 +16,7 @@ import { workspace } from '#state/workspace/workspace.testing.ts'
 import type { ChartDataItem } from './chartEvents.ts'
 import { getDatafeed } from './DefaultDatafeedAdapter.ts'
 import { startAppDataRuntime } from './useAppDataRuntime.ts'
+import { startChartUpkeep } from './useChartUpkeep.ts'
 
 /** Long enough for a load, and for the refreshes that follow the stream's first connection. */
 export const SETTLE_MS = 1000
@@ -49,7 +51,7 @@ export async function openCharts({ nowMs, symbol = '600519.SH', timeframe = '1m'
   workspace().setTimeframe(timeframe)
   workspace().setCurrentSymbol(stock)
   installRealtimeReconnectNotifier()
-  const stop = startAppDataRuntime(getDatafeed())
+  const stop = releaseAll(startAppDataRuntime(getDatafeed()), startChartUpkeep(getDatafeed()))
   onTestFinished(() => {
     stop()
     realtimeDataManager.destroy()

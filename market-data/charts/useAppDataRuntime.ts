@@ -1,5 +1,3 @@
-// The hooks that run the charts' data. The page's root mounts `useAppDataRuntime` and `useTailAudit`, once in a window.
-// Each part watches the stores by itself, so no new price renders the page again.
 import { useEffect } from 'react'
 import { release, releaseAll, type Releasable, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -7,40 +5,20 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { watchWorkspace } from './chartItems.ts'
 import { useDatafeed, type DefaultDatafeedAdapter } from './DefaultDatafeedAdapter.ts'
 import { MainChartLoader } from './load/MainChartLoader.ts'
-import { HttpQuotePolling, subscribeChartsToStream, SymbolQuotePolling } from './quotes/chartQuotes.ts'
-import { ChartTailRecovery } from './tail/ChartTailRecovery.ts'
-import { startTailAudit } from './tail/tailAudit.ts'
-
-interface RuntimeOptions {
-  enabled?: boolean
-}
-
-type Start = (datafeed: DefaultDatafeedAdapter) => Releasable
 
 const log = createLogger('AppDataRuntime')
 
-/** Loads the main chart, and keeps the bars of every chart complete and live. */
-export function useAppDataRuntime({ enabled = true }: RuntimeOptions = {}): void {
-  useRunning(enabled, startAppDataRuntime)
+/** Loads the main chart. The page's root mounts it, once in a window. `useChartUpkeep` does the rest. */
+export function useAppDataRuntime({ enabled }: { enabled: boolean }): void {
+  useWithDatafeed(enabled, startAppDataRuntime)
 }
 
-export function useTailAudit({ enabled = true }: RuntimeOptions = {}): void {
-  useRunning(enabled, startTailAudit)
-}
-
-/** Starts what `useAppDataRuntime` runs. The loader comes first, so that no other request goes out before its own. */
 export function startAppDataRuntime(datafeed: DefaultDatafeedAdapter): Release {
-  return releaseAll(
-    startOptimisticMarketDataGate(),
-    new MainChartLoader(datafeed),
-    subscribeChartsToStream(),
-    new HttpQuotePolling(),
-    new SymbolQuotePolling(),
-    new ChartTailRecovery(datafeed),
-  )
+  return releaseAll(startOptimisticMarketDataGate(), new MainChartLoader(datafeed))
 }
 
-function useRunning(enabled: boolean, start: Start): void {
+/** What `start` begins watches the stores by itself, so that no new price renders the page again. */
+export function useWithDatafeed(enabled: boolean, start: (datafeed: DefaultDatafeedAdapter) => Releasable): void {
   const datafeed = useDatafeed()
   useEffect(() => {
     const running = enabled && start(datafeed)

@@ -6,6 +6,13 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { tellNotificationReceiver } from './events/notifications.ts'
 import { realtimeDataManager } from './realtimeDataManager.ts'
 
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** The session ends. Closes both streams, if the page has loaded them. */
+    'realtime:stop': undefined
+  }
+}
+
 const log = createLogger('RealtimeReconnect')
 
 let uninstall: Release | undefined
@@ -27,5 +34,6 @@ export function installRealtimeReconnectNotifier(): void {
     realtimeDataManager.addStateListener((state) => {
       if (state === 'connected' && isSignedIn()) tellNotificationReceiver((receiver) => receiver.reloadAfterReconnect())
     }),
+    eventBus.on('realtime:stop', () => realtimeDataManager.stopRealtimePolling()),
   )
 }

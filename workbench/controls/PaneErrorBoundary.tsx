@@ -1,22 +1,29 @@
-import { RotateCw } from 'lucide-react'
-import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { Component, type ComponentType, type ErrorInfo, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
-import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { getErrorReporter, toError } from '#services/reporting/reporterSlot.ts'
+
+export interface PaneFailureProps {
+  message: string
+  onRetry: () => void
+}
 
 interface PaneErrorBoundaryProps {
   /** Names the part in the log and in the report. */
   pane: string
   message?: string | undefined
-  /** In a bar there is room only for the button that tries again. */
-  isInline?: boolean
+  /** Stands in for the part, as `RetryButton` does where there is room for no more. */
+  Failure?: ComponentType<PaneFailureProps> | undefined
   /** A part that has failed starts anew when it is shown again. */
   isShown?: boolean
   children: ReactNode
+}
+
+interface DescribedProps {
+  as: ComponentType<PaneFailureProps>
+  message: string | undefined
+  onRetry: () => void
 }
 
 interface PaneState {
@@ -50,22 +57,16 @@ export class PaneErrorBoundary extends Component<PaneErrorBoundaryProps, PaneSta
 
   override render() {
     if (!this.state.hasFailed) return this.props.children
-    return <Failure {...this.props} onRetry={() => this.setState({ hasFailed: false })} />
+    const { message, Failure = PaneFailure } = this.props
+    return <Described as={Failure} message={message} onRetry={() => this.setState({ hasFailed: false })} />
   }
 }
 
-function Failure({ message, isInline, onRetry }: PaneErrorBoundaryProps & { onRetry: () => void }) {
+function Described({ as: Failure, message, onRetry }: DescribedProps) {
   const { t } = useI18n()
-  const text = message ?? t('shellUi.mainLayout.paneFailed')
-  if (!isInline) return <ErrorState className="pane-failure" message={text} onRetry={onRetry} />
-  return (
-    <Tooltip content={text}>
-      <IconButton
-        size="sm"
-        aria-label={t('common.retry')}
-        icon={<Icon icon={RotateCw} size="sm" />}
-        onClick={onRetry}
-      />
-    </Tooltip>
-  )
+  return <Failure message={message ?? t('shellUi.mainLayout.paneFailed')} onRetry={onRetry} />
+}
+
+function PaneFailure(props: PaneFailureProps) {
+  return <ErrorState className="pane-failure" {...props} />
 }

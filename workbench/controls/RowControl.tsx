@@ -16,6 +16,7 @@ import type { CommandRow, ControlRow, Face, MenuButtonRow } from '#workbench/pla
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import { MenuSurface } from './MenuSurface.tsx'
 import { PaneErrorBoundary } from './PaneErrorBoundary.tsx'
+import { RetryButton } from './RetryButton.tsx'
 import './controls.css'
 
 interface RowControlProps<Row = ControlRow> {
@@ -35,7 +36,7 @@ const useNoFace = (): Face => ({})
 /** One control of the title bar or the toolbar, painted from its row. */
 export function RowControl({ row, onCloseSheet }: RowControlProps) {
   return (
-    <PaneErrorBoundary pane={row.id} isInline>
+    <PaneErrorBoundary pane={row.id} Failure={RetryButton}>
       {'Control' in row && <row.Control />}
       {'run' in row && <CommandButton row={row} onCloseSheet={onCloseSheet} />}
       {'menu' in row && <MenuButton row={row} onCloseSheet={onCloseSheet} />}

@@ -1,21 +1,26 @@
 import { Search } from 'lucide-react'
-import { memo, useMemo } from 'react'
+import { memo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { IntradayChart, useIntradaySymbol } from '#chart/host/intraday/IntradayChart.tsx'
-import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
 import { BrandWatermark, ChartCellWatermark } from '#chart/host/watermark/watermarks.tsx'
-import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { chartCellSymbol } from '#state/workspace/symbols/chartSlots.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
-import { isTimeframeAvailable } from '#workbench/toolbar/timeframes/timeframeCommands.ts'
 import { requestStockPicker } from './requestStockPicker.ts'
+
+const CellHeader = lazyWithRetry(
+  () => import('./CellHeader.tsx'),
+  'CellHeader',
+  { displayKey: 'miscUi.appShell.workspace' },
+  { texts: 'first' },
+)
 
 interface ChartCellProps {
   chartIndex: number
@@ -30,6 +35,7 @@ interface ChartCellProps {
 export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isActive, isBuilt = true }: ChartCellProps) {
   const { t } = useI18n()
   const isOneOfSeveral = chartCount > 1
+  const mayLoad = useIsPastFirstBars()
   const hasSymbol = useAppStore((state) => chartCellSymbol(state, chartIndex) !== null)
   const intradaySymbol = useIntradaySymbol(chartIndex)
   const watermarks = (
@@ -47,7 +53,13 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
   }
   return (
     <div className="chart-cell" {...(isOneOfSeveral && choice)}>
-      {isOneOfSeveral && hasSymbol && <IdentityHeader chartIndex={chartIndex} />}
+      {isOneOfSeveral && hasSymbol && (
+        <div className="chart-cell__header">
+          <LateBoundary screen={CellHeader} mayLoad={mayLoad}>
+            <CellHeader chartIndex={chartIndex} />
+          </LateBoundary>
+        </div>
+      )}
       <div className="chart-cell__chart">
         <PaneErrorBoundary pane={chartIdOf(chartIndex)}>
           {!isBuilt ? null : intradaySymbol ? (
@@ -65,37 +77,6 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
     </div>
   )
 })
-
-function IdentityHeader({ chartIndex }: { chartIndex: number }) {
-  const { t } = useI18n()
-  const titleOf = useChartInstrumentTitle(chartIndex)
-  const symbol = useAppStore((state) => chartCellSymbol(state, chartIndex))
-  const timeframe = useAppStore((state) => chartTimeframeOf(state, chartIndex))
-  const hasIntraday = useAppStore(() => isTimeframeAvailable(symbol, 'intraday'))
-  const unsupported = useMemo(
-    () => new Set([...unsupportedTimeframesOf(symbol), ...(hasIntraday ? [] : ['intraday'])]),
-    [symbol, hasIntraday],
-  )
-  if (!symbol) return null
-  const { title, subtitle } = titleOf(symbol)
-  return (
-    <div className="chart-cell__header">
-      <Button
-        variant="ghost"
-        className="chart-cell__instrument"
-        aria-label={t('shellUi.chartGrid.instrumentAria', { name: subtitle ? `${title} ${subtitle}` : title })}
-        onClick={() => requestStockPicker(chartIndex)}
-      >
-        <strong>{title}</strong> {subtitle && <span>{subtitle}</span>}
-      </Button>
-      <ChartTimeframeSelector
-        chartId={chartIdOf(chartIndex)}
-        currentTimeframe={timeframe}
-        unsupportedTimeframes={unsupported}
-      />
-    </div>
-  )
-}
 
 function EmptyCell({ chartIndex }: { chartIndex: number }) {
   const { t } = useI18n()

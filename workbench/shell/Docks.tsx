@@ -2,6 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
+import { RetryButton } from '#workbench/controls/RetryButton.tsx'
 import type { DockRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 
@@ -19,7 +20,11 @@ function Dock({ row }: { row: DockRow }) {
   const Landmark = side === 'left' ? 'nav' : 'section'
   return (
     <Landmark className={`dock dock--${side}`} aria-label={t(labelKey)}>
-      <PaneErrorBoundary pane={id} message={failureKey && t(failureKey)} isInline={side === 'left'}>
+      <PaneErrorBoundary
+        pane={id}
+        message={failureKey && t(failureKey)}
+        Failure={side === 'left' ? RetryButton : undefined}
+      >
         <LateBoundary screen={screen} mayLoad={mayLoad}>
           <screen.Component />
         </LateBoundary>

@@ -1,14 +1,16 @@
-import type { CSSProperties, ReactNode } from 'react'
+import { useEffect, type CSSProperties, type ReactNode } from 'react'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
+import { CHART_UPKEEP } from '#chart/host/layers/hostLayers.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
 import { FrameContext } from '#workbench/places/useShownRows.ts'
 import { readSidePanelWidth, SIDE_PANEL_WIDTH } from '#workbench/right-panel/useSidePanelResize.ts'
 import type { FramePart } from './Frame.tsx'
+import { holdEarlyKeys } from './holdEarlyKeys.ts'
 import '#workbench/right-panel/RightPanel.css'
 import '#workbench/status-bar/StatusBar.css'
 import '#workbench/title-bar/TitleBar.css'
@@ -31,6 +33,9 @@ const Frame = lazyWithRetry(
 export function MainLayout() {
   const isNarrow = useMediaQueryMatch(NARROW_WINDOW)
   const mayLoad = useIsPastFirstBars()
+  const [hasFrame, hasUpkeep] = [Frame.useIsReady(mayLoad), CHART_UPKEEP.useIsReady(mayLoad)]
+  const answersKeys = hasFrame && hasUpkeep
+  useEffect(() => (answersKeys ? undefined : holdEarlyKeys()), [answersKeys])
   const show = (part: FramePart, emptyStrips?: ReactNode) => (
     <LateBoundary screen={Frame} mayLoad={mayLoad} fallback={emptyStrips}>
       <Frame part={part} isNarrow={isNarrow} />

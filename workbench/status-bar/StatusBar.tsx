@@ -11,6 +11,7 @@ import { useIsBlindChart } from '#state/workspace/replay/useTrainingBlindStore.t
 import { chartCellSymbol, chartTimeframeOf, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
+import { RetryButton } from '#workbench/controls/RetryButton.tsx'
 import type { StatusItemRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 import './StatusBar.css'
@@ -35,7 +36,7 @@ export function StatusItems({ items }: { items: readonly StatusItemRow[] }) {
       {rows.map(
         (row) =>
           row.group === group && (
-            <PaneErrorBoundary key={row.id} pane={row.id} isInline>
+            <PaneErrorBoundary key={row.id} pane={row.id} Failure={RetryButton}>
               <row.Item />
             </PaneErrorBoundary>
           ),

@@ -2,7 +2,6 @@ import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
 import { VOLUME_PANEL_TYPE } from '#chart/engine/frames/layout/SubPanel.ts'
 import { isScriptSubPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
-import { DOW_LEGEND_POSITION_KEY } from '#chart/host/indicators/switchAnalyses.ts'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
 import { legendParts } from '#chart/host/legend/legendParts.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -21,6 +20,9 @@ declare module '#services/events/pageEvents.ts' {
 
 /** The ids under which a legend names the analyses. */
 const ANALYSIS_TYPES: Record<string, string> = { __VP__: 'VOLUME_PROFILE', __SMC__: 'SMC', __CHANLUN__: 'CHANLUN' }
+
+/** All charts share one position. */
+export const DOW_LEGEND_POSITION_KEY = 'dow-theory-legend-pos'
 
 const log = createLogger('ChartHost')
 const workspace = useAppStore.getState

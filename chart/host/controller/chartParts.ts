@@ -1,4 +1,3 @@
-import { AnalysisScheduler } from '#analysis/scheduling/AnalysisScheduler.ts'
 import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import type { ChartParts } from '#chart/engine/ChartControllerOptions.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
@@ -12,7 +11,8 @@ export function chartParts(): ChartParts {
     ...lateIndicatorParts(loadIndicatorPainters),
     ...marksParts(INDICATOR_TOOLS, loadMarksRenderer()),
     ...workerParts(),
-    analyses: (context) => new AnalysisScheduler(context),
+    // `switchAnalyses` brings it after the first bars.
+    analyses: () => undefined,
   }
 }
 

@@ -1,3 +1,5 @@
+import { AnalysisScheduler } from '#analysis/scheduling/AnalysisScheduler.ts'
+import { DOW_LEGEND_POSITION_KEY } from '#chart/host/controller/chartCallbacks.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { unpackVolumeProfileParams } from '#chart/indicators/catalogue/volumeProfilePacking.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
@@ -10,9 +12,6 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { readStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
-/** All charts share one position. */
-export const DOW_LEGEND_POSITION_KEY = 'dow-theory-legend-pos'
-
 const workspace = useAppStore.getState
 
 /** Returns the workspace's indicators, without those that are restricted to other timeframes than the chart's. */
@@ -24,6 +23,8 @@ export function indicatorsOnChart({ session }: HostedChart): IndicatorConfig[] {
 /** Switches the analyses that the engine computes by itself on and off, as the indicator list has them. */
 export function switchAnalyses(chart: HostedChart): Release {
   const { controller } = chart
+  const context = controller.getContext()
+  if (!context.analyses) context.adoptPart('analyses', new AnalysisScheduler(context))
   let before: IndicatorConfig[] = []
   const readInputs = () => {
     const { indicators, smcParams, chanLunParams, dowTheoryParams } = workspace()

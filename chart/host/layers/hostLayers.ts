@@ -2,8 +2,20 @@ import { compareUnsupportedReason } from '#chart/host/comparison/compareRules.ts
 import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { lazyLayer, type ChartLayer } from './ChartLayer.ts'
 
+/** Its code answers keys, so a surface may want to know when it is there. */
+export const CHART_UPKEEP = lazyLayer(
+  () => import('#chart/host/ChartUpkeep.tsx'),
+  'ChartUpkeep',
+  'miscUi.appShell.workspace',
+)
+
 /** The host's own layers, from the bottom. Those of the features lie above them. */
 export const HOST_LAYERS: readonly ChartLayer[] = [
+  {
+    id: 'upkeep',
+    inCompact: true,
+    Layer: CHART_UPKEEP,
+  },
   {
     id: 'drawings',
     inCompact: true,

@@ -3,10 +3,9 @@ import type { Series } from '#market-data/bars/Series.ts'
 import { createMarketDataError, MarketDataError } from '#market-data/facade/MarketDataError.ts'
 import { isCanonicalInstrumentId } from '#market-data/instruments/instrumentLookup.ts'
 import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
-import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { delay, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
-import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { sourceIntervalOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { lowerText, trimmedText } from '#packages/core/records/trimmedText.ts'
@@ -76,9 +75,8 @@ export async function waitForHistoryReady(
 ): Promise<void> {
   if (!instrumentId || typeof window === 'undefined') return delay(delayMs, signal)
   const announced = new AbortController()
-  realtimeDataManager.subscribeTopics(HISTORY_TOPICS)
   const release = releaseAll(
-    () => realtimeDataManager.unsubscribeTopics(HISTORY_TOPICS),
+    subscribeToHistory(),
     listen(window, 'ws:history-message', ({ detail }: CustomEvent<unknown>) => {
       if (announcesHistory(detail, instrumentId, interval)) announced.abort()
     }),
@@ -86,6 +84,22 @@ export async function waitForHistoryReady(
   await delay(delayMs, AbortSignal.any([signal, announced.signal]))
     .catch(() => throwIfAborted(signal))
     .finally(release)
+}
+
+/** Most reads never wait, so the stream's code loads with the first that does. Without it a wait takes its whole time. */
+function subscribeToHistory(): Release {
+  let release: Release | undefined
+  let isOver = false
+  const subscribe = ({ realtimeDataManager }: typeof import('#market-data/live/realtimeDataManager.ts')) => {
+    if (isOver) return
+    realtimeDataManager.subscribeTopics(HISTORY_TOPICS)
+    release = () => realtimeDataManager.unsubscribeTopics(HISTORY_TOPICS)
+  }
+  import('#market-data/live/realtimeDataManager.ts').then(subscribe, () => {})
+  return () => {
+    isOver = true
+    release?.()
+  }
 }
 
 function announcesHistory(notice: unknown, instrumentId: string, interval: string): boolean {
