@@ -272,7 +272,7 @@ function refuseLateTexts(): Plugin {
         }
       }
       refuse([PAGE_START, FIRST_VIEW], [FIRST_TEXTS])
-      refuse(FRAME, [FRAME_TEXTS, FIRST_TEXTS])
+      refuse([...FRAME, ...UPKEEP], [FRAME_TEXTS, FIRST_TEXTS])
     },
   }
 }

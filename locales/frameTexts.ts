@@ -1,7 +1,7 @@
 import type { LocaleCatalog } from './assembleCatalog.ts'
 
 /**
- * What the workbench's frame, the phone and the page with a single chart say besides the first texts. The other rules are
+ * What the workbench's frame, the phone and the page with a single chart say, and what keeps charts live, besides the first texts. The other rules are
  * those of `firstTexts.ts`.
  */
 export const texts = import.meta.glob<LocaleCatalog>(

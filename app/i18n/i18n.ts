@@ -37,8 +37,8 @@ export function loadTexts(scope: TextScope = 'all'): Promise<void> {
 }
 
 /** For code that starts unseen after the first bars, and may show a notice as soon as it is there. */
-export async function importWithTexts<Module>(load: () => Promise<Module>): Promise<Module> {
-  const [module] = await Promise.all([importUntilLoaded(load), importUntilLoaded(() => loadTexts())])
+export async function importWithTexts<Module>(load: () => Promise<Module>, scope?: TextScope): Promise<Module> {
+  const [module] = await Promise.all([importUntilLoaded(load), importUntilLoaded(() => loadTexts(scope))])
   return module
 }
 

@@ -19,7 +19,7 @@ const CellHeader = lazyWithRetry(
   () => import('./CellHeader.tsx'),
   'CellHeader',
   { displayKey: 'miscUi.appShell.workspace' },
-  { texts: 'first' },
+  { texts: 'frame' },
 )
 
 interface ChartCellProps {

@@ -24,7 +24,7 @@ export async function loadMarketData(): Promise<void> {
   const { MarketData } = await importUntilLoaded(() => import('./MarketData.tsx'))
   useLoaded.setState({ MarketData })
   await afterFirstBars()
-  const { MarketUpkeep } = await importWithTexts(() => import('./MarketUpkeep.tsx'))
+  const { MarketUpkeep } = await importWithTexts(() => import('./MarketUpkeep.tsx'), 'frame')
   useLoaded.setState({ MarketUpkeep })
 }
 

@@ -1,7 +1,7 @@
 // What may lie over a chart, or run beside it without being seen. The host has layers of its own, and the page's start
 // hands in those of the features, which the host may not import.
 import type { ComponentType } from 'react'
-import { lazyWithRetry, type LateComponent, type LazyComponent } from '#app/kit/loading/lazyWithRetry.tsx'
+import { lazyWithRetry, type LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import type { ChartStatus } from '#chart/host/HostedChart.ts'
 import type { ReplaySituation } from '#chart/host/replay/shownSession.ts'
 import type { ChartFeatureKey } from '#packages/core/chart/chartUiFeatures.ts'
@@ -53,6 +53,6 @@ export function lazyLayer<Name extends string>(
   loader: () => Promise<Record<NoInfer<Name>, ComponentType<LayerProps>>>,
   exportName: Name,
   labelKey: string,
-): LazyComponent<LayerProps> {
+): LateComponent<LayerProps> {
   return lazyWithRetry<Record<string, ComponentType<LayerProps>>, string>(loader, exportName, { displayKey: labelKey })
 }

@@ -1,12 +1,14 @@
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { compareUnsupportedReason } from '#chart/host/comparison/compareRules.ts'
 import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { lazyLayer, type ChartLayer } from './ChartLayer.ts'
 
 /** Its code answers keys, so a surface may want to know when it is there. */
-export const CHART_UPKEEP = lazyLayer(
+export const CHART_UPKEEP = lazyWithRetry(
   () => import('#chart/host/ChartUpkeep.tsx'),
   'ChartUpkeep',
-  'miscUi.appShell.workspace',
+  { displayKey: 'miscUi.appShell.workspace' },
+  { texts: 'frame' },
 )
 
 /** The host's own layers, from the bottom. Those of the features lie above them. */
