@@ -1,8 +1,8 @@
 import type { LocaleCatalog } from './assembleCatalog.ts'
 
 /**
- * What the workbench's frame, the phone and the page with a single chart say, and what keeps charts live, besides the first texts. The other rules are
- * those of `firstTexts.ts`.
+ * The texts of the workbench's frame, of the phone, of the page with a single chart, and of what keeps charts live. They
+ * load besides the first texts, by the rules of `firstTexts.ts`.
  */
 export const texts = import.meta.glob<LocaleCatalog>(
   [

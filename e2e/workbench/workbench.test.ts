@@ -1,8 +1,9 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { photograph } from '#e2e/harness/openPage.ts'
+import { openProduct, photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { exposeCharts } from './grid.ts'
 import { chooseFromMenu, openWorkbench, pickInstrument } from './openWorkbench.ts'
 
 const queryOf = (page: Page) => Object.fromEntries(new URL(page.url()).searchParams)
@@ -150,6 +151,23 @@ test('a dock and a dialog whose code does not load can be tried again, or left b
   await page.unrouteAll()
   await retry.click()
   await page.locator('.dock--left [data-collapsed]').waitFor()
+})
+
+test('a key that is pressed before the frame has loaded waits for it', async () => {
+  let letLoad = () => {}
+  const mayLoad = new Promise<void>((resolve) => (letLoad = resolve))
+  const page = await openProduct('/', {
+    language: 'en',
+    account: 'fresh',
+    prepare: async (opened) => {
+      await opened.addInitScript(exposeCharts)
+      await opened.route(/\/assets\/frame-[^/]+\.js/, (route) => mayLoad.then(() => route.continue()))
+    },
+  })
+  await waitForSeries(page)
+  await page.keyboard.press('F8')
+  letLoad()
+  await waitForSeries(page, { timeframe: '1w' })
 })
 
 test('at an interface zoom of 150 % the charts have a pixel for each of the screen, and a divider follows the pointer', async () => {
