@@ -4,6 +4,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
+import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useChartController } from './controller/useChartController.ts'
 import { watchFirstBars } from './firstBars.ts'
 import { HostedChartContext, useChartFeed, useHostedChart } from './HostedChart.ts'
@@ -50,7 +51,7 @@ export function ChartContainer({
       <div ref={containerRef} className="chart-container__canvases" />
       {chart && (
         <HostedChartContext value={chart}>
-          <ChartStage>
+          <ChartStage isActive={isActive}>
             <ChartLoadOverlay />
             {showsLegend && !compact && <LegendRoom />}
             <ChartFeatureLayer isActive={isActive} compact={compact} showsLegend={showsLegend && !compact} />
@@ -65,12 +66,14 @@ export function ChartContainer({
 }
 
 /** Runs the chart's feeds, and tells the elements over it where the price axis and the panels begin. */
-function ChartStage({ children }: { children: ReactNode }) {
+function ChartStage({ isActive, children }: { isActive: boolean; children: ReactNode }) {
   const chart = useHostedChart()
   const isShown = use(PageShownContext)
   useLayoutEffect(() => chart.controller.setPaused(!isShown), [chart, isShown])
   useChartSessionSync(chart)
   useChartFeed(chart, watchFirstBars)
+  useChartNavigationEvents(chart, isActive)
+  useChanLunToggleEvents(chart)
   const insetRight = useStore(chart.status, (status) => status.insetRight)
   const insetBottom = useStore(chart.status, (status) => status.insetBottom)
   const insets = { '--chart-inset-right': `${insetRight}px`, '--chart-inset-bottom': `${insetBottom}px` }

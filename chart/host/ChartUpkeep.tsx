@@ -1,7 +1,6 @@
 import { useRef } from 'react'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useHostedChart } from './HostedChart.ts'
-import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useBuiltinIndicatorResults } from './indicators/useBuiltinIndicatorResults.ts'
 import type { LayerProps } from './layers/ChartLayer.ts'
 import { useDailyBasicSeries } from './live/useDailyBasicSeries.ts'
@@ -14,8 +13,7 @@ import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
 import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 
 /**
- * What every chart needs only once it has bars: live prices, indicators, the commands that move
- * it, its switches and notices.
+ * What every chart needs only once it has bars: live prices, indicators, the search by typing, its switches and notices.
  */
 export function ChartUpkeep({ isActive }: LayerProps) {
   const chart = useHostedChart()
@@ -27,8 +25,6 @@ export function ChartUpkeep({ isActive }: LayerProps) {
   useSeriesAudit(chart)
   useDailyBasicSeries(chart)
   useBuiltinIndicatorResults(chart)
-  useChartNavigationEvents(chart, isActive)
-  useChanLunToggleEvents(chart)
   return (
     <>
       <PriceScaleCorner />
