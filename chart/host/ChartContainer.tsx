@@ -4,6 +4,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useChartController } from './controller/useChartController.ts'
 import { watchFirstBars } from './firstBars.ts'
@@ -11,6 +12,7 @@ import { HostedChartContext, useChartFeed, useHostedChart } from './HostedChart.
 import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
 import { LegendRoom } from './legend/legendInsets.ts'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
+import { QuickSymbolSearch } from './quick-search/QuickSymbolSearch.tsx'
 import { ReplayCover } from './replay/ReplayCover.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
 import { useChartStop } from './useChartStop.ts'
@@ -43,11 +45,18 @@ export function ChartContainer({
   stageOverlay,
   children,
 }: ChartContainerProps) {
+  const rootRef = useRef<HTMLDivElement>(null)
+  const isPickerOpen = useAppStore((state) => state.stockPickerOpen)
   const containerRef = useRef<HTMLDivElement>(null)
   const stop = useChartStop(chartIndex, isActive)
   const chart = useChartController({ containerRef, chartIndex, useWorker, mobile: isPhoneSurfaceShown() })
   return (
-    <div {...stop} className={classNames('chart-container', stop.className)} data-chart-index={chartIndex}>
+    <div
+      ref={rootRef}
+      {...stop}
+      className={classNames('chart-container', stop.className)}
+      data-chart-index={chartIndex}
+    >
       <div ref={containerRef} className="chart-container__canvases" />
       {chart && (
         <HostedChartContext value={chart}>
@@ -61,6 +70,7 @@ export function ChartContainer({
         </HostedChartContext>
       )}
       {stageOverlay}
+      {chart && isActive && !isPickerOpen && <QuickSymbolSearch chartIndex={chartIndex} rootRef={rootRef} />}
     </div>
   )
 }

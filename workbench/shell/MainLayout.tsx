@@ -3,7 +3,6 @@ import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
-import { CHART_UPKEEP } from '#chart/host/layers/hostLayers.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
@@ -33,9 +32,8 @@ const Frame = lazyWithRetry(
 export function MainLayout() {
   const isNarrow = useMediaQueryMatch(NARROW_WINDOW)
   const mayLoad = useIsPastFirstBars()
-  const [hasFrame, hasUpkeep] = [Frame.useIsReady(mayLoad), CHART_UPKEEP.useIsReady(mayLoad)]
-  const answersKeys = hasFrame && hasUpkeep
-  useEffect(() => (answersKeys ? undefined : holdEarlyKeys()), [answersKeys])
+  const hasFrame = Frame.useIsReady(mayLoad)
+  useEffect(() => (hasFrame ? undefined : holdEarlyKeys()), [hasFrame])
   const show = (part: FramePart, emptyStrips?: ReactNode) => (
     <LateBoundary screen={Frame} mayLoad={mayLoad} fallback={emptyStrips}>
       <Frame part={part} isNarrow={isNarrow} />

@@ -3,20 +3,17 @@ import { compareUnsupportedReason } from '#chart/host/comparison/compareRules.ts
 import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { lazyLayer, type ChartLayer } from './ChartLayer.ts'
 
-/** Its code answers keys, so a surface may want to know when it is there. */
-export const CHART_UPKEEP = lazyWithRetry(
-  () => import('#chart/host/ChartUpkeep.tsx'),
-  'ChartUpkeep',
-  { displayKey: 'miscUi.appShell.workspace' },
-  { texts: 'frame' },
-)
-
 /** The host's own layers, from the bottom. Those of the features lie above them. */
 export const HOST_LAYERS: readonly ChartLayer[] = [
   {
     id: 'upkeep',
     inCompact: true,
-    Layer: CHART_UPKEEP,
+    Layer: lazyWithRetry(
+      () => import('#chart/host/ChartUpkeep.tsx'),
+      'ChartUpkeep',
+      { displayKey: 'miscUi.appShell.workspace' },
+      { texts: 'frame' },
+    ),
   },
   {
     id: 'drawings',
