@@ -2,12 +2,18 @@ import { beforeEach, expect, test } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { mainForceFlowPercent } from '#market-data/reference/trading/mainForceFlows.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { percentChangeOf } from '#packages/core/numbers/percentChangeOf.ts'
 import { chipPriceBand } from './company/chipFigures.ts'
 import { forecastRangeText, reportPeriodText } from './company/companyTexts.ts'
 import { buildResearchItemRows, previousYearPeriod } from './financials/researchItems.ts'
 import { groupBreadthRows } from './intelligence/breadthRows.ts'
-import { buildKeyMetricRows, formatCompactMarketCap, type KeyMetrics } from './intelligence/keyMetrics.ts'
+import {
+  buildKeyMetricRows,
+  buildKeyMetrics,
+  formatCompactMarketCap,
+  type KeyMetrics,
+} from './intelligence/keyMetrics.ts'
 import { buildSecurityView } from './intelligence/securityView.ts'
 import { sceneGroupsForMarket } from './marketScenes.ts'
 import { formatDateNotBefore, formatDigitsDate } from './panelParts.tsx'
@@ -24,11 +30,15 @@ test('a fund has no company to tell of', () => {
 })
 
 test('the key figures of a stock are those that it has, and a lot of one share is none', () => {
-  const metrics = { pe: 28.456, pb: undefined, ps: undefined, dividendYield: 0.0345, lotSize: 1 } as KeyMetrics
+  const valuation = { cur_pe: 28.456, cur_dvd_yld: 0.0345 }
+  const stock: StockInfo = { code: '00700', name: '', market: 'HK', type: 'stock' }
+  const metrics = buildKeyMetrics(stock, { lot_size: 1 }, { valuation })
   const textOf = (changes: Partial<KeyMetrics>) =>
     buildKeyMetricRows({ ...metrics, ...changes }, t).map(({ label, value }) => `${label} ${value}`)
   expect(textOf({})).toEqual(['PE 28.46', 'Dividend yield 3.45%'])
   expect(textOf({ lotSize: 1500 })).toContain('Lot size 1,500')
+  const priced = buildKeyMetrics(stock, undefined, { valuation: { ...valuation, cur_pb: 3, cur_ps: 5 } })
+  expect(buildKeyMetricRows(priced, t).map(({ value }) => value)).toEqual(['28.46', '3', '5', '3.45%'])
   expect([0, 3.4e12].map((marketCap) => formatCompactMarketCap({ ...metrics, marketCap }))).toEqual([undefined, '3.4T'])
 })
 
@@ -47,7 +57,9 @@ test('a day with a missing amount counts for neither side of the main force', ()
   expect(mainForceFlowPercent(records, 2)).toEqual({ pct: 20, daysUsed: 1 })
   expect(mainForceFlowPercent([])).toBeNull()
   const chips = { cost5pct: 5, cost15pct: 15, cost85pct: 85, cost95pct: 95 } as Parameters<typeof chipPriceBand>[0]
-  expect(chipPriceBand(chips, 'main', '90')).toEqual(chipPriceBand(chips, 'all', '70'))
+  expect(chipPriceBand(chips, 'all', '90')).toEqual({ low: 5, high: 95 })
+  expect(chipPriceBand(chips, 'all', '70')).toEqual({ low: 15, high: 85 })
+  expect(chipPriceBand(chips, 'main', '90')).toEqual({ low: 15, high: 85 })
   expect(chipPriceBand(chips, 'main', '70')).toBeNull()
 })
 
@@ -116,6 +128,15 @@ test('parts of parts are indented, and parents that form a loop hang nothing', (
     'FY2025',
     '',
   ])
+})
+
+test('a company stands in its industry and with the analysts as its source says', () => {
+  const industry = { name: 'Banks', rank: 3, stock_num: 40, rise_num: 25, fall_num: 12 }
+  const ratings = { total: 10, buy: 6, hold: 3, sell: 1, target_low: 9, target_high: 15 }
+  expect(buildSecurityView({ panorama: { belonged_industry: industry }, ratings }, '', true)).toMatchObject({
+    industry: { name: 'Banks', rank: 3, count: 40, rise: 25, fall: 12 },
+    ratings: { total: 10, buy: 6, hold: 3, sell: 1, noOpinion: 0, targetLow: 9, targetHigh: 15 },
+  })
 })
 
 test('a concept is listed once, with how it does today where the source tells', () => {

@@ -51,6 +51,7 @@ test.each([
   expect(ids.length).toBeGreaterThan(10)
   expect(new Set(ids).size).toBe(ids.length)
   expect(view.buyVolume + view.sellVolume).toBeCloseTo(selectQuote(stock)!.volume!, 6)
+  expect(view.netBuyVolume).toBeCloseTo(view.buyVolume - view.sellVolume, 6)
   expect(view.hasDepthData).toBe(true)
 })
 
@@ -65,8 +66,9 @@ test('a cut stream resumes without a trade told twice', async () => {
   await pass(MINUTE_MS)
   const trades = tradesOf(feed.getView())
   expect(new Set(trades.map(({ tradeId }) => tradeId)).size).toBe(trades.length)
-  const { buyVolume, sellVolume } = feed.getView()
+  const { buyVolume, sellVolume, windowMinute, windowHour } = feed.getView()
   expect(buyVolume + sellVolume).toBeCloseTo(selectQuote(stock)!.volume!, 6)
+  expect(windowHour!.buyTurnover).toBeGreaterThan(windowMinute!.buyTurnover)
 })
 
 test('a coin begins a new day with nothing of the old one', async () => {

@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { drawCvd } from './CvdChart.tsx'
+import { flowFiguresOf } from './flowFigures.ts'
 import { flowPriceText, fmtPct, formatFlowNumber, formatSignedFlowNumber } from './flowTexts.ts'
+import type { OrderFlowViewState } from './OrderFlowFeed.ts'
 import {
   dedupeAndSortTrades,
   isPlausibleTradePrice,
@@ -73,6 +75,13 @@ test('volumes are short, and small ones keep their digits', async () => {
   await speak('en')
   expect([formatFlowNumber(12_345), formatSignedFlowNumber(-1_250_000)]).toEqual(['12,345', '-1.25M'])
   expect([0.04, 1.25, -2, NaN].map(fmtPct)).toEqual(['0.0%', '+1.3%', '-2.0%', '--'])
+})
+
+test('who wants to buy, and who has bought, weighs on the side of the buyers', () => {
+  // Only five levels of each side are shown.
+  const bids = [10, 10, 5, 5, 0, 900].map((volume, i) => ({ price: 9 - i, volume }))
+  const view = { bids, asks: [{ price: 10, volume: 10 }], buyTurnover: 60, sellTurnover: 20 } as unknown
+  expect(flowFiguresOf(view as OrderFlowViewState)).toEqual({ imbalance: 50, buyShare: 75, sellShare: 25 })
 })
 
 test('the line of net buying always shows its zero, and a flat price lies at the bottom', () => {

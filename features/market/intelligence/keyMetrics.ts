@@ -81,7 +81,7 @@ export function formatRatioPercent(ratio: number | undefined): string | undefine
   return ratio === undefined ? undefined : `${(100 * ratio).toFixed(SHOWN_DECIMALS)}%`
 }
 
-function buildKeyMetrics(
+export function buildKeyMetrics(
   stock: StockInfo,
   info: ReferenceRow | undefined,
   research: ReferenceRow | undefined,

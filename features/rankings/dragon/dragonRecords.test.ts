@@ -10,6 +10,8 @@ import {
 } from './dailyEntries.ts'
 import { exportBranch, exportDailyList } from './exportDragon.ts'
 import { computeDragonSignals, summarizeDragonSeats } from './dragonSignals.ts'
+import { buildHotMoneyViewModel } from './hotMoney.ts'
+import type { DragonBoardState } from './useDragonBoard.ts'
 import { classifyDragonReason } from '#packages/core/markets/dragonReasons.ts'
 import { NO_LIMIT_POOL, type LimitPoolState } from './useLimitPool.ts'
 
@@ -128,6 +130,26 @@ test('each column of a saved list holds what its head says', async () => {
       csvLastOnList: DAY,
     },
   ])
+})
+
+test('who bought most leads the known traders, and a trade of theirs is told as their day is', () => {
+  const amounts = (buy: number, sell: number) => ({ buyAmount: buy, sellAmount: sell, netAmount: buy - sell })
+  const item = (name: string, metrics: DragonItem['metrics']) => {
+    return { entryId: name, position: 1, asOf: DAY, subject: { subjectId: name, displayName: name }, metrics }
+  }
+  const { traders, selectedTraderDetails } = buildHotMoneyViewModel(
+    {
+      traders: [item('seller', amounts(2, 9)), item('buyer', { ...amounts(8, 3), stockCount: 4 })],
+      // Histories call the same figures totals.
+      deals: { items: [item('deal', { totalBuy: 8, totalSell: 3, totalNet: 5 })] },
+    } as unknown as DragonBoardState['hmRadar'],
+    say,
+  )
+  expect(traders).toEqual([
+    { hmName: 'buyer', stockCount: 4, ...amounts(8, 3) },
+    { hmName: 'seller', stockCount: 0, ...amounts(2, 9) },
+  ])
+  expect(selectedTraderDetails).toMatchObject([{ tradeDate: DAY, tsName: 'deal', ...amounts(8, 3) }])
 })
 
 test('buyers and sellers are measured against their own side', () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { parseDayStanding } from '#features/training-hub/model/dayStanding.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { NEW_YORK_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { officialLobbyBadge, officialLobbyBadgeText } from './officialLobbyBadge.ts'
@@ -69,6 +70,11 @@ test('the button counts the attempts that are left', async () => {
     tip: "Your place in today's Arena · Question 1: +10.00% · 2 attempts left",
   })
   expect(officialLobbyBadge(buildOfficialStatus({ me: { status: 'odd' } }))).toBeNull()
+})
+
+test('a place is compared with the others, and a low one is not', () => {
+  const beaten = (rank: number) => parseDayStanding({ rank, total: 101 })?.beatPercent
+  expect([1, 30, 91, 92].map(beaten)).toEqual([100, 71, 10, null])
 })
 
 test.each([

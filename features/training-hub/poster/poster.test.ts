@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
-import { buildCurveChart } from './buildPosterModel.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { reviewOf } from '#features/training/review/review.testing.ts'
+import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
+import { buildCurveChart, buildPosterModel } from './buildPosterModel.ts'
 import { fitText, wrapTextLines } from './fitText.ts'
+import { buildPosterData, type PosterData } from './posterData.ts'
 
 test("the curve ends at the question's return, and tells no price", () => {
   const fill = (action: 'buy' | 'sell', price: number) => ({ time: 1, action, price })
@@ -27,4 +32,59 @@ test('texts shrink, break and are cut to their width', () => {
   expect(fit('123456789012')).toEqual(['123456789…', '10px'])
   expect(wrapTextLines(pen as never, 'two words more and more', 100, 2)).toEqual(['two words', 'more and…'])
   expect(wrapTextLines(pen as never, '今日のアリーナ。答えは明日', 100, 2)).toEqual(['今日のアリーナ。', '答えは明日'])
+})
+
+test('a poster tells the figures of its question, and of its player', async () => {
+  await speak('en')
+  const player = { dayRank: 4, beatPercent: 71, attemptSeq: 2, streakDays: 3, honor: null, styleTags: [] }
+  const data: PosterData = {
+    kind: 'official',
+    spoilerGuard: true,
+    name: 'Ada',
+    finishedAtMs: 0,
+    questionNo: 7,
+    symbol: { code: '', name: '', market: 'SH', type: 'stock' },
+    showSymbols: true,
+    returnRate: -0.02,
+    maxDrawdown: 0.05,
+    elapsedSeconds: 485,
+    trades: [0.1, -0.05, -0.06, -0.01].map((returnRate) => ({ returnRate, fills: [] })),
+    bars: [],
+    questionStart: 0,
+    player,
+  }
+  const model = buildPosterModel(data, { avatar: null, qrUrl: '', dayOf: () => 'Jun 18', t })
+  expect(model).toMatchObject({
+    headline: 'Symbol & chart revealed tomorrow',
+    meta: "Jun 18 · Today's question 2 · Daily",
+    returnText: '−2.00%',
+    tone: 'down',
+    standing: 'Daily rank #4 · Beat 71% of players',
+  })
+  expect(model.stats.map(({ label, value }) => `${label} ${value}`)).toEqual([
+    'Trades 4',
+    'Win rate 25%',
+    'Max drawdown 5.00%',
+    'Time 8m 05s',
+    'Practice streak 3 days',
+  ])
+})
+
+test('what a poster tells of a trade is what the account made of it', () => {
+  const bars: TestBar[] = [10, 10, 9, 12].map((price) => [price, price, price, price])
+  const plan = { side: 'long', entryCents: 1000, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 } as const
+  const held = [1, 2, 3].map(() => ({ type: 'advance' }) as const)
+  const run = play(openTestRun(bars), { type: 'set_plan', plan }, ...held, { type: 'finish' })
+  const data = buildPosterData(reviewOf(run, { durationMs: 485_000 }))
+  expect(data).toMatchObject({ kind: 'practice', spoilerGuard: false, elapsedSeconds: 485 })
+  expect(data.returnRate).toBeCloseTo(0.1)
+  expect(data.maxDrawdown).toBeCloseTo(0.05)
+  expect(data.trades).toMatchObject([
+    {
+      fills: [
+        { action: 'buy', price: 10 },
+        { action: 'sell', price: 12 },
+      ],
+    },
+  ])
 })

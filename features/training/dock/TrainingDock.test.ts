@@ -12,6 +12,8 @@ import { setReplaySnapshotFromTraining } from '#features/training/start/setRepla
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
+import { redoQuestion } from './questionEnd.ts'
 import { TrainingDock } from './TrainingDock.ts'
 
 /** Half of the account is long. Nothing is known here of what the service plays. */
@@ -140,4 +142,16 @@ test('the last trade is made again from where it began, as practice', async () =
   for (let bar = 0; bar < 3; bar++) dock.playback.stepForward()
   await dock.quickClose()
   expect(dock.run).toMatchObject({ mode: 'manual', cursor: 4 })
+})
+
+test('a question that is tried again has all its bars, from the one on which it began', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock()
+  const { source, startIndex } = dock.run!
+  const { time: anchorTime } = source.candles[startIndex]!
+  const hidden = { questionNo: 1, anchorTime, symbolCode: source.symbol.code, chartIndex: 0 }
+  useTrainingBlindStore.getState().setTrainingBlind({ active: true, ...hidden })
+  dock.playback.stepForward()
+  await redoQuestion(dock)
+  expect(dock.run).toMatchObject({ mode: 'practice', cursor: startIndex, source: { candles: source.candles } })
 })

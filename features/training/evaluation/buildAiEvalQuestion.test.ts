@@ -1,30 +1,10 @@
 import { expect, test } from 'vitest'
 import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
-import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
-import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
-import type { DrillReview } from '#packages/core/wire/drills.ts'
+import { reviewOf } from '#features/training/review/review.testing.ts'
 import { buildAiEvalQuestion } from './buildAiEvalQuestion.ts'
 
 const FLAT: TestBar = [10, 10.1, 9.9, 10]
 const advance = { type: 'advance' } as const
-
-function reviewOf(run: TrainingRun, fields: Partial<DrillReview> = {}): DrillReview {
-  const { source, ...state } = run
-  const record = { ...summarizeTrainingRound(run), roundNo: 1, plan: run.plan, events: run.events }
-  return {
-    questionNo: 7,
-    official: false,
-    symbol: { code: '600000.SH', name: 'Bank', market: 'SH' },
-    timeframe: '15m',
-    adjust: 'none',
-    priceScale: 100,
-    startIndex: 0,
-    bars: { from: 0, items: source.candles },
-    run: state,
-    records: [record],
-    ...fields,
-  } as unknown as DrillReview
-}
 
 test('a planned trade is told with its plan, its edits and what became of it', () => {
   const plan = { side: 'long', entryCents: 1000, stopCents: 950, targetCents: 1100, entryMode: 'next_open' } as const
