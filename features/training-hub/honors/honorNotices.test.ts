@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventually } from '#tools/testing/eventually.ts'
+import { parseHonors } from '#features/training-hub/model/honors.ts'
+import { honorStatusLines, honorTooltipTitle } from './honorTexts.ts'
 import { processDrillHonorNotices, useHonorNoticeStore } from './honorNotices.ts'
 
 const STEADY = { key: 'steady', count: 1, lastAt: 5 }
@@ -56,4 +59,26 @@ test('the next user hears of their own honours', () => {
   expect(useHonorNoticeStore.getState()).toEqual({ batch: null, recentHonorKeys: [] })
   processDrillHonorNotices({ newHonors: [{ ...STEADY, key: 'one_shot' }] })
   expect(titles()).toHaveLength(2)
+})
+
+test.each([
+  {
+    honor: { key: 'practice_streak', tier: 2, streakCurrent: 7, streakBest: 9 },
+    told: ['7-day streak', 'Now 7 days · Best 9 days'],
+  },
+  {
+    honor: { key: 'finished_questions', tier: 1, progress: { value: 37, next: 50 } },
+    told: ['10 questions', '37 questions in total', '13 questions to the next level'],
+  },
+  {
+    honor: { key: 'finished_questions', tier: 4, progress: { value: 1200 } },
+    told: ['1000 questions', '1200 questions in total', 'The highest level'],
+  },
+  {
+    honor: { key: 'week_top3', tier: 2, count: 3, current: true },
+    told: ['Week top 3', 'Earned 3 times · Best #2 · Held now'],
+  },
+])('$honor.key at level $honor.tier says how far it is', ({ honor, told }) => {
+  const [read] = parseHonors([honor])
+  expect([honorTooltipTitle(read!, t), ...honorStatusLines(read!, t)]).toEqual(told)
 })

@@ -1,4 +1,10 @@
 import { expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { rewardEntryText } from '#features/training-hub/board/rewardTexts.ts'
+import { countdownTo, formatLeagueSettleIn } from '#features/training-hub/league/leagueText.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { parseBoardPage } from './boardPage.ts'
 import { parseBoardMe, parseSessionList, parseStyleTags, parseTrainingStats, parseUserPage } from './hubModel.ts'
 import { parseLeagueResults, zonesOf, type LeagueMember } from './leagues.ts'
 import { parsePeriodKey } from './periods.ts'
@@ -38,6 +44,28 @@ test('a reward plan tells whether it pays, and since when', () => {
   const starting = { reason: 'notStartedUntil:soon', startsOn: '2026-07-01' }
   expect(parseRewardBoard(starting)?.notStartedUntil).toBe('2026-07-01')
   expect(parseRewardBoard({ ...starting, reason: 'notStartedUntil:2026-08-01' })?.notStartedUntil).toBe('2026-08-01')
+})
+
+test.each([
+  { name: 'enough days', days: 3, text: 'Earns 5 points' },
+  { name: 'a day too few', days: 2, text: 'Earns 5 points · Needs 3 days' },
+  { name: 'too few players', days: 3, participants: 12, text: 'Earns 5 points · 8 more players needed' },
+  { name: 'a place without a reward', rank: 2, text: '' },
+])('a place with $name', async ({ days, participants = 20, rank = 1, text }) => {
+  await speak('en')
+  const rewardPlan = { enabled: true, participants, minParticipants: 20, minDays: 3, items: [{ rank: 1, points: 5 }] }
+  const page = parseBoardPage('week', { top3: [{ rank, days }], rewardPlan })
+  expect(rewardEntryText(page.top3[0]!, page.rewardPlan, t)).toBe(text)
+})
+
+test.each([
+  [2 * DAY_MS + 5 * HOUR_MS + MINUTE_MS, 'Closes in 2 d 5 h'],
+  [DAY_MS - MINUTE_MS, 'Closes in 23 h'],
+  [HOUR_MS - 1, 'Closes in 60 min'],
+  [0, 'Closing now'],
+])('a league week with %d ms left', async (leftMs, text) => {
+  await speak('en')
+  expect(formatLeagueSettleIn(countdownTo(leftMs, 0), t)).toBe(text)
 })
 
 test('practice is not listed, and a question without a trade has no return', () => {

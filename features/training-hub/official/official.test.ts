@@ -64,7 +64,9 @@ test('a day on which no attempt counts has no place to wait for', () => {
 
 test('the button counts the attempts that are left', async () => {
   await speak('en')
-  const badge = officialLobbyBadge(buildOfficialStatus(day('locked'), summary({ rank: 12 })))!
+  const status = buildOfficialStatus(day('locked'), summary({ rank: 12 }))
+  expect(formatOfficialSummary({ phase: 'ready', status }, t)).toBe('Question 1 counts · +10.00% · #12 today')
+  const badge = officialLobbyBadge(status)!
   expect(officialLobbyBadgeText(badge, t)).toEqual({
     text: '#12',
     tip: "Your place in today's Arena · Question 1: +10.00% · 2 attempts left",
