@@ -1,14 +1,18 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
+import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import { MobileMarketView } from '#features/market-view/MobileMarketView.tsx'
-import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import { ingestSnapshotQuote, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { MarketInstrumentContext } from './MarketInstrument.ts'
+import { MarketQuoteContext } from './MarketQuoteContext.ts'
 import { MarketTab } from './MarketTab.tsx'
+import { DetailsPanel, QuoteOverviewPanel } from './quotePanels.tsx'
 
 const shareOf = (code: string): StockInfo => ({ code, name: '', market: 'SH', type: 'stock' })
 
@@ -90,5 +94,44 @@ test.each([
   expect({ head: head()!.dataset['sign'], day: Array.from(figures, ({ dataset }) => dataset['sign']) }).toEqual({
     head: sign,
     day: ['0', '1', '-1'],
+  })
+})
+
+test('each figure of the day and of the company stands behind its own name', async () => {
+  signIn()
+  const stock = shareOf('600030')
+  const day = { open: 10.1, high: 11, low: 9, preClose: 10, price: 10.5, volume: 3_000_000, turnover: 31_000_000 }
+  const quote = toSnapshotQuote(stock, day)
+  const worth = { peTtm: 21, pb: 3, psTtm: 5, dvTtm: 1.5, totalMv: 900_000, circMv: 600_000 }
+  const dailyBasic = { ...worth, totalShare: 80_000, floatShare: 50_000 } as DailyBasic
+  await render(
+    <MarketInstrumentContext value={stock}>
+      <MarketQuoteContext value={{ quoteSnapshot: quote, dailyBasic }}>
+        <QuoteOverviewPanel />
+        <DetailsPanel />
+      </MarketQuoteContext>
+    </MarketInstrumentContext>,
+  )
+  const facts = Array.from(document.querySelectorAll('dl > div'), ({ children }) => [
+    children[0]!.textContent,
+    children[1]!.textContent,
+  ])
+  expect(Object.fromEntries(facts)).toEqual({
+    Open: '10.10',
+    Volume: '30.00K lots',
+    'Prev close': '10.00',
+    Turnover: '31.00M',
+    Average: '10.33',
+    'Turnover rate': '--',
+    Range: '20.00%',
+    'Vol ratio': '--',
+    'P/E TTM': '21.00',
+    'Market cap': '9.00B',
+    'P/B': '3.00',
+    'Float cap': '6.00B',
+    'P/S TTM': '5.00',
+    'Total shares': '800.00M',
+    'Dividend yield': '1.50%',
+    'Float shares': '500.00M',
   })
 })
