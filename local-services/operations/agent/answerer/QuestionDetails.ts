@@ -9,7 +9,9 @@ import {
   dateWordsIn,
   lastDaysIn,
   spansCompared,
+  timesIn,
   withoutDates,
+  withYears,
   type DaySpan,
 } from './datesInQuestion.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
@@ -41,7 +43,7 @@ export interface MenuDetails {
   indicatorId: string | undefined
 }
 
-type Detail = 'days' | 'otherDays' | 'timeframe' | 'otherTimeframe'
+type Detail = 'days' | 'otherDays' | 'time' | 'holiday' | 'timeframe' | 'otherTimeframe'
 
 /**
  * What a question says beside its topic: the days, the timeframe, and the parameters of indicators. It is read once, and a
@@ -59,14 +61,15 @@ export class QuestionDetails {
   private readonly menu: MenuDetails | undefined
 
   /**
-   * `text` is a part of the `question`. What it doesn't say itself it takes from there, as in "On the hourly chart, how is
+   * `written` is a part of the `question`. What it doesn't say itself it takes from there, as in "On the hourly chart, how is
    * the trend, and where is the support?" The dates and numbers in the text of a `menu` only describe an object.
    */
   constructor(
-    text: string,
+    written: string,
     private readonly markets: MarketMoment,
-    { question = text, menu }: { question?: string; menu?: MenuDetails | undefined } = {},
+    { question: whole = written, menu }: { question?: string; menu?: MenuDetails | undefined } = {},
   ) {
+    const [text, question] = [written, whole].map((one) => withYears(one, markets.catalogue.day)) as [string, string]
     this.menu = menu
     const indicators = indicatorsIn(withoutDates(text))
     if (menu) {
@@ -88,6 +91,9 @@ export class QuestionDetails {
     if (otherTimeframe && otherTimeframe.timeframe !== named.timeframe) {
       this.left.set('otherTimeframe', otherTimeframe.word)
     }
+    const { time, holiday } = timesIn(text)
+    if (time !== undefined) this.left.set('time', time)
+    if (holiday !== undefined) this.left.set('holiday', holiday)
     const dates = dateWordsIn(text)
     this.dateText = dates === undefined ? question : text
     if (dates === undefined) return
@@ -114,7 +120,8 @@ export class QuestionDetails {
       return { fromDate: dateKeyOfDay(Math.min(span.from, opened)), toDate: dateKeyOfDay(span.to), areOver }
     }
     // An evening session may belong to the next date already.
-    const day = dateKeyOfDay(span.to === today ? opened : Math.min(schedule.previousTradingDay(span.to + 1), opened))
+    const traded = span.isStart ? schedule.nextTradingDay(span.from - 1) : schedule.previousTradingDay(span.to + 1)
+    const day = dateKeyOfDay(span.to === today ? opened : Math.min(traded, opened))
     return { fromDate: day, toDate: day, areOver }
   }
 

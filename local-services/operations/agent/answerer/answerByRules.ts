@@ -7,7 +7,7 @@ import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { changeCharts } from './chartCommands.ts'
 import { carryOutCommands } from './commands.ts'
-import { comparesTimes, withoutDates } from './datesInQuestion.ts'
+import { comparesTimes, dateWordsIn, withoutDates } from './datesInQuestion.ts'
 import { completeQuestion } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
@@ -210,7 +210,7 @@ const ABOUT_CHART =
 
 /** Nothing of it is understood: no topic, no instrument, no time. */
 function isStrange({ topic }: QuestionPart, { instrumentIds, isUnderstood }: Subject, question: string): boolean {
-  const isKnown = topic !== undefined || isUnderstood || instrumentIds.length > 0
+  const isKnown = topic !== undefined || isUnderstood || instrumentIds.length > 0 || dateWordsIn(question) !== undefined
   return !isKnown && !ABOUT_CHART.test(question) && !holdsAny(question, BEYOND_FIGURES)
 }
 

@@ -28,8 +28,8 @@ import type { Topic } from './Topic.ts'
 
 export const volume: Topic = {
   words: {
-    'zh-CN': '成交量|量比|量能|放量|缩量|成交',
-    'zh-TW': '成交量|量比|量能|爆量|量縮|成交',
+    'zh-CN': '成交量|均量|量比|量能|放量|缩量|成交',
+    'zh-TW': '成交量|均量|量比|量能|爆量|量縮|成交',
     en: 'volume|volumes|traded|turnover',
     ja: '出来高|商い',
     ko: '거래량',

@@ -51,6 +51,9 @@ const CONDITION =
 /** Needs no answer once the request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
 
+/** "Draw a line at 2000 and tell me the RSI": the end is a question, whose numbers belong to no line. */
+const TELL_ME = /^\W*(?:tell|show) me (?!when|if|as soon)|^[\s，]*再?(?:告诉我|告訴我)/i
+
 interface LeftToAnswer {
   /** The whole question when it asks for no change, and nothing when it asks for no more. */
   question: string
@@ -137,6 +140,7 @@ function clausesOf(sentence: string): string[] {
       clauses.push(clauses.pop()! + joint + part)
     else clauses.push(part)
   }
+  if (clauses.some((clause) => TELL_ME.test(clause))) return clauses
   // "How do I add MACD and remove RSI?" asks for neither, and "How does it stand, and add MACD" for one.
   const asksAndTells =
     clauses.some((clause) => holdsAny(clause, ASKS_NOTHING) && !hasChartVerb(clause)) &&

@@ -3,6 +3,8 @@ import { dateOfDay, dayOfDate, weekdayOfDay, type Day } from '#packages/core/mar
 export interface DaySpan {
   from: Day
   to: Day
+  /** The first trading day from then on is meant: "the start of January". Otherwise a single day without trades is told by the last one before it. */
+  isStart?: boolean
 }
 
 interface SpanRule {
@@ -62,6 +64,10 @@ const RULES: SpanRule[] = [
     read: (_, match) => oneDay(dayOf(match.slice(1))),
   },
   {
+    words: /(?<!\d)(20\d\d)([01]\d)([0-3]\d)(?!\d)/,
+    read: (_, match) => oneDay(dayOf(match.slice(1))),
+  },
+  {
     words: /(20\d\d)[-/.年] ?(\d{1,2})(?:月份?|(?![\d-/.]))/,
     read: (_, [, year, month]) => wholeMonth(dayOfDate(Number(year), Number(month), 1)),
   },
@@ -110,9 +116,11 @@ const RULES: SpanRule[] = [
   {
     words: /(?<![\d月])(\d{1,2}) ?[号號](?!线|線)|\bon the (\d{1,2})(?:st|nd|rd|th)\b/i,
     read(today, [, chinese, english]) {
-      const { year, month, day } = dateOfDay(today)
+      const { year, month } = dateOfDay(today)
       const asked = Number(chinese ?? english)
-      return oneDay(dayOfDate(year, asked <= day ? month : month - 1, asked))
+      // Not every month has a 31st.
+      const days = [0, 1, 2].map((back) => dayOfDate(year, month - back, asked))
+      return oneDay(days.find((day) => day <= today && dateOfDay(day).day === asked) ?? NaN)
     },
   },
   {
@@ -148,6 +156,17 @@ const RULES: SpanRule[] = [
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
   },
   { words: /半年(?![线線])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
+  {
+    words: new RegExp(
+      String.raw`(上[个個]?)?(?:周|週|星期)([一二三四五六日天])(?:至|到|[-~～])(?:周|週|星期)?([一二三四五六日天])|\b(${WEEKDAYS.join('|')}) (?:to|through|until) (${WEEKDAYS.join('|')})\b`,
+      'i',
+    ),
+    read(today, [, isOfLastWeek, ...names]) {
+      const [first, last] = names.filter(Boolean).map(weekdayNamed) as [number, number]
+      const from = isOfLastWeek ? monday(today) - 7 + ((first + 6) % 7) : latestWeekday(today + 1, first).from
+      return { from, to: from + ((last - first + 7) % 7) }
+    },
+  },
   {
     words: /上(?:个|個)?(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
     read: (today, [, day]) =>
@@ -194,7 +213,10 @@ const RULES: SpanRule[] = [
     words: /this quarter|本季度?|这个?季度|這個?季度|今四半期|이번 분기/i,
     read: (today) => ({ from: quarterStart(today), to: today }),
   },
-  { words: /\bin (20\d\d)\b|(20\d\d) ?[年년]/i, read: (_, [, english, other]) => wholeYear(Number(english ?? other)) },
+  {
+    words: /\b(?:in|of|during|for) (20\d\d)\b|(20\d\d) ?[年년]/i,
+    read: (_, [, english, other]) => wholeYear(Number(english ?? other)),
+  },
   {
     words: beforeNow('last month|上个月|上個月|上月|先月|지난달'),
     read: (today) => ({ from: monthStart(today, -1), to: monthStart(today) - 1 }),
@@ -212,6 +234,18 @@ const RULES: SpanRule[] = [
     words: /this week|本周|本週|这周|這週|这个?星期|今週|이번 주/i,
     read: (today) => ({ from: monday(today), to: today }),
   },
+  {
+    words: /\byear[- ]end\b|年底|年末|연말/i,
+    read: (today) => oneDay(dayOfDate(dateOfDay(today).year - 1, 12, 31)),
+  },
+  {
+    words: /(?:start|beginning) of the year|年初|연초/i,
+    read: (today) => ({ ...oneDay(dayOfDate(dateOfDay(today).year, 1, 1)), isStart: true }),
+  },
+  {
+    words: /(?:start|beginning) of the month|月初|월초/i,
+    read: (today) => ({ ...oneDay(monthStart(today)), isStart: true }),
+  },
   { words: /大前[天日]/, read: (today) => oneDay(today - 3) },
   { words: /\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제/i, read: (today) => oneDay(today - 2) },
   { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
@@ -220,31 +254,68 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NUMBER}\\s*[日天](?=[涨漲跌振内內])|${NUMBER}[- ]day (?:change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS =
   /[这這]几天|這幾天|最近几天|最近幾天|近几[天日]|近幾[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
 const FEW = 5
-/** Shorter times than a day, of which no bars are summed up. */
-const HOURS = new RegExp(
-  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?(?:小时|小時|分钟|分鐘)|\\b(?:past|last)\\s+(?:${NUMBER} )?(?:hours?|minutes?)\\b|直近${NUMBER}(?:時間|分)|최근 ${NUMBER}(?:시간|분)`,
+/** Hours, times of day and counts of bars, about which no topic can tell. */
+const TIMES = new RegExp(
+  [
+    `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?(?:小时|小時|分钟|分鐘)|直近${NUMBER}(?:時間|分)|최근 ${NUMBER}(?:시간|분)`,
+    `\\b(?:past|last)\\s+(?:${NUMBER} )?(?:hours?|minutes?)\\b|\\b(?:half )?(?:an? |${NUMBER} )(?:hour|minute)s? ago\\b`,
+    `(?:半|${NUMBER})\\s*[个個]?(?:小时|小時|分钟|分鐘|時間|分|시간|분) ?(?:之|以)?[前전]`,
+    String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点點時시](?:半|\d{1,2}分)?`,
+    String.raw`\d{1,2}[点點](?:半|[钟鐘整]|\d{1,2}分|(?=[的时時]))|\d{1,2}(?:時(?!間)|시(?!간))`,
+    String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
+    String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?[线線]?|\b(?:past|last) \d+ (?:bars|candles)\b`,
+  ].join('|'),
   'i',
 )
+const HOLIDAYS =
+  /圣诞节?|聖誕節?|国庆节?|國慶節?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
+const EDGE_DAYS = /(?<=[月年周週季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]/
 const ALL_WORDS = new RegExp(
-  [HOURS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)].map(({ source }) => source).join('|'),
+  [EDGE_DAYS, TIMES, HOLIDAYS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)]
+    .map(({ source }) => source)
+    .join('|'),
   'gi',
 )
 
 /** "Since Monday" and "3月2日以来" go on until now. */
 const SINCE = /^since\b/i
-const SINCE_BEFORE = /\bsince\s*$/i
-const SINCE_AFTER = /^\s*(?:以来|以來|至今|到现在|到現在|到今天|到目前|以降|이후)/
+const SINCE_BEFORE = /\bsince\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
+const SINCE_AFTER =
+  /^\s*(?:以来|以來|至今|到现在|到現在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
+
+/** "The end of January" and "去年年底" are about one day of the time between them. */
+const END_BEFORE = /\b(?:end|last (?:trading )?day)(?: of)?(?: the)?\s*$/i
+const END_AFTER = /^\s*的?(?:年?[底末]|最[后後]一[个個]?(?:交易)?[天日]|말)/
+const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: the)?\s*$/i
+const START_AFTER = /^\s*的?(?:年?初|第一[个個]?(?:交易)?[天日]|초)/
 
 /** The words by which a question names days, as they were written. "These days" names none. */
 export function dateWordsIn(question: string): string | undefined {
-  const rows = [HOURS, LAST_DAYS, ...RULES.map(({ words }) => words)]
+  const rows = [LAST_DAYS, ...RULES.map(({ words }) => words)]
   return rows.reduce<string | undefined>((found, words) => found ?? words.exec(question)?.[0], undefined)
+}
+
+/** What a question names beside days, as it was written. No figures are known by it. */
+export function timesIn(question: string): { time?: string | undefined; holiday?: string | undefined } {
+  return { time: TIMES.exec(question)?.[0], holiday: HOLIDAYS.exec(question)?.[0] }
+}
+
+/** "去年3月" and "Q3 last year" with the year in figures, as the rules read it. */
+export function withYears(question: string, today: Day): string {
+  const lastYear = dateOfDay(today).year - 1
+  return question
+    .replaceAll(/(20\d\d年)年(?=[底末初])/g, '$1')
+    .replaceAll(/(?:去年年?|昨年|작년) ?的?(?=第?[一二三四1-4]季|\d{1,2} ?[月월]|[底末初])/g, `${lastYear}年`)
+    .replaceAll(
+      new RegExp(String.raw`\b(${MONTH}(?: \d{1,2}(?:st|nd|rd|th)?)?|Q[1-4]),?(?: of)? last year\b`, 'gi'),
+      `$1 ${lastYear}`,
+    )
 }
 
 /** How many of the newest trading days a question asks about. */
@@ -259,12 +330,14 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
   for (const { words, read } of RULES) {
     const match = words.exec(question)
     if (!match) continue
-    const { from, to } = read(today, match)
-    const lasts =
-      SINCE.test(match[0]) ||
-      SINCE_BEFORE.test(question.slice(0, match.index)) ||
-      SINCE_AFTER.test(question.slice(match.index + match[0].length))
-    return from <= today ? { from, to: lasts ? today : Math.min(to, today) } : undefined
+    const [before, after] = [question.slice(0, match.index), question.slice(match.index + match[0].length)]
+    const span = read(today, match)
+    const isEnd = END_BEFORE.test(before) || END_AFTER.test(after)
+    const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after))
+    const from = isEnd ? span.to : span.from
+    const to = isStart ? span.from : span.to
+    const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(before) || SINCE_AFTER.test(after)
+    return from <= today ? { from, to: lasts ? today : Math.min(to, today), isStart } : undefined
   }
   return undefined
 }
@@ -348,7 +421,7 @@ export function withoutDates(question: string): string {
 /** Of the year, the month and the day as they were written. */
 function dayOf(parts: string[]): Day {
   const [year, month, day] = parts.map(Number)
-  return dayOfDate(year!, month!, day!)
+  return existingDay(year!, month!, day!)
 }
 
 /** By its English name or the short form of that. */
@@ -358,18 +431,28 @@ function monthNamed(name = ''): number {
 
 /** In the latest year that has reached it, unless a year is given. */
 function dateIn(year: string | undefined, today: Day, month: number, day: number): Day {
-  return year ? dayOfDate(Number(year), month, day) : latestDate(today, month, day)
+  return year ? existingDay(Number(year), month, day) : latestDate(today, month, day)
 }
 
 function latestDate(today: Day, month: number, day: number): Day {
   const { year } = dateOfDay(today)
-  const thisYear = dayOfDate(year, month, day)
-  return thisYear <= today ? thisYear : dayOfDate(year - 1, month, day)
+  const thisYear = existingDay(year, month, day)
+  return thisYear <= today ? thisYear : existingDay(year - 1, month, day)
+}
+
+/** No number for a date such as February 30, which would count on into March. */
+function existingDay(year: number, month: number, date: number): Day {
+  const day = dayOfDate(year, month, date)
+  return dateOfDay(day).day === date ? day : NaN
 }
 
 function monthsBefore(today: Day, months: number): DaySpan {
   const { year, month, day } = dateOfDay(today)
   return { from: dayOfDate(year, month - months, day) + 1, to: today }
+}
+
+function weekdayNamed(name: string): number {
+  return name.length === 1 ? CHINESE_WEEKDAYS.indexOf(name.replace('天', '日')) : WEEKDAYS.indexOf(name.toLowerCase())
 }
 
 /** Today doesn't count: it would be called by that name. */

@@ -46,7 +46,7 @@ const ABOUT_ALL = anyWordOf({
 const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
     words:
-      /(?:买入|賣出|卖出|買進|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|下单|下單|place an order/i,
+      /(?:买入|賣出|卖出|買進|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|幫我|给我|給我)*(?:买入|買進|卖出|賣出|买|買|卖|賣)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|下單|place an order/i,
     told: {
       'zh-CN': '这里不能下单。已经成交的，可以记进自选股旁的「持仓」；想等一个价位，可以说「到 2000 提醒我」。',
       'zh-TW': '這裡不能下單。已經成交的，可以記進自選股旁的「持股」；想等一個價位，可以說「到 2000 提醒我」。',

@@ -144,7 +144,7 @@ export const hoursTopic: Topic = {
     // A break at midday is followed by the same day's afternoon.
     const hasMore = schedule.windowsOf(opened).some(({ endMs }) => endMs > nowMs)
     const next = hasMore ? opened : schedule.nextTradingDay(opened)
-    answering.details.take('days')
+    answering.details.take('days', 'time')
     const asked = dayAheadIn(answering.question, zonedDay(nowMs, timezone))
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
     const day = asked === undefined ? next : isClosedThen ? schedule.nextTradingDay(asked) : asked

@@ -166,13 +166,19 @@ const SYMBOL = /\b[A-Z]{2,5}\b/g
 /** "When it reaches 2100, tell me". */
 const TELLS_AFTER = /^\W*(?:if|when|once|as soon as)\b.*\b(?:tell me|let me know)\W*$/i
 
+/** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
+const ASKS_VALUE =
+  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低][于於]|たら|면)).*(?:告[诉訴]我|教えて|알려 ?(?:줘|주세요))/s
+
 /** Undefined for a text that asks for none of these. */
 export function memberCommandOf(text: string): Command | undefined {
   const isAlert = (holdsAny(text, ALERT) || TELLS_AFTER.test(text)) && !holdsAny(text, ASKS_ABOUT_ALERTS)
   const isComplete = () => priceIn(text) !== undefined || reachesLevel(text) || indicatorSignIn(text) !== undefined
   if (alertChangeIn(text)) return changeOwnAlerts
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
-  if (isAlert && namesIndicator(text) && !indicatorSignIn(text)) return explainAlerts
+  if (isAlert && namesIndicator(text) && !indicatorSignIn(text)) {
+    return ASKS_VALUE.test(text) ? undefined : explainAlerts
+  }
   if (isAlert && WAITS_FOR_OTHER.test(text) && (isComplete() || REMINDS.test(text))) return explainAlerts
   if (isAlert && isComplete()) return setAlert
   if (isAlert && WAITS.test(text) && percentIn(text)) return setAlertAtPercent
