@@ -69,7 +69,8 @@ export class QuestionDetails {
     private readonly markets: MarketMoment,
     { question: whole = written, menu }: { question?: string; menu?: MenuDetails | undefined } = {},
   ) {
-    const [text, question] = [written, whole].map((one) => withYears(one, markets.catalogue.day)) as [string, string]
+    const text = withYears(written, markets.catalogue.day)
+    const question = withYears(whole, markets.catalogue.day)
     this.menu = menu
     const indicators = indicatorsIn(withoutDates(text))
     if (menu) {

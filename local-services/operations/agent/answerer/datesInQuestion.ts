@@ -3,7 +3,10 @@ import { dateOfDay, dayOfDate, weekdayOfDay, type Day } from '#packages/core/mar
 export interface DaySpan {
   from: Day
   to: Day
-  /** The first trading day from then on is meant: "the start of January". Otherwise a single day without trades is told by the last one before it. */
+  /**
+   * "The start of January" means its first trading day. For any other day on which nothing was traded, the last trading day
+   * before it tells the price.
+   */
   isStart?: boolean
 }
 
@@ -275,6 +278,7 @@ const TIMES = new RegExp(
 )
 const HOLIDAYS =
   /圣诞节?|聖誕節?|国庆节?|國慶節?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
+/** "1月最后一天" names no instrument. */
 const EDGE_DAYS = /(?<=[月年周週季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]/
 const ALL_WORDS = new RegExp(
   [EDGE_DAYS, TIMES, HOLIDAYS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)]
