@@ -18,6 +18,8 @@ interface ThreadEntry {
   deadlineMs: number
   /** For a thread that takes much memory: it ends after so long without a run. */
   idleMs?: number
+  /** 1024 unless given. A thread keeps most of what it has once taken, and one that needs more ends. */
+  maxHeapMib?: number
 }
 
 type Outcome<Reply> = Reply | { error: string; wasTooSlow: boolean }
@@ -86,13 +88,13 @@ export class WorkThread<Request, Reply> {
 }
 
 /** In a build the worker is a file beside the services. From the sources, as in tests, a loader has to compile it. */
-function startWorker({ name, beside }: ThreadEntry): Worker {
+function startWorker({ name, beside, maxHeapMib = MAX_HEAP_MIB }: ThreadEntry): Worker {
   const here = import.meta.url
   const isBuilt = here.endsWith('.js')
   const worker = new Worker(new URL(isBuilt ? `${name}.js` : '../../tools/sourceWorker.js', here), {
     workerData: { entry: fileURLToPath(new URL(`${name}.ts`, beside)) },
     execArgv: [],
-    resourceLimits: { maxOldGenerationSizeMb: MAX_HEAP_MIB },
+    resourceLimits: { maxOldGenerationSizeMb: maxHeapMib },
   })
   // A run hears the error too and reports it. Without a listener, one between two runs would end the process.
   return worker.on('error', () => {})

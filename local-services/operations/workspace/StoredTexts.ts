@@ -2,10 +2,12 @@ import { readRecord, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { WorkThread } from '#local-services/http/WorkThread.ts'
 import type { SignedInCall } from '#local-services/operations/api/Api.ts'
-import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { runJsonTask, type JsonResult, type JsonTask } from './jsonTexts.ts'
 
 const DEADLINE_MS = 60 * SECOND_MS
+/** Enough for 16 MiB of empty records, which take more memory than any other values. With 256 the thread would end. */
+const MAX_HEAP_MIB = 384
 /** A text has at most as many values as bytes, and so many take 50 ms to parse at worst. */
 const MAX_BYTES_ON_THE_SPOT = 50_000
 
@@ -19,6 +21,8 @@ export class StoredTexts {
     name: 'jsonTexts.thread',
     beside: import.meta.url,
     deadlineMs: DEADLINE_MS,
+    idleMs: MINUTE_MS,
+    maxHeapMib: MAX_HEAP_MIB,
   })
 
   /** Returns the body with each value at `path` as a text, for `readJsonText`. The name "*" stands for every key. */
