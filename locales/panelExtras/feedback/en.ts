@@ -33,7 +33,7 @@ export default {
   imageAlt: 'Screenshot {number}',
   imageLimits: 'Choose up to {count} JPEG, PNG, GIF or WebP images of at most 5 MB each',
   send: 'Send ticket',
-  sendFailed: 'The ticket was not sent ({reason}). What you wrote is still here.',
+  sendFailed: 'The ticket was not sent. What you wrote is still here. {reason}',
   discardQuestion: 'Discard what you have written?',
   discard: 'Discard',
   unsaved: 'A ticket that is not sent yet',

@@ -33,7 +33,7 @@ export default {
   imageAlt: '画像{number}',
   imageLimits: '5MB以下のJPEG、PNG、GIF、WebPを{count}枚まで選んでください',
   send: '送信',
-  sendFailed: '送信できませんでした（{reason}）。入力内容は残っています。',
+  sendFailed: '送信できませんでした。入力内容は残っています。{reason}',
   discardQuestion: '入力内容を破棄しますか？',
   discard: '破棄',
   unsaved: '未送信の問い合わせ',

@@ -33,7 +33,7 @@ export default {
   imageAlt: '스크린샷 {number}',
   imageLimits: '5MB 이하의 JPEG, PNG, GIF, WebP 이미지를 {count}개까지 선택하세요',
   send: '문의 보내기',
-  sendFailed: '문의를 보내지 못했습니다({reason}). 작성한 내용은 그대로 있습니다.',
+  sendFailed: '문의를 보내지 못했습니다. 작성한 내용은 그대로 있습니다. {reason}',
   discardQuestion: '작성한 내용을 버릴까요?',
   discard: '버리기',
   unsaved: '보내지 않은 문의',

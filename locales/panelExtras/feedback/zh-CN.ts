@@ -33,7 +33,7 @@ export default {
   imageAlt: '截图 {number}',
   imageLimits: '最多 {count} 张 JPEG、PNG、GIF 或 WebP 图片，每张不超过 5 MB',
   send: '提交工单',
-  sendFailed: '工单未能提交（{reason}），已填写的内容仍在。',
+  sendFailed: '工单未能提交，已填写的内容仍在。{reason}',
   discardQuestion: '放弃已填写的内容？',
   discard: '放弃',
   unsaved: '尚未提交的工单',

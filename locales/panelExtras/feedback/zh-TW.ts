@@ -33,7 +33,7 @@ export default {
   imageAlt: '截圖 {number}',
   imageLimits: '最多 {count} 張 JPEG、PNG、GIF 或 WebP 圖片，每張不超過 5 MB',
   send: '送出工單',
-  sendFailed: '工單未能送出（{reason}），已填寫的內容仍在。',
+  sendFailed: '工單未能送出，已填寫的內容仍在。{reason}',
   discardQuestion: '捨棄已填寫的內容？',
   discard: '捨棄',
   unsaved: '尚未送出的工單',

@@ -48,6 +48,7 @@ const CANVAS_ERROR_KEYS: Record<string, string> = {
   REVIEW_WORKFLOW_UNAVAILABLE: 'aiCanvasShared.error.unavailable',
   REVIEW_WORKFLOW_ACCOUNT_CLOSING: 'aiCanvasShared.error.closing',
   REVIEW_WORKFLOW_CANVAS_LIMIT: 'aiCanvasShared.error.canvasLimit',
+  STORAGE_LIMIT_REACHED: 'residualUi.http.accountFull',
 }
 
 const SAVE_AS_ERROR_KEYS: Record<string, string> = {
@@ -59,6 +60,7 @@ const SAVE_AS_ERROR_KEYS: Record<string, string> = {
   CHART_AGENT_RATE_LIMITED: 'aiCanvasShared.error.rateLimited',
   REVIEW_AI_RATE_LIMITED: 'aiCanvasShared.error.rateLimited',
   REVIEW_WORKFLOW_ACCOUNT_CLOSING: 'aiCanvasShared.error.closing',
+  STORAGE_LIMIT_REACHED: 'residualUi.http.accountFull',
 }
 
 /** The text of a failure of a review canvas. */

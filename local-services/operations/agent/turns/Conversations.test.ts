@@ -40,6 +40,18 @@ test('a conversation is found by its first question, keeps its place when rename
   expect(agent.services.operations.agent.store.conversations.listExpired()).toEqual([])
 })
 
+test('in a full account, a deletion ends the one before it, so that there is room again', async () => {
+  const { agent, call, titles, ask } = await open()
+  const ids = [await ask('One'), await ask('Two'), await ask('Three')]
+  await call('DELETE', `/conversations/${ids[0]}`)
+  const { database } = agent.services.operations
+  const bytes = () => database.get<{ bytes: number }>('SELECT bytes FROM countedBytes')!.bytes
+  database.run('UPDATE countedBytes SET bytes = ?', 2 ** 31)
+  await call('DELETE', `/conversations/${ids[1]}`)
+  expect({ list: await titles(), bin: await titles('?deleted=true') }).toEqual({ list: ['Three'], bin: ['Two'] })
+  expect(bytes()).toBeLessThan(2 ** 31)
+})
+
 test('a title keeps an emoji whole that consists of several', async () => {
   const { titles, ask } = await open()
   await ask('# 👨‍👩‍👧\u202E or me?')

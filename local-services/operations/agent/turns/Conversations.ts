@@ -33,6 +33,12 @@ interface StoredProject {
   detached?: string[]
 }
 
+interface BinEntry {
+  owner: string
+  id: string
+  turnIds: string[]
+}
+
 /** What the first question of a conversation says about it. */
 export interface ConversationOrigin {
   title: string
@@ -151,13 +157,13 @@ export class Conversations {
   }
 
   /** Those that have lain in the bin for long enough. */
-  listExpired(): { owner: string; id: string; turnIds: string[] }[] {
-    const sql = `SELECT owner, key, body FROM docs WHERE ${IS_CONVERSATION} AND ${field('deletedAt')} < ? LIMIT 100`
+  listExpired(): BinEntry[] {
     const until = new Date(this.operations.now() - CONVERSATION_KEPT_DAYS * DAY_MS).toISOString()
-    const rows = this.operations.database.all<{ owner: string; key: string; body: string }>(sql, until)
-    return rows.map(({ owner, key, body }) => {
-      return { owner, id: key, turnIds: (JSON.parse(body) as StoredConversation).turnIds }
-    })
+    return this.readBin(`${field('deletedAt')} < ?`, until)
+  }
+
+  listBin(owner: string): BinEntry[] {
+    return this.readBin(`owner = ? AND ${field('deletedAt')} IS NOT NULL`, owner)
   }
 
   erase(owner: string, id: string): void {
@@ -237,6 +243,14 @@ export class Conversations {
   private findProject(owner: string, id: string): StoredProject | undefined {
     const project = this.docs(owner).get<StoredProject>(PROJECT, id)?.body
     return project?.deletedAt ? undefined : project
+  }
+
+  private readBin(condition: string, value: string): BinEntry[] {
+    const sql = `SELECT owner, key, body FROM docs WHERE ${IS_CONVERSATION} AND ${condition} LIMIT 100`
+    const rows = this.operations.database.all<{ owner: string; key: string; body: string }>(sql, value)
+    return rows.map(({ owner, key, body }) => {
+      return { owner, id: key, turnIds: (JSON.parse(body) as StoredConversation).turnIds }
+    })
   }
 
   private read(owner: string, id: string): StoredConversation | undefined {

@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
-import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
+import type { ConversationSummary, TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import type { AcceptedReceipts } from '#local-services/operations/agent/actions/settleAction.ts'
@@ -113,14 +113,15 @@ export class TurnStore {
     for (const ticket of this.readRunning()) this.fail(ticket, SERVICE_ENDED)
   }
 
-  /** Erases what has lain in the bin for long enough, with its turns. */
+  /** It can be restored. In a full account it takes the place of what was deleted before, so that deleting makes room. */
+  deleteConversation(owner: string, id: string): ConversationSummary {
+    if (this.docs(owner).isFull) this.eraseConversations(this.conversations.listBin(owner))
+    return this.conversations.delete(owner, id)
+  }
+
+  /** Erases what has lain in the bin for long enough. */
   eraseExpired(): void {
-    for (const { owner, id, turnIds } of this.conversations.listExpired()) {
-      this.operations.database.transaction(() => {
-        for (const turnId of turnIds) this.erase(owner, turnId)
-        this.conversations.erase(owner, id)
-      })
-    }
+    this.eraseConversations(this.conversations.listExpired())
   }
 
   /** Stores what has become of an answer's actions. */
@@ -145,6 +146,16 @@ export class TurnStore {
   isKeyRefused(owner: string, key: string): boolean {
     const stop = this.docs(owner).get(STOP, key)
     return stop !== undefined && this.operations.now() < stop.at + STOP_KEPT_MS
+  }
+
+  /** With their turns. */
+  private eraseConversations(deleted: ReturnType<Conversations['listBin']>): void {
+    for (const { owner, id, turnIds } of deleted) {
+      this.operations.database.transaction(() => {
+        for (const turnId of turnIds) this.erase(owner, turnId)
+        this.conversations.erase(owner, id)
+      })
+    }
   }
 
   private erase(owner: string, turnId: string): void {
