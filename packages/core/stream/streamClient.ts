@@ -34,6 +34,15 @@ export function retryAfterMsOf(failure: unknown): number {
   return isFiniteNumber(retryAfterMs) ? Math.max(0, retryAfterMs) : 0
 }
 
+/**
+ * Whether the account has too many streams. A service with too many requests of any kind also answers 429, and opens the
+ * stream a little later.
+ */
+export function isConnectionLimit(failure: unknown): boolean {
+  const { code } = fieldsOf(fieldsOf(fieldsOf(failure)['body'])['error'])
+  return statusOf(failure) === 429 && !/^too_many_requests$/i.test(String(code))
+}
+
 export function connectionLimitOf(failure: unknown): ConnectionLimitInfo {
   const { message, body } = fieldsOf(failure)
   const detail = typeof message === 'string' && message ? message : undefined

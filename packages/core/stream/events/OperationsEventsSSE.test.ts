@@ -111,12 +111,20 @@ test('each expired token is reported, but not a second refusal without a stream 
   expect({ isPolling: client.isPolling, timers: vi.getTimerCount() }).toEqual({ isPolling: false, timers: 0 })
 })
 
-test('a 429 ends it for good', async () => {
+test('a 429 ends it for good, unless it is about too many requests', async () => {
   const { client, service, told } = await openClient()
+  service.refusal = new HttpError('Busy', { status: 429, body: { error: { code: 'TOO_MANY_REQUESTS' } } })
+  await service.stream.end()
+  await pass(1000)
+  expect(told).toEqual([])
+  service.refusal = undefined
+  await pass(10_000)
+  expect(service.queries).toHaveLength(3)
+
   service.refusal = new HttpError('Too many', { status: 429 })
   await service.stream.end()
   await pass(1000)
   client.start()
   await pass(600_000)
-  expect({ told, queries: service.queries.length }).toEqual({ told: ['limit: Too many'], queries: 2 })
+  expect({ told, queries: service.queries.length }).toEqual({ told: ['limit: Too many'], queries: 4 })
 })

@@ -7,6 +7,7 @@ import { SseStream, type StreamResponse } from '#packages/core/stream/SseStream.
 import {
   callOwner,
   connectionLimitOf,
+  isConnectionLimit,
   jitter,
   statusOf,
   type ConnectionLimitInfo,
@@ -224,7 +225,7 @@ export class OperationsEventsSSE {
 
   private handleStreamFailure(failure: unknown): void {
     if (statusOf(failure) === 401) return this.handleAuthFailure('unauthorized')
-    if (statusOf(failure) === 429) return this.handleConnectionLimit(connectionLimitOf(failure))
+    if (isConnectionLimit(failure)) return this.handleConnectionLimit(connectionLimitOf(failure))
     log.warn('events sse stream error', { error: messageOf(failure) })
     this.handleStreamEnd('stream_error')
   }

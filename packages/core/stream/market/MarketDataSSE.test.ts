@@ -186,6 +186,19 @@ describe('connections', () => {
     })
   })
 
+  test.each([
+    { refused: 'stream', status: 'connecting' },
+    { refused: 'subscription', status: 'connected' },
+  ])('a $refused that is refused because of too many requests is sent again', async ({ refused, status }) => {
+    const { client, service, told } = await openClient()
+    service.refusal = new HttpError('Busy', { status: 429, body: { error: { code: 'too_many_requests' } } })
+    service.answer = () => Promise.reject(service.refusal)
+    if (refused === 'stream') await service.stream.end()
+    else client.forceResync('test')
+    await pass(3000)
+    expect(told).toMatchObject({ limits: [], status })
+  })
+
   test('after "auth_expired" it waits for a subscription, which the owner may give from within the report', async () => {
     const onAuthFailure = vi.fn()
     const { client, service, told, connect } = await openClient({ onAuthFailure })

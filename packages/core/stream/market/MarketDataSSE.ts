@@ -7,6 +7,7 @@ import { SseStream, type StreamResponse } from '#packages/core/stream/SseStream.
 import {
   callOwner,
   connectionLimitOf,
+  isConnectionLimit,
   jitter,
   statusOf,
   type ConnectionLimitInfo,
@@ -254,7 +255,7 @@ export class MarketDataSSE {
   }
 
   private handleStreamFailure(failure: unknown): void {
-    if (statusOf(failure) === 429) return this.handleConnectionLimit(connectionLimitOf(failure))
+    if (isConnectionLimit(failure)) return this.handleConnectionLimit(connectionLimitOf(failure))
     log.warn('sse stream error', { error: messageOf(failure) })
     this.handleStreamEnd('stream_error')
     // Only the owner knows whether a token can be had. If none can, it withdraws the subscription.

@@ -3,7 +3,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
-import { retryAfterMsOf, statusOf } from '#packages/core/stream/streamClient.ts'
+import { isConnectionLimit, retryAfterMsOf, statusOf } from '#packages/core/stream/streamClient.ts'
 import { SCOPED_CHANNEL_KEYS, type MarketSubscribeRequest, type StreamChannel } from '#packages/core/wire/stream.ts'
 import { isPollingFallbackReason } from './marketRecords.ts'
 import { emptyResume, type MarketResume } from './MarketResume.ts'
@@ -192,6 +192,6 @@ export function desiredTopicsOf(subscription: MarketStreamSubscription | null | 
 function refusalOf(failure: unknown): SubscribeRefusal | undefined {
   if (statusOf(failure) === 401 || fieldsOf(failure)['code'] === 'AUTH_REQUIRED') return 'unauthenticated'
   if (isClosedConnectionSubscribeError(failure)) return 'connectionGone'
-  if (statusOf(failure) === 429) return 'connectionLimit'
+  if (isConnectionLimit(failure)) return 'connectionLimit'
   return isRetryableSubscribeError(failure) ? undefined : 'rejected'
 }
