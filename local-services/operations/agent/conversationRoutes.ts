@@ -33,7 +33,9 @@ export function addConversationRoutes(api: Api, { agent }: Operations): void {
       }),
     )
   })
-  api.signedIn('DELETE', `${root}/:id`, (call) => change(call, (owner, id) => agent.store.deleteConversation(owner, id)))
+  api.signedIn('DELETE', `${root}/:id`, (call) =>
+    change(call, (owner, id) => agent.store.deleteConversation(owner, id)),
+  )
   api.signedIn('POST', `${root}/:id/restore`, (call) => change(call, (owner, id) => conversations.restore(owner, id)))
 
   api.signedIn('GET', projects, ({ session }) => conversations.listProjects(session.userId))
