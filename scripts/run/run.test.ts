@@ -72,8 +72,11 @@ test.each(['600519.SH', 'BTC/USDT', 'RB9999.SHF'])(
   'a strategy trades %s alike in the studio, on the chart and in an alert',
   async (displaySymbol) => {
     const code = `strategy("S", default_qty_type=strategy.percent_of_equity, default_qty_value=50, initial_capital=1e5)
-      if time >= ${Date.UTC(2025, 11, 10)} and strategy.opentrades == 0
-        strategy.entry("L", strategy.long)`
+      if time >= ${Date.UTC(2025, 11, 10)} and strategy.opentrades + strategy.closedtrades == 0
+        strategy.entry("L", strategy.long)
+      // How soon that much is won or lost depends on the size of the trade, which alerts don't tell.
+      if math.abs(strategy.openprofit) > 500
+        strategy.close("L")`
     const bars = await barsFor({ symbol: listedStock(displaySymbol), window: { ...DECEMBER, endDate: '2026-03-02' } })
     const { scriptResult } = await finished(code, { bars })
     const { options } = await loadScriptRunOptions({ ...bars, code })
@@ -87,12 +90,12 @@ test.each(['600519.SH', 'BTC/USDT', 'RB9999.SHF'])(
       atMs: Date.now(),
       sinceBarMs: 0,
     })
-    const entriesOf = ({ strategyRuntimeOutput }: PineScriptResult) =>
-      strategyRuntimeOutput!.fills.filter(({ isExit }) => !isExit).map(({ time, price, qty }) => ({ time, price, qty }))
-    const [entry, ...others] = entriesOf(scriptResult)
-    expect({ entry, others }).toEqual({ entry: expect.anything(), others: [] })
-    expect(entriesOf(onChart)).toEqual([entry])
-    expect(inAlert).toMatchObject({ fills: [{ time: entry!.time, price: entry!.price }] })
+    const fillsOf = ({ strategyRuntimeOutput }: PineScriptResult) =>
+      strategyRuntimeOutput!.fills.map(({ time, price, qty }) => ({ time, price, qty }))
+    const fills = fillsOf(scriptResult)
+    expect(fills).toHaveLength(2)
+    expect(fillsOf(onChart)).toEqual(fills)
+    expect(inAlert).toMatchObject({ fills: fills.map(({ time, price }) => ({ time, price })) })
   },
 )
 

@@ -109,6 +109,18 @@ test('a drag that is cancelled puts the line back, and ends', () => {
   expect({ offsets: offsets(), steps }).toEqual({ offsets: ['0,0', '0,0'], steps: [] })
 })
 
+test('Shift places a square as its preview shows it, even if a corner lies out of the plot', () => {
+  const { manager, click } = openDrawingChart()
+  const [first, corner] = [
+    { x: 98, y: 300 },
+    { x: 498, y: 320 },
+  ]
+  manager.setCurrentTool('rectangle')
+  click(first)
+  click(corner, { shiftKey: true })
+  expect(manager.getDrawings()[0]?.points).toMatchObject([first, { x: 498, y: 700 }])
+})
+
 test('time zones that are pulled by a line inside a panel move only sideways', () => {
   const { mouse, manager, settle, lineRecord, context } = openDrawingChart()
   context.subIndicators = [{ type: 'A', title: 'A', result: { type: 'A', values: {} } }]

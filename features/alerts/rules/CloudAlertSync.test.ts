@@ -66,6 +66,17 @@ test('only what changed is sent, and a merge keeps what the service does not kno
   expect(writes, 'a look at the service that brings no news').not.toHaveBeenCalled()
 })
 
+test('what another tab has set of an alert is here before this tab stores anything', async () => {
+  const { add, page, service } = await open()
+  add(1e6)
+  await synced()
+  const { state, version } = (await persistenceManager.load('alert-storage')) as { state: object; version: number }
+  const alerts = store().alerts.map((alert) => ({ ...alert, message: 'Sell half now' }))
+  page.currentDevice().seed(service.account.id, { 'alert-storage': { state: { ...state, alerts }, version } })
+  page.hearFromOtherTab(`kestrune_${service.account.id}:alert-storage`, '')
+  await until(() => store().alerts[0]?.message === 'Sell half now')
+})
+
 test('a restored version brings its own message back', async () => {
   const { add, service } = await open()
   const id = add(1e6, { message: 'First' })

@@ -18,6 +18,7 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { success, until, type TestPage } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
+import { pineRunKit } from '#agent/actions/scripts/drafts/pineRun.ts'
 import { scriptRunKit } from '#agent/actions/scripts/runs/scriptRun.ts'
 import { communityInstallKit } from './communityInstall.ts'
 import { scriptManageKit } from './scriptManage.ts'
@@ -216,6 +217,20 @@ test('a script is not run in the studio while that holds unsaved text of it', as
     outcome: 'failed script_changed',
     editor: '// typing',
   })
+})
+
+test("a run waits until its chart is shown again, whether the script is the user's or the agent's", async () => {
+  const { page, act } = await openLibrary()
+  const { item, code, kind } = scriptCalled('A')
+  const sourceSha256 = sha256Hex(code)
+  const run = { kind, sourceSha256, target: 'sandbox', mode: 'run' } as const
+  const pineDraft = { draftId: 'a', language: 'pine', source: code, sourceSha256, validationState: 'compiled' } as const
+  page.answer('chart-agent/turns/draft', () => success(sampleTurn(undefined, { id: 'draft', pineDraft })))
+  const pineRun = { ...run, draftTurnId: 'draft', draftId: 'a' }
+  await expect(act(scriptRunKit, { type: 'script_run', scriptRun: { ...run, ...item } })).rejects.toThrow(
+    'Go back to it',
+  )
+  await expect(act(pineRunKit, { type: 'pine_run', pineRun })).rejects.toThrow('Go back to it')
 })
 
 test('a script of the community is installed once, and the undo removes it', async () => {
