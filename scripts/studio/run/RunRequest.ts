@@ -19,11 +19,8 @@ export interface ExactWindow {
   endMs: number
 }
 
-/** Everything that decides the result of a run, as it was when the run began. */
-export interface RunRequest extends EditorSnapshot {
-  symbol: StockInfo | null
-  timeframe: string
-  adjustment: string
+/** What the user has chosen for backtests, whichever script they are of. */
+export interface ChosenBacktest {
   settings: BacktestSettings
   range: BacktestRange
   customDates: { start: string; end: string }
@@ -31,12 +28,21 @@ export interface RunRequest extends EditorSnapshot {
   exactWindow: ExactWindow | undefined
 }
 
+/** Everything that decides the result of a run, as it was when the run began. */
+export interface RunRequest extends EditorSnapshot, ChosenBacktest {
+  symbol: StockInfo | null
+  timeframe: string
+  adjustment: string
+}
+
 export function captureRunRequest(): RunRequest {
+  return { ...captureEditor(), ...captureChart(), ...captureChosenBacktest() }
+}
+
+export function captureChosenBacktest(): ChosenBacktest {
   const scripts = useScriptStore.getState()
   const { backtestExactStartMS: startMs, backtestExactEndMS: endMs } = scripts
   return {
-    ...captureEditor(),
-    ...captureChart(),
     settings: backtestSettingsOf(scripts),
     range: scripts.backtestComputeRange,
     customDates: { start: scripts.backtestComputeStartDate, end: scripts.backtestComputeEndDate },
@@ -59,7 +65,12 @@ export function canRunOn(timeframe: string): boolean {
 }
 
 /** The dates that the request's range means today. */
-export function windowOf({ timeframe, range, customDates, symbol }: RunRequest): BacktestWindow {
+export function windowOf({
+  timeframe,
+  range,
+  customDates,
+  symbol,
+}: Pick<RunRequest, 'timeframe' | 'range' | 'customDates' | 'symbol'>): BacktestWindow {
   return normalizeBacktestWindow(timeframe, range, customDates.start, customDates.end, symbol)
 }
 

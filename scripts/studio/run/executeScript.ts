@@ -28,8 +28,8 @@ import { convertScriptResultToChartOutput } from '#scripts/runtime/output/conver
 import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { editorScriptTitle } from '#scripts/studio/files/scriptFiles.ts'
-import { canRunOn, windowOf, type RunRequest } from './RunRequest.ts'
-import { waitForChartBars, type ChartBars } from './studioChart.ts'
+import { canRunOn, type RunRequest } from './RunRequest.ts'
+import { backtestBarsOf, waitForChartBars, type ChartBars } from './studioChart.ts'
 import type { StudioRuns } from './studioRunStore.ts'
 
 /** The chart's name for the studio's output. No saved script has it, so closing its panel deactivates none. */
@@ -128,13 +128,9 @@ async function runIndicator({ request, symbol, chart, signal, log }: Run): Promi
 }
 
 async function backtestStrategy({ request, symbol, chart, signal, log }: Run): Promise<Execution> {
-  const { code, timeframe, settings, exactWindow } = request
-  const { knowledge } = chart
-  const window = windowOf(request)
-  const lastBarTime = knowledge.phase === 'replay' ? knowledge.time : undefined
-  const chartFallback = { candles: chart.bars, adjustment: chart.adjustment }
-  const series = { symbol, timeframe, chartFallback, lastBarTime }
-  const loaded = await loadRunBars({ ...series, window, exactWindow, signal })
+  const { code, timeframe, settings } = request
+  const needed = backtestBarsOf(symbol, timeframe, request, chart)
+  const loaded = await loadRunBars({ ...needed, signal })
   log('data', loaded.logs)
   if (!loaded.ok) return { failure: loaded.message }
 
@@ -158,8 +154,8 @@ async function backtestStrategy({ request, symbol, chart, signal, log }: Run): P
       firstTime: time[0]!,
       lastTime: time.at(-1)!,
     },
-    results: { lastBacktest: { request, window, bars, report, scriptResult } },
-    drawing: toBacktestChartOutput(backtest, bars, OUTPUT_ID, knowledge),
+    results: { lastBacktest: { request, window: needed.window, bars, report, scriptResult } },
+    drawing: toBacktestChartOutput(backtest, bars, OUTPUT_ID, chart.knowledge),
     conclude() {
       addScriptCompanionIndicators([{ code }])
       tellOutcome(backtest, log)

@@ -34,7 +34,8 @@ export function barEndTime({ symbol, timeframe }: Pick<ChartSession, 'symbol' | 
   return bar.endTime ?? (symbol ? barCloseTime(symbol, timeframe, bar.time) : bar.time)
 }
 
-function isBeforeClose(step: number): step is 0 | 1 | 2 {
+/** Whether the current bar is still forming in the replay. */
+export function isBeforeClose(step: number): step is 0 | 1 | 2 {
   return step === 0 || step === 1 || step === 2
 }
 
