@@ -2,9 +2,11 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay, dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
-import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import {
+  asksLastNight,
   datesInQuestion,
   dateWordsIn,
   lastDaysIn,
@@ -24,6 +26,9 @@ export interface AskedDays {
   /** They lie in the past, so that the present says nothing of them. */
   areOver: boolean
 }
+
+/** By 5:00 in Beijing, the markets that trade at night have closed. */
+const DAWN_MINUTE = 5 * 60
 
 const LEFT_OUT: Texts = {
   'zh-CN': '没有考虑：{list}。',
@@ -114,6 +119,11 @@ export class QuestionDetails {
       return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(opened), areOver: false }
     }
     const today = zonedDay(endMs, schedule.profile.timezone)
+    if (asksLastNight(this.dateText)) {
+      const dawnMs = instantOnDay(zonedDay(endMs, BEIJING_TIME_ZONE), DAWN_MINUTE, BEIJING_TIME_ZONE)
+      const day = schedule.lastOpenedDay(dawnMs)
+      return { fromDate: dateKeyOfDay(day), toDate: dateKeyOfDay(day), areOver: day < today }
+    }
     const span = this.spanOn(today)
     if (!span) return undefined
     const areOver = span.to < today

@@ -51,6 +51,9 @@ const QUARTERS = '一二三四'
 /** Earlier than any bar. */
 const FIRST_YEAR = 1990
 
+/** Mainland traders call the last session in New York so. */
+const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
+
 /** From special words to general ones: "last year" is not the year so far. */
 const RULES: SpanRule[] = [
   {
@@ -249,6 +252,7 @@ const RULES: SpanRule[] = [
     words: /(?:start|beginning) of the month|月初|월초/i,
     read: (today) => ({ ...oneDay(monthStart(today)), isStart: true }),
   },
+  { words: LAST_NIGHT, read: (today) => oneDay(today - 1) },
   { words: /大前[天日]/, read: (today) => oneDay(today - 3) },
   { words: /\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제/i, read: (today) => oneDay(today - 2) },
   { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
@@ -327,6 +331,10 @@ export function lastDaysIn(question: string): number | undefined {
   if (FEW_DAYS.test(question)) return FEW
   const match = LAST_DAYS.exec(question)
   return match ? numberOf(match.slice(1).find(Boolean)) : undefined
+}
+
+export function asksLastNight(question: string): boolean {
+  return LAST_NIGHT.test(question)
 }
 
 /** The days that a question asks about by a date or words like "this week". Undefined when there are none, or none yet. */

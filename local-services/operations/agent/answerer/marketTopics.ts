@@ -2,11 +2,14 @@
 import { BOARD_MARKETS, boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { changeText, listText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { BRIEF_SESSION_NAMES } from '#local-services/operations/briefs/drawMarketMap.ts'
 import { normalizeEntryDate } from '#packages/core/agent/entryChecks.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
@@ -55,6 +58,14 @@ const LEADERS = {
   },
 } satisfies Record<string, Texts>
 
+const AT_CLOSE: Texts = {
+  'zh-CN': '数据截至 {date} 收盘。',
+  'zh-TW': '資料截至 {date} 收盤。',
+  en: 'These are the figures at the close of {date}.',
+  ja: '{date}の終値時点の数字です。',
+  ko: '{date} 종가 기준입니다.',
+}
+
 const CURRENCIES: Record<BoardMarket, string> = { CN: 'CNY', HK: 'HKD', US: 'USD' }
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
@@ -68,6 +79,18 @@ export const INDICES: Record<BoardMarket, string> = { CN: '000300.SH', HK: 'HSI'
 /** These ask for shares, and not for the market as a whole. */
 const LEADERS_ASKED =
   /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|多少[只家檔]|\b(?:gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
+
+/** On a Saturday, or in the morning after New York has closed, the newest figures would pass for those of today. */
+function tellLastDay(market: BoardMarket, { markets, language }: Reading): string {
+  const index = markets.catalogue.findBySymbol(INDICES[market])
+  if (!index) return ''
+  const { schedule } = index
+  const last = schedule.lastOpenedDay(markets.endMs)
+  const isToday = last === zonedDay(markets.endMs, BEIJING_TIME_ZONE)
+  return isToday || schedule.restingSince(markets.endMs) === undefined
+    ? ''
+    : fillText(AT_CLOSE[language], { date: dateKeyOfDay(last) })
+}
 
 export function marketNamedIn(question: string): BoardMarket | undefined {
   return BOARD_MARKETS.find((market) => NAMED_MARKETS[market].test(question))
@@ -117,7 +140,8 @@ export const overviewTopic: Topic = {
       turnover: moneyText(turnover, CURRENCIES[breadth.market], language),
       ref,
     })
-    answering.write([told, tellShares('gainers', gainers), tellShares('losers', losers)].filter(Boolean).join('\n'))
+    const lines = [told, tellShares('gainers', gainers), tellShares('losers', losers), tellLastDay(market, reading)]
+    answering.write(lines.filter(Boolean).join('\n'))
     answering.writeBlocks()
   },
 }
@@ -203,7 +227,8 @@ export const sectorTopic: Topic = {
         total: found.boards.length,
         ref: `[${found.evidenceId}]`,
       }
-      answering.write(fillText(BOARD[language], values))
+      const lastDay = tellLastDay(marketOfChart(answering.reading), answering.reading)
+      answering.write([fillText(BOARD[language], values), lastDay].filter(Boolean).join('\n'))
       return answering.writeBlocks()
     }
     const [, unknown] = NAMED_BOARD.exec(withoutDates(answering.question)) ?? []
@@ -229,7 +254,8 @@ export const sectorTopic: Topic = {
             ref: `[${flows.id}]`,
           })
         : ''
-    answering.write([told, flow].filter(Boolean).join('\n'))
+    const lastDay = tellLastDay(marketOfChart(answering.reading), answering.reading)
+    answering.write([told, flow, lastDay].filter(Boolean).join('\n'))
     answering.writeBlocks()
   },
 }

@@ -57,6 +57,12 @@ export function dateOfBar(
   return dateKeyOfDay(day)
 }
 
+/** The last day of a bar. One of a week or longer bears the date of its first day. */
+export function closingDateOf(series: ChosenSeries, bar: Pick<MarketBar, 'startMs' | 'endMs'>): string {
+  const isLonger = getMinutes(series.interval) > MINUTES_PER_DAY
+  return isLonger ? dateKeyOfDay(series.instrument.schedule.tradingDayOf(bar.endMs - 1)) : dateOfBar(series, bar)
+}
+
 /** The end of the bar, or of what it holds by now when that end still lies ahead. */
 export function lastTradedUntil(
   markets: MarketMoment,

@@ -21,7 +21,14 @@ import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instr
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
-import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg, isDailyOrLonger } from './chosenSeries.ts'
+import {
+  chooseSeries,
+  type ChosenSeries,
+  closingDateOf,
+  dateOfBar,
+  instrumentIdArg,
+  isDailyOrLonger,
+} from './chosenSeries.ts'
 import { indicatorParamsArg, indicatorParamsWith } from './indicatorParams.ts'
 
 const { AnswerChartData: CHART } = AGENT_SCHEMA_LIMITS
@@ -73,7 +80,7 @@ export const readIndicator = defineTool({
     const { toDate = '9999' } = wanted
     const bars = markets
       .newestBars(instrument, interval, READ_BARS, adjustment)
-      .filter((bar) => markets.isClosed(bar) && dateOfBar(series, bar) <= toDate)
+      .filter((bar) => markets.isClosed(bar) && closingDateOf(series, bar) <= toDate)
     if (bars.length === 0) throw new ToolRefusal('no_bars')
 
     const { values } = indicatorEngine.calculate(meta.type, toColumns(bars), params, instrument.displaySymbol)
@@ -117,7 +124,7 @@ export const readIndicator = defineTool({
       params,
       lines,
       decimals,
-      date: dateOfBar(series, last),
+      date: closingDateOf(series, last),
       close: last.close,
       evidenceId: evidence.id,
     }

@@ -49,6 +49,17 @@ test('a book whose trading is over is that of its day', async () => {
   expect(turn.answerBlocks![0]!.serverNotes).toContainEqual({ code: 'stale_source' })
 })
 
+test.each([
+  { asked: 'How is the market today?', told: /at the close of 2026-12-25\.$/m },
+  { asked: '半导体板块怎么样', told: /2026-12-25/ },
+  { asked: 'How did AAPL do last night?', told: /on 2026-12-24 / },
+  // The week of 11-30 had not ended by then.
+  { asked: 'What was the weekly RSI last month?', told: /at the close of 2026-11-27/ },
+])('"$asked" is answered with the day of its figures', async ({ asked, told }) => {
+  const turn = await agent.answer(question({ question: asked, context: chartOf(services, '600519.SH') }))
+  expect(turn.answer.interpretation).toMatch(told)
+})
+
 test('the candles of a mainland share count its volume in lots, as its quote does', async () => {
   const context = chartOf(services, '600519.SH')
   const read = async (asked: string) =>
