@@ -8,6 +8,7 @@ import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/trainin
 import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
+import { directionOf } from '#features/training/quick/quickMoves.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -154,4 +155,18 @@ test('a question that is tried again has all its bars, from the one on which it 
   dock.playback.stepForward()
   await redoQuestion(dock)
   expect(dock.run).toMatchObject({ mode: 'practice', cursor: startIndex, source: { candles: source.candles } })
+})
+
+test('from whatever is held, the slider leads to the size and the side that it shows', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock()
+  for (const wanted of [50, 80, 20, -40, -10, -100, 30]) {
+    await dock.stableQuickTarget(wanted)
+    const { side, size } = dock.run!.position!
+    expect({ side, percent: Math.round(100 * size), shown: directionOf(dock.run!) }).toEqual({
+      side: wanted > 0 ? 'long' : 'short',
+      percent: Math.abs(wanted),
+      shown: wanted,
+    })
+  }
 })

@@ -29,6 +29,8 @@ test('a planned trade is told with its plan, its edits and what became of it', (
       planEdits: 0,
       exit: expect.objectContaining({ price: 9.8, reason: 'stop' }),
       accountReturnPct: -1,
+      mfePct: 6,
+      maePct: -2,
       ops: [expect.objectContaining({ kind: 'amend', stop: 9.8, target: 11 })],
     }),
   ])

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
@@ -10,6 +12,7 @@ import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetri
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { DrillRecord, DrillReview } from '#packages/core/wire/drills.ts'
 import { buildReviewTimeline } from './buildReviewTimeline.ts'
+import { buildReviewTradeMarks, formatReviewOpCaption } from './reviewModel.ts'
 
 /** A small generator with a seed, so that a failure can be repeated. */
 function randomOf(seed: number) {
@@ -135,6 +138,31 @@ test('the last words on a bar are about the trade that ended there, with what it
     ['scale_order_placed', 0.25],
     ['scale_order_dropped', undefined],
     ['exit', 0.5],
+  ])
+})
+
+test('a short is sold first, and each step of it is told with its own figures', async () => {
+  await speak('en')
+  const plan = { side: 'short', entryCents: 1000, stopCents: 1100, targetCents: 800, size: 0.5 } as const
+  const bars = [10, 10, 9, 9].map((price): TestBar => [price, price, price, price])
+  const step = { type: 'advance' } as const
+  const run = play(
+    openTestRun(bars),
+    { type: 'set_plan', plan: { ...plan, entryMode: 'next_open' } },
+    step,
+    step,
+    { type: 'reduce', fraction: 0.5 },
+    { type: 'finish' },
+  )
+  const { source, ...state } = run
+  const record = { ...summarizeTrainingRound(run), roundNo: 1, plan: run.plan, events: run.events }
+  const timeline = buildReviewTimeline(reviewOf([record], state, source.candles))
+  expect(buildReviewTradeMarks(timeline).map(({ action }) => action)).toEqual(['sell', 'buy', 'buy'])
+  expect(timeline.ops.map((op) => formatReviewOpCaption(op, timeline, t))).toEqual([
+    'Bar 1: plan short at the next open, stop 11.00, target 8.00',
+    'Bar 2: Short 50% at 10.00',
+    'Bar 3: reduce 25% at 9.00',
+    'Bar 3: closed at 9.00 +5.00%',
   ])
 })
 

@@ -3,10 +3,13 @@ import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { useTrainingDock } from '#features/training/dock/trainingDocks.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { finishLeftQuestion } from '#features/training/session/drillQueue.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { DrillSessionView } from '#packages/core/wire/drills.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { requestTrainingQuestion } from './dealing.ts'
+import { filterTrainingBoard, trainingStockCandidates } from './startLocalQuestion.ts'
 import { startServerDrill } from './startServerDrill.ts'
+import type { TrainingBoard } from './trainingSettings.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -40,4 +43,17 @@ test.each([
   expect(dispose).not.toHaveBeenCalled()
   release()
   useTrainingDock.setState({ dock: null })
+})
+
+test('a question is dealt from the chosen board, and never about the stock on the chart', () => {
+  const stocks = ['600000', '688001', '300001', '600519'].map((code): StockInfo => {
+    return { code, name: code, market: code.startsWith('3') ? 'SZ' : 'SH', type: 'stock' }
+  })
+  const candidates = trainingStockCandidates([...stocks, stocks[0]!], stocks[3]!)
+  const codesOf = (board: TrainingBoard) => filterTrainingBoard(candidates, board).map(({ code }) => code)
+  expect({ random: codesOf('random'), main: codesOf('main'), star: codesOf('star') }).toEqual({
+    random: ['600000', '688001', '300001'],
+    main: ['600000'],
+    star: ['688001'],
+  })
 })
