@@ -1,7 +1,8 @@
 // The feed with the real stream client, against the real data service on a fake clock.
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { beijing, connectDataService, listedStock, pass } from '#market-data/dataService.testing.ts'
-import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import type { RealtimeTick } from '#market-data/live/events/streamRecords.ts'
+import { realtimeDataManager, type RealtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -131,4 +132,28 @@ test('in an open market, what stays away is missed, and a retry brings it', asyn
   feed.retry()
   await pass(30 * SECOND_MS)
   expect(feed.getView()).toMatchObject({ depthTimedOut: false, tradesTimedOut: false, hasDepthData: true })
+})
+
+test('a trade is large from five times the average on, and very large from fifteen', () => {
+  let take = (_tick: RealtimeTick) => {}
+  const ignore = () => () => {}
+  const live = {
+    ...{ subscribe: ignore, unsubscribe: ignore, subscribeChannel: ignore, unsubscribeChannel: ignore },
+    ...{ addDepthListener: ignore, addOrderFlowListener: ignore, addDerivedListener: ignore },
+    addTickListener(listener: typeof take) {
+      take = listener
+      return () => {}
+    },
+  } as unknown as RealtimeDataManager
+  const feed = new OrderFlowFeed({ code: 'BTC/USDT', name: '', market: 'FX', type: 'crypto' }, live)
+  onTestFinished(feed.subscribe(() => {}))
+  const volumes = [...Array.from({ length: 10 }, () => 1), 4.9, 7, 28]
+  volumes.forEach((volume, i) => {
+    const tick = { code: 'BTC/USDT', seq: `${i}`, tick_time: `${Date.now()}`, price: '10', volume: `${volume}` }
+    take({ ...tick, instrumentId: '', turnover: '1', trade_direction: 1 })
+  })
+  expect(feed.getView().largeOrders.map(({ volume, tier }) => [volume, tier])).toEqual([
+    [28, 'xlarge'],
+    [7, 'large'],
+  ])
 })

@@ -170,14 +170,17 @@ test.each([
   expect(entries.toSorted((a, b) => compareDailyEntries(a, b, key)).map(({ entryId }) => entryId)).toEqual(order)
 })
 
-test.each<{ filter: DailyFilter; pool: LimitPoolState; passes: boolean }>([
+test.each<{ filter: DailyFilter; pool: LimitPoolState; metrics?: DragonItem['metrics']; passes: boolean }>([
   { filter: 'limit-up', pool: poolOf(DAY, 'a', 'U', 2), passes: true },
   { filter: 'limit-up', pool: poolOf('2026-03-02', 'A', 'U', 2), passes: false },
   { filter: 'limit-down', pool: poolOf(DAY, 'A', 'U', 1), passes: false },
   { filter: 'watchlist', pool: NO_LIMIT_POOL, passes: true },
   { filter: 'inst-buy', pool: NO_LIMIT_POOL, passes: false },
-])('$filter with the pool of $pool.tradeDate', ({ filter, pool, passes }) => {
-  const [entry] = viewsOf([listing('A', {})], pool)
+  { filter: 'inst-buy', pool: NO_LIMIT_POOL, metrics: { institutionNetBuy: 5 }, passes: true },
+  { filter: 'net-buy', pool: NO_LIMIT_POOL, metrics: { netBuy: 5 }, passes: true },
+  { filter: 'net-buy', pool: NO_LIMIT_POOL, metrics: { netBuy: -5 }, passes: false },
+])('$filter with the pool of $pool.tradeDate and $metrics', ({ filter, pool, metrics = {}, passes }) => {
+  const [entry] = viewsOf([listing('A', metrics)], pool)
   expect(matchesDailyFilter(entry!, computeDragonSignals(entry!), filter, new Set(['A']))).toBe(passes)
 })
 

@@ -9,7 +9,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { requestTrainingQuestion } from './dealing.ts'
 import { filterTrainingBoard, trainingStockCandidates } from './startLocalQuestion.ts'
 import { startServerDrill } from './startServerDrill.ts'
-import type { TrainingBoard } from './trainingSettings.ts'
+import { isValidQuestionBars, type TrainingBoard } from './trainingSettings.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -56,4 +56,8 @@ test('a question is dealt from the chosen board, and never about the stock on th
     main: ['600000'],
     star: ['688001'],
   })
+})
+
+test('the shortest and the longest question can be chosen', () => {
+  expect([4, 5, 500, 501, 20.5].map(isValidQuestionBars)).toEqual([false, true, true, false, false])
 })
