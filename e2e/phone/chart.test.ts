@@ -17,6 +17,11 @@ test('a chart of 90 minutes, a second stock over it, and its quote', async () =>
   await page.goBack()
   await page.goBack()
 
+  const [change, sign] = await page
+    .locator('.headline-price')
+    .evaluate((price) => [price.lastElementChild!.textContent, price.dataset['sign']])
+  // A change too small to be written has a colour, but no sign.
+  expect(['+ 1', '− -1', '0 1', '0 0', '0 -1']).toContain(`${change?.[0]} ${sign}`)
   await pressRow(page, 'market')
   const view = page.getByRole('dialog', { name: 'Lanchuan Spirits' })
   await view.getByText('Prev close').waitFor()
