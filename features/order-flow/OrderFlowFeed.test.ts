@@ -138,8 +138,13 @@ test('a trade is large from five times the average on, and very large from fifte
   let take = (_tick: RealtimeTick) => {}
   const ignore = () => () => {}
   const live = {
-    ...{ subscribe: ignore, unsubscribe: ignore, subscribeChannel: ignore, unsubscribeChannel: ignore },
-    ...{ addDepthListener: ignore, addOrderFlowListener: ignore, addDerivedListener: ignore },
+    subscribe: ignore,
+    unsubscribe: ignore,
+    subscribeChannel: ignore,
+    unsubscribeChannel: ignore,
+    addDepthListener: ignore,
+    addOrderFlowListener: ignore,
+    addDerivedListener: ignore,
     addTickListener(listener: typeof take) {
       take = listener
       return () => {}
