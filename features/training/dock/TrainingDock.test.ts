@@ -170,3 +170,17 @@ test('from whatever is held, the slider leads to the size and the side that it s
     })
   }
 })
+
+test.each([
+  { kind: 'add', percent: 80 },
+  { kind: 'reduce', percent: 20 },
+  { kind: 'reduce', percent: 0 },
+] as const)('to $kind to $percent % leaves that much of the account in the trade', async ({ kind, percent }) => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock()
+  await dock.stableQuickTarget(50)
+  dock.scale.stableToggleScale(kind)
+  dock.scale.view.setState({ scaleTarget: percent })
+  await dock.scale.stableSubmitScale()
+  expect(directionOf(dock.run!)).toBe(percent)
+})
