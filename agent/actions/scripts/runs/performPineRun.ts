@@ -15,7 +15,7 @@ import { chartTimeframeOf, followedStock } from '#state/workspace/symbols/chartS
 interface OrderedRun {
   turn: ActionTurn
   script: StudioScript
-  run: Pick<PineRun, 'sourceSha256' | 'kind' | 'target' | 'mode'>
+  run: Pick<PineRun, 'sourceSha256' | 'target' | 'mode'>
   objectId: string
   signal: AbortSignal
 }

@@ -29,7 +29,6 @@ test('an indicator that calls an unknown function says so beside its empty value
   const { plots, warnings } = await runPineSandbox({
     ...run,
     code: '//@version=5\nindicator("Mine")\nplot(ta.foo(close), "Foo")',
-    kind: 'indicator',
     symbol: { code: 'AAPL', name: 'Apple', market: 'US', type: 'stock' },
   })
   expect({ plots, warnings }).toEqual({
@@ -51,7 +50,7 @@ if bar_index % 4 == 0
 if bar_index % 4 == 2
     strategy.entry("S", strategy.short)`
   const figures = async (shown = chart) => {
-    const order = { ...run, code, kind: 'strategy', symbol: listedStock('600519.SH'), chart: shown } as const
+    const order = { ...run, code, symbol: listedStock('600519.SH'), chart: shown } as const
     const { barCount, backtest } = await within(LIMIT_MS, runPineSandbox(order))
     return { barCount, trades: backtest?.totalTrades }
   }

@@ -8,6 +8,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { engineWarningsOf } from '#scripts/run/engineWarnings.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
@@ -20,7 +21,7 @@ import { backtestFiguresOf, cutNotes, plotsOf, runErrorOf, runErrorsOf, statusOf
 /** Loading the code and the history counts as well, which takes a slow network some seconds. */
 const DEFAULT_TIMEOUT_MS = 30 * SECOND_MS
 
-interface SandboxRun extends Pick<PineRun, 'sourceSha256' | 'kind' | 'mode'> {
+interface SandboxRun extends Pick<PineRun, 'sourceSha256' | 'mode'> {
   signal: AbortSignal
   code: string
   /** Undefined while it has no bars. */
@@ -48,7 +49,10 @@ export async function runPineSandbox(run: SandboxRun): Promise<PineRunResult> {
   const deadline = AbortSignal.timeout(timeoutMs)
   const either = AbortSignal.any([signal, deadline])
   try {
-    const found = await (run.kind === 'strategy' ? backtest : runIndicator)({ ...run, signal: either }, chart)
+    const found = await (detectScriptKind(run.code) === 'strategy' ? backtest : runIndicator)(
+      { ...run, signal: either },
+      chart,
+    )
     throwIfAborted(either)
     return resultOf(found)
   } catch (failure) {
