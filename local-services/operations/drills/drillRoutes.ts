@@ -29,12 +29,19 @@ export function addDrillRoutes(api: Api, operations: Operations): void {
   const callerOf = ({ session, docs }: SignedInCall) => ({ userId: session.userId, docs })
   const idOf = ({ params }: SignedInCall) => params['id']!
 
+  /** A round that has begun can be played to its end. */
+  const options = { isAlwaysStored: true }
   const add = (method: 'GET' | 'POST', path: string, handle: (call: SignedInCall) => unknown) =>
-    api.signedInWithWait(method, path, async (call) => {
-      await closings.settle()
-      await drills.sessions.prepare(callerOf(call), Turns.of(call.context), call.params['id'])
-      return () => handle(call)
-    })
+    api.signedInWithWait(
+      method,
+      path,
+      async (call) => {
+        await closings.settle()
+        await drills.sessions.prepare(callerOf(call), Turns.of(call.context), call.params['id'])
+        return () => handle(call)
+      },
+      options,
+    )
 
   const profile = `${ROUTES.drills}/me/profile`
   api.signedIn('GET', profile, ({ docs }) => profiles.read(docs))

@@ -40,6 +40,13 @@ test('a question is played, goes on after a reload, and then tells what it was',
   expect(await player.outcome('/finish', { reason: 'manual' })).toBe('409 drill_finished')
 })
 
+test('a question that has begun is played to its end when the account becomes full', async () => {
+  const player = await Player.start(services, { questionDays: 5 })
+  services.operations.database.run('UPDATE countedBytes SET bytes = ?', 2 ** 31)
+  await player.step([player.buy()])
+  expect(await player.outcome('/finish', { reason: 'manual' })).toBe('ok')
+})
+
 test('nothing that a running question says names the instrument, a true date or the future', async () => {
   const player = await Player.start(services, { questionDays: 5 })
   const shown = new Map<number, Candle>()
