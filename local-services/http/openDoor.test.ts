@@ -8,7 +8,11 @@ import { serveOnLoopback } from './serveOnLoopback.ts'
 async function start() {
   const app = new Hono()
   const atWork: { party: string; answer: () => void }[] = []
-  const findParty = ({ req }: { req: { path: string } }) => req.path.slice(1)
+  let arrivals = 0
+  const findParty = ({ req }: { req: { path: string } }) => {
+    arrivals++
+    return req.path.slice(1)
+  }
   app.use(openDoor({ findParty, refuse: (context) => context.text('', 429) }))
   app.get('/:party', async (context) => {
     await new Promise<void>((answer) => atWork.push({ party: context.req.param('party'), answer }))
@@ -23,13 +27,21 @@ async function start() {
       ({ status }) => status,
       () => 'left',
     )
-  return { ask, atWork, partiesAtWork: () => atWork.map(({ party }) => party) }
+  /** Lets go what is at work, and what gets its place, until these are answered. */
+  const finish = async (requests: ReturnType<typeof ask>[]) => {
+    const answers: unknown[] = []
+    for (const request of requests) void request.then((answer) => answers.push(answer))
+    const letGo = () => atWork.splice(0).forEach(({ answer }) => answer())
+    await expect.poll(() => (letGo(), answers.length)).toBe(requests.length)
+    return new Set(answers)
+  }
+  return { ask, atWork, finish, arrivals: () => arrivals, partiesAtWork: () => atWork.map(({ party }) => party) }
 }
 
 const many = <Item>(length: number, make: () => Item) => Array.from({ length }, make)
 
 test('an account has 32 requests at work while others are served, and those that have left free their places', async () => {
-  const { ask, atWork, partiesAtWork } = await start()
+  const { ask, atWork, finish, partiesAtWork } = await start()
   const leaving = new AbortController()
   const left = many(8, () => ask('ann', leaving.signal))
   await expect.poll(() => atWork.length).toBe(8)
@@ -43,26 +55,21 @@ test('an account has 32 requests at work while others are served, and those that
 
   leaving.abort()
   expect(new Set(await Promise.all(left))).toEqual(new Set(['left']))
-  while (atWork.length > 0) {
-    atWork.shift()!.answer()
-    await new Promise((resolve) => setTimeout(resolve))
-  }
-  expect(new Set(await Promise.all(asked))).toEqual(new Set([200]))
+  expect(await finish(asked)).toEqual(new Set([200]))
 })
 
 test('of more than a thousand waiting requests, the oldest are refused', async () => {
-  const { ask, atWork } = await start()
+  const { ask, atWork, finish, arrivals } = await start()
   const working = many(32, () => ask('ann'))
   await expect.poll(() => atWork.length).toBe(32)
   const oldest = ask('ann')
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  await expect.poll(arrivals).toBe(33)
   const leaving = new AbortController()
   const flood = many(1000, () => ask('ann', leaving.signal))
   expect(await oldest).toBe(429)
   leaving.abort()
   await Promise.all(flood)
-  for (const { answer } of atWork) answer()
-  expect(new Set(await Promise.all(working))).toEqual(new Set([200]))
+  expect(await finish(working)).toEqual(new Set([200]))
 })
 
 test('what a client has sent before it left is still stored', async () => {
