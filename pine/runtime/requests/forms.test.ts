@@ -99,15 +99,27 @@ test.each([
   ['ta.sma(close, bar_index > 9 ? 5 : 3)', 1],
   ['math.sum(close, 3)', 1],
   ['syminfo.mintick', 1],
-  ['x = close\nx += 1\nx', 3],
-  ['x = 0\nif close > open\n    x := 1\nx', 4],
   ['x = 0.0\nx := nz(x[1]) + close\nx', 3],
   ['var x = 0.0\nx := close > open ? close : x\nx', 3],
-  ['x = switch\n    close > open => 1\n    => 2\nx', 4],
-  ['[x, y] = ta.supertrend(3, 10)\ny', 2],
   ['type T\n    float a\nt = T.new(close)\nt.a', 4],
   ['f(a) =>\n    s = nz(s[1]) + a\n    s\nf(close)', 4],
   ['f(a) =>\n    var s = 0.0\n    s += a\n    s\nf(close)', 5],
   ['f(a) =>\n    s = 0.0\n    for i = 0 to 2\n        s += a[i]\n    s\nf(close)', 6],
   ['method twice(float a) => a * 2\nclose.twice()', 2],
-])('%s is told', (form, line) => expect(compare(form)).toMatchObject({ lines: [line], errors: [] }))
+])('%s is na, and told', (form, line) => {
+  const { atEndOfWeek, lines, errors } = compare(form)
+  expect({ values: new Set(atEndOfWeek.flat()), lines, errors }).toEqual({
+    values: new Set([NaN]),
+    lines: [line],
+    errors: [],
+  })
+})
+
+test.each([
+  ['x = close\nx += 1\nx', 3],
+  ['x = 0\nif close > open\n    x := 1\nx', 4],
+  ['x = switch\n    close > open => 1\n    => 2\nx', 4],
+  ['[x, y] = ta.supertrend(3, 10)\ny', 2],
+])('%s has the value of the chart’s own bar, which is told', (form, line) => {
+  expect(compare(form)).toMatchObject({ lines: [line], errors: [] })
+})
