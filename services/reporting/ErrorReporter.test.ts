@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { writeServiceOrigins } from '#packages/core/desktop/serviceOrigins.ts'
 import type { ErrorReport } from '#packages/core/wire/operationsRoutes.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
 import type { ErrorRecord } from './errorRecords.ts'
@@ -107,4 +108,15 @@ test.each([
   ['file://', '', ''],
 ])('a page at %s with the service at "%s" reports to "%s"', (pageOrigin, service, endpoint) => {
   expect(buildErrorReportEndpoint(pageOrigin, service)).toBe(endpoint)
+})
+
+test('a desktop page, whose own address leads nowhere, reports to the service that the host names', async () => {
+  const content = writeServiceOrigins({ operations: 'https://api.example', data: 'https://data.example' })
+  vi.stubGlobal('document', { querySelector: () => ({ getAttribute: () => content }) })
+  vi.stubGlobal('location', new URL('https://kestrune.localhost/'))
+  // A page reads its host once, when its code loads. The tests after this one load theirs anew.
+  vi.resetModules()
+  onTestFinished(() => void vi.unstubAllGlobals().resetModules())
+  const desktop = await import('./ErrorReporter.ts')
+  expect(desktop.resolveErrorReportEndpoint()).toBe('https://api.example/api/v1/client-errors/report')
 })
