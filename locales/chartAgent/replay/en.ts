@@ -14,5 +14,5 @@ export default {
   actionIncompatible:
     'This answer was not written at or before the current replay point, so it cannot be applied to the chart during replay.',
   toolUnavailable: 'Not available in replay',
-  answerHidden: 'This answer knows what comes later. It shows again when the replay ends.',
+  answerHidden: 'This answer knows what comes later. It shows again on the live chart.',
 }

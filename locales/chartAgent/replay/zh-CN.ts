@@ -10,5 +10,5 @@ export default {
   modeUnavailable: '回放中无法运行脚本和预警。请在回放结束后重试。',
   actionIncompatible: '这个回答晚于当前回放位置，因此回放期间无法应用到图表。',
   toolUnavailable: '回放中不可用',
-  answerHidden: '这个回答涉及回放之后的行情，回放结束后再显示。',
+  answerHidden: '这个回答涉及后面的行情，回到实时行情后再显示。',
 }

@@ -10,5 +10,5 @@ export default {
   modeUnavailable: '回放中無法執行腳本與警示。請在回放結束後重試。',
   actionIncompatible: '這個回答晚於目前回放位置，因此回放期間無法套用到圖表。',
   toolUnavailable: '回放中不可用',
-  answerHidden: '這個回答涉及回放之後的行情，回放結束後再顯示。',
+  answerHidden: '這個回答涉及後面的行情，回到即時行情後再顯示。',
 }

@@ -19,7 +19,7 @@ export default {
   breadthBroadRise: 'Most stocks rose',
   breadthWeakSplit: 'More stocks fell than rose',
   breadthStrongSplit: 'More stocks rose than fell',
-  breadthBalanced: 'As many rose as fell',
+  breadthBalanced: 'About as many rose as fell',
   breadthUpPercent: '{value}% rose',
   breadthDownPercent: '{value}% fell',
   up: 'Up',

@@ -10,6 +10,7 @@ import { defineTool } from './AgentTool.ts'
 
 const MAX_CANDIDATES = 5
 const NOT_CHINESE = /^[^\p{Script=Han}]+$/u
+const PLURAL = /^[a-z]{3,}[^s]s$/
 const MAX_NAMES = AGENT_SCHEMA_LIMITS.Turn.targetClarifications.maxItems
 
 const args = z.object({
@@ -53,11 +54,12 @@ export function matchName(catalogue: Catalogue, name: string): readonly Instrume
   const coin = lookUp(catalogue, `${name}/USDT`)
   if (coin.length > 0) return coin
   const text = lowerText(name)
-  return withoutOtherVenues(
-    searchCatalogue(catalogue, text).filter(({ displaySymbol, names }) =>
-      [displaySymbol, names.zh, names.en].some((spelling) => beginsWordOf(spelling.toLowerCase(), text)),
-    ),
+  const begun = searchCatalogue(catalogue, text).filter(({ displaySymbol, names }) =>
+    [displaySymbol, names.zh, names.en].some((spelling) => beginsWordOf(spelling.toLowerCase(), text)),
   )
+  if (begun.length > 0 || !PLURAL.test(text)) return withoutOtherVenues(begun)
+  // "Euros" and "bitcoins", but "banks" names no single bank.
+  return matchName(catalogue, text.slice(0, -1)).filter(({ type }) => type === 'forex' || type === 'crypto')
 }
 
 /** Chinese has no spaces, so there a name may stand anywhere in a longer one. */
