@@ -352,6 +352,22 @@ describe('a chart window', () => {
     return { device, main, chart, stored, openMain }
   }
 
+  test('follows a switch of the main window whose change it hears of before the host has stored it', async () => {
+    const { device, manager: main } = open(new TestDevice('desktop'))
+    await main.persist('chartSyncEnabled', true)
+    const tab = device.openTab()
+    const chart = new PersistenceManager(tab, () => true)
+    let followed: unknown
+    const follow = async () => (followed = await chart.load('chartSyncEnabled'))
+    onTestFinished(tab.entries.onChangeElsewhere(() => void follow()))
+    const release = device.database.holdWrites()
+    const stored = main.persist('chartSyncEnabled', false)
+    await expect.poll(() => followed).toBe(true)
+    release()
+    await stored
+    await expect.poll(() => followed).toBe(false)
+  })
+
   test('has its changes stored by the main window, also one that is only opened later', async () => {
     const { device, main, chart, stored, openMain } = openBeside()
     await main.persist('chartTemplates', named('kept', 'deleted in the chart window', 'deleted in the main window'))

@@ -3,7 +3,7 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { fromStoredForm, toStoredForm } from '#packages/core/storage/storedForm.ts'
+import { fromStoredForm, toStoredForm, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import { createMemoryStorage, openPageStorage, type PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter, MemoryStorageAdapter } from './adapters/StorageAdapter.ts'
@@ -390,7 +390,8 @@ export class PersistenceManager {
       // A page hide may have buffered a newer value meanwhile.
       if (buffered !== null && buffered === this.copies.bufferText(address)) this.copies.removeBuffer(address)
       if (!isShadowed) this.markDirty({ ...address, intent })
-      if (!isShadowed) this.copies.tellOtherWindows(address)
+      // Without a time, the shadow copy can't win against the value that the host had when other windows heard of it.
+      if (!isShadowed || updateTimeOf(stored) === 0) this.copies.tellOtherWindows(address)
     } catch (error) {
       if (error instanceof NamespaceChangedError) log.error('persist dropped (namespace changed):', key)
       else log.error('persist failed:', key, error)
