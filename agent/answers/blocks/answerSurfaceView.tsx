@@ -1,6 +1,7 @@
 // Turns a checked surface into the components that show it.
 import type { ReactNode } from 'react'
 import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
+import { commonPriceDecimals } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
@@ -158,7 +159,10 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
   const { lang, t } = context
   const { instrumentId, name, at, session, delayed } = quote
   const text = (key: string) => t(`chartAgent.answerBlocks.quote.${key}`)
-  const stat = (key: 'open' | 'high' | 'low' | 'prevClose' | 'volume' | 'amount', format = PRICE_FORMAT) => ({
+  const { last, open, high, low, prevClose } = quote
+  const digits = commonPriceDecimals([last, open, high, low, prevClose].map(({ value }) => value))
+  const price: AnswerFormat = { ...PRICE_FORMAT, digits }
+  const stat = (key: 'open' | 'high' | 'low' | 'prevClose' | 'volume' | 'amount', format = price) => ({
     label: text(key),
     cell: formatBoundAnswerCell(quote[key], format, lang),
     hint: boundHint(quote[key], context),
@@ -167,8 +171,8 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
     <AnswerQuoteCardView
       name={name}
       code={instrumentCodeOf(instrumentId)}
-      last={formatBoundAnswerCell(quote.last, PRICE_FORMAT, lang)}
-      change={formatBoundAnswerCell(quote.change, SIGNED_PRICE, lang)}
+      last={formatBoundAnswerCell(last, price, lang)}
+      change={formatBoundAnswerCell(quote.change, { ...SIGNED_PRICE, digits }, lang)}
       changePct={formatBoundAnswerCell(quote.changePct, SIGNED_PERCENT, lang)}
       priceLabels={{ last: text('last'), change: text('change'), changePct: text('changePct') }}
       stats={[

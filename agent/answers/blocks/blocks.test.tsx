@@ -55,6 +55,16 @@ test('a surface that fails while it renders leaves the enlarged block with its t
   logged.mockRestore()
 })
 
+test('the prices of a quote have the same decimals', async () => {
+  const { quote } = BLOCKS.quote_card.a2ui['dataModel'] as { quote: object }
+  const prices = { last: bound(0.0000312), open: bound(0.00003146), change: bound(-2.6e-7) }
+  await show(
+    blockWith('quote_card', [{ component: 'QuoteCard', data: { path: '/quote' } }], { quote: { ...quote, ...prices } }),
+  )
+  await expect.element(page.getByRole('img', { name: 'Last 0.00003120' })).toBeVisible()
+  await expect.element(page.getByText('−0.00000026')).toBeVisible()
+})
+
 test('a table has every column, and its dialog closes for an instrument and opens no source beneath it', async () => {
   await show(BLOCKS.table)
   await expect.poll(() => textsOf('columnheader')).toContain('Turnover')

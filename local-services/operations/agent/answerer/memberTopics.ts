@@ -52,7 +52,7 @@ export const holdingsTopic: Topic = {
       '我的持仓|持仓盈亏|持仓收益|持仓赚|持仓亏|持仓今天|持仓昨天|(?<![构金向东])持仓怎么样|(?<![构金向东])持仓情况|我的仓位|我赚了|我亏了|赚了多少|亏了多少|我的盈亏|我的收益|我的交易|成本价|浮盈|浮亏',
     'zh-TW':
       '我的持股|持股損益|持股報酬|持股賺|持股虧|持股今天|持股昨天|(?<![構金人向東])持股怎麼樣|(?<![構金人向東])持股情況|我的部位|我賺了|我虧了|賺了多少|虧了多少|我的損益|我的報酬|我的交易|成本價',
-    en: 'my holdings|my positions|my position|my portfolio|my profit|my profits|my loss|my losses|my p&l|my pnl|how much have i made|how much did i make|how much have i lost|am i up|am i down|my trades|my trading|how much money|what do i own|what do i hold',
+    en: 'my holdings|my positions|my position|my portfolio|my profit|my profits|my loss|my losses|my p&l|my pnl|how much have i made|how much did i make|how much did i lose|how much did i earn|how much did i gain|did i make money|did i lose money|how much have i lost|am i up|am i down|my trades|my trading|how much money|what do i own|what do i hold',
     ja: '保有銘柄|保有株|私の損益|含み益|含み損',
     ko: '내 보유|보유 종목|내 손익|내 수익|내 포트폴리오',
   },
@@ -68,8 +68,13 @@ export const holdingsTopic: Topic = {
     const { holdings, dayProfits = [] } = (await answering.use('read_review_workspace', {})) ?? {}
     if (!holdings) return tellUnreadable(answering)
     const days = answering.details.daysOf({ schedule: MAINLAND })
-    const asksToday = days !== undefined && !days.areOver && days.fromDate === days.toDate
-    if (asksToday && holdings.length + dayProfits.length > 0) return tellDay(answering, dayProfits)
+    // On a Saturday, the last trading day is yesterday.
+    const isLastDay = dayProfits.length > 0 && dayProfits.every(({ date }) => date === days?.toDate)
+    const asksLastDay = days?.fromDate === days?.toDate && (isLastDay || days?.areOver === false)
+    if (asksLastDay && holdings.length + dayProfits.length > 0) {
+      answering.details.take('days')
+      return tellDay(answering, dayProfits)
+    }
     if (holdings.length === 0) return answering.write(HOLDINGS.none[language])
     const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
     const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)
