@@ -108,4 +108,7 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
   await plan.getByText(today, { exact: true }).waitFor()
   await plan.getByText(value).waitFor()
   await plan.getByText(percent, { exact: true }).waitFor()
+  // It trades at night, so its last final price is that of the day before.
+  const foreign = plan.locator('.plan-side__held', { hasText: 'Qiaomo Software' })
+  await foreign.getByText('+0.00%').waitFor()
 })

@@ -105,7 +105,13 @@ test.each([
     account: 'fresh' as const,
     timeframe: '5m',
     begin: startArena,
-    asked: { 'another instrument': LEAVE_ARENA, 'a replay': null, 'the end of training': LEAVE_ARENA },
+    asked: {
+      'the intraday view': null,
+      'another price adjustment': null,
+      'another instrument': LEAVE_ARENA,
+      'a replay': null,
+      'the end of training': LEAVE_ARENA,
+    },
   },
 ])('no road away from $question loses its trade', async ({ account, timeframe, begin, asked }) => {
   const page = await openProduct('/', {
