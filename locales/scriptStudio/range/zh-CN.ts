@@ -1,7 +1,7 @@
 export default {
   day: '1天',
   fiveDays: '5天',
-  month: '1月',
+  month: '1个月',
   threeMonths: '3个月',
   sixMonths: '6个月',
   yearToDate: 'YTD',
