@@ -23,6 +23,8 @@ export async function chooseFromMenu(page: Page, rowId: string, item: string | R
 
 /** Presses a row's button, wherever the frame has it. A phone keeps some in the sheet "More" of its chart. */
 export async function pressRow(page: Page, rowId: string): Promise<void> {
+  // The frame comes after the first bars.
+  await page.locator('[data-row]:visible, [data-guide-target="more-btn"]:visible').first().waitFor()
   const button = page.locator(`[data-row="${rowId}"]:visible`)
   if ((await button.count()) === 0) {
     if (!(await page.locator('[data-guide-target="more-btn"]').isVisible()))
