@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest'
 import type { ChartWatchlistEdit, ChartWindowView } from '#packages/core/desktop/chartWindows.ts'
 import type { HostBridge } from '#packages/core/desktop/HostBridge.ts'
+import { handleCreateGroup } from '#features/watchlist/groups/groupCommands.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { requestChartWindowOpen } from './openChartWindow.ts'
 import { startChartWatchlistSnapshotSync } from './watchlistOfChartWindows.ts'
@@ -55,4 +57,16 @@ test.each([
   onTestFinished(startChartWatchlistSnapshotSync())
   edits.forEach(carryOut)
   expect(shown()).toEqual(order)
+})
+
+test('a group that is made in a chart window is the active one as soon as the main window lists it', async () => {
+  provideBridge({ chartWatchlistEdit: () => {} })
+  const [old, created] = ['Old', 'New'].map((name) => ({ id: name, name, color: '#123456' }))
+  await openWorkspace(deviceWith({ watchlistGroups: [old] }))
+  installChartWindowWatchlistProxy()
+  const before = workspace().watchlistActiveGroup
+  handleCreateGroup('New')
+  expect(workspace().watchlistActiveGroup).toBe(before)
+  useAppStore.setState({ watchlistGroups: [old!, created!] })
+  expect(workspace().watchlistActiveGroup).toBe('New')
 })
