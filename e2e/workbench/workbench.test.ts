@@ -165,7 +165,9 @@ test('a key that is pressed before the frame has loaded waits for it', async () 
     },
   })
   await waitForSeries(page)
-  await page.keyboard.press('F8')
+  // The second is the repeat of a key that is held down, which must not change the timeframe again.
+  await page.keyboard.down('F8')
+  await page.keyboard.down('F8')
   letLoad()
   await waitForSeries(page, { timeframe: '1w' })
 })

@@ -4,7 +4,6 @@ import { classNames } from '#app/kit/classNames.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
-import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
@@ -33,7 +32,6 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
 
 export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow; className?: string }) {
   const { t } = useI18n()
-  const mayLoad = useIsPastFirstBars()
   const placeholder = (
     <div>
       <PanelHeader title={t(labelKey)} />
@@ -43,7 +41,7 @@ export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow;
   return (
     <aside id={PANE_ELEMENT_ID} className={classNames('pane', className)} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id}>
-        <LateBoundary screen={pane} mayLoad={mayLoad} fallback={placeholder}>
+        <LateBoundary screen={pane} fallback={placeholder}>
           <pane.Component />
         </LateBoundary>
       </PaneErrorBoundary>

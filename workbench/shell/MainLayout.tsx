@@ -3,6 +3,7 @@ import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
@@ -42,7 +43,7 @@ export function MainLayout() {
   return (
     <FrameContext value={isNarrow ? 'narrow' : 'wide'}>
       <div className="workbench" data-narrow={isNarrow || undefined}>
-        {show('top', isNarrow ? <EmptyNarrowHeader /> : <EmptyBars />)}
+        {show('top', <EmptyBars isNarrow={isNarrow} />)}
         <div className="workbench__body">
           {show('left', !isNarrow && <div className="dock dock--left" />)}
           <div className="workbench__center">
@@ -60,21 +61,19 @@ export function MainLayout() {
   )
 }
 
-function EmptyBars() {
+function EmptyBars({ isNarrow }: { isNarrow: boolean }) {
   return (
     <>
-      <div className="title-bar" />
-      <div className="top-toolbar" />
+      {(isDesktopHost() || !isNarrow) && <div className="title-bar" />}
+      {isNarrow ? (
+        <div className="narrow-header">
+          <div className="narrow-header__headline" />
+          <div className="narrow-header__tools" />
+        </div>
+      ) : (
+        <div className="top-toolbar" />
+      )}
     </>
-  )
-}
-
-function EmptyNarrowHeader() {
-  return (
-    <div className="narrow-header">
-      <div className="narrow-header__headline" />
-      <div className="narrow-header__tools" />
-    </div>
   )
 }
 

@@ -5,7 +5,6 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { seriesWarningKey } from '#market-data/facade/candleQuality.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
@@ -66,8 +65,7 @@ export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndi
   const { t } = useI18n()
   const isNarrow = useIsNarrow()
   const [isOpen, setOpen] = useState(false)
-  const mayPreload = useIsPastFirstBars()
-  useEffect(() => (mayPreload ? dialog.preload() : undefined), [mayPreload])
+  useEffect(() => dialog.preload(), [])
   const isWarned = !!warning && ['normal', 'polling', 'unknown'].includes(status.mode)
   const { tone } = MODES[isWarned ? 'degraded' : status.mode]
   const isTroubled = tone === 'warning' || tone === 'danger'
