@@ -6,6 +6,13 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import './LazyLoadErrorScreen.css'
 
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** The user has asked again for a part of the page that could not be loaded. */
+    'late-code:asked-again': undefined
+  }
+}
+
 /**
  * A `displayKey` is translated when shown. A plain text stays in the language that was active when its module loaded.
  */
@@ -21,13 +28,22 @@ export function LazyLoadErrorScreen({ label, onRetry }: LazyLoadErrorScreenProps
   const { t } = useI18n()
   useEffect(() => {
     const retry = () => onRetry('connection')
-    // The browser counts as online while only the service is away, whose events stream then tells of its return.
-    return releaseAll(listen(window, 'online', retry), eventBus.on('operations:connected', retry))
+    return releaseAll(
+      listen(window, 'online', retry),
+      // The browser counts as online while only the service is away, whose events stream then tells of its return.
+      eventBus.on('operations:connected', retry),
+      // Several parts may need the same file, and one click is enough for all of them.
+      eventBus.on('late-code:asked-again', retry),
+    )
   }, [onRetry])
+  const retryAll = () => {
+    onRetry('click')
+    eventBus.emit('late-code:asked-again')
+  }
   return (
     <div role="alert" className="ks-lazy-error">
       <p>{t('platformUi.lazyLoad.networkRetry', { label: typeof label === 'string' ? label : t(label.displayKey) })}</p>
-      <Button size="sm" onClick={() => onRetry('click')}>
+      <Button size="sm" onClick={retryAll}>
         {t('platformUi.lazyLoad.reload')}
       </Button>
     </div>

@@ -49,6 +49,16 @@ test('without a network it says at once that it could not load', async () => {
   expect(loader).toHaveBeenCalledOnce()
 })
 
+test('one click asks again for every part that failed', async () => {
+  const parts = ['Chart', 'Panel'].map((name) => {
+    const loader = vi.fn(async () => ({ Part: () => <h1>{name}</h1> })).mockRejectedValueOnce(new Error('offline'))
+    return lazyWithRetry(loader, 'Part', name, { retries: 0 })
+  })
+  await render(parts.map((Part, index) => <Part key={index} />))
+  await page.getByRole('button').first().click()
+  await expect.poll(() => page.getByRole('heading').all().length).toBe(2)
+})
+
 test.each([
   { returning: 'network', announce: () => window.dispatchEvent(new Event('online')) },
   { returning: 'service', announce: () => eventBus.emit('operations:connected', { isFirst: false }) },
