@@ -16,6 +16,7 @@ import {
   withYears,
   type DaySpan,
 } from './datesInQuestion.ts'
+import { extremeBarIn } from './extremeBarInQuestion.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
 import { findTimeframe } from './timeframesInQuestion.ts'
 
@@ -48,7 +49,7 @@ export interface MenuDetails {
   indicatorId: string | undefined
 }
 
-type Detail = 'days' | 'otherDays' | 'time' | 'holiday' | 'timeframe' | 'otherTimeframe'
+type Detail = 'days' | 'otherDays' | 'time' | 'holiday' | 'timeframe' | 'otherTimeframe' | 'extreme'
 
 /**
  * What a question says beside its topic: the days, the timeframe, and the parameters of indicators. It is read once, and a
@@ -86,9 +87,7 @@ export class QuestionDetails {
       return
     }
     this.indicators = indicators
-    for (const indicator of indicators) {
-      if (indicator.written) this.left.set(indicator, `${indicator.id}(${indicator.written})`)
-    }
+    for (const indicator of indicators) this.leaveOut(indicator)
     const named = findTimeframe(withoutDates(text))
     this.timeframe = (named ?? findTimeframe(withoutDates(question)))?.timeframe
     // What is published comes out on days, so that "daily" asks for nothing else.
@@ -97,6 +96,8 @@ export class QuestionDetails {
     if (otherTimeframe && otherTimeframe.timeframe !== named.timeframe) {
       this.left.set('otherTimeframe', otherTimeframe.word)
     }
+    const extreme = extremeBarIn(text)
+    if (extreme) this.left.set('extreme', extreme.written)
     const { time, holiday } = timesIn(text)
     if (time !== undefined) this.left.set('time', time)
     if (holiday !== undefined) this.left.set('holiday', holiday)
@@ -177,6 +178,11 @@ export class QuestionDetails {
   /** For a topic whose answer holds them anyhow. */
   take(...details: (Detail | AskedIndicator)[]): void {
     for (const detail of details) this.left.delete(detail)
+  }
+
+  /** For an indicator that the answer has no room for. Until a topic takes it, one with parameters counts as left out. */
+  leaveOut(indicator: AskedIndicator): void {
+    if (indicator.written) this.left.set(indicator, `${indicator.id}(${indicator.written})`)
   }
 
   /** An answer that always tells the newest day has told what was asked when that is the day. */

@@ -33,6 +33,7 @@ import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { backtestTopic } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
+import { withIndicatorCodes } from './indicatorNames.ts'
 import { INDICES } from './marketTopics.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
 import { findTopic, TOPICS } from './topics.ts'
@@ -112,7 +113,7 @@ export const answerByRules: Answerer = async (answering) => {
   const { question, marks } = await carryOutCommands(answering)
   if (question === '') return
   answering.question = question
-  answering.question = completeQuestion(answering)
+  answering.question = withIndicatorCodes(completeQuestion(answering))
   const topic = findTopic(answering.question)
   if (!topic || topic === course) answering.question = correctSpelling(answering.question)
   await answerQuestion(answering)

@@ -112,6 +112,7 @@ export const averages: Topic = {
       answering.startLine()
       await tellAverage(answering, { ...bars, interval }, period)
     }
+    for (const period of asked.slice(MAX_AVERAGES)) answering.details.leaveOut({ id: 'MA', written: String(period) })
     answering.writeBlocks()
   },
 }

@@ -57,7 +57,8 @@ const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
 /** From special words to general ones: "last year" is not the year so far. */
 const RULES: SpanRule[] = [
   {
-    words: /[历歷]史(?=最[高低]|新[高低]|[高低][点點位])|上市以[来來]|all[- ]time|史上(?=最)|역대/i,
+    words:
+      /[历歷]史上?(?=(?:[涨漲跌]幅|[涨漲跌]得|成交.)?最[高低多大]|新[高低]|[高低][点點位])|上市以[来來]|all[- ]time|史上(?=最)|역대/i,
     read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
   },
   {

@@ -3,6 +3,7 @@ import { changeIndicatorParams } from '#packages/core/agent/actions/indicatorSet
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { withIndicatorCodes } from './indicatorNames.ts'
 
 export interface AskedIndicator {
   /** A type of the catalogue. */
@@ -14,18 +15,6 @@ export interface AskedIndicator {
   interval?: BarInterval
 }
 
-/** Other words than the types of the catalogue. */
-const NAMES: Record<string, string> = {
-  布林带: 'BOLL',
-  布林線: 'BOLL',
-  布林线: 'BOLL',
-  布林通道: 'BOLL',
-  布林: 'BOLL',
-  bollinger: 'BOLL',
-  ボリンジャー: 'BOLL',
-  볼린저: 'BOLL',
-  stochastic: 'KDJ',
-}
 /** Those that people also write in small letters. Of others, such as "mom", these are words. */
 const WELL_KNOWN =
   /^(?:ema|sma|macd|rsi|kdj|boll|cci|atr|obv|dmi|adx|willr|vwap|sar|bias|trix|roc|mfi|supertrend|ichimoku|donchian|keltner|zigzag|aroon)$/
@@ -36,19 +25,24 @@ const NAMED = [...INDICATOR_META_MAP.keys()]
   .toSorted((a, b) => b.length - a.length)
   .join('|')
 const NUMBER = String.raw`\d{1,3}(?:\.\d+)?(?!\d)`
-const NUMBERS = String.raw`${NUMBER}(?:\s*[,，、/]\s*${NUMBER})*`
+const NUMBERS = String.raw`${NUMBER}(?:(?:\s*(?:[,，、/和与與]|and\b)\s*|\s+)${NUMBER})*`
 /** "RSI 70以上" is about a value, and "KDJ 60分钟" about a timeframe. */
 const NO_PARAMETER = String.raw`(?!\s*-?(?:[%％:：]|以[上下]|上方|下方|分|小时|小時|時間|시간|m(?:in|\b)|h(?:our|\b)))`
 const INDICATOR = new RegExp(
   String.raw`(?:(?<!\d)(\d{1,3})[\s-]*(日|天|周期|週期|周|週|根|期|일|days?|weeks?|periods?|bars?)[\s-]*的?\s*)?` +
-    String.raw`((?<![a-z])(?:${NAMED})(?![a-z])|${Object.keys(NAMES).join('|')})` +
-    String.raw`(?: ?bands?)?(?:\s*[（(]\s*(${NUMBERS})\s*[）)]|\s?(${NUMBERS})${NO_PARAMETER})?`,
+    String.raw`(?<![a-z])(${NAMED})(?![a-z])` +
+    String.raw`(?:\s*[（(]\s*(${NUMBERS})\s*[）)]|\s?(${NUMBERS})${NO_PARAMETER})?`,
   'gi',
 )
 
+/** "5, 10 and 30", "20日、60". The month of a date that follows is none. */
+const PERIODS = String.raw`\d{1,3}(?:\s*[日天周週일]?\s*(?:[,，、/和与與\s]|and\b)\s*\d{1,3}(?![\d月:]))*`
 /** An average's periods: "20日均线", "the 200 day", "MA60". */
-const AVERAGE =
-  /(\d{1,3})\s*([日天周週])(?:均|移)?[线線动動]|(\d{1,3})\s*(일)\s*(?=이동|이평|선)|(\d{1,3})[\s-]*(day|week|bar|period)s?\b|\bMA\s?\(?(\d{1,3})/gi
+const AVERAGE = new RegExp(
+  String.raw`(${PERIODS})\s*([日天周週])(?:均|移)?[线線动動]|(${PERIODS})\s*(일)\s*(?=이동|이평|선)|` +
+    String.raw`(${PERIODS})[\s-]*(day|week|bar|period)s?\b|\bMA\s?\(?(${PERIODS})`,
+  'gi',
+)
 
 /** How traders call the averages over about half a year and a year. */
 const NAMED_AVERAGES: [RegExp, number][] = [
@@ -62,11 +56,9 @@ const UNITS: [RegExp, BarInterval][] = [
 ]
 
 export function indicatorsIn(question: string): AskedIndicator[] {
-  const found = [...question.matchAll(INDICATOR)].flatMap(([, count, unit = '', name = '', inBrackets, behind]) => {
-    const id = typeOf(name)
-    if (!id) return []
-    const written = inBrackets ?? behind ?? count
-    return [describe(id, written, unit)]
+  const named = [...withIndicatorCodes(question).matchAll(INDICATOR)]
+  const found = named.flatMap(([, count, unit = '', name = '', inBrackets, behind]) => {
+    return isCode(name) ? describe(name.toUpperCase(), inBrackets ?? behind ?? count, unit) : []
   })
   return found.filter(({ id, written }, index) => {
     return found.findIndex((other) => other.id === id && other.written === written) === index
@@ -76,23 +68,32 @@ export function indicatorsIn(question: string): AskedIndicator[] {
 /** Each period with the bars that it counts, if the question says it. */
 export function averagePeriodsIn(question: string): { period: number; interval?: BarInterval }[] {
   const named = NAMED_AVERAGES.filter(([words]) => words.test(question))
-  const counted = [...question.matchAll(AVERAGE)].map(([, ...parts]) => {
+  const counted = [...question.matchAll(AVERAGE)].flatMap(([, ...parts]) => {
     const at = parts.findIndex(Boolean)
-    return { period: Number(parts[at]), ...countedIn(parts[at + 1]) }
+    return numbersIn(parts[at]!).map((period) => ({ period, ...countedIn(parts[at + 1]) }))
   })
   return [...named.map(([, period]) => ({ period, interval: '1d' as const })), ...counted]
 }
 
-function typeOf(name: string): string | undefined {
-  const type = NAMES[name.toLowerCase()] ?? name.toUpperCase()
-  const isCode = name === type || WELL_KNOWN.test(name.toLowerCase()) || type !== name.toUpperCase()
-  return isCode ? type : undefined
+/** "What is the mom" asks for no momentum. */
+function isCode(name: string): boolean {
+  return name === name.toUpperCase() || WELL_KNOWN.test(name.toLowerCase())
 }
 
-function describe(id: string, written: string | undefined, unit: string): AskedIndicator {
-  if (written === undefined) return { id }
-  const params = paramsOf(id, written.split(/[^\d.]+/).map(Number))
-  return { id, written, ...(params && { params }), ...countedIn(unit) }
+/** With several numbers, one that has a single period is asked for several times: "RSI 6 12 24". */
+function describe(id: string, text: string | undefined, unit: string): AskedIndicator[] {
+  if (text === undefined) return [{ id }]
+  const numbers = numbersIn(text)
+  const { paramsMeta } = getIndicatorMeta(id)!
+  const hasOnePeriod = paramsMeta.length === 1 && paramsMeta[0]!.type !== 'multi-period'
+  return (hasOnePeriod ? numbers.map((number) => [number]) : [numbers]).map((given) => {
+    const params = paramsOf(id, given)
+    return { id, written: given.join(','), ...(params && { params }), ...countedIn(unit) }
+  })
+}
+
+function numbersIn(text: string): number[] {
+  return text.match(/\d+(?:\.\d+)?/g)!.map(Number)
 }
 
 function countedIn(unit = ''): { interval?: BarInterval } {

@@ -326,7 +326,7 @@ export function tellRange({ instrument, close, high, low }: BarSummary, language
 }
 
 /** What every first sentence names: the instrument, the bars, and the evidence that its figures were read from. */
-function subjectOf({ instrument, target, evidence, barCount }: BarSummary, language: Language) {
+export function subjectOf({ instrument, target, evidence, barCount }: BarSummary, language: Language) {
   const name = nameIn(instrument, language)
   const { schedule } = instrument
   // The end of a coin's day is the next date already.

@@ -5,6 +5,7 @@ import { backtestTopic } from './backtestTopic.ts'
 import { averages, course, levels, volume } from './barTopics.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
+import { extremeBarTopic } from './extremeBarTopic.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
@@ -26,6 +27,7 @@ export const TOPICS: readonly Topic[] = [
   checkupTopic,
   holdingsTopic,
   briefTopic,
+  extremeBarTopic,
   comparisonTopic,
   announcementsTopic,
   newsTopic,

@@ -22,6 +22,8 @@ export interface BarSummary {
   target: ResearchTarget
   evidence: MarketDataEvidence
   barCount: number
+  /** Each with its change from the close before it. */
+  bars: (MarketBar & { changePercent: number })[]
   /** Of the first bar. */
   open: number
   close: number
@@ -138,6 +140,7 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
     target: describeTarget(subject, bars, reading),
     evidence: describeEvidence(subject, bars, reading),
     barCount: bars.length,
+    bars: bars.map((bar, i) => ({ ...bar, changePercent: (bar.close / (bars[i - 1]?.close ?? before) - 1) * 100 })),
     open: bars[0]!.open,
     close: last.close,
     changePercent: (last.close / before - 1) * 100,

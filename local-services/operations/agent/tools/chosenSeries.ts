@@ -18,6 +18,11 @@ export interface ChosenSeries {
   adjustment: AgentChartContext['adjustment']
 }
 
+/** What tells the dates of bars. */
+interface DatedSeries extends Pick<ChosenSeries, 'instrument'> {
+  interval: string
+}
+
 /** How a model says which instrument and timeframe a tool shall read. `chooseSeries` takes them. */
 export const instrumentIdArg = z.string().max(191).optional().describe("An instrument's id. Without it: the chart's.")
 export const intervalArg = z
@@ -50,7 +55,7 @@ export function isDailyOrLonger(interval: string): boolean {
 
 /** The date by which the chart names a bar: 2026-03-05. */
 export function dateOfBar(
-  { instrument: { schedule }, interval }: ChosenSeries,
+  { instrument: { schedule }, interval }: DatedSeries,
   { startMs }: Pick<MarketBar, 'startMs'>,
 ): string {
   const day = isDailyOrLonger(interval) ? schedule.dayOfDailyBar(startMs) : zonedDay(startMs, schedule.profile.timezone)
@@ -58,7 +63,7 @@ export function dateOfBar(
 }
 
 /** The last day of a bar. One of a week or longer bears the date of its first day. */
-export function closingDateOf(series: ChosenSeries, bar: Pick<MarketBar, 'startMs' | 'endMs'>): string {
+export function closingDateOf(series: DatedSeries, bar: Pick<MarketBar, 'startMs' | 'endMs'>): string {
   const isLonger = getMinutes(series.interval) > MINUTES_PER_DAY
   return isLonger ? dateKeyOfDay(series.instrument.schedule.tradingDayOf(bar.endMs - 1)) : dateOfBar(series, bar)
 }

@@ -1,0 +1,48 @@
+// Whether a question asks for the one day, week or month on which something was greatest.
+import type { BarInterval } from '#packages/core/wire/bars.ts'
+
+/**
+ * "哪天涨得最多", "涨幅最大的一天", "单日最大跌幅", "which day fell the most", "the day with the highest volume", "its best day",
+ * "the biggest one-day drop".
+ */
+const ASKED = [
+  /哪一?(?:天|日|周|週|[个個]?月)[^，。]*(?:最[多大高低好差强強弱猛惨慘狠]|[涨漲跌]得)/,
+  /最[多大高低好差强強弱猛惨慘狠]的?(?:一|那|是哪)一?(?:天|日|周|週|[个個]月)/,
+  /[单單][日周週月]最[大高]|最大[单單][日周週月]/,
+  /\b(?:which|what) (?:day|week|month)\b.*\b(?:most|best|worst|highest|lowest|biggest|largest|strongest|weakest)\b/i,
+  /\b(?:best|worst|biggest|largest|strongest|weakest|busiest|most active)(?: (?:one|single))?[ -](?:day|week|month)\b/i,
+  /\b(?:day|week|month) with the (?:most|highest|lowest|biggest|largest)\b/i,
+  /(?:最も|一番)[^、。]*[たい][日週月](?!足)/,
+  /가장 [^,.]*(?:날|주|달)(?![가-힣]{2})/,
+]
+const CLAUSE_END = /[，,。；;？?！!]|\band (?:how|what|where)\b/i
+const UNITS: [RegExp, BarInterval][] = [
+  [/[天日날]|day/i, '1d'],
+  [/[周週주]|week/i, '1w'],
+  [/[月달]|month/i, '1mo'],
+]
+/** These ask about a whole market, about the smallest move, or about closes. */
+const NOT_ASKED =
+  /[涨漲跌]停|哪[些只檔]|板[块塊]|最[小少]|收[盘盤]|\b(?:stocks|shares|companies|industr\w+|sectors?|limit|least|smallest|close|closed)\b|どの銘柄|어느 종목|업종/i
+
+interface AskedExtreme {
+  /** The words that ask for it. */
+  written: string
+  /** The part of the question that says what was greatest. */
+  clause: string
+  interval: BarInterval
+}
+
+export function extremeBarIn(question: string): AskedExtreme | undefined {
+  if (NOT_ASKED.test(question)) return undefined
+  for (const clause of question.split(CLAUSE_END)) {
+    const written = ASKED.map((words) => words.exec(clause)?.[0]).find(Boolean)
+    if (written === undefined) continue
+    // "Which day of last month" asks for a day.
+    const [first] = UNITS.map(([words, interval]) => ({ at: written.search(words), interval }))
+      .filter(({ at }) => at >= 0)
+      .toSorted((one, other) => one.at - other.at)
+    return first && { written, clause, interval: first.interval }
+  }
+  return undefined
+}

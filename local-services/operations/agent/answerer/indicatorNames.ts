@@ -1,0 +1,71 @@
+// What indicators are called in a question, beside their codes.
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import en from '#locales/dataUi/indicatorNames/en.ts'
+import ja from '#locales/dataUi/indicatorNames/ja.ts'
+import ko from '#locales/dataUi/indicatorNames/ko.ts'
+import zhCN from '#locales/dataUi/indicatorNames/zh-CN.ts'
+import zhTW from '#locales/dataUi/indicatorNames/zh-TW.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+
+const SHOWN_NAMES: Texts<Readonly<Record<string, string>>> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
+
+const OTHER_NAMES: [string, string][] = [
+  ['布林带', 'BOLL'],
+  ['布林線', 'BOLL'],
+  ['布林线', 'BOLL'],
+  ['布林', 'BOLL'],
+  ['bollinger', 'BOLL'],
+  ['ボリンジャー', 'BOLL'],
+  ['볼린저', 'BOLL'],
+  ['stochastic', 'KDJ'],
+  ['WR', 'WILLR'],
+  ['平均真实波幅', 'ATR'],
+  ['平均真實波幅', 'ATR'],
+  ['相对强弱指标', 'RSI'],
+  ['相對強弱指標', 'RSI'],
+  ['money flow index', 'MFI'],
+  ['volume-weighted average price', 'VWAP'],
+]
+
+/** Types whose names mean something else in a question, such as "资金流量" and "筹码分布", which other topics tell. */
+const ORDINARY = new Set(['MA', 'MOM', 'MFI', 'RS', 'TPO', 'CHIPDIST', 'DIVERGENCE', 'MKTBREADTH', 'TRENDSTRENGTH'])
+/** The code before a Chinese name: "ATR 真实波幅". */
+const LEADING_CODE = /^[\w%/@. -]+ (?=[^\w%])/
+/** A single Latin word, such as "envelope", may mean anything, and so may two characters. */
+const TELLING = /^[a-z%]+(?:[ -][a-z%]+)+$|^[^\x20-\x7E]{3,}(?: [^\x20-\x7E]+)*$/i
+
+const SHOWN = Object.values(SHOWN_NAMES).flatMap((names) =>
+  Object.entries(names)
+    .filter(([type]) => INDICATOR_META_MAP.has(type))
+    .map(([type, name]) => ({ type, name: spell(name.replace(LEADING_CODE, '')) })),
+)
+/** Without its code, the Korean name of ALMA is that of any moving average. */
+const isShared = ({ type, name }: (typeof SHOWN)[number]) =>
+  SHOWN.some((other) => other.name === name && other.type !== type)
+
+const CODES = new Map([
+  ...SHOWN.filter((one) => !ORDINARY.has(one.type) && TELLING.test(one.name) && !isShared(one)).map(
+    ({ type, name }) => [name, type] as const,
+  ),
+  ...OTHER_NAMES.map(([name, type]) => [spell(name), type] as const),
+])
+const NAME = new RegExp(
+  [...CODES.keys()]
+    .toSorted((a, b) => b.length - a.length)
+    .map((name) => (/^[a-z]/.test(name) ? String.raw`\b${name.replaceAll(' ', '[ -]')}s?(?![a-z])` : name))
+    .join('|'),
+  'gi',
+)
+
+/**
+ * Puts codes in the place of names: "the average true range" becomes "the ATR". Otherwise a word of the name, here
+ * "average", would lead to another topic.
+ */
+export function withIndicatorCodes(question: string): string {
+  return question.replaceAll(NAME, (name) => CODES.get(spell(name))!)
+}
+
+/** One spelling for "moving averages" and "moving-average". */
+function spell(name: string): string {
+  return name.toLowerCase().replaceAll('-', ' ').replace(/s$/, '')
+}
