@@ -4,7 +4,7 @@ export default {
   titleRun: 'Script run',
   titleBacktest: 'Backtest',
   confirmEditor: 'The script opens in the studio and runs there.',
-  confirmSandbox: 'It runs with the settings of the studio and leaves the chart as it is.',
+  confirmSandbox: "It runs on the chart's bars and changes nothing there.",
   noBars: 'The chart has no bars',
   timeoutMessage: 'It did not end within {seconds} s',
   unknownError: 'The run failed',

@@ -4,7 +4,7 @@ export default {
   titleRun: 'スクリプトの実行',
   titleBacktest: 'バックテスト',
   confirmEditor: 'スクリプトはスタジオで開いて実行されます。',
-  confirmSandbox: 'スクリプトスタジオの設定で実行し、チャートは変わりません。',
+  confirmSandbox: 'チャートのローソク足で実行し、チャートは変わりません。',
   noBars: 'チャートにローソク足がありません',
   timeoutMessage: '{seconds}秒以内に終わりませんでした',
   unknownError: '実行に失敗しました',

@@ -4,7 +4,7 @@ export default {
   titleRun: '스크립트 실행',
   titleBacktest: '백테스트',
   confirmEditor: '스크립트가 스튜디오에서 열리고 실행됩니다.',
-  confirmSandbox: '스튜디오 설정으로 실행하며 차트는 바뀌지 않습니다.',
+  confirmSandbox: '차트의 봉으로 실행하며 차트는 바뀌지 않습니다.',
   noBars: '차트에 봉이 없습니다',
   timeoutMessage: '{seconds}초 안에 끝나지 않았습니다',
   unknownError: '실행에 실패했습니다',

@@ -4,7 +4,7 @@ export default {
   titleRun: '运行脚本',
   titleBacktest: '回测',
   confirmEditor: '脚本会在工作室中打开并运行。',
-  confirmSandbox: '按脚本工作室的设置运行，不改变图表。',
+  confirmSandbox: '用图表上的 K 线运行，不改变图表。',
   noBars: '图表上没有 K 线',
   timeoutMessage: '{seconds} 秒内没有运行完',
   unknownError: '运行失败',

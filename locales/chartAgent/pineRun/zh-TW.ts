@@ -4,7 +4,7 @@ export default {
   titleRun: '執行腳本',
   titleBacktest: '回測',
   confirmEditor: '腳本會在工作室中開啟並執行。',
-  confirmSandbox: '依腳本工作室的設定執行，不改變圖表。',
+  confirmSandbox: '用圖表上的 K 棒執行，不改變圖表。',
   noBars: '圖表上沒有 K 棒',
   timeoutMessage: '{seconds} 秒內沒有執行完',
   unknownError: '執行失敗',

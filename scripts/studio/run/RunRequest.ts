@@ -19,8 +19,11 @@ export interface ExactWindow {
   endMs: number
 }
 
-/** What the user has chosen for backtests, whichever script they are of. */
-export interface ChosenBacktest {
+/** Everything that decides the result of a run, as it was when the run began. */
+export interface RunRequest extends EditorSnapshot {
+  symbol: StockInfo | null
+  timeframe: string
+  adjustment: string
   settings: BacktestSettings
   range: BacktestRange
   customDates: { start: string; end: string }
@@ -28,21 +31,12 @@ export interface ChosenBacktest {
   exactWindow: ExactWindow | undefined
 }
 
-/** Everything that decides the result of a run, as it was when the run began. */
-export interface RunRequest extends EditorSnapshot, ChosenBacktest {
-  symbol: StockInfo | null
-  timeframe: string
-  adjustment: string
-}
-
 export function captureRunRequest(): RunRequest {
-  return { ...captureEditor(), ...captureChart(), ...captureChosenBacktest() }
-}
-
-export function captureChosenBacktest(): ChosenBacktest {
   const scripts = useScriptStore.getState()
   const { backtestExactStartMS: startMs, backtestExactEndMS: endMs } = scripts
   return {
+    ...captureEditor(),
+    ...captureChart(),
     settings: backtestSettingsOf(scripts),
     range: scripts.backtestComputeRange,
     customDates: { start: scripts.backtestComputeStartDate, end: scripts.backtestComputeEndDate },
@@ -65,12 +59,7 @@ export function canRunOn(timeframe: string): boolean {
 }
 
 /** The dates that the request's range means today. */
-export function windowOf({
-  timeframe,
-  range,
-  customDates,
-  symbol,
-}: Pick<RunRequest, 'timeframe' | 'range' | 'customDates' | 'symbol'>): BacktestWindow {
+export function windowOf({ timeframe, range, customDates, symbol }: RunRequest): BacktestWindow {
   return normalizeBacktestWindow(timeframe, range, customDates.start, customDates.end, symbol)
 }
 

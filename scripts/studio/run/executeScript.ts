@@ -28,8 +28,8 @@ import { convertScriptResultToChartOutput } from '#scripts/runtime/output/conver
 import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { editorScriptTitle } from '#scripts/studio/files/scriptFiles.ts'
-import { canRunOn, type RunRequest } from './RunRequest.ts'
-import { backtestBarsOf, waitForChartBars, type ChartBars } from './studioChart.ts'
+import { canRunOn, windowOf, type RunRequest } from './RunRequest.ts'
+import { waitForChartBars, type ChartBars } from './studioChart.ts'
 import type { StudioRuns } from './studioRunStore.ts'
 
 /** The chart's name for the studio's output. No saved script has it, so closing its panel deactivates none. */
@@ -128,9 +128,11 @@ async function runIndicator({ request, symbol, chart, signal, log }: Run): Promi
 }
 
 async function backtestStrategy({ request, symbol, chart, signal, log }: Run): Promise<Execution> {
-  const { code, timeframe, settings } = request
-  const needed = backtestBarsOf(symbol, timeframe, request, chart)
-  const loaded = await loadRunBars({ ...needed, signal })
+  const { code, timeframe, settings, exactWindow } = request
+  const window = windowOf(request)
+  const chartFallback = { candles: chart.bars, adjustment: chart.adjustment }
+  const series = { symbol, timeframe, chartFallback, lastBarTime: chart.replayedUntil }
+  const loaded = await loadRunBars({ ...series, window, exactWindow, signal })
   log('data', loaded.logs)
   if (!loaded.ok) return { failure: loaded.message }
 
@@ -154,7 +156,7 @@ async function backtestStrategy({ request, symbol, chart, signal, log }: Run): P
       firstTime: time[0]!,
       lastTime: time.at(-1)!,
     },
-    results: { lastBacktest: { request, window: needed.window, bars, report, scriptResult } },
+    results: { lastBacktest: { request, window, bars, report, scriptResult } },
     drawing: toBacktestChartOutput(backtest, bars, OUTPUT_ID, chart.knowledge),
     conclude() {
       addScriptCompanionIndicators([{ code }])

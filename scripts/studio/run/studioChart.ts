@@ -3,19 +3,17 @@ import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { chartSeriesKnowledge, type SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
 import type { ScriptApplyReceipt, ScriptRunOutput } from '#chart/host/scripts/scriptCommands.ts'
+import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { detectScriptKind, readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
-import type { RunBarsRequest } from '#scripts/run/loadRunBars.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isBeforeClose } from '#state/workspace/replay/replayBars.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { STUDIO_CHART_INDEX, windowOf, type ChosenBacktest, type RunRequest } from './RunRequest.ts'
+import { STUDIO_CHART_INDEX, type RunRequest } from './RunRequest.ts'
 
 /** A run that follows a change of instrument waits this long for the chart's new bars. */
 const CHART_WAIT_MS = 10_000
@@ -44,7 +42,7 @@ export function showStudioChart(): void {
 export async function waitForChartBars(request: RunRequest, signal: AbortSignal): Promise<ChartBars | undefined> {
   showStudioChart()
   for (let waitedMs = 0; waitedMs < CHART_WAIT_MS && !signal.aborted; waitedMs += CHART_POLL_MS) {
-    const shown = readChartBars(STUDIO_CHART_INDEX, request)
+    const shown = readChartBars(request)
     if (shown) return shown
     await new Promise((resolve) => setTimeout(resolve, CHART_POLL_MS))
   }
@@ -75,45 +73,24 @@ export function drawOnChart(request: RunRequest, output: ScriptRunOutput, source
   return receipt
 }
 
-/** Which bars a backtest of this chart's series needs. */
-export function backtestBarsOf(
-  symbol: StockInfo,
-  timeframe: string,
-  { range, customDates, exactWindow }: ChosenBacktest,
-  chart: ChartBars,
-): RunBarsRequest {
-  return {
-    symbol,
-    timeframe,
-    window: windowOf({ symbol, timeframe, range, customDates }),
-    exactWindow,
-    chartFallback: { candles: chart.bars, adjustment: chart.adjustment },
-    lastBarTime: chart.replayedUntil,
-  }
-}
-
 export function clearStudioDrawing(): void {
   eventBus.emit('script:clear', { chartIndex: STUDIO_CHART_INDEX })
 }
 
-/** Returns undefined while the chart has no bars of this series. */
-export function readChartBars(
-  chartIndex: number,
-  { symbol, timeframe }: Pick<RunRequest, 'symbol' | 'timeframe'>,
-): ChartBars | undefined {
-  const context = chartSyncManager.controllerOf(chartIdOf(chartIndex))?.getContext()
-  const knowledge = chartSeriesKnowledge(chartIndex)
+function readChartBars({ symbol, timeframe }: RunRequest): ChartBars | undefined {
+  const context = chartSyncManager.controllerOf(chartIdOf(STUDIO_CHART_INDEX))?.getContext()
+  const knowledge = chartSeriesKnowledge(STUDIO_CHART_INDEX)
   if (!symbol || !knowledge || context?.currentSymbolCode !== symbol.code || knowledge.timeframe !== timeframe)
     return undefined
   const bars = sliceBars(context.viewport.getAllCandles(), 0, lastKnownIndex(context.viewport) + 1)
-  const { time } = knowledge
-  const isReplayedBarOpen = isBeforeClose(useAppStore.getState().replayPhase)
+  const { phase, time } = knowledge
+  const { partialTail } = getResearchCandles(chartIdOf(STUDIO_CHART_INDEX))
   return {
     bars,
-    adjustment: chartSnapshotStore.getSession(chartIdOf(chartIndex)).marketAuthority?.requestedAdjustment,
+    adjustment: chartSnapshotStore.getSession(chartIdOf(STUDIO_CHART_INDEX)).marketAuthority?.requestedAdjustment,
     knowledge,
+    isLastBarForming: phase === 'live' && barCloseTime(symbol, timeframe, time) > Date.now(),
     // The service would send the bar whole, with the prices that the replay has not shown yet.
-    ...(knowledge.phase === 'replay' && { replayedUntil: isReplayedBarOpen ? (bars.time.at(-2) ?? time - 1) : time }),
-    isLastBarForming: knowledge.phase === 'live' && barCloseTime(symbol, timeframe, knowledge.time) > Date.now(),
+    ...(phase === 'replay' && { replayedUntil: partialTail ? (bars.time.at(-2) ?? time - 1) : time }),
   }
 }

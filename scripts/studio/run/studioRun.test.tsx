@@ -8,8 +8,8 @@ import { FakeScriptWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing
 import { setStudioCode } from '#scripts/studio/studioCommands.ts'
 import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { captureChart, captureRunRequest, isBacktestCurrent, windowOf } from './RunRequest.ts'
-import { readChartBars } from './studioChart.ts'
+import { captureRunRequest, isBacktestCurrent, windowOf } from './RunRequest.ts'
+import { waitForChartBars } from './studioChart.ts'
 import { runEditorScript, stopRun } from './studioRun.ts'
 import { useStudioRunStore } from './studioRunStore.ts'
 
@@ -95,11 +95,11 @@ test.each([
 })
 
 test('in a replay, a backtest may have no bar that is still forming there', async () => {
-  const { symbol } = await mountChart(BARS, { useWorker: false }).then(() => captureChart())
+  await mountChart(BARS, { useWorker: false })
   useAppStore.getState().setReplayMode(true)
-  const replayedUntil = (phase: number) => {
+  const replayedUntil = async (phase: number) => {
     useAppStore.getState().setReplayIndex(50, phase)
-    return readChartBars(0, { symbol, timeframe: useAppStore.getState().timeframe })?.replayedUntil
+    return (await waitForChartBars(captureRunRequest(), new AbortController().signal))?.replayedUntil
   }
   await expect.poll(() => replayedUntil(1)).toBe(BARS[49]!.time)
   await expect.poll(() => replayedUntil(3)).toBe(BARS[50]!.time)

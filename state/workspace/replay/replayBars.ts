@@ -34,8 +34,7 @@ export function barEndTime({ symbol, timeframe }: Pick<ChartSession, 'symbol' | 
   return bar.endTime ?? (symbol ? barCloseTime(symbol, timeframe, bar.time) : bar.time)
 }
 
-/** Whether the current bar is still forming in the replay. */
-export function isBeforeClose(step: number): step is 0 | 1 | 2 {
+function isBeforeClose(step: number): step is 0 | 1 | 2 {
   return step === 0 || step === 1 || step === 2
 }
 

@@ -1,16 +1,20 @@
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import type { KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { PineRun } from '#packages/core/agent/actions/scriptActions.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
-import { readChartBars } from '#scripts/studio/run/studioChart.ts'
 import type { StudioScript } from '#scripts/studio/studioCommands.ts'
 import { chartSeriesOf } from '#state/agent/chartSeries.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartTimeframeOf, followedStock } from '#state/workspace/symbols/chartSlots.ts'
+import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 
 interface OrderedRun {
   turn: ActionTurn
@@ -37,13 +41,13 @@ export async function performPineRun({
   try {
     if (run.target === 'sandbox') {
       const { runPineSandbox } = await import('./runPineSandbox.ts')
-      const pineRun = await runPineSandbox({ ...run, ...chart, code: script.code, signal })
+      const pineRun = await runPineSandbox({ ...run, ...chart, source: script.code, signal })
       return { objectIds: [objectId], pineRun }
     }
     const { editorRunResult, isRunActive, runInEditor } = await import('./studioRuns.ts')
     if (isRunActive()) return { errorCode: 'editor_busy' }
     const outcome = await runInEditor(turn, script, run.sourceSha256, signal)
-    const pineRun = editorRunResult(outcome, run, normalizeTimeframe(chart.timeframe))
+    const pineRun = editorRunResult(outcome, run, chart.interval)
     if (pineRun) return { objectIds: [objectId], pineRun }
     const codes = { busy: 'editor_busy', stale: 'chart_changed' } as Partial<Record<string, string>>
     return { errorCode: codes[outcome.status] ?? 'run_cancelled' }
@@ -56,14 +60,21 @@ export async function performPineRun({
   }
 }
 
-/** The turn's chart. Undefined when it shows something else by now. */
+/** The closed bars of the turn's chart. Undefined when it shows something else by now. */
 function shownChartOf({ chartId, instrumentId, interval }: NonNullable<ActionTurn['context']>) {
   const workspace = useAppStore.getState()
   const chartIndex = Number(chartId.slice('chart-'.length))
   const shown = chartSeriesOf(workspace, chartIndex)
   const symbol = followedStock(workspace, chartIndex)
+  const viewport = chartSyncManager.controllerOf(chartId)?.getViewport()
   const isSame = shown?.instrumentId === instrumentId && shown.interval === normalizeTimeframe(interval)
-  if (!isSame || !symbol || !chartSyncManager.controllerOf(chartId)) return undefined
-  const series = { symbol, timeframe: chartTimeframeOf(workspace, chartIndex) }
-  return { ...series, chart: readChartBars(chartIndex, series) }
+  if (!isSame || !symbol || !viewport) return undefined
+  const bars = viewport.getAllCandles()
+  const known = Array.from({ length: lastKnownIndex(viewport) + 1 }, (_, index) => bars.at(index) as Candle)
+  const { partialTail } = getResearchCandles(chartId)
+  const candles = known.filter(({ time }, index) => {
+    return index < known.length - 1 || (!partialTail && barCloseTime(symbol, shown.interval, time) <= Date.now())
+  })
+  const adjustment = useChartPreferencesStore.getState().klineAdjust
+  return { candles, symbol, interval: shown.interval, adjustment }
 }

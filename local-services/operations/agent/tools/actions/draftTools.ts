@@ -21,7 +21,7 @@ const runArgs = z.object({
 
 export const runPineDraft = defineTool({
   purpose:
-    'Runs the script that you have written as the studio would, a strategy as a backtest, and shows its figures.',
+    "Runs the script that you have written on the chart's bars, a strategy as a backtest, and shows its figures.",
   args: runArgs,
   gives: undefined,
   hasOthersWords: false,

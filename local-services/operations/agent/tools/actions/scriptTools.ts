@@ -93,7 +93,7 @@ const runArgs = z.object({
 })
 
 export const runScript = defineTool({
-  purpose: "Runs one of the user's scripts as the studio would: an indicator for its values, a strategy as a backtest.",
+  purpose: "Runs one of the user's scripts on the chart's bars: an indicator for its values, a strategy as a backtest.",
   args: runArgs,
   gives: undefined,
   hasOthersWords: false,
