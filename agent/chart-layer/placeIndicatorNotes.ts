@@ -6,7 +6,7 @@ import { agreesWithPanel, noteAmplitudeOf, noteSeriesOf } from '#chart/engine/no
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { loadedIndicatorCode, loadIndicatorCode } from '#chart/host/indicators/indicatorCode.ts'
-import { indicatorsOnChart } from '#chart/host/indicators/switchAnalyses.ts'
+import { indicatorsOnChart } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
 import { indicatorParamsMatch } from '#chart/indicators/catalogue/indicatorParamsMatch.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'

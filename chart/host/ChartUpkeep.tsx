@@ -1,5 +1,5 @@
-import { useHostedChart } from './HostedChart.ts'
-import { useBuiltinIndicatorResults } from './indicators/useBuiltinIndicatorResults.ts'
+import { useChartFeed, useHostedChart } from './HostedChart.ts'
+import { switchAnalyses } from './indicators/switchAnalyses.ts'
 import { useDailyBasicSeries } from './live/useDailyBasicSeries.ts'
 import { useQuotePriceLine } from './live/useQuotePriceLine.ts'
 import { useQuoteTailBars } from './live/useQuoteTailBars.ts'
@@ -8,9 +8,7 @@ import { useStreamBars } from './live/useStreamBars.ts'
 import { ChartNotices } from './notices/ChartNotices.tsx'
 import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 
-/**
- * What every chart needs only once it has bars: live prices, indicators, its switches and notices.
- */
+/** What every chart needs only once it has bars: live prices, analyses, its switches and notices. */
 export function ChartUpkeep() {
   const chart = useHostedChart()
   useQuotePriceLine(chart)
@@ -18,7 +16,7 @@ export function ChartUpkeep() {
   useQuoteTailBars(chart)
   useSeriesAudit(chart)
   useDailyBasicSeries(chart)
-  useBuiltinIndicatorResults(chart)
+  useChartFeed(chart, switchAnalyses)
   return (
     <>
       <PriceScaleCorner />

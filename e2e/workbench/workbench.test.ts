@@ -1,5 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { openProduct, photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
@@ -170,6 +171,17 @@ test('a key that is pressed before the frame has loaded waits for it', async () 
   await page.keyboard.down('F8')
   letLoad()
   await waitForSeries(page, { timeframe: '1w' })
+})
+
+test('the first bars leave room for the panels of indicators, whose results come later', async () => {
+  const page = await openWorkbench()
+  await page.evaluate((macd) => workspaceState().addIndicator(macd), createIndicatorInstance('MACD'))
+  await page.route(/\/assets\/(upkeep|frame)-[^/]+\.js/, () => {})
+  await page.reload()
+  await waitForSeries(page)
+  expect(await page.evaluate(() => hostedChart.controller.getContext().subIndicators.map(({ type }) => type))).toEqual([
+    'MACD',
+  ])
 })
 
 test('at an interface zoom of 150 % the charts have a pixel for each of the screen, and a divider follows the pointer', async () => {

@@ -1,5 +1,7 @@
-// The calculators are a large part of the page's code, so they are loaded when a chart first has an indicator.
+// The calculators are a large part of the page's code, so they are loaded when a chart first has an indicator, and never
+// before the page's first bars.
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import { afterFirstBars } from '#chart/host/firstBars.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 
 type IndicatorCode = typeof import('./computeIndicators.ts')
@@ -11,6 +13,7 @@ export function loadedIndicatorCode(): IndicatorCode | undefined {
 }
 
 export async function loadIndicatorCode(): Promise<void> {
+  await afterFirstBars()
   code = await importWithRecovery(() => import('./computeIndicators.ts'))
 }
 

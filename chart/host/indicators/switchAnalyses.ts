@@ -5,20 +5,14 @@ import { unpackVolumeProfileParams } from '#chart/indicators/catalogue/volumePro
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { readStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { indicatorsOnChart } from './indicatorsOnChart.ts'
 
 const workspace = useAppStore.getState
-
-/** Returns the workspace's indicators, without those that are restricted to other timeframes than the chart's. */
-export function indicatorsOnChart({ session }: HostedChart): IndicatorConfig[] {
-  const isChartTimeframe = (timeframe: string) => normalizeTimeframe(timeframe) === session.timeframe
-  return workspace().indicators.filter(({ visibleTimeframes: only }) => !only?.length || only.some(isChartTimeframe))
-}
 
 /** Switches the analyses that the engine computes by itself on and off, as the indicator list has them. */
 export function switchAnalyses(chart: HostedChart): Release {

@@ -15,7 +15,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isAdvancedIndicatorType } from '#state/workspace/charts/indicatorLists.ts'
 import type { IndicatorResults } from './computeIndicators.ts'
 import { loadedIndicatorCode, loadIndicatorCode } from './indicatorCode.ts'
-import { indicatorsOnChart, switchAnalyses } from './switchAnalyses.ts'
+import { indicatorsOnChart } from './indicatorsOnChart.ts'
 
 /** A tick does not restart this wait, or the indicators of a busy market would never move. */
 const LIVE_UPDATE_DELAY_MS = 100
@@ -29,7 +29,6 @@ const workspace = useAppStore.getState
 
 /** Keeps the workspace's built-in indicators computed on the bars that the chart shows. */
 export function useBuiltinIndicatorResults(chart: HostedChart): void {
-  useChartFeed(chart, switchAnalyses)
   useChartFeed(chart, startIndicatorFeed)
 }
 

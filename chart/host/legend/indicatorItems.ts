@@ -3,7 +3,7 @@ import { VOLUME_PANEL_TYPE, type SubPanelLayoutEntry } from '#chart/engine/frame
 import { scriptIdOfPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
 import { VOLUME_LEGEND_ITEM_ID } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
-import { indicatorsOnChart } from '#chart/host/indicators/switchAnalyses.ts'
+import { indicatorsOnChart } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'

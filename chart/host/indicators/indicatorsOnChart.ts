@@ -1,0 +1,12 @@
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+/** Returns the workspace's indicators, without those that are restricted to other timeframes than the chart's. */
+export function indicatorsOnChart({ session }: HostedChart): IndicatorConfig[] {
+  const isChartTimeframe = (timeframe: string) => normalizeTimeframe(timeframe) === session.timeframe
+  return useAppStore
+    .getState()
+    .indicators.filter(({ visibleTimeframes: only }) => !only?.length || only.some(isChartTimeframe))
+}
