@@ -14,6 +14,11 @@ const MOST_POINTERS = 4
 const SHOWN_MS = 10_000
 /** A shorter name would be found in any text. */
 const SHORTEST_NAME = 2
+/**
+ * Help answers have the names of controls in bold or in quotation marks. Elsewhere "more", "run" and "market" are
+ * ordinary words, which would get a button each.
+ */
+const MARKED = /\*\*[^*\n]+\*\*|"[^"\n]+"|“[^”\n]+”|「[^」\n]+」|(?<![\p{L}\d])'[^'\n]+'/gu
 
 /** Buttons for the controls that a help answer names. Each points at its control on the screen. */
 export function HelpPointers({ turn, hidden = false }: { turn: Turn; hidden?: boolean }) {
@@ -56,10 +61,11 @@ export function HelpPointers({ turn, hidden = false }: { turn: Turn; hidden?: bo
 
 /** In the order in which the text names them. */
 function namedControls(text: string): string[] {
+  const marked = (text.match(MARKED) ?? []).join('\n')
   const names = new Set(controlsOnScreen().map(controlName))
   return [...names]
     .filter((name) => name.length >= SHORTEST_NAME)
-    .map((name) => ({ name, index: text.search(mentionOf(name)) }))
+    .map((name) => ({ name, index: marked.search(mentionOf(name)) }))
     .filter(({ index }) => index >= 0)
     .sort((one, other) => one.index - other.index)
     .map(({ name }) => name)

@@ -243,7 +243,8 @@ test('a help answer points at the controls that it names, until they are pressed
   const turn = sampleTurn(undefined, {
     toolSteps: [{ name: 'search_help', state: 'succeeded' }],
     answer: {
-      interpretation: 'Create an alert, or open the indicator picker, not Replay or Alertness.',
+      interpretation:
+        '**Create an alert**: Pick more than one price. The "Indicator picker" is no **Replay** or **Alertness**.',
       facts: [],
       unknowns: [],
     },
@@ -253,6 +254,7 @@ test('a help answer points at the controls that it names, until they are pressed
       <button data-guide-target="indicators-btn">Indicators</button>
       <button data-guide-target="alerts-btn">Alerts</button>
       <button data-guide-target="picks-btn">Pick</button>
+      <button data-guide-target="more-btn">More</button>
       <button data-guide-target="hidden-btn" style={{ display: 'none' }}>
         Replay
       </button>

@@ -15,6 +15,7 @@ import type { TimeframeSummaryEvidence, TrendDirection } from '#packages/core/ag
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { BAR_INTERVALS, type BarInterval } from '#packages/core/wire/bars.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import { chooseSeries, type ChosenSeries, instrumentIdArg, lastTradedUntil } from './chosenSeries.ts'
@@ -110,13 +111,17 @@ export function describeReport(
 }
 
 function drawScores({ instrument }: ChosenSeries, readings: TimeframeReading[], reading: Reading): BlockDraft {
-  const { language, retrievedAt } = reading
+  const { language, markets, retrievedAt } = reading
   const labels = readings.map(({ interval }) => timeframeName(interval, language))
-  const [first] = readings
+  const source = {
+    id: readings[0]!.evidenceId,
+    source: DATA_ROUTES.bars,
+    asOf: dateKeyOfDay(instrument.schedule.lastOpenedDay(markets.endMs)),
+  }
   return draftBlock({
     type: 'metric_grid',
     title: `${nameIn(instrument, language)} · ${TITLE[language]}`,
-    sources: [sourceOf({ id: first!.evidenceId, source: DATA_ROUTES.bars }, sourceName('bars', language), retrievedAt)],
+    sources: [sourceOf(source, sourceName('bars', language), retrievedAt)],
     components: [{ component: 'MetricGrid', data: { path: '/metrics' } }],
     data: {
       metrics: {

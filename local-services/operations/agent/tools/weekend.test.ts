@@ -43,6 +43,14 @@ test.each([
   }
 })
 
+test.each([
+  { asked: '各周期评分', day: FRIDAY },
+  { asked: '净利润多少', day: '2026-09-30' },
+])('the file of "$asked" names the day of its figures', async ({ asked, day }) => {
+  const turn = await agent.answer(question({ question: asked, context: chartOf(services, '600519.SH') }))
+  expect(turn.answerBlocks![0]!.sources[0]!.asOf).toBe(day)
+})
+
 test('a book whose trading is over is that of its day', async () => {
   const turn = await agent.answer(question({ question: 'What is the order book of 600519.SH?' }))
   expect(turn.answer.interpretation).toMatch(/^On 2026-12-25, .* that day/)

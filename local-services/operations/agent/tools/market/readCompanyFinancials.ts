@@ -107,7 +107,13 @@ export const readCompanyFinancials = defineTool({
       },
       {
         title,
-        sources: [sourceOf({ id: evidence.id, source: SOURCE }, sourceName('accounts', language), reading.retrievedAt)],
+        sources: [
+          sourceOf(
+            { id: evidence.id, source: SOURCE, asOf: latest.endDate },
+            sourceName('accounts', language),
+            reading.retrievedAt,
+          ),
+        ],
         language,
       },
     )

@@ -50,7 +50,7 @@ const args = z.object({
 
 export const searchHelp = defineTool({
   purpose:
-    'How this program is used: first steps, keyboard shortcuts, settings and lessons. Name buttons and keys as they are named here.',
+    'How this program is used: first steps, keyboard shortcuts, settings and lessons. Name buttons and keys as they are named here, in bold.',
   args,
   gives: undefined,
   hasOthersWords: false,
