@@ -257,7 +257,11 @@ const RULES: SpanRule[] = [
   { words: /大前[天日]/, read: (today) => oneDay(today - 3) },
   { words: /\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제/i, read: (today) => oneDay(today - 2) },
   { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
-  { words: /\btoday\b|since the open\b|今天|今日|[开開][盘盤](?:到现在|到現在|以来|以來|至今)|오늘/i, read: oneDay },
+  {
+    words:
+      /\btoday\b|\bthe day['’]s (?=high|low)|[当當][天日](?=最[高低])|since the open\b|今天|今日|[开開][盘盤](?:到现在|到現在|以来|以來|至今)|오늘/i,
+    read: oneDay,
+  },
 ]
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */

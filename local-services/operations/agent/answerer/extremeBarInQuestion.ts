@@ -13,7 +13,7 @@ const ASKED = [
   /\b(?:best|worst|biggest|largest|strongest|weakest|busiest|most active)(?: (?:one|single))?[ -](?:day|week|month)\b/i,
   /\b(?:day|week|month) with the (?:most|highest|lowest|biggest|largest)\b/i,
   /(?:最も|一番)[^、。]*[たい][日週月](?!足)/,
-  /가장 [^,.]*(?:날|주|달)(?![가-힣]{2})/,
+  /가장 [^,.]*(?:날|(?:주|달)(?![가-힣]{2}))/,
 ]
 const CLAUSE_END = /[，,。；;？?！!]|\band (?:how|what|where)\b/i
 const UNITS: [RegExp, BarInterval][] = [
@@ -21,10 +21,6 @@ const UNITS: [RegExp, BarInterval][] = [
   [/[周週주]|week/i, '1w'],
   [/[月달]|month/i, '1mo'],
 ]
-/** These ask about a whole market, about the smallest move, or about closes. */
-const NOT_ASKED =
-  /[涨漲跌]停|哪[些只檔]|板[块塊]|最[小少]|收[盘盤]|\b(?:stocks|shares|companies|industr\w+|sectors?|limit|least|smallest|close|closed)\b|どの銘柄|어느 종목|업종/i
-
 interface AskedExtreme {
   /** The words that ask for it. */
   written: string
@@ -34,7 +30,6 @@ interface AskedExtreme {
 }
 
 export function extremeBarIn(question: string): AskedExtreme | undefined {
-  if (NOT_ASKED.test(question)) return undefined
   for (const clause of question.split(CLAUSE_END)) {
     const written = ASKED.map((words) => words.exec(clause)?.[0]).find(Boolean)
     if (written === undefined) continue

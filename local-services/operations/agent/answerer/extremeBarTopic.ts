@@ -5,6 +5,7 @@ import { changeText, moneyText, priceText, volumeText } from '#local-services/op
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { course } from './barTopics.ts'
 import { extremeBarIn } from './extremeBarInQuestion.ts'
 import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { takeBars, tellBars } from './tellBars.ts'
@@ -78,9 +79,12 @@ const TOLD: Texts = {
   ko: '{range} {name} 종목의 {extreme}: {value}({when}) {ref}.',
 }
 
+/** These ask about a whole market, about the smallest figure, or about closes. */
+const OTHERS =
+  /[涨漲跌]停|哪[些只檔]|板[块塊]|最[小少]|成交.最低|收[盘盤]|\b(?:stocks|shares|companies|industr\w+|sectors?|limit|least|smallest|lowest (?:volume|turnover)|close|closed)\b|どの銘柄|어느 종목|업종/i
+
 export const extremeBarTopic: Topic = {
   isAsked: (question) => extremeIn(question) !== undefined,
-  // Each of them is read below, whatever else the question says.
   words: {
     'zh-CN': '涨幅最大的一天|跌幅最大的一天',
     'zh-TW': '漲幅最大的一天|跌幅最大的一天',
@@ -96,7 +100,10 @@ export const extremeBarTopic: Topic = {
     ko: '가장 많이 오른 날은?',
   },
   async answer(answering, instrumentId) {
-    const { extreme, interval } = extremeIn(answering.question)!
+    const asked = extremeIn(answering.question)
+    // "Which day rose the most by the close?" The answer names what it leaves out.
+    if (!asked) return course.answer(answering, instrumentId)
+    const { extreme, interval } = asked
     answering.details.take('extreme')
     // Days have daily bars, so that a week within them is told from the recent ones, and they are left out.
     const { days } = interval === '1d' ? takeBars(answering, instrumentId) : {}
@@ -108,8 +115,9 @@ export const extremeBarTopic: Topic = {
 
 function extremeIn(question: string): { extreme: Extreme; interval: BarInterval } | undefined {
   const asked = extremeBarIn(question)
-  const extreme = EXTREMES.find(({ words }) => words.test(asked?.clause ?? ''))
-  return asked && extreme && indicatorsIn(asked.clause).length === 0 ? { extreme, interval: asked.interval } : undefined
+  if (!asked || OTHERS.test(asked.clause) || indicatorsIn(asked.clause).length > 0) return undefined
+  const extreme = EXTREMES.find(({ words }) => words.test(asked.clause))
+  return extreme && { extreme, interval: asked.interval }
 }
 
 function tellExtreme(extreme: Extreme, summary: BarSummary, language: Language): string {

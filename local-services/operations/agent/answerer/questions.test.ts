@@ -329,6 +329,8 @@ test.each<[string, RegExp]>([
   ['Which day fell the most last month?', /from 2026-02-02 to 2026-02-27: −1\.83% \(2026-02-25\)/],
   ['哪天成交量最大，现价多少', /成交量最大的是 2026-02-25[^]*现价 2041\.71/],
   ['Which week this year fell the most?', /−8\.35% \(2025-01-13 – 2025-01-17\)[^]*: this year\.$/],
+  ["What was the day's high?", / reached 2053\.37 at the highest .* on 2026-03-06 /],
+  ['Which day had the lowest volume?', /traded [^]*: Which day had the lowest\.$/],
   ['Which day had the highest RSI?', /^RSI of [^]*: Which day had the highest\.$/],
   // No rule carries these out, and what they name is not what they ask for.
   ['Create a group called Tech and put AAPL in it', /^No language model[^.]*: "Create a group [^"]*"\.$/],
