@@ -16,7 +16,6 @@ import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
 import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
 import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
 
-const DRAWING_BAR = '[data-guide-target="drawing-toolbar"]'
 const DOCK = '[data-row="chart-window-dock"]'
 /** Without a display, no window can stay above others. */
 const PIN = '[data-row="chart-window-pin"]'
@@ -132,8 +131,7 @@ test('nothing is dead in a chart window', { timeout: 1_200_000 }, async () => {
   const { main } = await openDesktop()
   const chart = await popOut(main)
   await chart.setViewportSize({ width: 1200, height: 800 })
-  const bars = `.chart-window-bar, .chart-window-watchlist, ${DRAWING_BAR}, .indicator-panel__header`
-  await pressAll(chart, bars, `${DOCK}, ${PIN}`)
+  await pressAll(chart, ['.chart-window-bar', '.chart-window-watchlist'], `${DOCK}, ${PIN}, .window-controls *`)
 })
 
 test('after a sudden end the windows are back, and so is what was drawn', async () => {

@@ -6,11 +6,11 @@ import { pressAll } from './frameButtons.ts'
 import { openWorkbench } from './openWorkbench.ts'
 
 /** A page with a single chart has few parts, and must not offer the others. */
-const SINGLE_CHART_BARS = '.chart-only__bar, .indicator-panel__header'
+const SINGLE_CHART_BARS = ['.chart-only__bar', '.indicator-panel__header']
 /** Some hundred buttons take minutes on a busy machine. */
 const TIMEOUT_MS = 1_200_000
 
-test.each<{ name: string; options: PageOptions; path?: string; bars?: string }>([
+test.each<{ name: string; options: PageOptions; path?: string; bars?: string[] }>([
   { name: 'signed in', options: {} },
   { name: 'signed out', options: { account: undefined } },
   { name: 'on a phone', options: PHONE },

@@ -15,7 +15,10 @@ const MENU_ITEMS = '[role^="menuitem"]:not(.timeframe-menu__pin, [data-beside-it
 const DIALOG_CONTROLS = `:is(button, [role="option"], [role="switch"])${PRESSABLE}:not(.ks-dialog__close, [aria-pressed="true"], [role="radio"][aria-checked="true"])`
 const DIALOG = '[role="dialog"]:not([hidden])'
 const DIALOG_TABS = '.indicator-modal__category, .picker__tabs > button'
-/** Of a list that is longer, one row stands for all. */
+/** The chart's own button for it goes when the first indicator comes. */
+const INDICATOR_PICKER = '.indicator-modal'
+const INDICATOR_PICKER_KEYS = 'Alt+I'
+/** Of a list that is longer, one row stands for all, as one option does. */
 const LONGEST_PRESSED_LIST = 12
 /** What some items open comes with its code, and would otherwise open over the next item. */
 const LATE_SCREENS: [item: RegExp, screen: string][] = [
@@ -75,30 +78,34 @@ export async function* eachMenuItem(button: Locator, kind = ''): AsyncGenerator<
  * Presses every button of the bars and every item of their menus. On a page with a single chart, which lacks most of the
  * product's parts, it goes through the dialogs, too.
  */
-export async function pressAll(page: Page, bars?: string, left = ''): Promise<void> {
-  for await (const button of eachBarButton(page, bars)) {
+export async function pressAll(page: Page, bars: readonly string[] = [], left = ''): Promise<void> {
+  // Some come after the first bars of the chart.
+  for (const bar of bars) await page.locator(bar).first().waitFor()
+  const pressed: string[] = []
+  for await (const button of eachBarButton(page, bars.join() || undefined)) {
     if (left && (await button.and(page.locator(left)).count()) > 0) continue
     const hasMenu = (await button.getAttribute('aria-haspopup')) !== null
     await press(button)
     if (hasMenu) for await (const item of eachMenuItem(button)) await press(item)
-    else if (bars && (await page.locator(DIALOG).isVisible())) await pressInDialog(button)
+    else if (bars.length > 0 && (await page.locator(DIALOG).isVisible())) await pressInDialog(button, pressed)
   }
 }
 
 /**
  * Presses the controls of the dialog that the button opens, last first, so that what a tab shows comes before the next
- * tab. Where a control closes the dialog, it opens that again on the same tab.
+ * tab. Where a control closes the dialog, it opens that again on the same tab. What is in `pressed` is left out, and what
+ * it presses is added there, since several buttons may open the same dialog.
  */
-async function pressInDialog(button: Locator): Promise<void> {
+async function pressInDialog(button: Locator, pressed: string[]): Promise<void> {
   const page = button.page()
   const dialog = page.locator(DIALOG)
   const next = dialog.locator('[data-next]')
-  const pressed: string[] = []
+  const isIndicatorPicker = await page.locator(INDICATOR_PICKER).isVisible()
   let tab: string | undefined
   for (;;) {
     if ((await page.locator(LAYERS).count()) !== 1 || !(await dialog.isVisible())) {
       await closeLayers(page)
-      await button.click()
+      await (isIndicatorPicker ? page.keyboard.press(INDICATOR_PICKER_KEYS) : button.click())
       await dialog.waitFor()
       if (tab) await dialog.locator(DIALOG_TABS).filter({ hasText: tab }).click()
     }
@@ -134,7 +141,8 @@ function markNextControl(
   const places = controls.map(placeOf)
   for (const control of controls.reverse()) {
     const place = placeOf(control)
-    const isOneOfMany = places.filter((other) => other === place).length > options.longestList
+    const isOneOfMany =
+      control.role === 'option' || places.filter((other) => other === place).length > options.longestList
     const kind = isOneOfMany ? place : `${place}: ${(control.ariaLabel ?? control.textContent).replace(/\d+/g, '')}`
     if (options.pressed.includes(kind)) continue
     control.setAttribute('data-next', '')
@@ -173,7 +181,10 @@ interface VisibleState {
 function visibleState(page: Page): Promise<VisibleState> {
   return page.evaluate(
     ([layers, turned]) => {
-      const workspace = { ...workspaceState(), chartSessions: null, loadingSymbols: null }
+      // That a dialog was asked for doesn't count. It has to open.
+      const workspace = Object.entries(workspaceState()).filter(
+        ([key]) => !/^(chartSessions|loadingSymbols|(account|settings)Modal.*)$/.test(key),
+      )
       const opened = [...document.querySelectorAll(layers)].filter(
         (layer) => !layer.matches('[data-pressed-in], :has([data-pressed-in])'),
       )
