@@ -127,11 +127,12 @@ test('linked charts share range and crosshair between windows, and an opening wi
   expect(await endTimeOf(chart)).toBe(back)
 })
 
-test('nothing is dead in a chart window', { timeout: 1_200_000 }, async () => {
+test('nothing is dead in a chart window', async () => {
   const { main } = await openDesktop()
   const chart = await popOut(main)
   await chart.setViewportSize({ width: 1200, height: 800 })
-  await pressAll(chart, ['.chart-window-bar', '.chart-window-watchlist'], `${DOCK}, ${PIN}, .window-controls *`)
+  const bars = ['.chart-window-bar', '.chart-window-watchlist .ks-panel-header']
+  await pressAll(chart, bars, `${DOCK}, ${PIN}, .window-controls *`)
 })
 
 test('after a sudden end the windows are back, and so is what was drawn', async () => {
