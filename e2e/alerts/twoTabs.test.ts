@@ -44,11 +44,10 @@ test('an alert edited in two tabs by turns keeps every setting, over a hit and a
   // It opens with the same panel.
   const second = await openTabBeside(first, BITCOIN)
 
-  await openEditor(first)
+  for (const tab of [first, second]) await openEditor(tab)
   await first.locator('summary', { hasText: 'Delivery' }).click()
   await first.getByRole('dialog').getByText('System notification', { exact: true }).last().click()
   await save(first)
-  await openEditor(second)
   await second.getByRole('textbox', { name: 'Message' }).fill('Sell half now')
   await save(second)
   await first.getByText('Sell half now').waitFor()

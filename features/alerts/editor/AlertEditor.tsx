@@ -61,7 +61,8 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
   const [draft, setDraft] = useState(opened)
   const channels = useAlertChannelSettings(opened?.edited?.notificationSettings)
   const [openedForm] = useState(channels.form)
-  const isChanged = draft !== opened || channels.form !== openedForm
+  const hasNewChannels = channels.form !== openedForm
+  const isChanged = draft !== opened || hasNewChannels
 
   async function close(): Promise<void> {
     const question = { title: t('alertsPanel.unsaved'), confirmText: t('configUi.indicator.editor.discard') }
@@ -72,12 +73,14 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
     <Dialog open onOpenChange={close}>
       <DialogPortal>
         <DialogContent size={draft ? 'lg' : 'sm'} fillsNarrowWindow={!!draft} className={draft && 'alert-editor'}>
-          {draft ? (
+          {opened && draft ? (
             <Editor
+              opened={opened}
               draft={draft}
               change={(patch) => setDraft({ ...draft, ...patch })}
               channels={channels}
               isChanged={isChanged}
+              hasNewChannels={hasNewChannels}
               onCancel={() => void close()}
               onClose={onClose}
             />
@@ -97,14 +100,16 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
 }
 
 interface EditorProps extends DraftProps {
+  opened: AlertDraft
   channels: AlertChannelSettings
   isChanged: boolean
+  hasNewChannels: boolean
   /** Asks first when there are changes. */
   onCancel: () => void
   onClose: () => void
 }
 
-function Editor({ draft, change, channels, isChanged, onCancel, onClose }: EditorProps) {
+function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, onCancel, onClose }: EditorProps) {
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const { edited, stock, mode, picks, timeframe } = draft
@@ -143,7 +148,12 @@ function Editor({ draft, change, channels, isChanged, onCancel, onClose }: Edito
     setSaving(false)
     if (!config) return false
     const { desktopNotification, persistent, wechatEnabled } = form
-    saveDraft(draft, buildAlertNotificationSettings(config, { desktopNotification, persistent, wechatEnabled }))
+    const notificationSettings = buildAlertNotificationSettings(config, {
+      desktopNotification,
+      persistent,
+      wechatEnabled,
+    })
+    saveDraft({ draft, opened, notificationSettings, hasNewChannels })
     notify.success(edited ? t('alertsPanel.saved') : t('alertsPanel.created', { count }))
     onClose()
     return true

@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { displayTimeZone } from '#app/i18n/time/secondaryClock.ts'
 import { priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { findAlert, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import type { AlertInput } from '#features/alerts/rules/normalizeAlert.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
@@ -90,26 +91,41 @@ export function expiryOf({ lastDay }: Pick<AlertDraft, 'lastDay'>): number | und
   return lastDay ? zonedWallTimeToMs({ year, month, day: day + 1 }, 0, displayTimeZone()) : undefined
 }
 
-/** Saving an edit also starts the rule, as one would expect of a rule that has fired and is given a new level. */
-export function saveDraft(draft: AlertDraft, notificationSettings: AlertNotificationSettings): void {
+interface SavedDraft {
+  draft: AlertDraft
+  /** As the editor has opened with it. */
+  opened: AlertDraft
+  notificationSettings: AlertNotificationSettings
+  hasNewChannels: boolean
+}
+
+/**
+ * Saving an edit also starts the rule, as one would expect of a rule that has fired and is given a new level. Of a rule
+ * that exists, only what was changed in the editor is written, so that another tab's changes stay.
+ */
+export function saveDraft({ draft, opened, notificationSettings, hasNewChannels }: SavedDraft): void {
   const { edited, stock, timeframe, frequency, cooldownMs } = draft
   const { addAlert, updateAlert } = useAlertStore.getState()
+  // Another device may have deleted the rule while it was being edited.
+  const existing = edited && findAlert(edited.id)
+  const isNew = (...fields: (keyof AlertDraft)[]) => !existing || fields.some((field) => draft[field] !== opened[field])
   for (const picks of alertsOf(draft)) {
-    const input = {
-      ...NO_CONDITION_FIELDS,
-      ...buildAlertInputFromPicks(picks, timeframe, frequency),
+    const input: AlertInput = {
+      ...(isNew('picks', 'timeframe', 'frequency') && {
+        ...NO_CONDITION_FIELDS,
+        ...buildAlertInputFromPicks(picks, timeframe, frequency),
+      }),
       code: edited?.code ?? toQualifiedCode(stock),
       // A name that somebody gave the rule stays, unless it is the message. Otherwise it is the record's own: what is
       // stored does not depend on the page's language.
       name: (!edited?.message && edited?.name) || instrumentTitle(stock).title,
-      message: draft.message.trim() || undefined,
+      ...(isNew('message') && { message: draft.message.trim() || undefined }),
       enabled: true,
-      cooldownMs,
-      expiresAt: expiryOf(draft),
-      notificationSettings,
+      ...(isNew('cooldownMs') && { cooldownMs }),
+      ...(isNew('lastDay') && { expiresAt: expiryOf(draft) }),
+      ...((!existing || hasNewChannels) && { notificationSettings }),
     }
-    // Another device may have deleted the rule while it was being edited.
-    if (edited && findAlert(edited.id)) updateAlert(edited.id, { ...input, enablementIntent: 'user_resume' })
+    if (existing) updateAlert(existing.id, { ...input, enablementIntent: 'user_resume' })
     else addAlert(input)
   }
 }
