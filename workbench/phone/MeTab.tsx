@@ -15,7 +15,7 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { openSettings } from '#features/settings/openSettings.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { maskPhone } from '#workbench/title-bar/UserStatusMenu.tsx'
+import { maskPhone } from '#workbench/title-bar/UserAvatar.tsx'
 import './MeTab.css'
 
 interface MeRowProps {

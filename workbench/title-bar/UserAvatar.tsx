@@ -34,3 +34,7 @@ export function useAccountFace(): Face {
   const user = useAuthStore((state) => state.user)
   return { label: useDisplayName(), icon: user && <UserAvatar user={user} size={22} /> }
 }
+
+export function maskPhone(phone: string): string {
+  return phone.replace(/\d{4}(?=\d{4}$)/, '****')
+}

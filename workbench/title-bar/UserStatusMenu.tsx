@@ -6,7 +6,7 @@ import { confirmLogout } from '#features/account/exit/guardedExit.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { MenuProps } from '#workbench/places/rows.ts'
-import { useDisplayName, UserAvatar } from './UserAvatar.tsx'
+import { maskPhone, useDisplayName, UserAvatar } from './UserAvatar.tsx'
 
 export function UserStatusMenu({ onClose }: MenuProps) {
   const { t } = useI18n()
@@ -38,8 +38,4 @@ export function UserStatusMenu({ onClose }: MenuProps) {
       />
     </>
   )
-}
-
-export function maskPhone(phone: string): string {
-  return phone.replace(/\d{4}(?=\d{4}$)/, '****')
 }
