@@ -106,11 +106,10 @@ export function followPage(): Release {
   )
 }
 
+/** Of what happened between the page's first load, or the end of the last stream, and this moment, no event will tell. */
 function followService({ isFirst }: { isFirst: boolean }): void {
-  if (!isFirst) return void cloudSync.resume()
-  void cloudSync.pullIfStale()
-  // Of what happened between the page's first load and this moment, no event will tell.
-  syncWatchlistSoon()
+  void cloudSync.resume()
+  if (isFirst) syncWatchlistSoon()
 }
 
 function flush(options?: { isLeaving: boolean }): void {
