@@ -138,6 +138,18 @@ test('theme, range and crosshair of a window reach all others, and its drawings 
   })
 })
 
+test('a window that closes takes its crosshair off the others', async () => {
+  const { shell, main, charts } = await openHandlers()
+  shell.post(charts[0], 'window:sync-crosshair', { time: 5 })
+  shell.post(charts[1], 'window:sync-crosshair', { time: 6 })
+  const closeAndListen = (window: (typeof charts)[0]) => {
+    main.sent.length = 0
+    window.close()
+    return main.sent.map(({ channel }) => channel)
+  }
+  expect(charts.map(closeAndListen)).toEqual([[], ['window:sync-crosshair-clear']])
+})
+
 test.each([
   { title: '600519\t 茅台 ', shown: '600519 茅台' },
   { title: 'x'.repeat(121), shown: 'before' },

@@ -59,13 +59,29 @@ export function registerWindowHandlers({ shell, gate, getMainWindow, getChartWin
     }
   }
 
+  /** The window whose crosshair the others show. One that closes can't take it back itself. */
+  let crosshairLeader: ShellWindow | undefined
+
+  function followCrosshairOf(leader: ShellWindow | undefined): void {
+    if (leader === crosshairLeader) return
+    crosshairLeader?.off('closed', clearCrosshair)
+    leader?.on('closed', clearCrosshair)
+    crosshairLeader = leader
+  }
+
+  function clearCrosshair(): void {
+    if (crosshairLeader) broadcastToWindows(IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR_CLEAR, crosshairLeader.pageId, null)
+    followCrosshairOf(undefined)
+  }
+
   for (const [name, fields] of Object.entries(SYNC_PAYLOADS)) {
     const channel = name as IpcChannel
     const hasFields = recordOf(fields)
     gate.onMessage(channel, ({ pageId }, payload) => {
       const isValid = hasFields(payload) && Object.keys(payload).every((field) => Object.hasOwn(fields, field))
-      if (isValid) broadcastToWindows(channel, pageId, payload)
-      else log.warn(`[IPC] ${channel} rejected: invalid sync payload`)
+      if (!isValid) return log.warn(`[IPC] ${channel} rejected: invalid sync payload`)
+      broadcastToWindows(channel, pageId, payload)
+      if (channel === IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR) followCrosshairOf(shell.windowOfPage(pageId))
     })
   }
   gate.onMessage(IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR_CLEAR, ({ pageId }) =>
