@@ -6,6 +6,7 @@ import '#app/kit/theme/theme.testing.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { EducationPanel } from './EducationPanel.tsx'
 
@@ -55,6 +56,17 @@ test('a match keeps to its bars while earlier ones load, and rests on another ti
   ])
   workspace().setTimeframe('1W')
   await expect.element(matches()).toBeDisabled()
+})
+
+test('a match is listed by the day of its last bar, which a blind question hides', async () => {
+  const days = barsAround(150, 101, 160).map((bar) => ({ ...bar, time: Date.UTC(2026, 0, bar.time - 100) }))
+  chartSnapshotStore.commitSnapshot('chart-0', days)
+  await findEngulfing()
+  await expect.element(matches()).toHaveTextContent('2026-02-19')
+  useTrainingBlindStore.getState().setTrainingBlind({ active: true, anchorTime: days.at(-1)!.time })
+  await page.getByRole('button', { name: 'Find it on this chart' }).click()
+  await expect.element(matches()).toHaveTextContent('T−10')
+  await expect.element(matches()).not.toHaveTextContent('2026')
 })
 
 test('a marked match is let go on the chart or with its list', async () => {

@@ -35,7 +35,7 @@ export function DetectionResultsList({ matches, marked, onLocate, onClose, disab
           >
             <span>{match.label}</span>
             <span>{Math.round(match.confidence * 100)}%</span>
-            <span>#{match.startIndex}</span>
+            <span>{match.when}</span>
           </Button>
         ))}
       </div>

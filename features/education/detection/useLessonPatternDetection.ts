@@ -1,9 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { create } from 'zustand'
+import { formatAskBarDate } from '#agent/asking/entry/askTexts.ts'
 import { getLocale, t } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { announce } from '#app/kit/status/announce.ts'
+import { blindDistanceLabel } from '#chart/engine/axes/time/trainingBlind.ts'
 import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -11,6 +13,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
+import { blindQuestionOf } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -27,6 +30,8 @@ export const isDetectionTimeframeSupported = (timeframe: string) => timeframe !=
 export interface LocatedMatch extends LessonPatternMatch {
   startTime: number
   endTime: number
+  /** The time of the last bar as the chart shows it. */
+  when: string
 }
 
 export interface DetectionResults {
@@ -85,7 +90,7 @@ export function useLessonPatternDetection() {
     await nextPaint()
     if (run.current !== thisRun) return
     try {
-      const matches = locateMatches(candles, detector, label)
+      const matches = locateMatches(candles, detector, { title: label, state })
       const scannedCount = Math.min(DETECTION_BAR_COUNT, candles.length)
       clearMark()
       announce(
@@ -156,7 +161,11 @@ function activeCandles(): readonly Candle[] {
   return getResearchCandles(chartIdOf(useAppStore.getState().activeChartIndex)).candles
 }
 
-function locateMatches(candles: readonly Candle[], detector: LessonDetector, title: string): LocatedMatch[] {
+function locateMatches(
+  candles: readonly Candle[],
+  detector: LessonDetector,
+  { title, state }: { title: string; state: AppState },
+): LocatedMatch[] {
   const offset = Math.max(0, candles.length - DETECTION_BAR_COUNT)
   const scanned = candles
     .slice(offset)
@@ -165,10 +174,19 @@ function locateMatches(candles: readonly Candle[], detector: LessonDetector, tit
     .map((match) => {
       const [startIndex, endIndex] = [match.startIndex + offset, match.endIndex + offset]
       const times = { startTime: candles[startIndex]!.time, endTime: candles[endIndex]!.time }
-      return { ...match, startIndex, endIndex, ...times, label: match.label || title }
+      const when = barTimeText(candles, endIndex, state)
+      return { ...match, startIndex, endIndex, ...times, when, label: match.label || title }
     })
     .sort((a, b) => b.confidence - a.confidence)
     .slice(0, MAX_MATCHES)
+}
+
+/** A blind question hides all dates, so there it is the distance from the question's bar, as on the time axis. */
+function barTimeText(candles: readonly Candle[], index: number, state: AppState): string {
+  const question = blindQuestionOf(state.activeChartIndex)
+  if (question) return blindDistanceLabel(index - candles.findIndex(({ time }) => time >= (question.anchorTime ?? 0)))
+  const stock = selectShownStock(state)
+  return stock ? formatAskBarDate(candles[index]!.time, stock, selectActiveTimeframe(state)) : ''
 }
 
 /** Asks the chart to show a match. */
