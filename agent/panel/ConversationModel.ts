@@ -105,7 +105,7 @@ export class ConversationModel {
 
   private savePointer(id: string, { userId }: AccountScope): void {
     if (tabStore.set(pointerKeyOf(userId), id)) return
-    this.store.setState({ conversationNotice: t('chartAgent.conversationLogic.pointerNotSaved') })
+    this.store.setState({ conversationNotice: 'chartAgent.conversationLogic.pointerNotSaved' })
   }
 
   private noteFailure(id: string, { userId }: AccountScope, failure: unknown): void {
@@ -115,7 +115,7 @@ export class ConversationModel {
     if (isGone) this.onGone(id)
     if (isGone && tabStore.get(pointerKeyOf(userId)) === id) tabStore.remove(pointerKeyOf(userId))
     this.store.setState({
-      conversationNotice: t(`chartAgent.conversationLogic.${reason}`),
+      conversationNotice: `chartAgent.conversationLogic.${reason}`,
       failedConversationId: isGone ? null : id,
     })
   }

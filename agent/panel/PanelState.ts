@@ -1,4 +1,4 @@
-import type { AgentErrorAction } from '#agent/service/agentErrors.ts'
+import type { LastingError } from '#agent/service/agentErrors.ts'
 import type { ComposerAdditions } from '#agent/sending/TurnSendRequest.ts'
 import type { PendingRequestState } from '#agent/sending/turnFailure.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -16,7 +16,7 @@ export interface PanelState {
   conversation: ConversationState
   /** The id of the conversation that is being opened. */
   loadingConversationId: string | null
-  /** Why the conversation could not be opened or remembered. Empty for nothing to say. */
+  /** The key of the text that tells why the conversation could not be opened or remembered. Empty for nothing to say. */
   conversationNotice: string
   /** The questions that were begun could not be read after a reload, or can't be kept for the next one. */
   draftWarning: 'lost' | 'unsaved' | null
@@ -48,7 +48,7 @@ export interface PanelState {
 
   error: PanelError | null
   /** The question was written for another instrument than the one on the chart. */
-  chartChanged: { text: string; targetSymbol: StockInfo; chartIndex?: number } | null
+  chartChanged: { text: () => string; targetSymbol: StockInfo; chartIndex?: number } | null
   /** The last question that failed had been sent again, about the chart as it was then. */
   isContextToReview: boolean
   /** The service takes no question before the user has accepted its documents. */
@@ -87,12 +87,7 @@ export interface StoppedDraft {
 /** How the search for the answer to an unresolved question stands. All but the first two are final. */
 export type RecoveryPhase = 'idle' | 'polling' | 'timed_out' | 'gone' | 'failed' | 'unconfirmed'
 
-export interface PanelError {
-  text: string
-  /** What the user can do about it. `errorActionButton` turns it into a button. */
-  action?: AgentErrorAction
-  /** The code that "copyCode" copies. */
-  code?: string
+export interface PanelError extends LastingError {
   /** Sends the same request again, or the composer's question anew. */
   retry?: 'replay' | 'resend'
 }

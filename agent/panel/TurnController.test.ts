@@ -8,6 +8,7 @@ import { chartsOfTest } from '#agent/sending/charts.testing.ts'
 import { samplePicture, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
@@ -63,7 +64,7 @@ function look({ store }: TurnController) {
     answers: conversation.turns.map((turn) => turn.question),
     question,
     state: isPending ? 'pending' : unresolved ? 'unresolved' : 'settled',
-    ...(error && { error: error.text }),
+    ...(error && { error: error.text() }),
     ...(recovery.phase !== 'idle' && { recovery: recovery.phase }),
     ...(isStoppedBeforeStart && { isStoppedBeforeStart }),
   }
@@ -355,6 +356,9 @@ test('a question that does not get through can be sent again or taken back', asy
   await settle()
   expect(look(controller)).toMatchObject({ state: 'unresolved', error: 'The connection to the Agent was lost' })
   expect(buttonsOf(controller)).toEqual(['Try again', 'Stop waiting'])
+  await speak('zh-CN')
+  expect(look(controller).error).toBe('与 Agent 的连接已中断')
+  await speak('en')
   press(controller, 'Stop waiting')
   expect(look(controller)).toEqual(IN_COMPOSER)
 

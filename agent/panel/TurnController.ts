@@ -29,7 +29,7 @@ import {
   type TurnSendRequest,
   type TurnSendState,
 } from '#agent/sending/TurnSendRequest.ts'
-import { agentErrorCodeOf, describeAgentError, isContentFilterReason } from '#agent/service/agentErrors.ts'
+import { agentErrorCodeOf, describeLastingError, isContentFilterReason } from '#agent/service/agentErrors.ts'
 import {
   clientUpgradeNeed,
   followPolicy,
@@ -106,7 +106,7 @@ export class TurnController extends Owner {
       answerText: () => this.answer.text,
       showStoppedDraft: (stoppedDraft) => this.store.setState({ stoppedDraft }),
       showStopRequested: (isStopRequested) => this.store.setState({ isStopRequested }),
-      showStopMessage: (text) => this.showError({ text, retry: 'replay' }),
+      showStopMessage: (key) => this.showError({ text: () => t(key), retry: 'replay' }),
       acceptStoppedTurn: (turn, request) => this.acceptTurn(turn, request),
       takeBack: (request) => this.takeBackStopped(request),
       lookForAnswer: (request) => this.unresolved.unmarkStopped(request),
@@ -218,7 +218,7 @@ export class TurnController extends Owner {
     // A second press on Enter.
     if (this.isSending && Object.keys(request).length === 0) return
     if (!captureAccountScope()) {
-      this.showError({ text: t('chartAgent.errors.loginToAsk'), action: 'login' })
+      this.showError({ text: () => t('chartAgent.errors.loginToAsk'), action: 'login' })
       return
     }
     const plan = planTurnSend(request, { ...this.describeState(), hasUploads })
@@ -346,7 +346,7 @@ export class TurnController extends Owner {
       savePendingAgentRequest(account.userId, input)
     } catch (failure) {
       // What can't be found again after a reload isn't sent.
-      this.showError(describeAgentError(failure))
+      this.showError(describeLastingError(failure))
       return
     }
     if (!request.recovery && !isRetry) {
@@ -484,7 +484,7 @@ export class TurnController extends Owner {
     if (flags.consent) this.askForConsent({})
     if (flags.replaceable || flags.consent) void refreshPolicy()
 
-    const described = describeAgentError(failure, t('chartAgent.errors.answerUnavailable'))
+    const described = describeLastingError(failure, 'chartAgent.errors.answerUnavailable')
     // While the answer may still come, the panel looks for it, and there is nothing for the user to do.
     const isSearched = flags.readBack && recoveryState !== 'failed_unconfirmed'
     if (flags.quiet || isSearched) this.store.setState({ error: null })
@@ -501,7 +501,7 @@ export class TurnController extends Owner {
     this.noteAnswered(request)
     if (account && isOfConversation) this.conversations.add(turn, account)
     this.answer.reset()
-    const isAboutStop = Object.values(STOP_MESSAGES).some((key) => error?.text === t(key))
+    const isAboutStop = Object.values(STOP_MESSAGES).some((key) => error?.text() === t(key))
     this.store.setState({
       live: null,
       stoppedDraft: null,
@@ -527,7 +527,7 @@ export class TurnController extends Owner {
         ? 'agentCards.recovery.failedOnServer'
         : 'agentCards.recovery.failedOnServerAsk'
     this.store.setState({ live: null })
-    this.showError({ text: t(text) })
+    this.showError({ text: () => t(text) })
     void refreshPolicy()
   }
 

@@ -1,4 +1,3 @@
-import { t } from '#app/i18n/i18n.ts'
 import { agentErrorCodeOf } from '#agent/service/agentErrors.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -26,7 +25,7 @@ export interface StopHost {
   answerText(): string
   showStoppedDraft(draft: StoppedDraft | null): void
   showStopRequested(isRequested: boolean): void
-  showStopMessage(text: string): void
+  showStopMessage(key: string): void
   /** The service has ended the turn and kept what was written. */
   acceptStoppedTurn(turn: Turn, request: TurnRequest): void
   /** The service never began the turn. */
@@ -166,7 +165,7 @@ export class TurnStop extends Owner {
   private settle({ input }: TurnRun, message?: string): void {
     if (this.host.answerText()) this.showDraft(false)
     else this.host.showStoppedDraft(null)
-    if (message) this.host.showStopMessage(t(message))
+    if (message) this.host.showStopMessage(message)
     this.host.lookForAnswer(input)
   }
 }

@@ -48,7 +48,7 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
   error: ({ controller, panel: { error, isContextToReview, isUnresolvedHere, recovery, conversation } }) =>
     error !== null && {
       tone: 'error',
-      text: error.text,
+      text: error.text(),
       ...(isContextToReview && { detail: t('chartAgent.composer.reviewContext') }),
       // While the answer is looked for, the question itself offers the ways on.
       actions: errorActions(error, controller, {
@@ -71,7 +71,7 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
   metadata: ({ controller, panel: { conversationNotice, failedConversationId } }) =>
     conversationNotice !== '' && {
       tone: 'error',
-      text: conversationNotice,
+      text: t(conversationNotice),
       ...(failedConversationId !== null && {
         actions: [
           {
@@ -111,7 +111,7 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
   selection_error: ({ selection }) => selection.error !== '' && { tone: 'warning', text: selection.error },
   images_error: ({ images: { error } }) => error !== '' && { tone: 'warning', text: error },
   images_unsupported: ({ panel: { error }, images: { refusal } }) =>
-    refusal !== undefined && error?.text !== refusal && { tone: 'warning', text: refusal },
+    refusal !== undefined && error?.text() !== refusal && { tone: 'warning', text: refusal },
   review_context: ({ panel: { error, isContextToReview } }) =>
     isContextToReview && error === null && { tone: 'info', text: t('chartAgent.composer.reviewContext') },
   stopped_before_start: ({ controller, panel: { isStoppedBeforeStart, isPending } }) =>

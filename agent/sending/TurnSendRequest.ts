@@ -90,8 +90,8 @@ export type TurnSendPlan = TurnRefusal | TurnSend
 
 export interface TurnRefusal {
   kind: 'refused'
-  /** Absent when the user sees the reason anyway. */
-  error?: string
+  /** The reason in the interface language. Absent when the user sees it anyway. */
+  error?: () => string
   /** The user has to accept the service's documents first. */
   consent?: true
   /** The question was prepared for another instrument than the chart's. */

@@ -44,8 +44,10 @@ function stateOf(changes: Partial<TurnSendState> = {}): TurnSendState {
 
 const adding = (changes: Partial<TurnSendState['additions']>) => ({ additions: { ...NO_ADDITIONS, ...changes } })
 
+/** With a refusal's reason as the user reads it. */
 function plan(request: TurnSendRequest = {}, state: Partial<TurnSendState> = {}) {
-  return planTurnSend(request, stateOf(state))
+  const result = planTurnSend(request, stateOf(state))
+  return result.kind === 'refused' && result.error ? { ...result, error: result.error() } : result
 }
 
 function sent(request: TurnSendRequest = {}, state: Partial<TurnSendState> = {}) {

@@ -45,8 +45,8 @@ const EARLY_CHECKS: ((asked: Asked) => Reason)[] = [
     ({ kind: 'refused', consent: true } as const),
   ({ send, state }) => send.kind === 'composed' && state.hasUploads && 'chartAgent.errors.imagesUploading',
   ({ send, state }) => {
-    const error = send.kind === 'composed' ? whyImagesAreRefused(state) : undefined
-    return error === undefined ? undefined : { kind: 'refused', error }
+    if (send.kind !== 'composed' || whyImagesAreRefused(state) === undefined) return undefined
+    return { kind: 'refused', error: () => whyImagesAreRefused(state)! }
   },
   ({ send, state }) => send.kind === 'one_click' && !hasFeature(state.policy, 'structureAnalysis') && SILENT,
   refuseDuringReplay,
@@ -114,14 +114,14 @@ export function refuseQuestion(prompt: string, mode: TurnMode, { state }: Asked)
   const { inputLimits, policy } = state
   if (!prompt.trim()) return toRefusal(SILENT)
   if (!isWithinLength(prompt, inputLimits.maxQuestionChars)) {
-    const error = t('chartAgent.errors.questionTooLong', { limit: inputLimits.maxQuestionChars })
-    return { kind: 'refused', error }
+    const limit = inputLimits.maxQuestionChars
+    return { kind: 'refused', error: () => t('chartAgent.errors.questionTooLong', { limit }) }
   }
   return policy && !policy.allowedModes.includes(mode) ? toRefusal('chartAgent.errors.modeUnavailable') : undefined
 }
 
 export function toRefusal(reason: string): TurnRefusal {
-  return reason === SILENT ? { kind: 'refused' } : { kind: 'refused', error: t(reason) }
+  return reason === SILENT ? { kind: 'refused' } : { kind: 'refused', error: () => t(reason) }
 }
 
 /** A button has no line above the composer that would tell why nothing happens. */
@@ -160,7 +160,7 @@ function refuseForeignPrefill({ send, request, question, context, state }: Asked
   if (isOnChart) return undefined
   return {
     kind: 'refused',
-    error: t('chartAgent.chartOps.err.chartChanged'),
+    error: () => t('chartAgent.chartOps.err.chartChanged'),
     chartChanged: { targetSymbol, ...(chartIndex !== undefined && { chartIndex }) },
   }
 }

@@ -40,7 +40,7 @@ export interface TurnFailureFlags {
   /** The turn may still be finished, and its answer can be read. */
   readBack: boolean
   /** A text that says more than the failure's own. */
-  special?: string
+  special?: () => string
   /** Whether the same request is sent again, or the composer's question anew. */
   retry?: 'replay' | 'resend'
 }
@@ -67,11 +67,11 @@ export function classifyTurnFailure(failure: unknown, context: FailureContext): 
   }
 }
 
-function specialText(failure: unknown, code: string | undefined, context: FailureContext): string | undefined {
-  if (code === 'CHART_AGENT_CLIENT_RESEARCH_INVALID') return t('agentCards.error.clientResearchInvalid')
-  if (isContentFilterRefusal(failure)) return t('agentCards.error.contentFiltered')
+function specialText(failure: unknown, code: string | undefined, context: FailureContext): (() => string) | undefined {
+  if (code === 'CHART_AGENT_CLIENT_RESEARCH_INVALID') return () => t('agentCards.error.clientResearchInvalid')
+  if (isContentFilterRefusal(failure)) return () => t('agentCards.error.contentFiltered')
   const { modelsEnabled, selectedModel } = context
   return code === 'CHART_AGENT_IMAGE_UNSUPPORTED' && modelsEnabled && selectedModel
-    ? t('chartAgent.model.imageUnsupported', { name: selectedModel.displayName })
+    ? () => t('chartAgent.model.imageUnsupported', { name: selectedModel.displayName })
     : undefined
 }

@@ -15,6 +15,11 @@ export interface DescribedError {
   code?: string
 }
 
+/** A failure that stays on the screen. Its text is made when it is shown, since the language may have changed by then. */
+export interface LastingError extends Omit<DescribedError, 'text'> {
+  text: () => string
+}
+
 interface ErrorRow {
   text: string
   action?: AgentErrorAction
@@ -134,6 +139,11 @@ export function describeAgentError(
     return { text: t('agentCards.error.network'), action: 'retry', code: isUnnamed ? 'NETWORK_ERROR' : code }
   }
   return { text: fallback, action: 'copyCode', code: isUnnamed ? `HTTP_${status}` : code }
+}
+
+export function describeLastingError(error: unknown, fallbackKey = 'agentCards.error.generic'): LastingError {
+  const describe = () => describeAgentError(error, t(fallbackKey))
+  return { ...describe(), text: () => describe().text }
 }
 
 export type AgentErrorIssue = Guarded<typeof isIssue>

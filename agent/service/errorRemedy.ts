@@ -1,7 +1,7 @@
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import type { AgentErrorAction, DescribedError } from './agentErrors.ts'
+import type { AgentErrorAction, LastingError } from './agentErrors.ts'
 
 export interface ErrorRemedy {
   label: string
@@ -13,7 +13,7 @@ export interface ErrorRemedy {
  * can't do. `own` has what depends on where the failure is shown.
  */
 export function errorRemedy(
-  { action, code = '' }: Pick<DescribedError, 'action' | 'code'>,
+  { action, code = '' }: Pick<LastingError, 'action' | 'code'>,
   own: Partial<Record<AgentErrorAction, (() => void) | undefined>>,
 ): ErrorRemedy | undefined {
   const remedies: typeof own = {

@@ -218,7 +218,7 @@ const KINDS = {
         // The panel offers a button for that when the answer has got lost.
         if (getState().unresolved && !getState().isPending) controller.lookForAnswer()
       } while (getState().isPending || getState().unresolved)
-      if (getState().conversation.turns[0]?.question !== question) throw new Error(getState().error?.text)
+      if (getState().conversation.turns[0]?.question !== question) throw new Error(getState().error?.text())
     },
     async remove(serial) {
       const { items } = await chartAgentApi.conversations()

@@ -7,6 +7,7 @@ import { actionKindFor, actionViewOf } from '#agent/actions/kinds/actionKinds.ts
 import { actionStatusOf } from '#agent/actions/kinds/actionStatusOf.ts'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
 import { errorRemedy } from '#agent/service/errorRemedy.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
 import { ACTION_PROGRESS } from '#packages/core/agent/actions/AgentAction.ts'
 import { focusPlanStep, isPlanTurn, mergePlanStepTurn, turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -53,6 +54,8 @@ function RunningPlan({ turn, running }: RunningProps) {
 
 /** What a card gets of the runner, whatever it shows. */
 function useCardProps(turn: Turn, running: ActionRunning): Omit<ActionCardProps, 'turn' | 'status'> {
+  // The texts of a failure are made here.
+  useI18n()
   const { runner, disabled, syncing } = running
   const busy = useStore(runner.store, ({ actionBusy, computing }) => actionBusy === turn.id || computing.has(turn.id))
   const isOtherBusy = useStore(runner.store, ({ actionBusy }) => actionBusy !== null)
@@ -60,7 +63,7 @@ function useCardProps(turn: Turn, running: ActionRunning): Omit<ActionCardProps,
   const onCommand = (command: ActionCommand) => void runner.runRegisteredAction(turn, command)
   const repeat = failure?.retry && (() => onCommand(failure.retry!))
   const remedy = failure && errorRemedy(failure, { retry: repeat, resync: repeat })
-  const error = failure && { text: failure.text, ...(remedy && { action: remedy }) }
+  const error = failure && { text: failure.text(), ...(remedy && { action: remedy }) }
   return {
     busy,
     disabled: disabled || isOtherBusy,

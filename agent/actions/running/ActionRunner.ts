@@ -4,7 +4,7 @@ import type { ActionCommand, ActionCommandResult } from '#agent/actions/kinds/Ac
 import { actionCommandHandler, actionKindFor, whenReady } from '#agent/actions/kinds/actionKinds.ts'
 import { isActionExpired } from '#agent/actions/kinds/actionStatusOf.ts'
 import { planCommandHandler } from '#agent/actions/plans/planCommands.ts'
-import { describeAgentError, type DescribedError } from '#agent/service/agentErrors.ts'
+import { describeLastingError, type LastingError } from '#agent/service/agentErrors.ts'
 import { refreshPolicy } from '#agent/service/agentPolicy.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
@@ -30,7 +30,7 @@ export interface RunnerState {
   cardErrors: ReadonlyMap<string, CommandFailure>
 }
 
-interface CommandFailure extends DescribedError {
+interface CommandFailure extends LastingError {
   /** The command that may be tried again. */
   retry?: ActionCommand
 }
@@ -78,7 +78,7 @@ export class ActionRunner {
       // The steps of a plan are confirmed together.
       if (!isPlanTurn(turn)) actionKindFor(turn.action?.type)?.executor.registerFresh?.(turn)
     } catch (failure) {
-      const text = describeAgentError(failure, t('chartAgent.journal.actionIncomplete')).text
+      const { text } = describeLastingError(failure, 'chartAgent.journal.actionIncomplete')
       return this.showError(turn.id, { text })
     }
     await this.runRegisteredAction(turn, 'execute')
@@ -94,7 +94,7 @@ export class ActionRunner {
     const retry = command === 'execute' ? undefined : command
     // A tab that slept still shows a live button.
     if (NEEDS_TIME.includes(command) && turnActions(turn).some(isOverdue)) {
-      return this.showError(id, { text: t('chartAgent.journal.expired') })
+      return this.showError(id, { text: () => t('chartAgent.journal.expired') })
     }
     const stopping = new AbortController()
     const run = this.handlerFor(turn, command, account, stopping.signal)
@@ -107,7 +107,7 @@ export class ActionRunner {
       if (isAccountScopeCurrent(account)) this.take(result)
     } catch (failure) {
       if (!isAccountScopeCurrent(account) || isAbortError(failure)) return
-      this.showError(id, { ...describeAgentError(failure, t(failureKeyOf(turn))), ...(retry && { retry }) })
+      this.showError(id, { ...describeLastingError(failure, failureKeyOf(turn)), ...(retry && { retry }) })
     } finally {
       if (isAccountScopeCurrent(account)) {
         this.stopping.delete(id)
@@ -150,7 +150,7 @@ export class ActionRunner {
   private take({ turn, receiptPending, error }: ActionCommandResult): void {
     this.conversation.settle(turn)
     // While the receipt is on its way, the card says so itself.
-    if (error && !receiptPending) this.showError(turn.id, { text: error })
+    if (error && !receiptPending) this.showError(turn.id, { text: () => error })
   }
 
   private showError(turnId: string, error: CommandFailure | undefined): void {

@@ -95,7 +95,7 @@ test('the button of the key levels goes on with a run that was interrupted', () 
 function openRunner() {
   const settled: string[] = []
   const runner = new ActionRunner({ turns: () => [], settle: ({ status }) => void settled.push(status) })
-  return { runner, settled, errors: () => [...runner.store.getState().cardErrors.values()].map(({ text }) => text) }
+  return { runner, settled, errors: () => [...runner.store.getState().cardErrors.values()].map(({ text }) => text()) }
 }
 
 test('a level is shown on a chart that was covered and has to load, and the user is told when it is not there', () => {

@@ -203,7 +203,7 @@ export function classifyDrillAiEvalFailure(failure: unknown, admitted: boolean):
   const documents = useAgentPolicy.getState().policy?.consent
   if (consent && documents) return { consent: documents }
   const { text, code = '' } = describeAgentError(failure, t('drillSessionUi.aiEvalFailed'), { localMessages: false })
-  return failureOf(special ?? text, !special && !FINAL_CODES.includes(code))
+  return failureOf(special?.() ?? text, !special && !FINAL_CODES.includes(code))
 }
 
 function failureOf(text: string, retry: boolean): Outcome {
