@@ -52,7 +52,7 @@ function plan(request: TurnSendRequest = {}, state: Partial<TurnSendState> = {})
 
 function sent(request: TurnSendRequest = {}, state: Partial<TurnSendState> = {}) {
   const result = plan(request, state)
-  if (result.kind !== 'send') throw new Error(`It was refused: ${result.error}`)
+  if (result.kind !== 'send') throw new Error(JSON.stringify(result))
   return result
 }
 
