@@ -125,13 +125,15 @@ export class TrainingDock extends Owner {
   readonly plan: PlanOperations
   readonly scale: ScaleOperations
   /** When a question that the page plays ends, even while its chart has longer bars, which may end earlier. */
+  questionEndTime = Infinity
+  /** When the rounds that the page plays end. Whoever goes on after a question trades on beyond its end. */
   private localEndTime = Infinity
   /** Longer bars blur when something was traded. A run that nobody has changed on them returns to what it was before. */
   private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
   private wasReminded = false
   private localMode: TrainingRun['mode'] = 'manual'
-  /** Up to where its reveal shows what followed. */
-  private revealEndTime = Infinity
+  /** Up to where the reveal of the page's own question shows what followed. */
+  revealEndTime = Infinity
   /** Resolves when the running order ends, to whether it has succeeded. */
   orderDone = Promise.resolve(true)
   readonly view = createStore<DockState>(() => ({
@@ -452,6 +454,7 @@ export class TrainingDock extends Owner {
     if (!run) return
     this.localMode = mode
     this.localEndTime = endTime ?? sampleEndTime(run.source)
+    if (!goesOn) this.questionEndTime = this.localEndTime
     const { startTime } = this.view.getState()
     this.view.setState({
       ...(goesOn ? this.roundsSoFar() : { roundHistory: [], pastRuns: [] }),

@@ -44,10 +44,10 @@ function endServiceQuestion(): TrainingDock {
 }
 
 /** One that the page plays by itself, day by day. */
-function openOwnQuestion(): TrainingDock {
+function openOwnQuestion(candles = DAYS): TrainingDock {
   workspace().setReplayMode(true)
   workspace().setReplayTrainingMode(true)
-  setReplaySnapshotFromTraining({ ...OWN_FACTS, timeframe: '1d', candles: DAYS, cursorIndex: START })
+  setReplaySnapshotFromTraining({ ...OWN_FACTS, timeframe: '1d', candles, cursorIndex: START })
   return new TrainingDock('random')
 }
 
@@ -103,11 +103,21 @@ test.each([
 
 test('nor does a last trade that is made again in weeks', async () => {
   await Promise.all([speak('en'), openWorkspace()])
-  const dock = prepare(openOwnQuestion)
+  const dock = prepare(() => openOwnQuestion())
   await dock.stableQuickTarget(50)
   dock.playback.stepForward()
   await dock.quickClose()
   changeToWeeks(START + 1)
   dock.redoLastTrade()
   expect({ mode: dock.run!.mode, week: workspace().replayIndex }).toEqual({ mode: 'practice', week: weekBefore(START) })
+})
+
+test('a question begun anew in weeks ends on the day on which it ended before', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = prepare(() => openOwnQuestion(DAYS.slice(0, END + 1)))
+  changeToWeeks(END)
+  await redoQuestion(dock)
+  const { endTime: reachedTime } = DAYS[START]!
+  setReplaySnapshotFromTraining({ ...OWN_FACTS, timeframe: '1d', candles: DAYS, cursorIndex: START, reachedTime })
+  expect(dock.run!.source.candles.at(-1)!.time).toBe(DAYS[END]!.time)
 })

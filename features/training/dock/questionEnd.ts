@@ -30,10 +30,10 @@ interface WholeQuestion {
   timeframe: string
   /** When the last bar ended that was seen before the question. A longer bar may hold both sides of that moment. */
   startTime: number
-  /** When its last bar ends. */
+  /** When it ends. Of its chart's longer bars, the last may end earlier. */
   endTime: number
-  /** How many of the bars after it a reveal shows. */
-  revealCount: number
+  /** Up to where a reveal shows what followed. */
+  revealEndTime: number
   instrument: StockInfo
 }
 
@@ -49,8 +49,7 @@ export async function revealDrillFuture(dock: TrainingDock): Promise<void> {
   const { replaySnapshot, replayIndex } = workspace()
   const boundaryTime = replaySnapshot?.candles[replayIndex]?.time
   if (!question || !replaySnapshot || boundaryTime === undefined) return
-  const endIndex = lastBarUntil(question.endTime, question)
-  const revealed = question.candles.slice(0, endIndex + 1 + question.revealCount)
+  const revealed = question.candles.slice(0, lastBarUntil(question.revealEndTime, question) + 1)
   const candles = revealed.filter(({ time }) => time > boundaryTime)
   const { revealed: before, setTrainingRevealed } = useTrainingFutureStore.getState()
   // A longer bar may hold all that follows. A shorter one shows it again.
@@ -170,7 +169,7 @@ async function readReview(view: DrillSessionView, shown: string): Promise<WholeQ
     timeframe,
     startTime: items[review.startIndex]!.endTime!,
     endTime: items.at(-1)!.endTime!,
-    revealCount: review.futureBars.length,
+    revealEndTime: Infinity,
     instrument: { ...review.symbol, type: view.assetType },
   }
 }
@@ -181,9 +180,14 @@ function readLocalQuestion(dock: TrainingDock): WholeQuestion | null {
   if (!replaySnapshot?.symbol || startTime === null) return null
   const { future } = useTrainingFutureStore.getState()
   const { candles, symbol, timeframe } = replaySnapshot
-  const lastTime = future?.endTime ?? candles.at(-1)!.time
-  const sample = candles.filter(({ time }) => time <= lastTime)
-  const endTime = barEndTime(replaySnapshot, sample.at(-1)!)
-  const { candles: later = [], revealCount = 0 } = future ?? {}
-  return { candles: sample.concat(later), timeframe, startTime, endTime, revealCount, instrument: symbol }
+  const sample = future ? candles.filter(({ time }) => time <= future.endTime) : candles
+  const { questionEndTime: endTime, revealEndTime } = dock
+  return {
+    candles: sample.concat(future?.candles ?? []),
+    timeframe,
+    startTime,
+    endTime,
+    revealEndTime,
+    instrument: symbol,
+  }
 }
