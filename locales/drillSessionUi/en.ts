@@ -5,7 +5,7 @@ export default {
   serverBusy: 'The server is busy, trying again…',
   syncFailed: 'The question was read again from the server. Check it before you go on.',
   endQuestion: 'End question',
-  endQuestionConfirm: 'After that you cannot trade in it. An open position is closed at the current price.',
+  endQuestionConfirm: 'The question is settled as it stands. An open position is closed at the current price.',
   endQuestionConfirmNoTrade: 'You have not traded. The attempt is used up and not ranked.',
   endQuestionConfirmNoTradeReplace: 'You have not traded. The attempt is used up, and replaces your earlier result.',
   noOrderYet: 'Five days without an order. An attempt without a trade is not ranked.',

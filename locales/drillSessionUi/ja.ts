@@ -5,7 +5,7 @@ export default {
   serverBusy: 'サーバーが混み合っています。再試行中…',
   syncFailed: 'サーバーの状態を読み直しました。確認してから続けてください。',
   endQuestion: '問題を終了',
-  endQuestionConfirm: '終了すると取引を続けられません。保有中のポジションは現在値で決済します。',
+  endQuestionConfirm: 'ここまでの成績で確定します。保有中のポジションは現在値で決済します。',
   endQuestionConfirmNoTrade: 'まだ取引していません。終了すると挑戦を1回使い、順位は付きません。',
   endQuestionConfirmNoTradeReplace: 'まだ取引していません。終了すると挑戦を1回使い、以前の成績と置き換わります。',
   noOrderYet: '5日間注文がありません。取引のない挑戦に順位は付きません。',

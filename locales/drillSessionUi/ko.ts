@@ -5,7 +5,7 @@ export default {
   serverBusy: '서버가 바빠 다시 시도하는 중…',
   syncFailed: '서버의 상태로 다시 불러왔습니다. 확인한 뒤 계속하세요.',
   endQuestion: '문제 끝내기',
-  endQuestionConfirm: '끝내면 더 거래할 수 없고, 열린 포지션은 현재가에 청산됩니다.',
+  endQuestionConfirm: '지금까지의 성적으로 확정되고, 열린 포지션은 현재가에 청산됩니다.',
   endQuestionConfirmNoTrade: '아직 거래하지 않았습니다. 끝내면 도전 횟수를 쓰고 순위에 오르지 않습니다.',
   endQuestionConfirmNoTradeReplace: '아직 거래하지 않았습니다. 끝내면 도전 횟수를 쓰고 이전 성적을 대체합니다.',
   noOrderYet: '5일 동안 주문이 없습니다. 거래가 없는 도전은 순위에 오르지 않습니다.',

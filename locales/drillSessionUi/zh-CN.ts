@@ -5,7 +5,7 @@ export default {
   serverBusy: '服务器繁忙，正在重试…',
   syncFailed: '题目已按服务器状态刷新，请核对后继续。',
   endQuestion: '结束本题',
-  endQuestionConfirm: '结束后不能继续交易，未平的仓位按现价平掉。',
+  endQuestionConfirm: '本题到此结算，未平的仓位按现价平掉。',
   endQuestionConfirmNoTrade: '你还没有交易。结束后这次机会就用掉了，也不计排名。',
   endQuestionConfirmNoTradeReplace: '你还没有交易。结束后这次机会就用掉了，并会取代之前的成绩。',
   noOrderYet: '已过去 5 天，还没有下单。没有交易的挑战不计排名。',

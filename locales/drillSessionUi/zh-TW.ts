@@ -5,7 +5,7 @@ export default {
   serverBusy: '伺服器忙碌，正在重試…',
   syncFailed: '題目已按伺服器狀態更新，請核對後繼續。',
   endQuestion: '結束本題',
-  endQuestionConfirm: '結束後不能繼續交易，未平的部位按現價平倉。',
+  endQuestionConfirm: '本題到此結算，未平的部位按現價平倉。',
   endQuestionConfirmNoTrade: '你還沒有交易。結束後這次機會就用掉了，也不計排名。',
   endQuestionConfirmNoTradeReplace: '你還沒有交易。結束後這次機會就用掉了，並會取代之前的成績。',
   noOrderYet: '已過去 5 天，還沒有下單。沒有交易的挑戰不計排名。',
