@@ -125,6 +125,17 @@ test('the breadth is that of the latest day with rows, and survives a missing li
   })
 })
 
+test('a service that fails is asked for two days, not for all of them', async () => {
+  const days: (string | null)[] = []
+  answerDatasets((dataset, tradeDate) => {
+    if (dataset !== 'hsgt_top10') return undefined
+    days.push(tradeDate)
+    return 'fails'
+  })
+  await expect(within(0, MarketDataFacade.fetchLatestHsgtTop10WithFallback())).rejects.toThrow()
+  expect(days).toEqual(['20260303', '20260302'])
+})
+
 test.each([
   { failing: ['cctv_news'], left: ['news', 'major_news', 'anns_d'] },
   { failing: ['news'], left: ['major_news', 'cctv_news', 'anns_d'] },

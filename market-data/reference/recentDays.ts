@@ -15,18 +15,22 @@ interface DayOfRows {
 }
 
 /**
- * Looks back from today for the latest day of a dataset that has rows. A day whose read fails is passed over. When no
- * day has rows, the last of these failures is thrown, and without one the answer is null.
+ * Looks back from today for the latest day of a dataset that has rows. A day whose read fails is passed over. Two in a row
+ * mean that the service itself fails, and it is not asked for further days. When no day was found, the last failure is
+ * thrown, and without one the answer is null.
  */
 export async function findLatestDay(dataset: string, daysBack: number): Promise<DayOfRows | null> {
   let failure: unknown
-  for (let back = 0; back <= daysBack; back++) {
+  let failuresInRow = 0
+  for (let back = 0; back <= daysBack && failuresInRow < 2; back++) {
     const tradeDate = dateDaysAgo(back)
     try {
       const rows = await fetchReferenceDataset(dataset, tradeDate)
       if (rows.length > 0) return { tradeDate, rows }
+      failuresInRow = 0
     } catch (error) {
       failure = error
+      failuresInRow++
     }
   }
   if (failure !== undefined) throw failure
