@@ -203,7 +203,7 @@ function visibleState(page: Page): Promise<VisibleState> {
         !!document.querySelector('.first-minute'),
         document.querySelector('.watchlist')?.textContent.replace(/\P{L}/gu, ''),
         switchedOn.map((control) => (control.ariaLabel ?? control.textContent ?? '').replace(/\d/g, '')),
-        [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
+        [...document.querySelectorAll('.ks-toast--success, .ks-toast--info')].map((toast) => toast.textContent),
       ]
       const dialog = document.querySelector('[role="dialog"][data-pressed-in]')?.innerHTML.replace(/\d/g, '')
       return { page: JSON.stringify([workspace, opened.length, view, tool, page]), dialog }
