@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react'
 import { fetchEodScreener, fetchReviewBoardFlows } from '#market-data/end-of-day/endOfDayReaders.ts'
+import { fetchCompanyBasics } from '#market-data/reference/companies/companyBasics.ts'
 import { summarizeMainForceFlow } from '#market-data/reference/trading/mainForceFlows.ts'
 import { fetchMoneyFlowSeriesWithFallback } from '#market-data/reference/trading/tradingStatistics.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
-import { upperText } from '#packages/core/records/trimmedText.ts'
+import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import { isHoldingDaySymbol } from '#packages/core/review/records/HoldingDay.ts'
 import { findBoardFlow } from './sectorShares.ts'
 
@@ -15,6 +16,8 @@ const YI = 100_000_000
 const FLOW_DAYS = 10
 /** Each is a request of its own, and only the day's largest outflow is shown. */
 const MAX_FLOWS = 30
+/** Each is a request of its own too. */
+const MAX_LOOKUPS = 30
 
 const log = createLogger('Holdings')
 
@@ -53,10 +56,7 @@ export function useHoldingIndustryFlows(symbols: readonly string[], enabled: boo
       isOver || setFound((known) => ({ ...known, ...part(known) }))
     const miss = (failure: unknown) => log.debug('Industries and flows of the holdings are incomplete.', failure)
     if (key) {
-      fetchEodScreener().then((items) => {
-        const known = items.flatMap((item) => (item.industry ? [[toQualifiedCode(item), item.industry] as const] : []))
-        take(() => ({ industries: new Map(known) }))
-      }, miss)
+      readIndustries(key.split('|')).then((industries) => take(() => ({ industries })), miss)
       fetchReviewBoardFlows('industry', 1).then((boards) => take(() => ({ boards })), miss)
     }
     for (const symbol of flowKey.split('|').filter(Boolean)) {
@@ -72,11 +72,23 @@ export function useHoldingIndustryFlows(symbols: readonly string[], enabled: boo
   }, [key, flowKey])
 
   return {
-    industryOf: (symbol) => found.industries.get(upperText(symbol)) ?? null,
+    industryOf: (symbol) => found.industries.get(upperText(symbol)) || null,
     flowOf(industry) {
       const inflow = findBoardFlow(found.boards, industry)?.netInflow
       return typeof inflow === 'number' ? inflow * YI : null
     },
     mainFlows: found.mainFlows,
   }
+}
+
+/** The day's list lacks the shares that were suspended, so these are looked up one by one. */
+export async function readIndustries(symbols: readonly string[]): Promise<ReadonlyMap<string, string>> {
+  const items = await fetchEodScreener()
+  const industries = new Map(items.map((item) => [toQualifiedCode(item), item.industry]))
+  const absent = symbols.filter((symbol) => !industries.has(symbol)).slice(0, MAX_LOOKUPS)
+  const found = await Promise.allSettled(absent.map(fetchCompanyBasics))
+  found.forEach((company, index) => {
+    if (company.status === 'fulfilled') industries.set(absent[index]!, trimmedText(company.value?.['industry']))
+  })
+  return industries
 }
