@@ -52,7 +52,10 @@ export function subPane(context: PassContext, key: string, plot: Rect): Pane {
   const plots = context.scriptPlotSubPanels.filter(({ panelKey }) => panelKey === key).map((entry) => entry.plot)
   const content = contentOf(context, plots, (outputs) => getScriptOutputsForPanel(outputs, key))
   const place = placeOf(context, plot)
-  const range = computeScriptSubPanelRange(content, place.startIndex, place.endIndex)
+  // A script hides a plot to give the data window its value, or to fill the space beside it.
+  const filled = new Set(context.scriptFills.flatMap(({ plot1Id, plot2Id }) => [plot1Id, plot2Id]))
+  const painted = { ...content, plots: plots.filter(({ id, hidden }) => !hidden || filled.has(id)) }
+  const range = computeScriptSubPanelRange(painted, place.startIndex, place.endIndex)
   const inverted = context.viewport.getInvertScale()
   const scale = range ? { top: plot.y, height: plot.height, min: range.adjMin, max: range.adjMax, inverted } : undefined
   const yOf = (value: number) => (scale ? clamp(valueToY(scale, value), -MAX_Y, MAX_Y) : NaN)

@@ -78,6 +78,15 @@ test('a plot of 80 lies on the line at 80, whatever else the panel holds', () =>
   expect(column.filter(([red, green]) => red! > 240 && green! < 100)).toEqual([])
 })
 
+test('a hidden plot stretches its panel only if a fill ends at it', () => {
+  const pictureOf = (more: string) =>
+    openChart(`indicator("x")\nplot(bar_index % 20, color=#0000ff)\n${more}`).picture()
+  const alone = pictureOf('')
+  const hidden = 'plot(2000, display=display.data_window)'
+  expect(countDifferences(alone, pictureOf(hidden))).toBe(0)
+  expect(countDifferences(alone, pictureOf(`fill(${hidden}, plot(1000), color=#00ff00)`))).toBeGreaterThan(1000)
+})
+
 test.each([
   { transparency: 0, rise: 10 },
   { transparency: 97, rise: 7 },
