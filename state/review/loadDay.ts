@@ -53,9 +53,14 @@ export class DayLoader {
 
   async hydrateFromCloud(day?: DayAddress): Promise<boolean> {
     // The load under way may be of the day that the window waits for, and must not give way to another day's.
-    if (day) await this.loading
-    this.loading = this.load(day)
-    return this.loading
+    while (day && this.loading) await this.loading
+    const loading = this.load(day)
+    this.loading = loading
+    const isLoaded = await loading
+    const hasGivenWay = this.loading !== loading
+    if (!hasGivenWay) this.loading = undefined
+    // The window has asked for its own day meanwhile. Whoever has named a day still needs that one.
+    return day && hasGivenWay ? this.hydrateFromCloud(day) : isLoaded
   }
 
   private async load(given?: DayAddress): Promise<boolean> {

@@ -121,6 +121,23 @@ test('a ledger that was cleared elsewhere takes the offline changes of its recor
   expect(other.state.holdings).toEqual(tab.state.holdings)
 })
 
+test('whoever names a day gets it, whatever else is loaded meanwhile', async () => {
+  const { tab, service, account } = await openReview()
+  const days = (['US', 'HK'] as const).map((market) => ({ date: tab.state.reviewDate, market }))
+  const other = await ReviewTab.open(service, account)
+  for (const day of days) other.state.onDay(day).updateNote('plan', day.market)
+  await other.review.outbox.settle()
+
+  const named = days.map((day) => tab.state.hydrateFromCloud(day))
+  tab.network = async (pass) => {
+    tab.network = (next) => next()
+    void tab.state.hydrateFromCloud()
+    return pass()
+  }
+  expect(await Promise.all(named)).toEqual([true, true])
+  expect(days.map((day) => tab.state.onDay(day).notesByDate[day.date]?.plan)).toEqual(['US', 'HK'])
+})
+
 test('an answer that comes after the user has changed changes nothing', async () => {
   const { tab } = await openReview()
   let answer = () => {}
