@@ -5,7 +5,7 @@ import { LINE_DASH_PATTERNS } from '#packages/core/indicators/lineDashPatterns.t
 import { replaceDrawings, restoreDrawingsFromLocalCache } from '#state/drawings/DrawingsStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
-import { mirrorHistory } from './commands/mirrorHistory.ts'
+import { recordDrawingSteps } from './commands/recordDrawingSteps.ts'
 import { DrawingSync } from './saving/DrawingSync.ts'
 
 const BARS = generateBars({ count: 20_000 })
@@ -74,7 +74,7 @@ await compareSpeed({ name: 'a hover with 2,000 more off screen', goal: 1.5, subj
 const { manager, lines } = openChart(500, 1500)
 await restoreDrawingsFromLocalCache()
 replaceDrawings('AAPL', lines)
-mirrorHistory(manager, 0)
+recordDrawingSteps(manager, 0)
 new DrawingSync(manager, 0, { isOpen: () => false, commit() {} }).showInstrument({ code: 'AAPL', market: 'US' })
 let written = 0
 await compareSpeed({

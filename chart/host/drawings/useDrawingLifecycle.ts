@@ -6,7 +6,7 @@ import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
 import { blindQuestionOf, useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
-import { mirrorHistory } from './commands/mirrorHistory.ts'
+import { recordDrawingSteps } from './commands/recordDrawingSteps.ts'
 import { DrawingEditor } from './DrawingEditor.ts'
 import { DrawingSync } from './saving/DrawingSync.ts'
 
@@ -23,7 +23,7 @@ function startDrawings(chart: HostedChart): Release {
   if (!context.drawingManager) context.adoptPart('drawingManager', new DrawingManager(context, drawingSettings))
   const manager = context.drawingManager as DrawingManager
   const editor = new DrawingEditor(manager)
-  const stopMirroring = mirrorHistory(manager, chart.chartIndex)
+  const stopRecording = recordDrawingSteps(manager, chart.chartIndex)
   const sync = new DrawingSync(manager, chart.chartIndex, editor)
   let { symbol } = chart.session
   // What the user has drawn on an instrument would give a question away.
@@ -38,7 +38,7 @@ function startDrawings(chart: HostedChart): Release {
   chart.status.setState({ drawings: editor })
   return releaseAll(
     editor,
-    stopMirroring,
+    stopRecording,
     sync,
     followTool(manager),
     // Not deferred like the other feeds: a drawing that is added right after a change of instrument is the new one's.

@@ -9,7 +9,7 @@ import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
  * Enters each step of a chart's drawings into the page's undo history. The step outlasts the manager that made it: it
  * acts on the drawings that the instrument has by then, and waits while no chart shows that instrument.
  */
-export function mirrorHistory(manager: DrawingManager, chartIndex: number): Release {
+export function recordDrawingSteps(manager: DrawingManager, chartIndex: number): Release {
   return manager.onHistoryAction((label, step) => {
     const { instrumentKey } = step
     const shownDrawings = () => drawingsOfInstrument(instrumentKey, chartIndex)
