@@ -51,6 +51,7 @@ test('a picture shows each share once, in the words of the page, and stays the s
   expect(english).toMatch('A-share market map')
   expect(english).toMatch('Simulated')
   expect(await draw('zh-CN')).toMatch('模拟行情')
+  expect(await draw('zh-TW')).toMatch(/>食品飲料<.*>嵐川酒業</s)
   setTime('2026-03-06T15:00:00')
   expect(await draw('en')).toBe(english)
 

@@ -122,8 +122,9 @@ function drawShare(share: QuotedShare, area: Area, language: Language): string {
 }
 
 /** The block already names the industry, which is the last word of an English name. */
-function shortNameOf({ share: { names } }: QuotedShare, language: Language): string {
-  return language.startsWith('zh') ? names.zh : /^(?:\*?ST )?\S+/.exec(names.en)![0]
+function shortNameOf({ share }: QuotedShare, language: Language): string {
+  const name = nameIn(share, language)
+  return language.startsWith('zh') ? name : /^(?:\*?ST )?\S+/.exec(name)![0]
 }
 
 function drawLegend(language: Language): string {

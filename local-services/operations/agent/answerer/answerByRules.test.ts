@@ -275,7 +275,7 @@ test('without a chart, the questions that are offered name an instrument', async
 
 test.each([
   { language: 'zh-CN', text: /^图中 \d+ 根日K线里，比特币.*。$/s },
-  { language: 'zh-TW', text: /^圖中 \d+ 根日K棒裡，比特币.*。$/s },
+  { language: 'zh-TW', text: /^圖中 \d+ 根日K棒裡，比特幣.*。$/s },
   { language: 'ja', text: /^チャート上の日足\d+本で、Bitcoinは.*。$/s },
   { language: 'ko', text: /^차트의 일봉 \d+개 동안 Bitcoin 종목은 .*\.$/s },
 ] satisfies { language: Language; text: RegExp }[])('the answer speaks $language', async ({ language, text }) => {

@@ -3,6 +3,7 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { SHARES_PER_LOT, volumeUnitOf } from '#packages/core/instruments/volumeUnitOf.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { formatFixed, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 
@@ -30,7 +31,8 @@ const UNITS = { lots: LOTS, mainlandShares: LOTS, shares: SHARES, none: PLAIN }
 
 /** The simulated catalogue names its instruments in Chinese and in English. */
 export function nameIn({ names }: Pick<Instrument, 'names'>, language: Language): string {
-  return language.startsWith('zh') ? names.zh : names.en
+  if (language === 'zh-TW') return traditionalName(names.zh)
+  return language === 'zh-CN' ? names.zh : names.en
 }
 
 export function priceText({ market, displaySymbol }: Instrument, price: number): string {

@@ -274,8 +274,8 @@ function traitsOf({ instrument: { industry, concepts = [] } }: StockDay): string
 
 /** Industries and concepts are known by their Chinese names. */
 function industryIn(name = '', language: Language): string {
-  if (language.startsWith('zh')) return name || '—'
-  return boardsOf('CN').find(({ names }) => names.zh === name)?.names.en ?? (name || '—')
+  const board = boardsOf('CN').find(({ names }) => names.zh === name)
+  return board ? nameIn(board, language) : name || '—'
 }
 
 function nameAt({ day, language }: Asking, index: number): string {

@@ -2,6 +2,7 @@ import { pinyin } from 'pinyin-pro'
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import { BOARD_NAMES } from '#local-services/operations/agent/screener/fields/companyFields.ts'
 import { type FieldPlace } from '#local-services/operations/agent/screener/fields/Field.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { type Language, type Texts, text } from '#local-services/operations/api/languages.ts'
 import {
   CONDITION_TIMEFRAMES,
@@ -240,7 +241,7 @@ function opsOf(field: CanvasField): ConditionOp[] {
 function namesOf(id: string, language: Language): NamedValue[] {
   if (id === 'board') return Object.entries(BOARD_NAMES).map(([value, name]) => ({ value, label: name[language] }))
   const boards = boardsOf('CN', id === 'industry' ? 'industry' : 'concept')
-  return boards.map(({ names }) => ({ value: names.zh, label: language.startsWith('zh') ? names.zh : names.en }))
+  return boards.map((board) => ({ value: board.names.zh, label: nameIn(board, language) }))
 }
 
 function describeQuick(

@@ -1,4 +1,5 @@
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { type Language, text } from '#local-services/operations/api/languages.ts'
 import { describeCatalog } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { readWatchGroups } from '#local-services/operations/canvases/Member.ts'
@@ -64,10 +65,7 @@ export function describeLibrary(docs: Documents, language: Language): ReviewCanv
 
 /** The boards of the A-shares. */
 function sectorsIn(language: Language): NamedValue[] {
-  return boardsOf('CN').map(({ code, names }) => ({
-    value: code,
-    label: language.startsWith('zh') ? names.zh : names.en,
-  }))
+  return boardsOf('CN').map((board) => ({ value: board.code, label: nameIn(board, language) }))
 }
 
 function sortsIn(language: Language): NamedValue[] {

@@ -1,7 +1,7 @@
 // The words by which the built-in compiler knows fields, comparisons and their joints. People mix languages, so the words
 // of all five count everywhere.
 import { LANGUAGES } from '#local-services/operations/api/languages.ts'
-import { boardsOf } from '#local-services/market/catalogue/boards.ts'
+import { boardsOf, spellingsOf } from '#local-services/market/catalogue/boards.ts'
 import { BOARD_NAMES } from '#local-services/operations/agent/screener/fields/companyFields.ts'
 import {
   CANVAS_FIELDS,
@@ -162,10 +162,9 @@ function valuesOf(field: CanvasField): { word: string; value: string }[] {
       LANGUAGES.map((language) => ({ word: names[language], value })),
     )
   }
-  return boardsOf('CN', field.id === 'industry' ? 'industry' : 'concept').flatMap(({ names }) => [
-    { word: names.zh, value: names.zh },
-    { word: names.en, value: names.zh },
-  ])
+  return boardsOf('CN', field.id === 'industry' ? 'industry' : 'concept').flatMap((board) =>
+    spellingsOf(board).map((word) => ({ word, value: board.names.zh })),
+  )
 }
 
 /** "{n}" stands for a number. A Latin word ends where its letters do. */

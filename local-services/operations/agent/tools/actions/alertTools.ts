@@ -9,7 +9,7 @@ import {
   readLivingRules,
   type StoredRule,
 } from '#local-services/operations/alerts/storedAlerts.ts'
-import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import { nameIn, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { ALERT_CHANGES, type AlertChangeItem, type AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import {
@@ -95,7 +95,7 @@ export const createPriceAlert = defineTool({
   run(args: z.output<typeof createArgs>, reading) {
     const { quote, instrumentId, price, indicator, repeat } = args
     const instrument = findListed(instrumentId, reading)
-    const { displaySymbol, names } = instrument
+    const { displaySymbol } = instrument
     if ((price === undefined) === (indicator === undefined)) {
       throw new ToolRefusal('invalid_arguments', 'Give either "price" or "indicator".')
     }
@@ -104,7 +104,7 @@ export const createPriceAlert = defineTool({
       instrumentId,
       symbol: displaySymbol,
       displaySymbol,
-      name: reading.language.startsWith('zh') ? names.zh : names.en,
+      name: nameIn(instrument, reading.language),
       ...condition,
       frequency: repeat ? 'every_time' : 'once',
       channels: alertChannelsOf(reading.docs),

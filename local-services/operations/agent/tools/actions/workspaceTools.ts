@@ -1,6 +1,7 @@
 // What an answer can do to the workspace around its chart. The page carries it out.
 import { z } from 'zod'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { DrawingPatch, UserDrawingEdit, UserDrawingOp } from '#packages/core/agent/actions/AgentAction.ts'
 import { CHART_GRIDS, MAX_REPLAY_STEPS, type ChartOp, type ReplayOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { describeChartParams, isValidChartParams } from '#packages/core/agent/actions/chartParams.ts'
@@ -143,14 +144,14 @@ export const switchChartSymbol = defineTool({
     const pane = layout?.panes.find((other) => other.chartId === chartId)
     const chart = chartId === undefined || chartId === context?.chartId ? context : pane
     if (!chart) throw new ToolRefusal('chart_unavailable', 'There is no such chart.')
-    const { displaySymbol, names } = findListed(instrumentId, reading)
+    const instrument = findListed(instrumentId, reading)
     if (chart.instrumentId === instrumentId) throw new ToolRefusal('view_no_change', 'The chart shows it already.')
     const symbolSwitch = {
       chartId: chart.chartId,
       fromInstrumentId: chart.instrumentId,
       toInstrumentId: instrumentId,
-      displaySymbol,
-      name: reading.language.startsWith('zh') ? names.zh : names.en,
+      displaySymbol: instrument.displaySymbol,
+      name: nameIn(instrument, reading.language),
     }
     return { data: { proposed: symbolSwitch }, proposal: { type: 'switch_symbol', payload: { symbolSwitch }, quote } }
   },

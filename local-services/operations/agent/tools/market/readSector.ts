@@ -3,6 +3,7 @@ import {
   BOARD_KINDS,
   BOARD_MARKETS,
   boardsOf,
+  spellingsOf,
   type Board,
   type BoardKind,
 } from '#local-services/market/catalogue/boards.ts'
@@ -81,7 +82,7 @@ export const readSector = defineTool({
 /** The whole name in any language, or the code. */
 function findBoardByName(market: string, name: string): Board | undefined {
   const text = lowerText(name)
-  return boardsOf(market).find(({ code, names }) => [code, names.zh, names.en].some((one) => lowerText(one) === text))
+  return boardsOf(market).find((board) => [board.code, ...spellingsOf(board)].some((one) => lowerText(one) === text))
 }
 
 function describeBoards(
