@@ -410,4 +410,13 @@ describe('a chart window', () => {
     await expect(chart.persist('chartSettings', { a: 1 }, { throwOnError: true })).rejects.toThrow('user')
     expect(await main.load('chartSettings')).toBeUndefined()
   })
+
+  test('tells its user when a change finds no room on the way to the main window', async () => {
+    const { device, chart } = openBeside()
+    const warnings = collectWarnings()
+    device.pageStore.fill()
+    await chart.persistEntries('drawing-storage', { old: 1 })
+    await chart.persist('chartSettings', { showGrid: false })
+    expect(warnings).toMatchObject([{ reason: 'full' }])
+  })
 })

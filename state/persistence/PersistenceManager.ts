@@ -410,7 +410,12 @@ export class PersistenceManager {
   ): Promise<void> {
     const seen = this.seenEntries.get(key) ?? []
     this.seenEntries.set(key, [...new Set([...seen, ...namesOfEntries(key, toStoredForm(key, change.value, 0))])])
-    await this.windowChanges.send({ namespace, key, ...change, seen })
+    try {
+      await this.windowChanges.send({ namespace, key, ...change, seen })
+    } catch (error) {
+      if (error instanceof StorageFullError) this.warnOfFullStorage(key)
+      throw error
+    }
     this.assertNamespaceContext(context)
   }
 

@@ -8,7 +8,8 @@ import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { VIEW_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { MADE_LIST_KEYS } from './madeLists.ts'
 import { asJsonRecord, type RecordChanges } from './recordChanges.ts'
-import { KEY_PREFIX, type PageEntries } from './adapters/PageEntries.ts'
+import { isQuotaFailure, KEY_PREFIX, type PageEntries } from './adapters/PageEntries.ts'
+import { StorageFullError } from './adapters/WebStorage.ts'
 
 const ENTRY_PREFIX = `${KEY_PREFIX}window-change:`
 
@@ -54,7 +55,13 @@ export class WindowChanges {
     if (KEYS_OF_CHART_WINDOW.has(change.key)) return Promise.resolve()
     const order = `${Date.now()}-${String(++this.lastNumber).padStart(6, '0')}`
     const name = `${ENTRY_PREFIX}${order}-${crypto.randomUUID()}`
-    this.entries.set(name, JSON.stringify({ ...change, changes: change.changes && asJsonRecord(change.changes) }))
+    const text = JSON.stringify({ ...change, changes: change.changes && asJsonRecord(change.changes) })
+    try {
+      this.entries.set(name, text)
+    } catch (error) {
+      if (!isQuotaFailure(error)) throw error
+      throw new StorageFullError(`No room to send the change of "${change.key}"`, { cause: error })
+    }
     return new Promise((resolve, reject) => this.waiting.set(name, { resolve, reject }))
   }
 
