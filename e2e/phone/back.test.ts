@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { PHONE } from '#e2e/harness/openPage.ts'
+import { addHolding } from '#e2e/holdings/addHolding.ts'
 import { closeLayers, LAYERS } from '#e2e/workbench/frameButtons.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { settle } from '#e2e/workbench/tours.ts'
@@ -74,6 +75,21 @@ test('back closes only the topmost sheet, page or step', async () => {
     await openAndReturn(steps.nth(index))
     await returnToChart(page)
   }
+})
+
+test('back closes the pointer at the share button, and the wide view of the holdings', async () => {
+  const page = await openWorkbench('/?install=1', { ...PHONE, userAgent: IPHONE })
+  const returnFrom = async (layer: string, path: string) => {
+    await page.locator(layer).waitFor()
+    await page.goBack()
+    await page.locator(layer).waitFor({ state: 'detached' })
+    expect(new URL(page.url()).pathname).toBe(path)
+  }
+  await returnFrom('.share-pointer', '/chart')
+  await pressRow(page, 'watchlist')
+  await addHolding(page, '600519')
+  await page.getByRole('button', { name: 'Show all figures' }).tap()
+  await returnFrom('.holdings-panel', '/watchlist')
 })
 
 test('back asks each time before it closes an editor with changes', async () => {

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { addHolding } from '#e2e/holdings/addHolding.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 
 /** The day's data is complete from 19:30 on. */
@@ -11,19 +12,6 @@ const review = (page: Page) => page.locator('#review-floating-window')
 const cardOf = (page: Page, name: string) => review(page).locator('.canvas-card', { hasText: name })
 const blockOf = (page: Page, name: string) => review(page).locator('.canvas-block__body', { hasText: name })
 const press = (scope: Locator, name: string | RegExp) => scope.getByRole('button', { name }).first().click()
-
-async function addHolding(page: Page, code: string): Promise<void> {
-  await page.getByRole('tab', { name: 'Holdings' }).click()
-  await page.getByRole('button', { name: 'Add holding' }).click()
-  await page.getByLabel('Search stocks and funds').fill(code)
-  await page.locator('.add-holding__row').first().waitFor()
-  await page.keyboard.press('Enter')
-  await page.getByRole('textbox', { name: 'Quantity held' }).fill('1000')
-  await page.getByRole('textbox', { name: 'Cost per unit' }).fill('100')
-  const isStored = page.waitForResponse((answer) => answer.url().includes('/review/holdings/') && answer.ok())
-  await page.keyboard.press('Enter')
-  await isStored
-}
 
 async function addBlock(page: Page, name: string): Promise<void> {
   await review(page).locator('.canvas-line__append').click()
