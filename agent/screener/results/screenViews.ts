@@ -73,19 +73,24 @@ export function screenViewFromEvidence({ screen, sections, scopeNote }: ScreenEv
   }
 }
 
-/** Fills in the names that a result has come without. One that isn't known yet is requested, and its code stands in. */
+/** Fills in the names that a result has come without. */
 export function withNames(view: ScreenView, nameOf: InstrumentNames['nameOf']): ScreenView {
   const nameColumn = view.columns.findIndex(({ key }) => key === 'name')
   const idColumn = view.columns.findIndex(({ kind }) => kind === 'instrument')
   const rows = view.rows.map((row) => {
     const id = row[idColumn]
     if (nameColumn < 0 || row[nameColumn] !== null || typeof id !== 'string') return row
-    const stock = screenRowInstrument(id, '', [])
-    // The code of an unknown stock would pass for its name.
-    const name = stock && nameOf(stock.name === stock.code ? { ...stock, name: '' } : stock)
-    return row.with(nameColumn, name || instrumentCodeOf(id))
+    return row.with(nameColumn, stockNameOf(id, nameOf))
   })
   return { ...view, rows }
+}
+
+/** What a stock is called. A name that isn't known yet is requested, and the code stands in. */
+export function stockNameOf(instrumentId: string, nameOf: InstrumentNames['nameOf']): string {
+  const stock = screenRowInstrument(instrumentId, '', [])
+  // The code of an unknown stock would pass for its name.
+  const name = stock && nameOf(stock.name === stock.code ? { ...stock, name: '' } : stock)
+  return name || instrumentCodeOf(instrumentId)
 }
 
 export function formatScreenCells(

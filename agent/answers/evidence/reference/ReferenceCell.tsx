@@ -4,10 +4,12 @@ import { EMPTY_VALUE } from '#agent/answers/blocks/answerNumbers.ts'
 import { formatNumber, formatPct, formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
 import { useInstrumentDisabledReason } from '#agent/answers/useInstrumentDisabledReason.ts'
+import { stockNameOf } from '#agent/screener/results/screenViews.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { openInstrumentById } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { ReferenceCell as Cell, ReferenceColumn } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -79,8 +81,9 @@ export function InstrumentCellButton({ id }: { id: string }) {
   const { t } = useI18n()
   const [state, setState] = useState<'idle' | 'busy' | 'missing'>('idle')
   const reason = useInstrumentDisabledReason()
-  const symbol = instrumentCodeOf(id)
-  const label = t('chartAgent.marketData.openInstrument', { symbol })
+  const { nameOf } = useInstrumentNames()
+  const [name, symbol] = [stockNameOf(id, nameOf), instrumentCodeOf(id)]
+  const label = t('chartAgent.marketData.openInstrument', { symbol: name === symbol ? symbol : `${name} ${symbol}` })
   const open = () => {
     setState('busy')
     openInstrumentById(id).then(
@@ -100,7 +103,7 @@ export function InstrumentCellButton({ id }: { id: string }) {
         disabled={reason !== undefined}
         {...(reason === undefined && { onClick: open })}
       >
-        {symbol}
+        {name}
       </Button>
     </Tooltip>
   )
