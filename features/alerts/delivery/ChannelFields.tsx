@@ -13,11 +13,13 @@ import './ChannelFields.css'
 
 const RESEND_SECONDS = 60
 
-type FormProps = Pick<AlertChannelSettings, 'form' | 'dispatch'>
+interface FormProps extends Pick<AlertChannelSettings, 'form' | 'dispatch'> {
+  showsErrors: boolean
+}
 type Flag = 'desktopNotification' | 'persistent' | 'emailEnabled' | 'webhookEnabled' | 'wechatEnabled'
 
 /** Where an alert is delivered, beside the toast that it always shows. */
-export function ChannelFields({ form, dispatch, showsErrors }: FormProps & { showsErrors: boolean }) {
+export function ChannelFields({ form, dispatch, showsErrors }: FormProps) {
   const { t } = useI18n()
   const wechat = useWechatSubscribeStatus()
   const flag = (field: Flag) => ({
@@ -48,7 +50,7 @@ export function ChannelFields({ form, dispatch, showsErrors }: FormProps & { sho
         hint={t('panelExtras.alertCreate.emailHint')}
         {...flag('emailEnabled')}
       />
-      {form.emailEnabled && <EmailFields form={form} dispatch={dispatch} />}
+      {form.emailEnabled && <EmailFields form={form} dispatch={dispatch} showsErrors={showsErrors} />}
       <Checkbox
         label={t('panelExtras.alertCloud.channel.wechat')}
         hint={wechat === 'subscribed' ? undefined : t(`panelExtras.alertCreate.wechat.${wechat}`)}
@@ -111,11 +113,12 @@ export function WebhookFields({ value, error, onChange }: WebhookFieldsProps) {
   )
 }
 
-function EmailFields({ form, dispatch }: FormProps) {
+function EmailFields({ form, dispatch, showsErrors }: FormProps) {
   const { t } = useI18n()
   const [isBusy, setBusy] = useState(false)
   const { emailVerified, emailCode, emailCodeCountdown: seconds, feedback } = form
   const address = form.emailAddress.trim()
+  const missing = showsErrors && !emailVerified ? t('alertsPanel.emailUnverified') : undefined
 
   function changeAddress(value: string): void {
     dispatch({ type: 'SET_FIELD', field: 'emailAddress', value })
@@ -159,7 +162,7 @@ function EmailFields({ form, dispatch }: FormProps) {
         label={t('panelExtras.alertCreate.emailLabel')}
         // The answer to a code must not verify an address that was typed while it travelled.
         readOnly={isBusy}
-        error={feedback?.tone === 'error' ? feedback.text : undefined}
+        error={feedback ? feedback.tone === 'error' && feedback.text : missing}
         hint={emailVerified ? t('panelExtras.alertCreate.emailVerified') : feedback?.text}
         value={form.emailAddress}
         onChange={({ target }) => changeAddress(target.value)}

@@ -1,7 +1,7 @@
 // The state of the form in which a user chooses where an alert is delivered.
 import { useEffect, useReducer } from 'react'
 import { t } from '#app/i18n/i18n.ts'
-import { notify } from '#app/kit/toast/notify.ts'
+import { notify, queuedToast } from '#app/kit/toast/notify.ts'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import type { AlertNotificationSettings } from '#packages/core/alerts/Alert.ts'
 import { isPrivateHost, parseWebhookUrl } from '#packages/core/alerts/webhookAddress.ts'
@@ -67,14 +67,7 @@ export function useAlertChannelSettings(own?: AlertNotificationSettings) {
     return () => clearTimeout(timer)
   }, [form.emailCodeCountdown])
 
-  /** Resolves to the channels of the alert, or to undefined when the user has been told what is wrong with them. */
-  async function checkChannelsBeforeCreate(): Promise<AlertChannelConfig | undefined> {
-    const problem = channelProblem(form)
-    if (!problem) return persistChannelConfig()
-    notify.warning(problem)
-    return undefined
-  }
-
+  /** Resolves to the channels of the alert. */
   async function persistChannelConfig(): Promise<AlertChannelConfig> {
     const { emailEnabled, emailAddress, emailVerified, webhookEnabled, webhookUrl } = form
     const webhookSecret = await sealTypedSecret(form.typedSecret, form.webhookSecret)
@@ -82,9 +75,10 @@ export function useAlertChannelSettings(own?: AlertNotificationSettings) {
     return own ? normalizeAlertChannelConfig(channels) : updateAlertChannelConfig(channels)
   }
 
-  return { form, dispatch, checkChannelsBeforeCreate }
+  return { form, dispatch, persistChannelConfig }
 }
 
+/** It stands beside its field as well. */
 export function channelProblem(form: AlertChannelFormState): string | undefined {
   const ofWebhook = form.webhookEnabled ? validateWebhookUrl(form.webhookUrl) : undefined
   return ofWebhook ?? (form.emailEnabled && !form.emailVerified ? t('alertsPanel.emailUnverified') : undefined)
@@ -114,7 +108,8 @@ export function showAlertApiError(error: unknown): void {
   if (status === 429) notify.warning(t('accountUi.common.apiError.tooManyRequests'))
   else if (status >= 500) notify.error(t('accountUi.common.apiError.serverError'))
   else if (isNetworkError) notify.error(t('accountUi.common.apiError.networkFailed'))
-  else notify.error((error instanceof Error && error.message) || t('accountUi.common.apiError.generic'))
+  // That the account is full is told already, whatever the request was.
+  else queuedToast.error((error instanceof Error && error.message) || t('accountUi.common.apiError.generic'))
 }
 
 export function isVerifiedAddress(address: string): boolean {

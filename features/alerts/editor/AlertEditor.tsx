@@ -11,7 +11,7 @@ import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle 
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
-import { notify } from '#app/kit/toast/notify.ts'
+import { notify, queuedToast } from '#app/kit/toast/notify.ts'
 import { buildAlertNotificationSettings } from '#features/alerts/delivery/channelConfig.ts'
 import { ChannelFields } from '#features/alerts/delivery/ChannelFields.tsx'
 import {
@@ -22,6 +22,7 @@ import {
 } from '#features/alerts/delivery/channelForm.ts'
 import { deliveryChannelsText } from '#features/alerts/list/ruleStatus.ts'
 import { priceDecimalsOf } from '#features/alerts/rules/alertInstrument.ts'
+import { refusalOf } from '#features/alerts/rules/syncStatus.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
@@ -137,14 +138,15 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
   /** Resolves to whether the alert was saved. When it was not, the form says why. */
   async function save(): Promise<boolean> {
     setTried(true)
-    if (problem || hasEnded(draft)) {
+    const hasChannelProblem = channelProblem(form) !== undefined
+    if (hasChannelProblem) setShowsChannels(true)
+    if (problem || hasEnded(draft) || hasChannelProblem) {
       requestAnimationFrame(() => document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus())
       return false
     }
     if (isSaving) return false
-    if (channelProblem(form)) setShowsChannels(true)
     setSaving(true)
-    const config = await channels.checkChannelsBeforeCreate().catch(showAlertApiError)
+    const config = await channels.persistChannelConfig().catch(showAlertApiError)
     setSaving(false)
     if (!config) return false
     const { desktopNotification, persistent, wechatEnabled } = form
@@ -153,10 +155,16 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
       persistent,
       wechatEnabled,
     })
-    saveDraft({ draft, opened, notificationSettings, hasNewChannels })
-    notify.success(edited ? t('alertsPanel.saved') : t('alertsPanel.created', { count }))
+    const ids = saveDraft({ draft, opened, notificationSettings, hasNewChannels })
     onClose()
+    void tellOutcome(ids)
     return true
+  }
+
+  async function tellOutcome(ids: string[]): Promise<void> {
+    const refusal = await refusalOf(ids)
+    if (refusal !== undefined) queuedToast.error(refusal)
+    else notify.success(edited ? t('alertsPanel.saved') : t('alertsPanel.created', { count }))
   }
 
   function submit(event: FormEvent): void {

@@ -101,15 +101,15 @@ interface SavedDraft {
 
 /**
  * Saving an edit also starts the rule, as one would expect of a rule that has fired and is given a new level. Of a rule
- * that exists, only what was changed in the editor is written, so that another tab's changes stay.
+ * that exists, only what was changed in the editor is written, so that another tab's changes stay. Returns the rules' ids.
  */
-export function saveDraft({ draft, opened, notificationSettings, hasNewChannels }: SavedDraft): void {
+export function saveDraft({ draft, opened, notificationSettings, hasNewChannels }: SavedDraft): string[] {
   const { edited, stock, timeframe, frequency, cooldownMs } = draft
   const { addAlert, updateAlert } = useAlertStore.getState()
   // Another device may have deleted the rule while it was being edited.
   const existing = edited && findAlert(edited.id)
   const isNew = (...fields: (keyof AlertDraft)[]) => !existing || fields.some((field) => draft[field] !== opened[field])
-  for (const picks of alertsOf(draft)) {
+  return alertsOf(draft).map((picks) => {
     const input: AlertInput = {
       ...(isNew('picks', 'timeframe', 'frequency') && {
         ...NO_CONDITION_FIELDS,
@@ -127,7 +127,8 @@ export function saveDraft({ draft, opened, notificationSettings, hasNewChannels 
     }
     if (existing) updateAlert(existing.id, { ...input, enablementIntent: 'user_resume' })
     else addAlert(input)
-  }
+    return existing?.id ?? useAlertStore.getState().alerts.at(-1)!.id
+  })
 }
 
 function dayEntry(timeMs: number): string {

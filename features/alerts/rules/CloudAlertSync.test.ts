@@ -4,7 +4,7 @@ import { useNotificationStore } from '#features/notifications/NotificationStore.
 import { loadNotifications } from '#features/notifications/notificationActions.ts'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { openAlerts, ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
-import { noAnswer, until } from '#services/page.testing.ts'
+import { noAnswer, refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -13,6 +13,7 @@ import { refreshUserStores } from '#state/persistence/userStores.ts'
 import { useAlertStore } from './AlertStore.ts'
 import { cloudAlertSync, FAILURE_BACKOFF_STEPS } from './CloudAlertSync.ts'
 import { ingestAlertBusinessEvent } from './ingestAlertBusinessEvent.ts'
+import { refusalOf } from './syncStatus.ts'
 
 const store = useAlertStore.getState
 const synced = () => until(() => ['synced', 'partial'].includes(cloudAlertSync.getSummary().phase))
@@ -178,6 +179,17 @@ test('a deletion that could not be sent is sent after a restart', async () => {
   await until(() => cloudAlertSync.getSummary().phase === 'failed')
   await reload()
   expect(await service.rules()).toEqual([])
+})
+
+test('a saved rule counts as refused once the service has said so, and not while it waits for the network', async () => {
+  const { add, page } = await open()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const full = refusal(413, 'STORAGE_LIMIT_REACHED')
+  page.answerOnce('alerts/sync', () => full)
+  const refused = await refusalOf([add(1)])
+  page.answerOnce('alerts/sync', noAnswer)
+  const waiting = await refusalOf([add(2)])
+  expect({ refused, waiting }).toEqual({ refused: expect.stringContaining('full'), waiting: undefined })
 })
 
 test('a refused rule is not sent again until it changes or the user asks', async () => {

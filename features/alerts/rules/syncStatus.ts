@@ -52,6 +52,23 @@ export function publishStatuses(
   useAlertSyncStore.setState((state) => ({ statusByClientId: new Map([...state.statusByClientId, ...statuses]) }))
 }
 
+/**
+ * Resolves to why the service has refused one of the rules, or to undefined: it has taken them, or they wait on this
+ * device because it can't be reached.
+ */
+export function refusalOf(clientIds: readonly string[]): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    const check = ({ summary, statusByClientId }: SyncStatus): boolean => {
+      const statuses = clientIds.flatMap((id) => statusByClientId.get(id) ?? [])
+      if (summary.phase === 'syncing' || statuses.some(({ phase }) => phase === 'syncing')) return false
+      resolve(statuses.find(({ phase }) => phase === 'rejected')?.message)
+      return true
+    }
+    if (check(useAlertSyncStore.getState())) return
+    const release = useAlertSyncStore.subscribe((state) => check(state) && release())
+  })
+}
+
 export function pendingClientIds(): string[] {
   const statuses = [...useAlertSyncStore.getState().statusByClientId.values()]
   return statuses.filter(({ phase }) => phase === 'syncing' || phase === 'retry').map(({ clientId }) => clientId)
