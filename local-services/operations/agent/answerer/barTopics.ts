@@ -42,7 +42,11 @@ export const volume: Topic = {
     ko: '거래량은 어때요?',
   },
   async answer(answering, instrumentId) {
-    if (TURNOVER.test(answering.question)) return tellTurnover(answering, instrumentId)
+    if (TURNOVER.test(answering.question)) {
+      if (!VOLUME.test(answering.question)) return tellTurnover(answering, instrumentId)
+      await tellBars(answering, takeBars(answering, instrumentId), [tellTurnoverOf, tellVolume])
+      return
+    }
     if (await tellCompared(answering, instrumentId, tellVolumes, { withUsual: true })) return
     await tellBars(answering, takeBars(answering, instrumentId), [tellVolume])
   },
@@ -50,6 +54,7 @@ export const volume: Topic = {
 
 /** The sum of money, and no comparison or average. */
 const TURNOVER = /^(?!.*[比平均]|.*\b(?:than|average)\b).*(?:成交[额額]|\bturnover\b|売買代金|거래대금)/is
+const VOLUME = /成交量|\bvolume\b|出来高|거래량/i
 const TURNOVER_OF_DAY: Texts = {
   'zh-CN': '{name} {date} 的成交额为 {amount} {ref}。',
   'zh-TW': '{name} {date} 的成交金額為 {amount} {ref}。',
@@ -151,7 +156,7 @@ export const course = {
     'zh-TW':
       '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|振幅|分析|點評|解讀|技術面|訊號|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
     // "How did AAPL do yesterday?"
-    en: 'how did(?= [^?]{1,40} do)|how did(?= [^?]{1,40} perform)|how has(?= [^?]{1,40} done)|signals|analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
+    en: 'how did(?= [^?]{1,40} do)|how did(?= [^?]{1,40} perform)|how did(?= [^?]{1,40} close)|how has(?= [^?]{1,40} done)|signals|analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
     ko: '어때|어땠|종가|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },

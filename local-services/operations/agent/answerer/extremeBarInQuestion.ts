@@ -2,14 +2,16 @@
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 
 /**
- * "哪天涨得最多", "涨幅最大的一天", "单日最大跌幅", "which day fell the most", "the day with the highest volume", "its best day",
+ * "哪天涨得最多", "最高价是哪天", "涨幅最大的一天", "单日最大跌幅", "which day fell the most", "the day with the highest volume", "its best day",
  * "the biggest one-day drop".
  */
 const ASKED = [
   /哪一?(?:天|日|周|週|[个個]?月)[^，。]*(?:最[多大高低好差强強弱猛惨慘狠]|[涨漲跌]得)/,
+  /最[多大高低好差强強弱猛惨慘狠][^，。]{0,8}?(?:哪一?(?:天|日|周|週|[个個]?月)|什么时候|什麼時候)/,
   /最[多大高低好差强強弱猛惨慘狠]的?(?:一|那|是哪)一?(?:天|日|周|週|[个個]月)/,
   /[单單][日周週月]最[大高]|最大[单單][日周週月]/,
   /\b(?:which|what) (?:day|week|month)\b.*\b(?:most|best|worst|highest|lowest|biggest|largest|strongest|weakest)\b/i,
+  /\bwhen (?:was|did)\b.*\b(?:highest|lowest|high|low|peak|most)\b/i,
   /\b(?:best|worst|biggest|largest|strongest|weakest|busiest|most active)(?: (?:one|single))?[ -](?:day|week|month)\b/i,
   /\b(?:day|week|month) with the (?:most|highest|lowest|biggest|largest)\b/i,
   /(?:最も|一番)[^、。]*[たい][日週月](?!足)/,
@@ -37,7 +39,7 @@ export function extremeBarIn(question: string): AskedExtreme | undefined {
     const [first] = UNITS.map(([words, interval]) => ({ at: written.search(words), interval }))
       .filter(({ at }) => at >= 0)
       .toSorted((one, other) => one.at - other.at)
-    return first && { written, clause, interval: first.interval }
+    return { written, clause, interval: first?.interval ?? '1d' }
   }
   return undefined
 }

@@ -35,6 +35,13 @@ const INDICATOR = new RegExp(
   'gi',
 )
 
+/** "Is RSI 70?" and "RSI 70 了吗" ask about a value, which is no parameter. */
+const ASKED_VALUE = new RegExp(
+  String.raw`(?<=(?:^|[.,;?!]|\band)\s*(?:is|are|was|were) (?:the |its )?(?:${NAMED}))\s?${NUMBER}(?=\s*(?:$|[?,.]|now|today|yet|already)|[%％])|` +
+    String.raw`(?<=${NAMED})\s?${NUMBER}(?=\s*了)`,
+  'gi',
+)
+
 /** "5, 10 and 30", "20日、60". The month of a date that follows is none. */
 const PERIODS = String.raw`\d{1,3}(?:\s*[日天周週일]?\s*(?:[,，、/和与與\s]|and\b)\s*\d{1,3}(?![\d月:]))*`
 /** An average's periods: "20日均线", "the 200 day", "MA60". */
@@ -56,7 +63,7 @@ const UNITS: [RegExp, BarInterval][] = [
 ]
 
 export function indicatorsIn(question: string): AskedIndicator[] {
-  const named = [...withIndicatorCodes(question).matchAll(INDICATOR)]
+  const named = [...withIndicatorCodes(question).replaceAll(ASKED_VALUE, '').matchAll(INDICATOR)]
   const found = named.flatMap(([, count, unit = '', name = '', inBrackets, behind]) => {
     return isCode(name) ? describe(name.toUpperCase(), inBrackets ?? behind ?? count, unit) : []
   })

@@ -26,10 +26,16 @@ const LIMITS = {
   },
 } satisfies Record<string, Texts>
 
+/** Of one instrument: "涨停了吗", "Did it hit the limit?" */
+const ASKS_LIMIT =
+  /^(?!.*(?:股票|哪|多少|几|幾)).*[涨漲跌]停[了过過]?[吗嗎没沒]|\b(?:it|price)\b.*\b(?:hit|at|reach|reached|near) (?:the |its )?(?:upper |lower |daily |price )?limit\b/i
+
 export const priceLimitTopic: Topic = {
+  isAsked: (question) => ASKS_LIMIT.test(question),
   words: {
-    'zh-CN': '涨停价|跌停价|离涨停|离跌停|距涨停|距跌停|涨跌停价',
-    'zh-TW': '漲停價|跌停價|離漲停|離跌停|距漲停|距跌停',
+    // "涨停价最高的股票" asks for stocks of the market.
+    'zh-CN': '涨停价(?!.*的股)|跌停价(?!.*的股)|离涨停|离跌停|距涨停|距跌停|涨跌停价',
+    'zh-TW': '漲停價(?!.*的股)|跌停價(?!.*的股)|離漲停|離跌停|距漲停|距跌停',
     en: 'limit price|limit prices|limit-up price|limit-down price|price limit|price limits|from the limit',
     ja: '制限値幅',
     ko: '상한가는 얼마|가격제한폭',

@@ -9,7 +9,7 @@ import {
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { changeText, listText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { changeText, listText, moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { BRIEF_SESSION_NAMES } from '#local-services/operations/briefs/drawMarketMap.ts'
 import { normalizeEntryDate } from '#packages/core/agent/entryChecks.ts'
@@ -22,7 +22,7 @@ import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { takeBars, tellBars } from './tellBars.ts'
-import { tellMove, tellRange } from './tellSummary.ts'
+import { joinSentences, tellMove, tellRange } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 
 const NAMED_BOARDS = 3
@@ -188,6 +188,18 @@ const BOARD: Texts = {
   ko: '{name} {change}, {total}개 중 {rank}위입니다 {ref}.',
 }
 
+const MEMBERS: Texts = {
+  'zh-CN': '{name}共有 {count} 只股票，涨幅居前的是：{list} {ref}。',
+  'zh-TW': '{name}共有 {count} 檔股票，漲幅居前的是：{list} {ref}。',
+  en: '{name}: {count} stocks, led by {list} {ref}.',
+  ja: '{name}は{count}銘柄で、上位は{list}です {ref}。',
+  ko: '{name} 종목은 {count}개, 상위는 {list}입니다 {ref}.',
+}
+const NAMED_MEMBERS = 8
+/** "银行股有哪些" and "Which bank stocks are there?" ask for the stocks. */
+const ASKS_MEMBERS =
+  /有哪些|有什么|有什麼|哪些|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
+
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
 /** "Bank stocks" are those of "Banks". */
@@ -197,7 +209,7 @@ const BOARD_NAMES = BOARD_MARKETS.flatMap((market) =>
 )
 /** "How are banks doing?", but not the name of a bank. */
 const BOARD_ALONE = new RegExp(
-  String.raw`^\s*(?:how (?:are|is) )?(?:the )?(?:${[...new Set(BOARD_NAMES)].join('|')})(?:股票?|类|類)?(?:今天|最近|现在|現在)?\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|表现|表現|走势|走勢|行情|[涨漲跌]|有哪些|doing|performing|today|stocks|呢|[?？]|$)`,
+  String.raw`^\s*(?:(?:how|which|what) (?:(?:are|is) )?)?(?:the )?(?:${[...new Set(BOARD_NAMES)].join('|')})(?:股票?|类|類)?(?:今天|最近|现在|現在)?\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|表现|表現|走势|走勢|行情|[涨漲跌]|有哪些|doing|performing|today|stocks|shares|呢|[?？]|$)`,
   'i',
 )
 
@@ -233,8 +245,14 @@ export const sectorTopic: Topic = {
         total: found.boards.length,
         ref: `[${found.evidenceId}]`,
       }
+      const { members } = found.board
+      const strongest = members.toSorted((a, b) => b.changePct - a.changePct).slice(0, NAMED_MEMBERS)
+      const list = strongest.map((one) => `${nameIn(one.share, language)} ${changeText(one.changePct)}`)
+      const told = ASKS_MEMBERS.test(answering.question)
+        ? fillText(MEMBERS[language], { ...values, count: members.length, list: listText(list, language) })
+        : fillText(BOARD[language], values)
       const lastDay = tellLastDay(marketOfChart(answering.reading), answering.reading)
-      answering.write([fillText(BOARD[language], values), lastDay].filter(Boolean).join('\n'))
+      answering.write([told, lastDay].filter(Boolean).join('\n'))
       return answering.writeBlocks()
     }
     const [, unknown] = NAMED_BOARD.exec(withoutDates(answering.question)) ?? []
@@ -291,6 +309,27 @@ const LIMITS = {
   },
 } satisfies Record<string, Texts>
 
+const PRICIEST = {
+  highest: {
+    'zh-CN': '其中价格最高的是{name}，{price}。',
+    'zh-TW': '其中價格最高的是{name}，{price}。',
+    en: 'The highest price among them: {name}, {price}.',
+    ja: 'そのうち最も高い株価は{name}の{price}です。',
+    ko: '그중 가장 높은 가격: {name}, {price}.',
+  },
+  lowest: {
+    'zh-CN': '其中价格最低的是{name}，{price}。',
+    'zh-TW': '其中價格最低的是{name}，{price}。',
+    en: 'The lowest price among them: {name}, {price}.',
+    ja: 'そのうち最も低い株価は{name}の{price}です。',
+    ko: '그중 가장 낮은 가격: {name}, {price}.',
+  },
+} satisfies Record<string, Texts>
+const ASKED_PRICES: [RegExp, keyof typeof PRICIEST][] = [
+  [/[价價].{0,2}最[高大]|最[贵貴]|\b(?:highest|most expensive)\b/i, 'highest'],
+  [/[价價].{0,2}最[低小]|最便宜|\b(?:lowest|cheapest)\b/i, 'lowest'],
+]
+
 const DOWN = /跌停|limit.?down|ストップ安|하한가/i
 
 export const limitTopic: Topic = {
@@ -314,13 +353,26 @@ export const limitTopic: Topic = {
     const date = answering.details.takePastDay({ schedule: MAINLAND })
     const pool = await answering.use('read_limit_pool', { side, date })
     if (!pool) return tellUnreadable(answering)
+    const [, end] = ASKED_PRICES.find(([words]) => words.test(answering.question)) ?? []
+    const told = end && pool[end]
     answering.write(
-      fillText(LIMITS[side][language], {
-        date: dateKeyOfDay(pool.day),
-        count: pool.count,
-        streak: pool.longestStreak,
-        ref: `[${pool.evidenceId}]`,
-      }),
+      joinSentences(
+        [
+          fillText(LIMITS[side][language], {
+            date: dateKeyOfDay(pool.day),
+            count: pool.count,
+            streak: pool.longestStreak,
+            ref: `[${pool.evidenceId}]`,
+          }),
+          told
+            ? fillText(PRICIEST[end][language], {
+                name: nameIn(told.instrument, language),
+                price: priceText(told.instrument, told.close),
+              })
+            : '',
+        ],
+        language,
+      ),
     )
     answering.writeBlocks()
   },

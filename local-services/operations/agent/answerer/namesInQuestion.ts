@@ -49,7 +49,7 @@ const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 const CHINESE_NAME = /^\p{Script=Han}{3,8}(?<![里裡中些面率量额額线線位向度势勢性])$/u
 /** Two characters are a word of any kind, unless what follows asks how an instrument does. */
 const SHORT_CHINESE_NAME =
-  /^\s*(?!情况|情況|整体|整體|总体|總體|技术|技術|后市|後市|早盘|早盤|午后|午後|尾盘|尾盤|前景|我们|我們|你们|你們)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|走势|走勢|行情|股价|股價|多少钱|多少錢|[涨漲跌]了|能买|能買|还能|還能)/u
+  /^\s*(?!情况|情況|整体|整體|总体|總體|技术|技術|后市|後市|当前|當前|最新|实时|即時|即时|目标|目標|历史|歷史|早盘|早盤|午后|午後|尾盘|尾盤|前景|我们|我們|你们|你們)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|走势|走勢|行情|股价|股價|现价|現價|价格|價格|收盘价|收盤價|多少钱|多少錢|[涨漲跌]了|能买|能買|还能|還能)/u
 
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({

@@ -13,6 +13,7 @@ import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopi
 import { greetingTopic, holdingsTopic, reviewTopic, scriptsTopic, trainingTopic } from './memberTopics.ts'
 import { patternsTopic, trendLineTopic, wyckoffTopic } from './patternTopics.ts'
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
+import { risingDaysTopic } from './risingDaysTopic.ts'
 import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
@@ -28,6 +29,7 @@ export const TOPICS: readonly Topic[] = [
   holdingsTopic,
   briefTopic,
   extremeBarTopic,
+  risingDaysTopic,
   comparisonTopic,
   announcementsTopic,
   newsTopic,

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
@@ -41,12 +42,20 @@ const LABELS = {
   sealed: { 'zh-CN': '封单金额', 'zh-TW': '封單金額', en: 'Sealed orders', ja: '買い注文残', ko: '매수잔량' },
 } satisfies Record<string, Texts>
 
+interface LimitShare {
+  instrument: Instrument
+  close: number
+}
+
 export interface LimitPool {
   side: keyof typeof SIDES
   day: Day
   count: number
   /** The longest run of limit days among them. */
   longestStreak: number
+  /** Among the prices at which they closed. */
+  highest: LimitShare | undefined
+  lowest: LimitShare | undefined
   evidenceId: string
 }
 
@@ -61,7 +70,7 @@ export const readLimitPool = defineTool({
   gives: 'analysisEvidence',
   hasOthersWords: false,
   async run({ side = 'up', date }: z.output<typeof args>, reading) {
-    const { language } = reading
+    const { language, markets } = reading
     const lastDay = lastPublishedDay(MAINLAND.profile.weeklySchedule.mon.at(-1)!.endMinute, reading)
     const day = date ? Math.min(dayOfDateKey(date), lastDay) : lastDay
     const rows = await readDataset(DATASET, { trade_date: dateKeyOfDay(day) }, reading)
@@ -85,12 +94,20 @@ export const readLimitPool = defineTool({
       },
       reading,
     )
+    const byPrice = pool
+      .flatMap((row) => {
+        const instrument = markets.catalogue.findBySymbol(String(row['ts_code']))
+        return instrument ? [{ instrument, close: numberOf(row, 'close') }] : []
+      })
+      .toSorted((a, b) => b.close - a.close)
     const sources = [sourceOf(evidence, sourceName('limits', language), reading.retrievedAt)]
     const data: LimitPool = {
       side,
       day,
       count: pool.length,
       longestStreak: Math.max(0, ...pool.map((row) => numberOf(row, 'limit_times'))),
+      highest: byPrice[0],
+      lowest: byPrice.at(-1),
       evidenceId: evidence.id,
     }
     return {
