@@ -221,3 +221,17 @@ test.each<[string, Partial<ReviewOp>, object | undefined, string | undefined]>([
   const settled = op.resolution ? op : { ...op, instrument: candidates[0]! }
   expect(planReviewOp(settled, draft as never, draft !== undefined).blocker).toBe(blocker)
 })
+
+test('nothing is written into a day whose load was cut off', async () => {
+  const { change } = await openReview()
+  const { execute, outcome } = change([{ op: 'append_note', selected: true, step: 'conclusion', text: 'Calm day' }])
+  const stopSwitching = useReviewWorkspaceStore.subscribe(({ cloudLoading }) => {
+    if (cloudLoading) review().setReviewMarket('HK')
+  })
+  await expect(execute()).rejects.toThrow('could not be synced')
+  stopSwitching()
+  review().setReviewMarket('CN')
+  expect([look().note, outcome()]).toEqual(['', 'pending'])
+  await execute()
+  expect([look().note, outcome()]).toEqual(['Calm day', 'applied applied'])
+})

@@ -88,8 +88,8 @@ export async function reopenReview(targets: readonly Target[]): Promise<void> {
 async function loadDay({ date, market }: DayAddress): Promise<void> {
   flushPendingNoteEdits()
   if (!isSignedIn()) return
-  await review().hydrateFromCloud({ date, market })
-  if (review().cloudError) throw new Error(t('chartAgent.reviewChange.syncFailed'))
+  const isLoaded = await review().hydrateFromCloud({ date, market })
+  if (!isLoaded || review().cloudError) throw new Error(t('chartAgent.reviewChange.syncFailed'))
 }
 
 function onDay(day: DayAddress) {
