@@ -1,13 +1,20 @@
 import { create } from 'zustand'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
-import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { readStoredStock } from '#state/watchlist/watchlistItems.ts'
 
-/** One for each colour of the chart theme's palette. */
-export const MAX_COMPARE_SYMBOLS = 4
+const STORE_KEY = HABIT_KEYS.comparisons
+/** Indices in the chart theme's palette. */
+const COLORS: readonly number[] = [0, 1, 2, 3]
+export const MAX_COMPARE_SYMBOLS = COLORS.length
 
 export interface CompareEntry {
   id: string
@@ -33,12 +40,17 @@ interface CompareState {
 
 const NONE: readonly CompareEntry[] = []
 
-/** The instruments that are drawn over each chart. They are kept for the visit, and dropped with the user. */
+/**
+ * The instruments that are drawn over each chart. Each user has their own, which stay on the device. A chart window's last
+ * until it closes, since its chart has the same index as the main window's first one.
+ */
 export const compareSymbolsStore = create<CompareState>()((set, get) => {
-  const write = (chartIndex: number, list: readonly CompareEntry[]) =>
+  const write = (chartIndex: number, list: readonly CompareEntry[]) => {
     set({ entries: { ...get().entries, [chartIndex]: list } })
+    if (!isDetachedChartWindow()) writeStoredJson(STORE_KEY, get().entries)
+  }
   return {
-    entries: {},
+    entries: readEntries(),
     statuses: {},
     add(chartIndex, symbol, maxSymbols = MAX_COMPARE_SYMBOLS) {
       const list = compareSymbolsOf(chartIndex)
@@ -65,9 +77,16 @@ export const compareSymbolsStore = create<CompareState>()((set, get) => {
   }
 })
 
-const reset = () => compareSymbolsStore.setState({ entries: {}, statuses: {} })
-onStartFresh(reset)
-useAuthStore.subscribe(({ user }, before) => user?.id !== before.user?.id && reset())
+const show = (entries: CompareState['entries']) => compareSymbolsStore.setState({ entries, statuses: {} })
+onStartFresh(() => show({}))
+persistenceManager.onNamespaceChange(() => {
+  show(readEntries())
+  // A guest's come along to a new account, a little later.
+  void persistenceManager.waitForNamespaceMigration().then(
+    () => show(readEntries()),
+    () => {},
+  )
+})
 
 export function compareSymbolsOf(chartIndex: number): readonly CompareEntry[] {
   return compareSymbolsStore.getState().entries[chartIndex] ?? NONE
@@ -77,9 +96,19 @@ export function useCompareSymbols(chartIndex: number): readonly CompareEntry[] {
   return compareSymbolsStore((state) => state.entries[chartIndex] ?? NONE)
 }
 
+function readEntries(): CompareState['entries'] {
+  if (isDetachedChartWindow()) return {}
+  const charts = Object.entries(fieldsOf(readStoredJson(STORE_KEY)))
+  return Object.fromEntries(charts.map(([chartIndex, list]) => [chartIndex, listOf(list).flatMap(readEntry)]))
+}
+
+function readEntry(stored: unknown): CompareEntry[] {
+  const { symbol: storedSymbol, color, hidden } = fieldsOf(stored)
+  const symbol = readStoredStock(storedSymbol)
+  if (!symbol || !isOneOf(color, COLORS)) return []
+  return [{ id: canonicalSymbolKey(symbol), symbol, color, hidden: hidden === true }]
+}
+
 function freeColor(list: readonly CompareEntry[]): number {
-  const taken = new Set(list.map(({ color }) => color))
-  let color = 0
-  while (taken.has(color)) color++
-  return color
+  return COLORS.find((color) => !list.some((entry) => entry.color === color))!
 }

@@ -5,6 +5,7 @@ import { COIN, hoverBar, loadBars, mountChart, unmountCharts } from '#chart/host
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { attachExternalFeed } from '#state/workspace/externalFeeds.ts'
 import { ComparedBars } from './ComparedBars.ts'
@@ -26,6 +27,23 @@ test('a chart takes four instruments, each once, and a freed colour is used agai
   store().remove(0, compareSymbolsOf(0)[1]!.id)
   store().add(0, coin('E'))
   expect(compareSymbolsOf(0).map(({ color }) => color)).toEqual([0, 2, 3, 1])
+})
+
+test('each user gets their own comparisons back', () => {
+  const names = () => compareSymbolsOf(0).map(({ symbol, color, hidden }) => [symbol.name, color, hidden])
+  for (const name of ['A', 'B', 'C']) store().add(0, coin(name))
+  store().remove(0, compareSymbolsOf(0)[0]!.id)
+  store().toggleHidden(0, compareSymbolsOf(0)[0]!.id)
+  const before = names()
+  const user = persistenceManager.getNamespace()
+  persistenceManager.setNamespace('other')
+  const others = names()
+  persistenceManager.setNamespace(user)
+  expect({ others, again: names() }).toEqual({ others: [], again: before })
+  expect(before).toEqual([
+    ['B', 1, true],
+    ['C', 2, false],
+  ])
 })
 
 test('a line reaches as far back as the chart, and one that fails says so', async () => {

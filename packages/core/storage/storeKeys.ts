@@ -182,6 +182,7 @@ export const HABIT_KEYS = {
   sidePanelWidth: 'side-panel-width',
   foldedMarkets: 'watchlistCollapsedSections',
   drawingTexts: 'drawing-recent-texts',
+  comparisons: 'chart-comparisons',
   pickerHistory: 'pickerHistory:',
 } as const
 
