@@ -284,12 +284,13 @@ test("the engine keeps clear of the page's legend and header for as long as thes
       </ChartContainer>
     </div>
   )
+  for (const type of ['BOLL', 'MACD', 'SAR']) workspace().addIndicator(createIndicatorInstance(type))
   const screen = await render(covered(true))
   const { padding } = viewport().getConfig()
   expect(insets()).toEqual({ top: 60 - padding.top, right: 170 })
   await screen.rerender(covered(false))
-  // The legend that is still to load has the room of its first line.
-  expect(insets()).toEqual({ top: 52 - padding.top, right: 0 })
+  // The legend that is still to load has the room of its rows.
+  expect(insets()).toEqual({ top: 72 - padding.top, right: 0 })
 })
 
 test("a drill's revealed bars follow its question, and go again", async () => {

@@ -1,7 +1,9 @@
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { OVERLAY_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isAdvancedIndicatorType } from '#state/workspace/charts/indicatorLists.ts'
 
 /** Returns the workspace's indicators, without those that are restricted to other timeframes than the chart's. */
 export function indicatorsOnChart({ session }: HostedChart): IndicatorConfig[] {
@@ -9,4 +11,9 @@ export function indicatorsOnChart({ session }: HostedChart): IndicatorConfig[] {
   return useAppStore
     .getState()
     .indicators.filter(({ visibleTimeframes: only }) => !only?.length || only.some(isChartTimeframe))
+}
+
+/** Whether an indicator is drawn over the bars, and has no panel of its own. */
+export function isOverlayIndicator({ type }: IndicatorConfig): boolean {
+  return isAdvancedIndicatorType(type) || OVERLAY_INDICATOR_TYPE_SET.has(type)
 }

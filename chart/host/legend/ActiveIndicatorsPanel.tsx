@@ -14,18 +14,16 @@ import { hasPagePart } from '#app/platform/pageParts.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { ActiveIndicatorRow } from './ActiveIndicatorRow.tsx'
+import { isSmallChart } from './LegendRoom.ts'
 import { legendParts } from './legendParts.ts'
 import type { LegendItem } from './legendSources.ts'
-
-/** CSS px. In a smaller chart the list would cover the bars, so it is collapsed until the user opens it. */
-const ROOMY_CHART = { width: 520, height: 320 }
 
 /** The list in the price pane. Its header stands below the rows, so that it leaves no gap while it does not show. */
 export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
   const { t } = useI18n()
   const { container } = useHostedChart().controller.getCanvasElements()
   const { openPicker, TemplateBadge, Menu } = legendParts()
-  const isSmall = useBoxFact(container, ({ width, height }) => width < ROOMY_CHART.width || height < ROOMY_CHART.height)
+  const isSmall = useBoxFact(container, isSmallChart)
   const [isCollapsed = isSmall, setCollapsed] = useState<boolean>()
   const hasItems = items.length > 0
   const toggleLabel = t(isCollapsed ? 'chartUi.indicator.panelExpand' : 'chartUi.indicator.panelCollapse')

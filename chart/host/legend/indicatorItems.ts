@@ -3,11 +3,11 @@ import { VOLUME_PANEL_TYPE, type SubPanelLayoutEntry } from '#chart/engine/frame
 import { scriptIdOfPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
 import { VOLUME_LEGEND_ITEM_ID } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
-import { indicatorsOnChart } from '#chart/host/indicators/indicatorsOnChart.ts'
+import { indicatorsOnChart, isOverlayIndicator } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
-import { getIndicatorMeta, OVERLAY_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isAdvancedIndicatorType } from '#state/workspace/charts/indicatorLists.ts'
@@ -73,7 +73,7 @@ function indicatorItem(indicator: IndicatorConfig, chartIndex: number): LegendIt
     shortName: isAdvanced ? name : [ABBREVIATION.test(type) ? type : name, ...shownParams(type, params)].join(' '),
     icon: renderResearchToolIcon(type),
     description: texts && [texts.brief, texts.usage],
-    category: isAdvanced || OVERLAY_INDICATOR_TYPE_SET.has(type) ? 'overlay' : 'sub',
+    category: isOverlayIndicator(indicator) ? 'overlay' : 'sub',
     visible,
     indicator: isAdvanced ? undefined : indicator,
     onToggleVisibility: () => workspace().updateIndicator(type, { visible: !visible }, origin?.layerId),

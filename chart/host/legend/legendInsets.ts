@@ -3,9 +3,6 @@ import { useLayoutEffect, type RefObject } from 'react'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 
-/** CSS px from the chart's top to the legend, as in `legend.css`. */
-const LEGEND_TOP_PX = 32
-
 interface Inset {
   /** Both rectangles are in window coordinates, which the interface zoom scales. */
   measure(element: DOMRect, canvas: DOMRect, controller: ChartController): number
@@ -29,19 +26,6 @@ const RIGHT_INSET: Inset = {
   },
   apply: (controller, insetPx) => controller.setLegendRightInset(insetPx),
   current: (controller) => controller.getContext().legendRightInset,
-}
-
-/**
- * Keeps the room of the legend's first line while its code loads, so that the price scale does not shift when it shows.
- * It belongs before the legend, whose own inset then takes over.
- */
-export function LegendRoom() {
-  const { container, controller } = useHostedChart()
-  useLayoutEffect(() => {
-    const linePx = parseFloat(getComputedStyle(container).getPropertyValue('--ks-ds-c-control-height-xs'))
-    if (linePx) controller.setLegendTopInset(LEGEND_TOP_PX + linePx - controller.getViewport().getConfig().padding.top)
-  }, [container, controller])
-  return null
 }
 
 export function useLegendTopInset(chart: HostedChart, legendRef: RefObject<HTMLElement | null>, enabled = true): void {
