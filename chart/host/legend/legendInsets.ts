@@ -1,7 +1,7 @@
 // Tells the engine how much of its plot the page's own elements cover, so that its legend and its bars keep clear.
 import { useLayoutEffect, type RefObject } from 'react'
 import type { ChartController } from '#chart/engine/ChartController.ts'
-import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
 
 interface Inset {
   /** Both rectangles are in window coordinates, which the interface zoom scales. */
