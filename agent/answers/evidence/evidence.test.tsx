@@ -115,7 +115,7 @@ test('a comparison is dated by its first and last daily bar', async () => {
 test('an instrument of a table can be opened, but not during a replay', async () => {
   useAppStore.setState({ replayMode: true })
   await show(reference)
-  const button = page.getByRole('button', { name: 'Open 600519.SH on the chart' })
+  const button = page.getByRole('button', { name: 'Open Lanchuan Spirits 600519.SH on the chart' })
   await expect.element(button).toBeDisabled()
   useAppStore.setState({ replayMode: false, currentSymbol: { code: 'A', name: 'A', market: 'US' } as never })
   await expect.element(button).toBeEnabled()
