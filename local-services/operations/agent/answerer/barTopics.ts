@@ -9,6 +9,7 @@ import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import type { DaySpan } from './datesInQuestion.ts'
 import { averagePeriodsIn } from './indicatorsInQuestion.ts'
+import { ASKS_CROSS, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
 import { takeBars, tellBars, UNREADABLE, type AskedBars } from './tellBars.ts'
 import {
@@ -86,6 +87,8 @@ async function tellTurnover(answering: Answering, instrumentId: string | undefin
 }
 
 const MAX_AVERAGES = 4
+/** Those of an alert that waits for a cross. */
+const CROSSING_PERIODS = [5, 20]
 
 export const averages: Topic = {
   isAsked: (question) => /(?<![a-z])MA\s?\(?\d/i.test(question),
@@ -111,6 +114,7 @@ export const averages: Topic = {
     const asked = periods.map(({ period }) => period)
     if (asked.every((period) => AVERAGE_PERIODS.includes(period))) {
       await tellBars(answering, { ...bars, interval }, [tellMove, tellAverages, tellAverageValues])
+      if (ASKS_CROSS.test(answering.question)) await tellCrossOf(answering, { ...bars, interval }, asked)
       return
     }
     for (const period of asked.slice(0, MAX_AVERAGES)) {
@@ -156,7 +160,7 @@ export const course = {
     'zh-TW':
       '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|振幅|分析|點評|解讀|技術面|訊號|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
     // "How did AAPL do yesterday?"
-    en: 'how did(?= [^?]{1,40} do)|how did(?= [^?]{1,40} perform)|how did(?= [^?]{1,40} close)|how has(?= [^?]{1,40} done)|signals|analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
+    en: 'how did(?= [^?]{1,40} do)|how did(?= [^?]{1,40} perform)|how did(?= [^?]{1,40} close)|did it close|closed at|[a-z]+day.s close|how has(?= [^?]{1,40} done)|signals|analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
     ko: '어때|어땠|종가|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
@@ -227,6 +231,18 @@ async function tellAverage(
       ref: `[${found.evidenceId}]`,
     }),
   )
+}
+
+/** When the averages crossed last. */
+async function tellCrossOf(
+  answering: Answering,
+  { instrumentId, interval, days }: AskedBars,
+  periods: number[],
+): Promise<void> {
+  const params = { periods: periods.length === 2 ? periods.toSorted((a, b) => a - b) : CROSSING_PERIODS }
+  const toDate = days?.toDate
+  const found = await answering.use('read_indicator', { indicatorId: 'MA', instrumentId, interval, params, toDate })
+  if (found) answering.write(`\n${tellCross(found, answering.reading.language)} [${found.evidenceId}]`)
 }
 
 type TellTwo = (now: BarSummary, before: BarSummary, language: Language) => string

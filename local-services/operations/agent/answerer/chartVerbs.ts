@@ -11,8 +11,8 @@ export const ADD = anyWordOf({
 export const REMOVE = anyWordOf({
   'zh-CN': '去掉|关闭|关掉|关了|删除|删掉|删了|移除|清除|清空|擦掉|取消|隐藏',
   'zh-TW': '去掉|關閉|關掉|關了|刪除|刪掉|刪了|移除|清除|清空|擦掉|取消|隱藏',
-  // "Take the RSI away"
-  en: 'take(?= [^,.]{1,30} away)|get rid of|remove|close|delete|hide|turn off|switch off|erase|clear|take away',
+  // "Take the RSI away", but not "at yesterday's close".
+  en: 'take(?= [^,.]{1,30} away)|(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|get rid of|remove|delete|hide|turn off|switch off|erase|clear|take away',
   ja: '削除|消して|外して|閉じて|オフにして|消去',
   ko: '삭제|제거|지워|꺼|닫아|없애',
 })
@@ -41,7 +41,7 @@ export const SET = anyWordOf({
 export const MARK = anyWordOf({
   'zh-CN': '标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
   'zh-TW': '標出|標記|標註|標上|標在|標到|畫出|畫上|畫在|畫到|標一下|畫一下|畫一條|畫條|畫根|畫一根|畫個',
-  en: 'mark|draw|plot|annotate',
+  en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)',
   ja: '描いて|引いて|マークして|示して|印を',
   ko: '표시해|그려|그어',
 })

@@ -399,7 +399,7 @@ const ANY_SIDE = new RegExp(Object.values(SIDES).flat().join('|'), 'gi')
 
 function comparedWith(earlier: string, now: string): RegExp {
   const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${earlier})`
-  const chinese = `(?:和|跟|与|與|同|比|较|較)\\s*(?:${earlier})`
+  const chinese = `(?:和|跟|与|與|同|比|较|較)\\s*(?:${earlier})|是\\s*(?:${earlier})的?(?:几|幾|多少)倍`
   const both = `(?:compare|对比|對比|比较|比較|相比|비교).*(?:(?:${earlier}).*(?:${now})|(?:${now}).*(?:${earlier}))`
   return new RegExp(`${english}|${chinese}|${both}|(?:${earlier})(?:と比べ|보다|와 비교)`, 'i')
 }

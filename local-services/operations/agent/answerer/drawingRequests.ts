@@ -9,7 +9,7 @@ import { findIndicators } from './indicatorRequests.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { tellTrendLine } from './patternTopics.ts'
 import { takeBars, tellBars } from './tellBars.ts'
-import { tellExtremes } from './tellSummary.ts'
+import { tellMove, tellPrices } from './tellSummary.ts'
 import { findTopic } from './topics.ts'
 import { anyWordOf, ASKS_NOTHING, findKey, holdsAny, pricesIn, toWords, withoutCounts } from './words.ts'
 
@@ -38,15 +38,13 @@ const ALL = anyWordOf({
   ja: 'すべて|全部',
   ko: '모든|전부',
 })
-const EXTREMES = anyWordOf({
-  'zh-CN': '最高|最低',
-  'zh-TW': '最高|最低',
-  en: 'high|low|highest|lowest',
-  ja: '高値|安値',
-  ko: '고가|저가',
-})
-const HIGH = /high|高|고가/i
-const LOW = /\blow|低|安値|저가/i
+/** The prices of some days that a line can be drawn at. */
+const PRICES_OF_DAYS = {
+  high: /high|高|고가/i,
+  low: /\blow|低|安値|저가/i,
+  close: /\bclos|收[盘盤]|昨收|終値|종가/i,
+  open: /\bopen|开盘|開盤|始値|시가/i,
+}
 const DRAW = /画|畫|\bdraw\b|描い|引い|그려|그어/i
 const VERTICAL = /\bvertical\b|[竖豎垂]直?[线線]|縦線|垂直|수직/i
 const CAN_DRAW: Texts = {
@@ -114,15 +112,16 @@ const DRAWING_WORDS = toWords(DRAWINGS)
 export async function drawOnChart(answering: Answering, question: string): Promise<'drawn' | 'unknown' | undefined> {
   if (!holdsAny(question, MARK)) return undefined
   const quote = question.trim()
-  if (holdsAny(question, LEVELS)) await markLevels(answering, quote)
+  const ofDays = withoutDates(question) === question ? [] : pricesOfDaysIn(question)
+  if (ofDays.length > 0) await markPrices(answering, { quote, prices: ofDays })
+  else if (holdsAny(question, LEVELS)) await markLevels(answering, quote)
   else if (isBeyondDrawing(question)) {
     answering.write(CAN_DRAW[answering.reading.language])
     return 'unknown'
   } else if (findDrawingType(question) === 'trendLine') await drawTrendLine(answering, quote)
   else if (findDrawingType(question) === 'fibRetracement') await drawRetracement(answering, quote)
   else if (holdsAny(question, LINES) && linePricesIn(question).length > 0) await drawLinesAt(answering, quote)
-  else if (withoutDates(question) !== question && holdsAny(question, EXTREMES)) await markExtremes(answering, quote)
-  else if (DRAW.test(question) && !findTopic(question)) {
+  else if (DRAW.test(question) && (!findTopic(question) || findDrawingType(question) === 'horizontalLine')) {
     answering.write(CAN_DRAW[answering.reading.language])
     return 'unknown'
   } else return undefined
@@ -159,16 +158,26 @@ export async function removeDrawings(answering: Answering, question: string): Pr
   return true
 }
 
+type PriceOfDays = keyof typeof PRICES_OF_DAYS
+
+function pricesOfDaysIn(question: string): PriceOfDays[] {
+  return (Object.keys(PRICES_OF_DAYS) as PriceOfDays[]).filter((price) => PRICES_OF_DAYS[price].test(question))
+}
+
 /** "Mark yesterday's high". */
-async function markExtremes(answering: Answering, quote: string): Promise<void> {
-  const summary = await tellBars(answering, takeBars(answering, undefined), [tellExtremes])
+async function markPrices(
+  answering: Answering,
+  { quote, prices }: { quote: string; prices: PriceOfDays[] },
+): Promise<void> {
+  const summary = await tellBars(answering, takeBars(answering, undefined), [tellMove, tellPrices])
   if (!summary) return
-  const { high, low } = summary
-  const [wantsHigh, wantsLow] = [HIGH, LOW].map((words) => words.test(quote))
-  const prices = wantsHigh === wantsLow ? [high, low] : [wantsHigh ? high : low]
   await answering.use('draw_on_chart', {
     quote,
-    shapes: prices.map((price) => ({ type: 'horizontalLine' as const, points: [{ price }], dashed: true })),
+    shapes: prices.map((price) => ({
+      type: 'horizontalLine' as const,
+      points: [{ price: summary[price] }],
+      dashed: true,
+    })),
   })
 }
 

@@ -32,11 +32,13 @@ export function completeQuestion({ question, reading }: Answering): string {
     const timeframe = takeTimeframe(next)
     const earlier = timeframe.timeframe === undefined ? before : takeTimeframe(before).rest
     // "And the weekly chart?" asks the same of another timeframe.
-    const kept = findTopic(timeframe.rest) ? withoutTopics(earlier) : earlier
+    const asksAnew = findTopic(timeframe.rest) !== undefined
+    const kept = asksAnew ? withoutTopics(earlier) : earlier
     const { names } = namesInQuestion(next, catalogue)
     const others = names.length > 0 ? namesInQuestion(before, catalogue).names : []
     const rest = others.reduce((text, name) => text.replaceAll(name, ' '), kept)
-    return `${next}\n${withoutDates(next) === next ? rest : withoutDates(rest)}`
+    // On a line of its own, a timeframe alone would ask how the chart stands.
+    return `${next}${asksAnew ? '\n' : ' '}${withoutDates(next) === next ? rest : withoutDates(rest)}`
   }
 }
 

@@ -187,9 +187,10 @@ const PROFILE: Texts = {
 
 export const profileTopic: Topic = {
   words: {
-    'zh-CN': '做什么的|是干什么的|主营业务|什么公司|哪个行业的|属于什么行业|股票有哪些概念|属于什么概念',
-    'zh-TW': '做什麼的|是幹什麼的|主要業務|什麼公司|屬於什麼產業|股票有哪些概念|屬於什麼概念',
-    en: 'company do|company profile|what does it do|what industry is it|which industry is it',
+    'zh-CN':
+      '做什么的|是干什么的|主营业务|什么公司|是哪个行业的|属于什么|属于哪|所属行业|所属板块|所属概念|股票有哪些概念',
+    'zh-TW': '做什麼的|是幹什麼的|主要業務|什麼公司|屬於什麼|屬於哪|所屬產業|所屬板塊|所屬概念|股票有哪些概念',
+    en: 'company do|company profile|what does it do|what industry is it|which industry is it|belong to|belongs to',
     ja: '何の会社|事業内容',
     ko: '무슨 회사|어떤 회사',
   },

@@ -274,9 +274,9 @@ const CROSSES = {
     ko: '{count}봉 전',
   },
 } satisfies Record<string, Texts>
-const ASKS_CROSS = /金叉|死叉|交叉|\bcross|クロス|크로스/i
+export const ASKS_CROSS = /金叉|死叉|交叉|[上下]穿|\bcross|クロス|크로스/i
 /** Those whose first two lines cross. */
-const CROSSING = ['MACD', 'KDJ']
+const CROSSING = ['MACD', 'KDJ', 'MA']
 
 /** RSI is what tells of them. */
 const EXTREMES = /overbought|oversold|超[买卖買賣]|買われすぎ|売られすぎ|과매[수도]/i
@@ -363,7 +363,7 @@ async function tellIndicator(
 }
 
 /** On which side the fast line is, and since when. The last closed bar is 0 bars ago. */
-function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading, language: Language): string {
+export function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading, language: Language): string {
   if (!CROSSING.includes(indicatorId) || !fast || !slow) return ''
   const pairs = fast.values.map((value, index) => [value, slow.values[index]] as const)
   // The first bars have no averages yet.

@@ -109,7 +109,7 @@ export const overviewTopic: Topic = {
     'zh-TW':
       '[美港A]股(?=.{0,6}怎麼樣)|[美港A]股市場|漲幅榜|跌幅榜|漲幅前|跌幅前|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
     // Not the market cap of a company.
-    en: 'the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
+    en: 'how many stocks|the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
     ja: '値上がり率|値下がり率|市場全体|市場の概況|地合い|相場全体',
     ko: '상승률 상위|하락률 상위|시장 전체|시장 상황|오늘 시장|증시|장세',
   },
@@ -153,16 +153,16 @@ export const overviewTopic: Topic = {
 }
 
 const NO_BOARD: Texts = {
-  'zh-CN': '这里没有「{name}」这个板块。全部行业：',
-  'zh-TW': '這裡沒有「{name}」這個板塊。全部產業：',
-  en: 'There is no sector "{name}" here. All industries:',
-  ja: '「{name}」というセクターはここにはありません。すべての業種：',
-  ko: "여기에는 '{name}' 업종이 없습니다. 전체 업종:",
+  'zh-CN': '这里没有「{name}」这个板块。',
+  'zh-TW': '這裡沒有「{name}」這個板塊。',
+  en: 'There is no sector "{name}" here.',
+  ja: '「{name}」というセクターはここにはありません。',
+  ko: "여기에는 '{name}' 업종이 없습니다.",
 }
-/** What stands before the word for a board, unless it asks which one. */
+/** What stands before the word for a board or its stocks, unless it asks which one. */
 const NAMED_BOARD =
-  /([\p{Script=Han}]{2,6}?)(?:板块|板塊|概念|行业|產業|类股|類股)(?=.*(?:怎么样|怎麼樣|如何|走势|走勢|表现|表現|涨|漲|跌))/u
-const ASKS_WHICH = /[哪什今昨各所最热熱强弱強大个個的和与與些领領跌涨漲看下]|比较|比較|资金|資金/
+  /([\p{Script=Han}]{2,6}?)(?:(?:板块|板塊|概念|行业|產業|类股|類股)(?=股|.*(?:怎么样|怎麼樣|如何|走势|走勢|表现|表現|涨|漲|跌))|股(?=有哪些|有什么|有什麼))/u
+const ASKS_WHICH = /[哪什相全今昨各所最热熱强弱強大个個的和与與些领領跌涨漲看下]|比较|比較|资金|資金/
 
 const BOARDS: Texts = {
   'zh-CN': '涨幅居前：{best}；涨幅靠后：{worst} {ref}。',
@@ -198,7 +198,7 @@ const MEMBERS: Texts = {
 const NAMED_MEMBERS = 8
 /** "银行股有哪些" and "Which bank stocks are there?" ask for the stocks. */
 const ASKS_MEMBERS =
-  /有哪些|有什么|有什麼|哪些|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
+  /有哪些|有什么|有什麼|哪[些只檔]|股[里裡中]|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
 
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
@@ -213,10 +213,16 @@ const BOARD_ALONE = new RegExp(
   'i',
 )
 
+/** "哪些银行股涨了", "白酒股有哪些" */
+const BOARD_STOCKS = new RegExp(
+  String.raw`(?:${BOARD_NAMES.join('|')})(?:类|類)?(?:股(?!份|东|東)| (?:stocks|shares)\b)|\p{Script=Han}{2}股有(?:哪些|什么|什麼)`,
+  'iu',
+)
+
 export const sectorTopic: Topic = {
-  isAsked: (question) => BOARD_ALONE.test(question),
+  isAsked: (question) => BOARD_ALONE.test(question) || BOARD_STOCKS.test(question),
   words: {
-    'zh-CN': '行业|板块|概念|热点',
+    'zh-CN': '行业(?!平均)(?!均值)|板块|概念|热点',
     'zh-TW': '產業|板塊|概念|類股|熱點',
     en: 'industry|industries|sector|sectors|concept|concepts|theme|themes',
     ja: '業種|セクター|テーマ',
