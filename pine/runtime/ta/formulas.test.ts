@@ -93,9 +93,10 @@ function stochRsi(calls: Bar[]): [k: number, d: number] {
 }
 
 function kdj(calls: Bar[]): [k: number, d: number, j: number] {
-  if (calls.length < N) return [NaN, NaN, NaN]
+  if (calls.length < N || Number.isNaN(now(calls).source)) return [NaN, NaN, NaN]
   let [k, d] = [50, 50]
-  for (const position of lineOf(inRange, calls).slice(N - 1)) {
+  const positions = lineOf(inRange, calls).filter((_, i) => i >= N - 1 && !Number.isNaN(calls[i]!.source))
+  for (const position of positions) {
     k = (2 * k + (Number.isNaN(position) ? 50 : position)) / 3
     d = (3 * d + k) / 4
   }
@@ -131,10 +132,8 @@ function band(basis: Formula, width: Formula): (calls: Bar[]) => Line {
   return (calls) => [0, 1.5, -1.5].map((factor) => basis(calls) + factor * width(calls))
 }
 
-/** Where the source is na, the bar's own high or low stands in. */
 function pivot(sign: 1 | -1): Formula {
-  return (seen) => {
-    const calls = seen.map((bar) => ({ ...bar, source: bar.source || (sign === 1 ? bar.high : bar.low) }))
+  return (calls) => {
     const isBeaten = [0, 2, 3].some((offset) => sign * back(calls, offset) >= sign * back(calls, 1))
     return now(calls).index < 3 || isBeaten ? NaN : back(calls, 1)
   }
@@ -176,7 +175,7 @@ const FORMULAS: Record<string, (calls: Bar[]) => number | boolean | Line> = {
       return i === 0 ? close : average + (2 / (N + 1)) * momentum * (close - average)
     }, NaN),
   'ta.rsi(source, 5)': rsi,
-  'ta.stoch(source, high, low, 5)': inRange,
+  'ta.stoch(source, high, low, 5)': (calls) => (Number.isNaN(now(calls).source) ? NaN : inRange(calls)),
   'ta.willr(5)': (calls) => inRange(calls) - 100,
   'ta.kdj(source, high, low, 5, 3, 4)': kdj,
   'ta.macd(source, 3, 6, 4)': macd,
@@ -188,8 +187,8 @@ const FORMULAS: Record<string, (calls: Bar[]) => number | boolean | Line> = {
     const changes = steps(window).slice(1)
     return 100 * divide(sum(changes), sum(changes.map(Math.abs)))
   }, N + 1),
-  'ta.mfi(close, 5)': (calls) => {
-    const window = calls.slice(-N - 1)
+  'ta.mfi(source, 5)': (calls) => {
+    const window = withSource(calls).slice(-N - 1)
     const changes = steps(column(window, 'close'))
     const [inflow, outflow] = [1, -1].map((sign) =>
       sum(window.map(({ close, volume }, i) => (sign * changes[i]! > 0 ? close * volume : 0))),

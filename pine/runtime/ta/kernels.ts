@@ -20,10 +20,9 @@ export function sourceOf(value: PineArgument): number {
   return value === null || value === undefined ? NaN : value === true ? 1 : 0
 }
 
-/** A source that falls back to a price of the bar. */
+/** A source that is a price of the bar when a script gives none. An na stays na: an RSI's first bars hold no price. */
 export function sourceOr(value: PineArgument, price: number): number {
-  const source = sourceOf(value)
-  return Number.isNaN(source) ? orZero(price) : source
+  return value === undefined ? orZero(price) : sourceOf(value)
 }
 
 /** A whole number of at least `least`. */

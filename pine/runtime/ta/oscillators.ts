@@ -117,8 +117,9 @@ function bindKdj({ run }: BuiltinCallContext): PineBuiltinHandler {
   return (close, high, low, givenLength, smoothK, smoothD) => {
     const [length, lengthK, lengthD] = [lengthOf(givenLength, 9), lengthOf(smoothK, 3), lengthOf(smoothD, 3)]
     const { highest, lowest } = channel(sourceOr(high, bar.high), sourceOr(low, bar.low), length)
-    if (Number.isNaN(highest)) return [null, null, null]
-    const rsv = highest > lowest ? ((sourceOr(close, bar.close) - lowest) / (highest - lowest)) * 100 : KDJ_NEUTRAL
+    const source = sourceOr(close, bar.close)
+    if (Number.isNaN(highest + lowest + source)) return [null, null, null]
+    const rsv = highest > lowest ? ((source - lowest) / (highest - lowest)) * 100 : KDJ_NEUTRAL
     const k = smooth(`${length}_${lengthK}`, rsv, lengthK)
     const d = smooth(`${length}_${lengthK}_${lengthD}`, k, lengthD)
     return tupleOf(k, d, 3 * k - 2 * d)
@@ -145,8 +146,9 @@ function bindMfi({ run }: BuiltinCallContext): PineBuiltinHandler {
   const [prices, volumes] = [run.series.createWindow(), run.series.createWindow()]
   return (source, givenLength) => {
     const length = lengthOf(givenLength, 14)
-    prices.record(sourceOr(source, (bar.high + bar.low + bar.close) / 3))
-    volumes.record(orZero(bar.volume))
+    const price = sourceOr(source, (bar.high + bar.low + bar.close) / 3)
+    prices.record(price)
+    volumes.record(Number.isNaN(price) ? NaN : orZero(bar.volume))
     const [priceWindow, volumeWindow] = [prices.recentValues(length + 1), volumes.recentValues(length + 1)]
     return priceWindow && volumeWindow && mfiRatioOf(priceWindow, volumeWindow, length)
   }
