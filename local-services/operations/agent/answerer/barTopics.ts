@@ -91,7 +91,9 @@ const MAX_AVERAGES = 4
 const CROSSING_PERIODS = [5, 20]
 
 export const averages: Topic = {
-  isAsked: (question) => /(?<![a-z])MA\s?\(?\d/i.test(question),
+  // "Is it above its 200-day?"
+  isAsked: (question) =>
+    /(?<![a-z])MA\s?\(?\d|\b(?:above|below|over|under) (?:its|the) \d{1,3}[- ]day\b/i.test(question),
   words: {
     'zh-CN': '[0-9]日线|半年线|年线|均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
     'zh-TW': '[0-9]日線|半年線|年線|均線|移動平均|金叉|死叉|黃金交叉|死亡交叉',

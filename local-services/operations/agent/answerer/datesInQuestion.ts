@@ -145,19 +145,19 @@ const RULES: SpanRule[] = [
   },
   {
     words:
-      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|過去1年|최근 1년/i,
+      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一年(?=[涨漲跌])|過去1年|최근 1년/i,
     read: (today) => ({ from: yearBefore(today) + 1, to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NUMBER}(?:周|週)(?=[涨漲跌])|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
       'i',
     ),
     read: (today, match) => ({ from: today + 1 - 7 * numberOf(match.slice(1).find(Boolean)), to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]月|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]月|${NUMBER}[个個]月(?=[涨漲跌])|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
@@ -195,10 +195,11 @@ const RULES: SpanRule[] = [
   },
   {
     words: new RegExp(
-      `(?<!\\d)(\\d{1,2})月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
+      `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
       'i',
     ),
-    read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? Number(number) : monthNamed(name), 1)),
+    read: (today, [, number, name]) =>
+      wholeMonth(latestDate(today, number ? chineseMonth(number) : monthNamed(name), 1)),
   },
   {
     words:
@@ -266,11 +267,11 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS =
-  /[这這]几天|這幾天|最近几天|最近幾天|近几[天日]|近幾[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
+  /[这這前]几天|[這前]幾天|最近几天|最近幾天|近几[天日]|近幾[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
 const FEW = 5
 /** Hours, times of day and counts of bars, about which no topic can tell. */
 const TIMES = new RegExp(
@@ -442,6 +443,11 @@ function dayOf(parts: string[]): Day {
 }
 
 /** By its English name or the short form of that. */
+/** "3" and "十二". */
+function chineseMonth(text: string): number {
+  return /^十./.test(text) ? 10 + numberOf(text[1]) : numberOf(text)
+}
+
 function monthNamed(name = ''): number {
   return MONTHS.findIndex((month) => month.startsWith(name.slice(0, 3).toLowerCase())) + 1
 }

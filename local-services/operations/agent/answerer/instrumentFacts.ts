@@ -113,6 +113,8 @@ const INDEX_OF_MARKET: [RegExp, string][] = [
   [/A股|沪深|滬深|\bA-shares\b/i, '000300.SH'],
 ]
 
+const NEXT_DAY = /下一?[个個]交易日|next trading day/i
+
 const MARKET_NAMES = ['港股', '美股', 'A股', 'Hong Kong']
 
 export const hoursTopic: Topic = {
@@ -120,10 +122,10 @@ export const hoursTopic: Topic = {
   titles: async () => MARKET_NAMES,
   words: {
     'zh-CN':
-      '开盘吗|开市吗|交易吗|休市吗|放假吗|几点开|几点收|开盘了吗|收盘了吗|开市了吗|几点开盘|几点收盘|什么时候开盘|什么时候收盘|交易时间|休市',
+      '开盘吗|开市吗|交易吗|休市吗|放假吗|几点开|几点收|开盘了吗|收盘了吗|开市了吗|几点开盘|几点收盘|什么时候开盘|什么时候收盘|交易时间|休市|交易日吗|下一个交易日|下个交易日',
     'zh-TW':
-      '開盤嗎|開市嗎|交易嗎|休市嗎|放假嗎|幾點開|幾點收|開盤了嗎|收盤了嗎|幾點開盤|幾點收盤|什麼時候開盤|什麼時候收盤|交易時間|休市',
-    en: 'trading hours|opening hours|market open|market opens|market close|market closes|is it open|is it trading',
+      '開盤嗎|開市嗎|交易嗎|休市嗎|放假嗎|幾點開|幾點收|開盤了嗎|收盤了嗎|幾點開盤|幾點收盤|什麼時候開盤|什麼時候收盤|交易時間|休市|交易日嗎|下一個交易日|下個交易日',
+    en: 'trading hours|opening hours|next trading day|market open|market opens|market close|market closes|is it open|is it trading',
     ja: '取引時間|開いていますか|休場|何時に開|何時に閉',
     ko: '거래 시간|열려요|열리나요|휴장|개장|몇 시에 열|몇 시에 닫',
   },
@@ -149,7 +151,7 @@ export const hoursTopic: Topic = {
     const opened = schedule.lastOpenedDay(nowMs)
     // A break at midday is followed by the same day's afternoon.
     const hasMore = schedule.windowsOf(opened).some(({ endMs }) => endMs > nowMs)
-    const next = hasMore ? opened : schedule.nextTradingDay(opened)
+    const next = hasMore && !NEXT_DAY.test(answering.question) ? opened : schedule.nextTradingDay(opened)
     answering.details.take('days', 'time')
     const asked = dayAheadIn(answering.question, zonedDay(nowMs, timezone))
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)

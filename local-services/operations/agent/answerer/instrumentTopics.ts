@@ -153,10 +153,10 @@ const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この�
 export const comparisonTopic: Topic = {
   words: {
     'zh-CN':
-      '哪个涨|哪个跌|涨得多|跌得多|哪个好|哪个更好|谁更好|比怎么样|比如何|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
+      '哪个涨|哪个跌|涨得多|跌得多|哪个好|哪个更好|谁更好|比怎么样|比如何|比呢|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
     'zh-TW':
-      '哪個漲|哪個跌|漲得多|跌得多|哪個好|哪個更好|誰更好|比怎麼樣|比如何|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
-    en: 'which rose more|which gained more|which did better|which is better|better than|compare|compares|compared|comparison|versus|vs|against|outperform|outperformed|stronger than|weaker than',
+      '哪個漲|哪個跌|漲得多|跌得多|哪個好|哪個更好|誰更好|比怎麼樣|比如何|比呢|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
+    en: 'which rose more|which gained more|which did better|which is better|better than|compare|compares|compared|comparison|versus|vs|against|outperform|outperforms|outperformed|outperforming|underperform|underperforming|stronger than|weaker than',
     ja: '比較|比べ|どちらが強い',
     ko: '비교|대비해|보다 강',
   },
