@@ -76,6 +76,8 @@ export interface ChartCallbacks {
   onToggleIndicatorVisibility?(type: string): void
   onEditDrawing?(id: string): void
   onSubPanelLayoutChange?(entries: SubPanelLayoutEntry[]): void
+  /** Called when the comparisons take another number of rows below the prices. Only on a phone does the engine draw them. */
+  onComparisonRowsChange?(count: number): void
   /** Called when the user has finished resizing a panel. */
   onSubPanelHeightCommit?(ratios: SubPanelHeightRatios): void
   onChanLunRecalcPendingChange?(pending: boolean): void

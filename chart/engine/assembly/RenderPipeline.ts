@@ -27,6 +27,7 @@ export class RenderPipeline extends Owner {
   private hasSize = false
   private hasPresentedFrame = false
   private reportedLayoutKey = ''
+  private reportedComparisonRows = 0
 
   constructor(private readonly context: ChartContext) {
     super()
@@ -44,6 +45,7 @@ export class RenderPipeline extends Owner {
         drawOverlay: () => {
           context.drawingLayer.paintIfDirty()
           this.redrawCanvas(context.canvasManager.overlay.ctx, OVERLAY_LAYERS)
+          this.emitComparisonRowsIfChanged()
         },
       }),
     )
@@ -167,6 +169,14 @@ export class RenderPipeline extends Owner {
     const { context } = this
     clearSurface(surface, context.pixelRatio)
     drawOn(context, surface, () => drawLayers(context, layers))
+  }
+
+  private emitComparisonRowsIfChanged(): void {
+    const { renderers, host } = this.context
+    const { comparisonRowCount } = renderers.legendPass
+    if (comparisonRowCount === this.reportedComparisonRows) return
+    this.reportedComparisonRows = comparisonRowCount
+    host.onComparisonRowsChange?.(comparisonRowCount)
   }
 
   private emitSubPanelLayoutIfChanged(): void {

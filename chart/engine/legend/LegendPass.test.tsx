@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { openTestChart, type TestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
@@ -64,7 +64,8 @@ test('it ends with the last item that fits, and gives up the open before the clo
 })
 
 test('a narrow phone drops the open too, and wraps its comparisons', () => {
-  const opened = openRamp({ width: 270, mobile: true })
+  const onComparisonRowsChange = vi.fn()
+  const opened = openRamp({ width: 270, mobile: true, onComparisonRowsChange })
   const comparison = (label: string, hidden = false) => ({
     id: label,
     label,
@@ -92,4 +93,5 @@ test('a narrow phone drops the open too, and wraps its comparisons', () => {
     expect.stringMatching(/^A name.*…\|0\.00%$/),
     'Second|0.00%',
   ])
+  expect(onComparisonRowsChange).toHaveBeenLastCalledWith(2)
 })

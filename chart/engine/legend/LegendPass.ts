@@ -12,8 +12,12 @@ import { TextLine, type TextPiece } from './TextLine.ts'
  * wraps.
  */
 export class LegendPass extends RenderPass {
+  /** The rows that the comparisons took in the last frame. */
+  comparisonRowCount = 0
+
   drawLegend(): void {
     const { context } = this
+    this.comparisonRowCount = 0
     const index = getReadoutIndex(context)
     if (index < 0) return
     const row = legendRow(context, 0)
@@ -26,7 +30,7 @@ export class LegendPass extends RenderPass {
     drawPill(context, row, line.x)
     this.drawSeparators(separators, row)
     line.draw(row.centerY)
-    if (context.mobile) drawMobileComparisonRows(context, index)
+    if (context.mobile) this.comparisonRowCount = drawMobileComparisonRows(context, index)
   }
 
   private quotesFit(items: LegendItem[], line: TextLine, { x0, maxX, itemGap }: LegendRow): boolean {

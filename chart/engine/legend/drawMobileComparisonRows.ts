@@ -13,8 +13,11 @@ interface ComparisonRow {
   dots: { x: number; color: string }[]
 }
 
-/** Draws name and change of each comparison, wrapped below the legend. On the desktop the page shows them. */
-export function drawMobileComparisonRows(context: PassContext, index: number): void {
+/**
+ * Draws name and change of each comparison, wrapped below the legend, and returns the number of rows. On the desktop the
+ * page shows them.
+ */
+export function drawMobileComparisonRows(context: PassContext, index: number): number {
   const { dot, gap } = LEGEND.comparison
   const rows: ComparisonRow[] = []
   for (const series of context.comparisonSeries) {
@@ -30,6 +33,7 @@ export function drawMobileComparisonRows(context: PassContext, index: number): v
     row.line.add({ ...name, gap: lead + dot + gap }, change)
   }
   for (const row of rows) drawRow(context, row)
+  return rows.length
 }
 
 function piecesOf(

@@ -53,6 +53,7 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
     onChanLunRecalcPendingChange: (pending) =>
       chart.history.reportChanLunRecalc({ phase: pending ? 'recalc-start' : 'recalc-end' }),
     onSubPanelLayoutChange: (layout) => ChartLegendStore.getState().setSubPanelLayout(chart.chartId, layout),
+    onComparisonRowsChange: (count) => ChartLegendStore.getState().setComparisonRows(chart.chartId, count),
     onSubPanelHeightCommit: (ratios) => workspace().setSubPanelHeightRatios(ratios),
     onOpenAnalysisSettings: (type) => eventBus.emit('advanced-indicator:open-settings', { type }),
     onDowLegendMoved: (position) => writeStoredJson(DOW_LEGEND_POSITION_KEY, position),

@@ -8,20 +8,25 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 const THROTTLE_MS = 50
 
 interface ChartLegendState {
-  /** This record and the next are keyed by chart id. */
+  /** These records are keyed by chart id. */
   snapshots: Record<string, IndicatorLegendSnapshot>
   subPanelLayouts: Record<string, SubPanelLayoutEntry[]>
+  /** How many rows the comparisons take that the engine itself draws. */
+  comparisonRows: Record<string, number>
   /** Null removes the chart's entry. */
   setSnapshot: (chartId: string, snapshot: IndicatorLegendSnapshot | null) => void
   setSubPanelLayout: (chartId: string, layout: SubPanelLayoutEntry[] | null) => void
+  setComparisonRows: (chartId: string, count: number) => void
 }
 
 /** What the legends and panel titles that are page elements need to know of each chart. */
 export const ChartLegendStore = create<ChartLegendState>()((set, get) => ({
   snapshots: {},
   subPanelLayouts: {},
+  comparisonRows: {},
   setSnapshot: (chartId, snapshot) => set({ snapshots: withEntry(get().snapshots, chartId, snapshot) }),
   setSubPanelLayout: (chartId, layout) => set({ subPanelLayouts: withEntry(get().subPanelLayouts, chartId, layout) }),
+  setComparisonRows: (chartId, count) => set({ comparisonRows: withEntry(get().comparisonRows, chartId, count) }),
 }))
 
 /** Copies one chart's legend values into the store, at most once in each interval however fast the pointer moves. */
@@ -35,6 +40,7 @@ export class LegendRefresh extends Owner {
       this.timer.clear()
       ChartLegendStore.getState().setSnapshot(chart.chartId, null)
       ChartLegendStore.getState().setSubPanelLayout(chart.chartId, null)
+      ChartLegendStore.getState().setComparisonRows(chart.chartId, 0)
     })
   }
 

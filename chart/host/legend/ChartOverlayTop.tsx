@@ -2,7 +2,6 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { LEGEND } from '#chart/engine/legend/legendRow.ts'
 import { CompareLegend } from '#chart/host/comparison/CompareLegend.tsx'
-import { compareSymbolsStore } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { useChartSession, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { ActiveIndicatorRow } from './ActiveIndicatorRow.tsx'
@@ -26,9 +25,7 @@ export function ChartOverlayTop() {
   const items = useItems(chart)
   // On a phone the engine draws the panels' titles and the comparisons itself.
   const { mobile } = chart.controller.getContext()
-  const engineRows = compareSymbolsStore(({ statuses }) =>
-    mobile ? Object.keys(statuses[chart.chartIndex] ?? {}).length : 0,
-  )
+  const engineRows = ChartLegendStore(({ comparisonRows }) => comparisonRows[chart.chartId] ?? 0)
   useLegendTopInset(chart, columnRef)
   if (volumeAnchor && !showVolume) setVolumeAnchor(null)
 

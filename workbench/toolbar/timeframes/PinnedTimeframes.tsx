@@ -71,7 +71,12 @@ function TimeframeButton({ id, isCurrent }: { id: string; isCurrent: boolean }) 
   const ref = useRef<HTMLButtonElement>(null)
   const isNarrow = useIsNarrow()
   useEffect(() => {
-    if (isCurrent && isNarrow) ref.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const button = ref.current
+    if (!button || !isCurrent || !isNarrow) return undefined
+    // The room for the buttons changes when the phone turns, and when the controls beside them have loaded.
+    const observer = new ResizeObserver(() => button.scrollIntoView({ block: 'nearest', inline: 'nearest' }))
+    observer.observe(button.parentElement!)
+    return () => observer.disconnect()
   }, [isCurrent, isNarrow])
   return (
     <Tooltip content={!isAvailable && unavailableTimeframeTip(id)} placement="bottom">
