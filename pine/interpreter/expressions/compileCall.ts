@@ -172,15 +172,30 @@ function compileBuiltinCall(
   if (a && args.length <= 3 && positions.every((position, written) => position === written)) {
     return () => {
       budgets.checkTimeout(node)
-      if (!b) return fromResult(handler(read(a)))
-      return fromResult(c ? handler(read(a), read(b), read(c)) : handler(read(a), read(b)))
+      try {
+        if (!b) return fromResult(handler(read(a)))
+        return fromResult(c ? handler(read(a), read(b), read(c)) : handler(read(a), read(b)))
+      } catch (failure) {
+        throw failureAt(failure, node, module)
+      }
     }
   }
   const gather = gatherArguments(args, positions)
   return () => {
     budgets.checkTimeout(node)
-    return fromResult(handler(...gather()))
+    try {
+      return fromResult(handler(...gather()))
+    } catch (failure) {
+      throw failureAt(failure, node, module)
+    }
   }
+}
+
+/** Built-ins know no lines. One in a library would mean nothing to the script that imports it. */
+function failureAt(failure: unknown, node: FunctionCall, { path }: ScriptModule): unknown {
+  const isPlaced = failure instanceof PineRuntimeError && failure.line !== undefined
+  if (isPlaced || path !== '') return failure
+  return new PineRuntimeError(failure instanceof PineRuntimeError ? failure.message : String(failure), node)
 }
 
 /** `f(list, 2)` reaches the method `f` that the module declared for arrays, or else the built-in of that name. */
