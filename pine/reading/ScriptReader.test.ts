@@ -46,6 +46,7 @@ test.each([
   ['f(x) => x > x[1]\ny = open > 1 and f(close - open)', ['2 skippedWhenFalse f']],
   ['var x = 1\nplot(x)\nif close > open\n    x = 2', ['4 changesOuter x']],
   ['n = 5\nfor i = n to 0\n    plot(i)', ['2 loopCountsUp']],
+  ['for i = 9 to 0 by 3\n    plot(i)\nfor i = 9 to 0 by -3\n    plot(i)', ['1 loopNeverRuns']],
   ['tick = syminfo.mintick\nrequest.security("", "W", close / tick)', ['2 outsideRequest syminfo.mintick']],
   ['request.security("", "W", ta.supertrend(3, 10))', ['1 notInRequest ta.supertrend()']],
   ['[a, b] = ta.supertrend(3, 10)\nrequest.security("", "W", b)', ['2 chartValueOnly b']],

@@ -445,8 +445,8 @@ class ScriptReader {
   }
 
   private checkDirection(node: ForStatement): void {
-    if (node.step || node.end.type !== 'NumberLiteral') return
-    const { start, end } = node
+    const { start, end, step } = node
+    if ((step && step.type !== 'NumberLiteral') || end.type !== 'NumberLiteral') return
     if (start.type === 'NumberLiteral') {
       if (start.value > end.value) this.report('loopNeverRuns', node)
     } else if (end.value === 0 && start.type !== 'UnaryExpression') {

@@ -94,7 +94,7 @@ test.each(['zh-CN', 'en'] as const)('the editor tells mistakes in the words of t
 test('what runs otherwise is told with what to write', async () => {
   await speak('en')
   expect(toldInLog()).toEqual([
-    '4: This loop counts upwards only and never runs. Write `by -1`',
+    '4: This loop counts upwards only and never runs. Write a negative step, such as `by -1`',
     '5: Unknown name: clsoe',
     '6: While the left side of `and` is false, `ta.crossover` is not worked out and misses that bar. Put it into a variable on the line before',
     '6: `ta.sma` has no argument called `len`, so it is ignored. Write `length`',

@@ -141,8 +141,8 @@ export default {
   hintLineBreak: 'Begin on the same line, and break it only after an operator or a comma',
   unknownName: 'Unknown name',
   writeInstead: '. Write `{code}`',
-  loopNeverRuns: 'This loop counts upwards only and never runs. Write `by -1`',
-  loopCountsUp: 'This loop counts upwards only. To count down, write `by -1`',
+  loopNeverRuns: 'This loop counts upwards only and never runs. Write a negative step, such as `by -1`',
+  loopCountsUp: 'This loop counts upwards only. To count down, write a negative step, such as `by -1`',
   argumentPosition: 'Without a name, argument {position} of `{function}` is its `{parameter}`. Write `{code}`',
   skippedWhenFalse:
     'While the left side of `and` is false, `{function}` is not worked out and misses that bar. Put it into a variable on the line before',

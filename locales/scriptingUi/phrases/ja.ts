@@ -139,8 +139,9 @@ export default {
   hintLineBreak: '同じ行から書き始め、改行は演算子かカンマの後だけにしてください',
   unknownName: '未定義の名前',
   writeInstead: '。代わりに`{code}`と書いてください',
-  loopNeverRuns: 'このループは増える方向にしか数えないため、一度も実行されません。`by -1`を付けてください',
-  loopCountsUp: 'このループは増える方向にしか数えません。減らすには`by -1`を付けてください',
+  loopNeverRuns:
+    'このループは増える方向にしか数えないため、一度も実行されません。`by -1`のように負のステップを書いてください',
+  loopCountsUp: 'このループは増える方向にしか数えません。減らすには`by -1`のように負のステップを書いてください',
   argumentPosition: '名前のない場合、`{function}`の{position}番目の引数は`{parameter}`です。`{code}`と書いてください',
   skippedWhenFalse:
     '`and`の左側が成り立たない間、`{function}`は計算されず、その足が抜けます。前の行で変数に入れてください',

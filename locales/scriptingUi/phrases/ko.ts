@@ -137,8 +137,8 @@ export default {
   hintLineBreak: '같은 줄에서 시작하고, 연산자나 쉼표 뒤에서만 줄을 바꾸세요',
   unknownName: '정의되지 않은 이름',
   writeInstead: '. 대신 `{code}` 라고 쓰세요',
-  loopNeverRuns: '이 반복문은 위로만 세므로 한 번도 실행되지 않습니다. `by -1`을 붙이세요',
-  loopCountsUp: '이 반복문은 위로만 셉니다. 아래로 세려면 `by -1`을 붙이세요',
+  loopNeverRuns: '이 반복문은 위로만 세므로 한 번도 실행되지 않습니다. `by -1`처럼 음수 간격을 쓰세요',
+  loopCountsUp: '이 반복문은 위로만 셉니다. 아래로 세려면 `by -1`처럼 음수 간격을 쓰세요',
   argumentPosition:
     '이름이 없으면 `{function}` 함수의 {position}번째 인수는 `{parameter}` 값입니다. `{code}` 라고 쓰세요',
   skippedWhenFalse:

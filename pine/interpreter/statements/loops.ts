@@ -54,7 +54,7 @@ export function compileSignal(node: BreakStatement | ContinueStatement, scope: S
   }
 }
 
-/** The end is evaluated anew for each turn. Without `by` the loop counts upwards, also from 10 to 0. */
+/** The end is evaluated anew for each turn. Only a negative step counts down: from 10 to 0 is no turn without it. */
 export function compileFor(node: ForStatement, scope: Scope): Execute {
   const start = scope.compile(node.start)
   const end = scope.compile(node.end)
@@ -70,7 +70,7 @@ export function compileFor(node: ForStatement, scope: Scope): Execute {
     const isEndFixed = end.isConstant
     let last = readNumber(end) || 0
     // From 0 to the size of an empty list less 1 is no mistake.
-    if (!givenStep && last < position - 1) scope.run.events.warnAt(node, RUN_WARNINGS.loopCountsUp, scope.module.path)
+    if (step > 0 && last < position - 1) scope.run.events.warnAt(node, RUN_WARNINGS.loopCountsUp, scope.module.path)
 
     let turn = 0
     while (true) {
