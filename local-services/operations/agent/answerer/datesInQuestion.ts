@@ -282,6 +282,7 @@ const TIMES = new RegExp(
     String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点點時시](?:半|\d{1,2}分)?`,
     String.raw`\d{1,2}[点點](?:半|[钟鐘整]|\d{1,2}分|(?=[的时時]))|\d{1,2}(?:時(?!間)|시(?!간))`,
     String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
+    String.raw`早[盘盤]|尾[盘盤]|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
     String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?[线線]?|\b(?:past|last) \d+ (?:bars|candles)\b`,
   ].join('|'),
   'i',

@@ -109,7 +109,7 @@ export const overviewTopic: Topic = {
     'zh-TW':
       '[美港A]股(?=.{0,6}怎麼樣)|[美港A]股市場|漲幅榜|跌幅榜|漲幅前|跌幅前|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
     // Not the market cap of a company.
-    en: 'how many stocks|the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
+    en: 'how many stocks|the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|rose the most|fell the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
     ja: '値上がり率|値下がり率|市場全体|市場の概況|地合い|相場全体',
     ko: '상승률 상위|하락률 상위|시장 전체|시장 상황|오늘 시장|증시|장세',
   },
