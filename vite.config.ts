@@ -96,6 +96,10 @@ const FRAME = [
   'workbench/phone/MobileShell.tsx',
   'workbench/chart-only/ChartOnlyLayout.tsx',
 ].map(pathOf)
+/** What the workbench shows beside its charts at first. */
+const FIRST_SCREENS = ['features/drawings/toolbar/DrawingToolbar.tsx', 'features/watchlist/WatchlistPanel.tsx'].map(
+  pathOf,
+)
 /** What every surface loads right after its first bars. */
 const UPKEEP = ['chart/host/ChartUpkeep.tsx', 'workbench/grid/CellHeader.tsx', 'app/start/duties/MarketUpkeep.tsx'].map(
   pathOf,
@@ -107,6 +111,9 @@ const EARLY_TEXTS = /\/(first|frame)Texts\.ts\?([\w-]+)$/
 const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
 /** A larger module keeps a file of its own, and so does what imports one, or a screen would load much in vain. */
 const MAX_JOINED_BYTES = 3000
+
+/** What only one screen needs stays with it. */
+const SHARED = { minShareCount: 2 }
 
 /**
  * Left to itself, the bundler writes a file for each icon, hook and text that several late screens share, and a phone on
@@ -125,10 +132,16 @@ const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
   group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
   group('frame', 2, (id, { frame, worker }) => frame.has(id) && !worker.has(id)),
   group('upkeep', 1, (id, { upkeep, worker }) => upkeep.has(id) && !worker.has(id)),
+  group(
+    'first-screens',
+    1,
+    (id, { firstScreens, upkeep, worker }) => firstScreens.has(id) && !upkeep.has(id) && !worker.has(id),
+    SHARED,
+  ),
   { debugName: 'early texts', name: (id, context) => moduleSetsOf(context).earlyTexts.get(id) ?? null, priority: 2 },
   { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
-  group('painters', 0, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), { minShareCount: 2 }),
-  group('parts', 0, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), { minShareCount: 2 }),
+  group('painters', 0, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), SHARED),
+  group('parts', 0, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), SHARED),
 ]
 
 interface ModuleSets {
@@ -142,6 +155,7 @@ interface ModuleSets {
   firstView: ReadonlySet<string>
   frame: ReadonlySet<string>
   upkeep: ReadonlySet<string>
+  firstScreens: ReadonlySet<string>
   /** The file of each module. */
   earlyTexts: ReadonlyMap<string, string>
   /** Whether a module is small with all that it would take along. */
@@ -180,6 +194,7 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
   const firstView = collect([FIRST_VIEW])
   const frame = collect(FRAME)
   const upkeep = collect(UPKEEP)
+  const firstScreens = collect(FIRST_SCREENS)
   const earlyTexts = new Map(
     LOCALES.flatMap((locale) =>
       [FIRST_TEXTS, FRAME_TEXTS].flatMap((path) => {
@@ -191,7 +206,7 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
       }),
     ),
   )
-  const early = new Set([...workerStart, ...firstView, ...frame, ...upkeep])
+  const early = new Set([...workerStart, ...firstView, ...frame, ...upkeep, ...firstScreens])
   const smallness = new Map<string, boolean>()
   const isSmall = (id: string): boolean => {
     const known = smallness.get(id)
@@ -203,7 +218,18 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
     smallness.set(id, isJoined || early.has(id))
     return isJoined || early.has(id)
   }
-  const sets = { pageStart, marketData, workerStart, worker, firstView, frame, upkeep, earlyTexts, isSmall }
+  const sets = {
+    pageStart,
+    marketData,
+    workerStart,
+    worker,
+    firstView,
+    frame,
+    upkeep,
+    firstScreens,
+    earlyTexts,
+    isSmall,
+  }
   moduleSets.set(context, sets)
   return sets
 }

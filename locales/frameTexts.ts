@@ -19,7 +19,7 @@ export const texts = import.meta.glob<LocaleCatalog>(
     './panelExtras/{feedback,marketData}/*.ts',
     './platformUi/{firstRunTask,toast}/*.ts',
     './reviewFlow/panel/*.ts',
-    './rightPanel/{market,row,watchlist}/*.ts',
+    './rightPanel/{market,row}/*.ts',
     './scriptStudio/{backtestExport,editor}/*.ts',
     './settings/language/*.ts',
     './shellUi/{affiliate,chartOnly,communityQr,dailyBrief,dataSource,globalModals,invite,mobileAi,mobileMeTab,mobileShell,mobileTabs,notification,onboarding,userStatus,whatsNew}/*.ts',

@@ -10,8 +10,9 @@ import type { HostedChart } from './HostedChart.ts'
 const MAX_WAIT_MS = 700
 
 const useWait = create(() => ({ isOver: true }))
+const firstInLine = new Set<() => void>()
 
-onStartFresh(endWait)
+onStartFresh(() => useWait.setState({ isOver: true }))
 
 /** The page's start calls this. Without it nothing waits. */
 export function beginWaitForFirstBars(): void {
@@ -22,6 +23,15 @@ export function beginWaitForFirstBars(): void {
 export function limitWaitForFirstBars(): Release {
   const timer = setTimeout(endWait, MAX_WAIT_MS)
   return () => clearTimeout(timer)
+}
+
+/**
+ * For what fills the empty places of the page. A browser loads only six files at a time, and dozens wait for the first
+ * bars. These are asked for before all others.
+ */
+export function loadFirstInLine(load: () => void): Release {
+  firstInLine.add(load)
+  return () => void firstInLine.delete(load)
 }
 
 export function useIsPastFirstBars(): boolean {
@@ -61,5 +71,8 @@ async function whenPainted({ controller }: HostedChart): Promise<void> {
 }
 
 function endWait(): void {
-  useWait.setState({ isOver: true })
+  if (useWait.getState().isOver) return
+  for (const load of firstInLine) load()
+  // An import sends its request in a microtask, so by the next task these have theirs.
+  setTimeout(() => useWait.setState({ isOver: true }))
 }

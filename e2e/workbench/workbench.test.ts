@@ -173,6 +173,20 @@ test('a key that is pressed before the frame has loaded waits for it', async () 
   await waitForSeries(page, { timeframe: '1w' })
 })
 
+test('after the first bars, what fills the places around the charts is asked for before what nobody sees', async () => {
+  const names: string[] = []
+  const page = await openWorkbench('/', {
+    prepare: async (opened) => {
+      opened.on('request', (request) => names.push(/([\w-]+)-[\w-]{8}\.js$/.exec(request.url())?.[1] ?? ''))
+    },
+  })
+  await page.locator('.dock--left [data-collapsed]').waitFor()
+  await expect.poll(() => names).toContain('startScriptLibrary')
+  const placeOf = (name: string) => names.indexOf(name)
+  const seen = ['frame', 'DrawingToolbar', 'WatchlistPanel', 'first-screens']
+  expect(seen.filter((name) => placeOf(name) < 0 || placeOf(name) > placeOf('startScriptLibrary'))).toEqual([])
+})
+
 test('the first bars leave room for the panels of indicators, whose results come later', async () => {
   const page = await openWorkbench()
   await page.evaluate((macd) => workspaceState().addIndicator(macd), createIndicatorInstance('MACD'))

@@ -10,6 +10,7 @@ import { useWhatsNewAutoOpen } from '#features/whats-new/whatsNewStore.ts'
 import { useIsStudioOpen } from '#scripts/studio/studioDock.ts'
 import { useDesktopScriptShareLanding } from '#scripts/gallery/scriptShareLanding.ts'
 import { ACTIONS } from './actions.ts'
+import { DRAWING_TOOLBAR } from './firstScreens.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { MODALS } from './modals.ts'
 import { RAIL } from './rail.ts'
@@ -26,11 +27,7 @@ const DOCKS: readonly DockRow[] = [
     side: 'left',
     when: ({ isNarrow }) => !isNarrow,
     labelKey: 'shellUi.mainLayout.drawingToolbarAria',
-    screen: lazyScreen(
-      () => import('#features/drawings/toolbar/DrawingToolbar.tsx'),
-      'DrawingToolbar',
-      'shellUi.mainLayout.drawingToolbarAria',
-    ),
+    screen: DRAWING_TOOLBAR,
   },
   {
     id: 'script-studio',

@@ -18,6 +18,7 @@ import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { WATCHLIST_PANE } from './firstScreens.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { TEACH_VIDEO_SCREEN } from './modals.ts'
 import type { Face, RailRow } from './rows.ts'
@@ -58,11 +59,7 @@ export const RAIL: readonly RailRow[] = [
     icon: List,
     shortcutId: 'OPEN_WATCHLIST_F6',
     workspaceMode: 'observe',
-    pane: lazyScreen(
-      () => import('#features/watchlist/WatchlistPanel.tsx'),
-      'WatchlistPane',
-      'rightPanel.watchlist.title',
-    ),
+    pane: WATCHLIST_PANE,
   },
   {
     id: 'market',

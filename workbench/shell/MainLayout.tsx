@@ -2,11 +2,12 @@ import { useEffect, type CSSProperties, type ReactNode } from 'react'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
-import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
+import { loadFirstInLine, useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
+import { DRAWING_TOOLBAR, WATCHLIST_PANE } from '#workbench/places/firstScreens.ts'
 import { FrameContext } from '#workbench/places/useShownRows.ts'
 import { readSidePanelWidth, SIDE_PANEL_WIDTH } from '#workbench/right-panel/useSidePanelResize.ts'
 import type { FramePart } from './Frame.tsx'
@@ -34,6 +35,7 @@ export function MainLayout() {
   const isNarrow = useMediaQueryMatch(NARROW_WINDOW)
   const mayLoad = useIsPastFirstBars()
   const hasFrame = Frame.useIsReady(mayLoad)
+  useEffect(() => loadFirstInLine(() => loadFrame(isNarrow)), [isNarrow])
   useEffect(() => (hasFrame ? undefined : holdEarlyKeys()), [hasFrame])
   const show = (part: FramePart, emptyStrips?: ReactNode) => (
     <LateBoundary screen={Frame} mayLoad={mayLoad} fallback={emptyStrips}>
@@ -59,6 +61,14 @@ export function MainLayout() {
       {show('unseen')}
     </FrameContext>
   )
+}
+
+function loadFrame(isNarrow: boolean): void {
+  Frame.preload()
+  if (isNarrow) return
+  DRAWING_TOOLBAR.preload()
+  const { rightPanelVisible, rightPanelCollapsed, rightPanelActiveTab } = useAppStore.getState()
+  if (rightPanelVisible && !rightPanelCollapsed && rightPanelActiveTab === 'watchlist') WATCHLIST_PANE.preload()
 }
 
 function EmptyBars({ isNarrow }: { isNarrow: boolean }) {
