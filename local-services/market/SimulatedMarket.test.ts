@@ -204,6 +204,17 @@ test('a share shows yesterday until 09:25, then the auction price at which it op
   expect(market.day(share, catalogue.day, NOW_MS)).toBeUndefined()
 })
 
+test.each([
+  { share: '000001.SZ', time: '08:00:00' },
+  { share: '000001.SZ', time: '09:25:00' },
+  { share: '000001.SZ', time: '10:40:07' },
+  { share: '600666.SH', time: '10:40:07' },
+])('the limits of $share at $time are those of the day that its quote is of', ({ share, time }) => {
+  const nowMs = shanghai(`2026-12-22T${time}`)
+  const { previousClose } = market.quote(bySymbol(share), nowMs)
+  expect(market.limits(bySymbol(share), nowMs)!.up).toBe(Math.round(previousClose * 110) / 100)
+})
+
 test('a new listing appears on its day and stands at its issue price until the first trade', () => {
   const morningMs = shanghai('2026-12-10T08:00')
   const share = catalogue.instruments.findLast(({ isNewListing }) => isNewListing)!

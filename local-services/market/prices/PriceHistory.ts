@@ -115,8 +115,9 @@ export class PriceHistory {
     return this.instrument.futures && this.days.length > 0 ? this.days.figuresAt(0).open : this.walk.issuePrice
   }
 
-  limitsAt(index: number): PriceLimits | undefined {
-    return this.walk.limitsOn(this.days.dayAt(index), this.closeBefore(index))
+  /** A day without trading, which has the index of the next one, has to be named. */
+  limitsAt(index: number, day = this.days.dayAt(index)): PriceLimits | undefined {
+    return this.walk.limitsOn(day, this.closeBefore(index))
   }
 
   /** The day's average price, in ticks. */

@@ -27,7 +27,7 @@ export interface MarketQuote {
 export function readQuote(history: PriceHistory, nowMs: number): MarketQuote {
   const { instrument, days } = history
   const index = lastBegunDay(history, nowMs)
-  const auctionIndex = instrument.assetClass === 'cn-stock' ? lastBegunDay(history, nowMs + AUCTION_LEAD_MS) : index
+  const auctionIndex = lastAuctionedDay(history, nowMs)
   if (auctionIndex > index) {
     const openingMs = instrument.schedule.windowsOf(days.dayAt(auctionIndex))[0]!.startMs
     return untraded(
@@ -66,11 +66,19 @@ export function readQuote(history: PriceHistory, nowMs: number): MarketQuote {
   }
 }
 
-/** The limits of the day that is under way or was the last. Only A-shares have any. */
+/** The limits of the day that the quote is of. Only A-shares have any. */
 export function readLimits(history: PriceHistory, nowMs: number): { up: number; down: number } | undefined {
-  const index = lastBegunDay(history, nowMs)
-  const limits = index < 0 ? undefined : history.limitsAt(index)
+  const index = lastAuctionedDay(history, nowMs)
+  if (index < 0) return undefined
+  const { schedule, isSuspended, lastDay } = history.instrument
+  const day = schedule.lastOpenedDay(nowMs)
+  const limits = isSuspended && day > lastDay ? history.limitsAt(index + 1, day) : history.limitsAt(index)
   return limits && { up: history.toPrice(limits.up), down: history.toPrice(limits.down) }
+}
+
+/** A share's day begins with its opening auction. */
+function lastAuctionedDay(history: PriceHistory, nowMs: number): number {
+  return lastBegunDay(history, history.instrument.assetClass === 'cn-stock' ? nowMs + AUCTION_LEAD_MS : nowMs)
 }
 
 function untraded(history: PriceHistory, index: number, asOfMs: number, auctionPrice: number | null): MarketQuote {
