@@ -80,6 +80,18 @@ test('a price is that of the quotes, in the text, in its evidence and on its car
   expect(answerBlockToTable(turn.answerBlocks![0]!).rows).toContainEqual(['last', last])
 })
 
+test('the volume ratio of a watched share is that of its statistics, and a suspended one has none', async () => {
+  for (const symbol of ['600519.SH', '600666.SH'])
+    await services.call(OPERATIONS_ROUTES.watchlist, {
+      token: agent.token,
+      body: { symbol, stockName: symbol, stockMarket: 'SH', stockType: 'stock' },
+    })
+  const turn = await agent.answer(question({ question: 'Check my watchlist' }))
+  const { data } = await readData<Success<ReferenceReply>>(`${DATA_ROUTES.reference}/daily_basic?ts_code=600519.SH`)
+  const { rows } = answerBlockToTable(turn.answerBlocks![0]!)
+  expect(rows.map((row) => row.at(-1))).toEqual([expect.closeTo(data.rows[0]!['volume_ratio'] as number, 2), null])
+})
+
 test('results are those of the company’s accounts', async () => {
   const turn = await agent.answer(question({ question: 'What were the latest earnings of 600519.SH?' }))
   const { data } = await readData<Success<ReferenceReply>>(`${DATA_ROUTES.reference}/income?ts_code=600519.SH&limit=5`)

@@ -14,7 +14,8 @@ const MAX_INSTRUMENTS = 100
 const MAX_ROWS = 30
 /** About as many daily bars as a year has. */
 const YEAR_BARS = 250
-const VOLUME_BARS = 20
+/** As many as every volume ratio of the product compares with. */
+const USUAL_VOLUME_BARS = 5
 
 const TITLE: Texts = { 'zh-CN': '自选股', 'zh-TW': '自選股', en: 'Watchlist', ja: 'ウォッチリスト', ko: '관심종목' }
 const LABELS = {
@@ -28,7 +29,7 @@ export interface WatchedInstrument {
   changePercent: number | null
   /** Where the price stands between the low and the high of a year, in percent. */
   yearRangePercent: number | null
-  /** The last whole bar's volume as a multiple of the average of those before it. */
+  /** The last whole bar's volume as a multiple of the average of those before it. A suspended share has none. */
   volumeRatio: number | null
 }
 
@@ -104,14 +105,14 @@ function lookAt(instrument: Instrument, { markets }: Reading): WatchedInstrument
   const high = Math.max(...bars.map((bar) => bar.high))
   // A bar that is still forming has traded for a part of its time.
   const volumes = bars.filter((bar) => markets.isClosed(bar)).map(({ volume }) => volume)
-  const before = volumes.slice(-VOLUME_BARS - 1, -1)
+  const before = volumes.slice(-USUAL_VOLUME_BARS - 1, -1)
   const usual = before.reduce((sum, volume) => sum + volume, 0) / before.length
   return {
     instrument,
     price,
     changePercent,
     yearRangePercent: high > low ? round(((price - low) / (high - low)) * 100) : null,
-    volumeRatio: usual > 0 ? round(volumes.at(-1)! / usual) : null,
+    volumeRatio: usual > 0 && !instrument.isSuspended ? round(volumes.at(-1)! / usual) : null,
   }
 }
 
