@@ -61,6 +61,8 @@ const REQUESTS = new Set(['request.security', 'request.security_lower_tf'])
 const DATE_PLACEHOLDER = /\{\d+\s*,\s*(?:date|time)\b/
 const RSI = /^(?:ta\.)?rsi$/
 const LAST_VERSION_OF_TWO_SERIES = 4
+/** The oldest scripts write `red`, `histogram`, `dashed` and `tr` alone. */
+const PREFIXES_OF_OLD_NAMES = ['color.', 'plot.style_', 'hline.style_', 'ta.']
 /** From this version on, `and` and `or` skip their right side in the language itself. */
 const FIRST_LAZY_VERSION = 6
 
@@ -510,8 +512,9 @@ class ScriptReader {
   }
 
   private reportName(name: string, position: SourcePosition): void {
-    const builtin = this.known.builtins.has(`ta.${name}`) ? `ta.${name}` : undefined
-    this.reportUnknown('unknownName', name, position, suggestionFor(name) ?? builtin)
+    const prefix = PREFIXES_OF_OLD_NAMES.find((prefix) => this.known.hasValue(prefix + name))
+    const suggestion = suggestionFor(name) ?? (prefix && prefix + name)
+    this.reportUnknown('unknownName', name, position, suggestion)
   }
 
   private reportCall(name: string, call: FunctionCall): void {
