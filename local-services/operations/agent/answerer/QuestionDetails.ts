@@ -128,10 +128,11 @@ export class QuestionDetails {
     const span = this.spanOn(today)
     if (!span) return undefined
     const areOver = span.to < today
-    if (span.from < span.to) {
-      return { fromDate: dateKeyOfDay(Math.min(span.from, opened)), toDate: dateKeyOfDay(span.to), areOver }
-    }
     // An evening session may belong to the next date already.
+    if (span.from < span.to) {
+      const last = span.to === today ? Math.max(today, opened) : span.to
+      return { fromDate: dateKeyOfDay(Math.min(span.from, opened)), toDate: dateKeyOfDay(last), areOver }
+    }
     const traded = span.isStart ? schedule.nextTradingDay(span.from - 1) : schedule.previousTradingDay(span.to + 1)
     const day = dateKeyOfDay(span.to === today ? opened : Math.min(traded, opened))
     return { fromDate: day, toDate: day, areOver }

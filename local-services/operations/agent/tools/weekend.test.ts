@@ -76,3 +76,10 @@ test('the candles of a mainland share count its volume in lots, as its quote doe
   const { kline } = (await read('What does Wyckoff say?')) as { kline: AnswerKlineData }
   expect(kline.bars.at(-1)!.volume).toBe(quote.volume.value)
 })
+
+test("a year's range ends with Friday's night session, which belongs to Monday", async () => {
+  const read = async (asked: string) =>
+    (await agent.answer(question({ question: asked, context: chartOf(services, 'RB9999.SHF') }))).answer.interpretation
+  const [, price] = / is at (\d+),/.exec(await read('What is the price?'))!
+  expect(await read('52-week high')).toContain(`The last price of ${price} is`)
+})
