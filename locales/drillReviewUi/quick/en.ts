@@ -7,5 +7,5 @@ export default {
   summary_one: '1 trade, {wins} won, {losses} lost',
   openPlay: 'Replay on chart',
   chartAria: "The question's candles with your trades",
-  legend: 'B: bought, S: sold. Tinted: a position was open. Turn the wheel to zoom.',
+  legend: 'B: bought, S: sold. Tinted: a position was open. Zoom with the wheel or two fingers.',
 }

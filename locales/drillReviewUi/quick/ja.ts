@@ -6,5 +6,5 @@ export default {
   summary: '取引{count}回、{wins}勝{losses}敗',
   openPlay: 'チャートで振り返る',
   chartAria: '問題のローソク足と取引',
-  legend: 'Bは買い、Sは売り、色付きは保有期間です。ホイールで拡大できます。',
+  legend: 'Bは買い、Sは売り、色付きは保有期間です。ホイールか2本指で拡大できます。',
 }

@@ -6,5 +6,5 @@ export default {
   summary: '거래 {count}회, {wins}승 {losses}패',
   openPlay: '차트에서 복기',
   chartAria: '문제의 캔들과 거래',
-  legend: 'B는 매수, S는 매도, 색은 보유 기간입니다. 휠로 확대할 수 있습니다.',
+  legend: 'B는 매수, S는 매도, 색은 보유 기간입니다. 휠이나 두 손가락으로 확대할 수 있습니다.',
 }

@@ -6,5 +6,5 @@ export default {
   summary: '{count} 笔交易，{wins} 胜 {losses} 负',
   openPlay: '在图表上复盘',
   chartAria: '题目 K 线和交易',
-  legend: 'B 为买入，S 为卖出，底色为持仓期间。滚动滚轮可缩放。',
+  legend: 'B 为买入，S 为卖出，底色为持仓期间。滚轮或双指可缩放。',
 }

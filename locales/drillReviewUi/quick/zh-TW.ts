@@ -6,5 +6,5 @@ export default {
   summary: '{count} 筆交易，{wins} 勝 {losses} 負',
   openPlay: '在圖表上複盤',
   chartAria: '題目 K 棒和交易',
-  legend: 'B 為買進，S 為賣出，底色為持股期間。滾動滾輪可縮放。',
+  legend: 'B 為買進，S 為賣出，底色為持股期間。滾輪或雙指可縮放。',
 }
