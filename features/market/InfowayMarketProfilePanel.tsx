@@ -11,7 +11,7 @@ import { ServiceNotOpened } from '#features/market/research/researchParts.tsx'
 import { useInfowayReference } from '#features/market/research/useResearchResource.ts'
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
 import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
-import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, isWeekend, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -63,7 +63,12 @@ export function InfowayMarketProfilePanel() {
       unsupported={!code && <FundamentalEmpty title={t('marketIntel.fundamental.marketProfile.emptyMarket')} />}
       loadingLabel={t('marketIntel.fundamental.marketProfile.loading')}
       errorNode={
-        <ResearchLoadError kind="calendar" error={resource.error} detail={messageOf(resource.error)} retry={retry} />
+        <ResearchLoadError
+          kind="calendar"
+          error={resource.error}
+          detail={getErrorDetail(resource.error).message}
+          retry={retry}
+        />
       }
       emptyNode={<FundamentalEmpty title={t('marketIntel.fundamental.marketProfile.empty')} />}
     >

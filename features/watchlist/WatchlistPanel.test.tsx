@@ -208,3 +208,13 @@ test('the prices go when the user signs out', async () => {
   await expect.element(page.getByText('Prices show once you sign in')).toBeVisible()
   expect(rowOf(A).textContent).toMatch(/----$/)
 })
+
+test('a list says so when its prices could not be loaded, until one comes', async () => {
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response('', { status: 500 })))
+  showAsSignedIn()
+  await render(<TestPanel />)
+  const note = page.getByText('Failed to load prices')
+  await expect.element(note).toBeVisible()
+  tick([A], 101)
+  await expect.element(note).not.toBeInTheDocument()
+})

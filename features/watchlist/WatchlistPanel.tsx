@@ -197,12 +197,14 @@ function StatusLines({ controller }: { controller: WatchlistController }) {
     <>
       {isSignedIn ? (
         <div className="watchlist__line--breadth">
-          {breadthSummary && (
+          {breadthSummary ? (
             <WatchlistBreadthBar
               summary={breadthSummary}
               filter={breadthFilter}
               onFilterClick={controller.toggleBreadthFilter}
             />
+          ) : (
+            controller.quotesFailed && <span>{t('rightPanel.watchlist.pricesFailed')}</span>
           )}
           {controller.hasHistoryFallbackQuotes && (
             <span title={t('rightPanel.watchlist.someLastCloses')}>{t('rightPanel.watchlist.someLastCloses')}</span>

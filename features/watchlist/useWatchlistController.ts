@@ -94,7 +94,7 @@ export function useWatchlistController({ enabled }: { enabled: boolean }) {
     visibleRows.map(({ stock }) => stock),
     visibleRows.map(({ key }) => key).join(),
   )
-  const { quotesPending } = useWatchlistQuotes({ enabled, watchlist, visibleStocks })
+  const { quotesPending, quotesFailed } = useWatchlistQuotes({ enabled, watchlist, visibleStocks })
 
   /** A row stays within its section, and on its side of the pins. */
   function canReorder(a: StockItem, b: StockItem): boolean {
@@ -122,6 +122,7 @@ export function useWatchlistController({ enabled }: { enabled: boolean }) {
     flatItems,
     rows,
     quotesPending,
+    quotesFailed,
     hasHistoryFallbackQuotes,
     breadthSummary: summarize(filteredWatchlist.map((stock) => sides[canonicalSymbolKey(stock)])),
     breadthFilter,

@@ -42,7 +42,7 @@ export function CompanyProfileCard() {
   if (!isSignedIn) return <LoginToViewState />
   if (isLoading) return <FundamentalLoading label={t('marketIntel.companyProfile.loading')} />
   if (error !== undefined) {
-    return <ErrorState message={t('marketIntel.companyProfile.loadFailed')} detail={error} onRetry={reload} />
+    return <ErrorState message={t('marketIntel.companyProfile.loadFailed')} onRetry={reload} />
   }
   const textOf = (column: string) => trimmedText(row?.[column])
   const listed = textOf('list_date')

@@ -23,7 +23,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { BoardMembers } from './BoardMembers.tsx'
 import { useBoardCatalogSearch } from './useBoardCatalogSearch.ts'
@@ -82,7 +82,8 @@ export function StockPickerBoardsTab({
       setChoice({ boardCodes, locatedCode })
       setFilter('')
     } catch (failure) {
-      notify.warning(t('chartUi.picker.locateFailed', { name: nameOf(stock) }), { description: messageOf(failure) })
+      const { message } = getErrorDetail(failure)
+      notify.warning(t('chartUi.picker.locateFailed', { name: nameOf(stock) }), { description: message })
     }
   }
 

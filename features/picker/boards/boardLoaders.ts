@@ -6,7 +6,7 @@ import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { queryReferenceDataset, toTradeDate } from '#market-data/reference/referenceClient.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { toMarketDataError } from '#market-data/facade/MarketDataError.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
@@ -158,7 +158,8 @@ async function load<Value>(
       },
       (failure) => {
         report(failure)
-        return { value: last?.value, error: messageOf(failure) || t(failureKey), stale: last !== undefined }
+        const { message } = toMarketDataError(failure, t(failureKey))
+        return { value: last?.value, error: message, stale: last !== undefined }
       },
     )
     underWay.set(

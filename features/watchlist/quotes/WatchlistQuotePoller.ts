@@ -19,8 +19,8 @@ interface PollerOptions {
   watchlist: readonly StockInfo[]
   /** It is asked afresh at each decision. */
   readStream: () => Omit<StreamCoverage, 'previousQuotes'>
-  /** Runs after every poll, whether it failed or not. */
-  onPolled: () => void
+  /** Runs after every poll. `hasFailed` tells that no row has a price because the service failed. */
+  onPolled: (hasFailed: boolean) => void
 }
 
 const log = createLogger('WatchlistData')
@@ -58,18 +58,21 @@ export class WatchlistQuotePoller extends Owner {
     const { watchlist, onPolled } = this.options
     const { signal } = this.run
     let suggestedMs = 0
+    let hasFailed = false
     this.isFetching = true
     try {
       const { quotes, suggestedRefreshMs } = await fetchWatchlistQuotes({ ...this.readCoverage(), watchlist, signal })
       if (signal.aborted) return
       publishWatchlistRowQuotes(quotes)
       suggestedMs = suggestedRefreshMs ?? 0
+      // A refresh is put off only after a failure.
+      hasFailed = suggestedRefreshMs !== null && Object.keys(quotes).length === 0
     } catch (failure) {
       if (signal.aborted) return
       log.warn('fetch quotes failed:', failure)
     }
     this.isFetching = false
-    onPolled()
+    onPolled(hasFailed)
     this.schedule(suggestedMs)
   }
 

@@ -26,6 +26,7 @@ export function useWatchlistQuotes({ enabled, watchlist, visibleStocks }: Watchl
   const userId = useAuthStore((auth) => (auth.isLoggedIn ? auth.user?.id : undefined))
   const isActive = enabled && userId !== undefined
   const [polledFor, setPolledFor] = useState<string>()
+  const [hasFailed, setFailed] = useState(false)
   const subscribed = useRef(new Map<string, StockInfo>())
 
   useEffect(() => {
@@ -49,14 +50,18 @@ export function useWatchlistQuotes({ enabled, watchlist, visibleStocks }: Watchl
     const poller = new WatchlistQuotePoller({
       watchlist,
       readStream: () => readStream(),
-      onPolled: () => setPolledFor(userId),
+      onPolled(hasNoPrice) {
+        setPolledFor(userId)
+        setFailed(hasNoPrice)
+      },
     })
     return () => poller.dispose()
   }, [isActive, userId, watchlist])
   // What one account was shown, or denied, says nothing about the next, and would be old when the panel shows again.
   useEffect(() => () => publishWatchlistRowQuotes({}), [userId])
 
-  return { quotesPending: isActive && polledFor !== userId }
+  const isPolled = polledFor === userId
+  return { quotesPending: isActive && !isPolled, quotesFailed: isActive && isPolled && hasFailed }
 }
 
 /** Changes only the difference, so that the other rows' feeds go on undisturbed. */

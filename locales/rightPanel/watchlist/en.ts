@@ -9,6 +9,7 @@ export default {
   dragGroupOrder: 'Move {label}',
   signInForPrices: 'Prices show once you sign in',
   signIn: 'Sign in',
+  pricesFailed: 'Failed to load prices',
   someLastCloses: 'Some are last closes',
   empty: 'Your watchlist is empty',
   emptyHint: 'Add the instruments that you want to follow.',

@@ -9,6 +9,7 @@ export default {
   dragGroupOrder: '{label}を移動',
   signInForPrices: 'ログインすると価格を表示します',
   signIn: 'ログイン',
+  pricesFailed: '価格を読み込めませんでした',
   someLastCloses: '一部は直近の終値',
   empty: 'ウォッチリストは空です',
   emptyHint: '注目する銘柄を追加してください。',

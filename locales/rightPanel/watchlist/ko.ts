@@ -9,6 +9,7 @@ export default {
   dragGroupOrder: '{label} 이동',
   signInForPrices: '로그인하면 시세가 표시됩니다',
   signIn: '로그인',
+  pricesFailed: '시세를 불러오지 못했습니다',
   someLastCloses: '일부는 최근 종가',
   empty: '관심종목이 없습니다',
   emptyHint: '지켜볼 종목을 추가하세요.',

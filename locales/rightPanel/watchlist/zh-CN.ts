@@ -9,6 +9,7 @@ export default {
   dragGroupOrder: '移动「{label}」',
   signInForPrices: '登录后显示行情',
   signIn: '登录',
+  pricesFailed: '行情加载失败',
   someLastCloses: '部分为最近收盘价',
   empty: '还没有自选股',
   emptyHint: '添加你想关注的标的。',

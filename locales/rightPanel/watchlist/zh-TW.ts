@@ -9,6 +9,7 @@ export default {
   dragGroupOrder: '移動「{label}」',
   signInForPrices: '登入後顯示行情',
   signIn: '登入',
+  pricesFailed: '行情載入失敗',
   someLastCloses: '部分為最近收盤價',
   empty: '還沒有自選股',
   emptyHint: '新增你想關注的標的。',
