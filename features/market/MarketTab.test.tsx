@@ -135,3 +135,20 @@ test('each figure of the day and of the company stands behind its own name', asy
     'Float shares': '500.00M',
   })
 })
+
+test.each([
+  { name: 'the day of the price', tradeDate: '20260306', note: undefined },
+  { name: 'an earlier day', tradeDate: '20260305', note: '2026-03-05' },
+])("a company's value of $name has the date that it needs", async ({ tradeDate, note }) => {
+  signIn()
+  const stock = shareOf('600040')
+  const quote = toSnapshotQuote(stock, { price: 10, time: Date.parse('2026-03-06T10:00:00+08:00') })
+  await render(
+    <MarketInstrumentContext value={stock}>
+      <MarketQuoteContext value={{ quoteSnapshot: quote, dailyBasic: { tradeDate } as DailyBasic }}>
+        <DetailsPanel />
+      </MarketQuoteContext>
+    </MarketInstrumentContext>,
+  )
+  expect(document.querySelector('.market-section__note')?.textContent).toBe(note)
+})

@@ -12,13 +12,14 @@ import { useMarketInstrument } from './MarketInstrument.ts'
 import { useMarketQuote, type MarketQuote } from './MarketQuoteContext.ts'
 import {
   FactList,
+  formatCompactDate,
   FundamentalEmpty,
   FundamentalLoading,
   LoginToViewState,
   marketValueText,
   SectionNote,
 } from './panelParts.tsx'
-import { activityOf, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import { activityOf, isBehindQuote, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -128,31 +129,39 @@ function DayRange({ low, high, open, price, textOf }: DayRangeProps) {
 
 const NO_FIGURES: Partial<DailyBasic> = {}
 
-/** What the company is worth at this price. */
+/** What the company was worth at the last close. */
 export function DetailsPanel() {
-  const { dailyBasic } = useMarketQuote()
-  return <Details dailyBasic={dailyBasic} />
+  const { dailyBasic, quoteSnapshot } = useMarketQuote()
+  return <Details dailyBasic={dailyBasic} isDated={!!dailyBasic && isBehindQuote(dailyBasic, quoteSnapshot)} />
+}
+
+interface DetailsProps extends Pick<MarketQuote, 'dailyBasic'> {
+  /** The figures are of an earlier day than the price above them. */
+  isDated: boolean
 }
 
 /** It changes once a day, and not with each price. */
-const Details = memo(function Details({ dailyBasic }: Pick<MarketQuote, 'dailyBasic'>) {
+const Details = memo(function Details({ dailyBasic, isDated }: DetailsProps) {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   if (!isSignedIn) return <LoginToViewState />
   // The figures keep their places while they load, and for an instrument without any.
   const { peTtm, pb, psTtm, dvTtm, totalMv, circMv, totalShare, floatShare } = dailyBasic ?? NO_FIGURES
   return (
-    <FactList
-      facts={[
-        { label: t('marketIntel.quote.peTtm'), value: ratioText(peTtm) },
-        { label: t('marketIntel.quote.marketCap'), value: marketValueText(totalMv) },
-        { label: t('marketIntel.quote.pb'), value: ratioText(pb) },
-        { label: t('marketIntel.quote.floatCap'), value: marketValueText(circMv) },
-        { label: t('marketIntel.quote.psTtm'), value: ratioText(psTtm) },
-        { label: t('marketIntel.quote.totalShares'), value: formatWanAmount(totalShare) },
-        { label: t('marketIntel.common.dividendYield'), value: formatPercent2(dvTtm) },
-        { label: t('marketIntel.quote.floatShares'), value: formatWanAmount(floatShare) },
-      ]}
-    />
+    <>
+      {isDated && <SectionNote>{formatCompactDate(dailyBasic!.tradeDate)}</SectionNote>}
+      <FactList
+        facts={[
+          { label: t('marketIntel.quote.peTtm'), value: ratioText(peTtm) },
+          { label: t('marketIntel.quote.marketCap'), value: marketValueText(totalMv) },
+          { label: t('marketIntel.quote.pb'), value: ratioText(pb) },
+          { label: t('marketIntel.quote.floatCap'), value: marketValueText(circMv) },
+          { label: t('marketIntel.quote.psTtm'), value: ratioText(psTtm) },
+          { label: t('marketIntel.quote.totalShares'), value: formatWanAmount(totalShare) },
+          { label: t('marketIntel.common.dividendYield'), value: formatPercent2(dvTtm) },
+          { label: t('marketIntel.quote.floatShares'), value: formatWanAmount(floatShare) },
+        ]}
+      />
+    </>
   )
 })

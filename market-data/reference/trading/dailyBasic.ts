@@ -59,16 +59,25 @@ const readPoint = recordReader({
 
 const SHARES_PER_UNIT = 10_000
 
+/** Whether the quote is of a later day than the statistics, which come after the close. */
+export function isBehindQuote(
+  { tradeDate }: Pick<DailyBasic, 'tradeDate'>,
+  quote: Pick<Quote, 'timestamp'> | null | undefined,
+): boolean {
+  if (!quote?.timestamp) return false
+  return toTradeDate(dateKeyOfDay(zonedDay(quote.timestamp, BEIJING_TIME_ZONE))) > toTradeDate(tradeDate)
+}
+
 /**
  * The activity of the quote's day. Statistics come after the close, so until then the turnover rate is computed, and there
  * is no volume ratio.
  */
 export function activityOf(
-  { tradeDate, turnoverRate, volumeRatio, floatShare }: DailyBasic,
+  daily: DailyBasic,
   quote: Pick<Quote, 'volume' | 'timestamp'> | null | undefined,
 ): Pick<DailyBasic, 'turnoverRate' | 'volumeRatio'> {
-  const day = quote?.timestamp && toTradeDate(dateKeyOfDay(zonedDay(quote.timestamp, BEIJING_TIME_ZONE)))
-  if (!quote || !day || day <= toTradeDate(tradeDate)) return { turnoverRate, volumeRatio }
+  const { turnoverRate, volumeRatio, floatShare } = daily
+  if (!quote || !isBehindQuote(daily, quote)) return { turnoverRate, volumeRatio }
   const isKnown = quote.volume !== null && !!floatShare
   return {
     turnoverRate: isKnown ? (100 * quote.volume!) / (floatShare * SHARES_PER_UNIT) : null,
