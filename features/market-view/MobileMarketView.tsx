@@ -31,7 +31,7 @@ import { formatFixed, MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#p
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { basisLabelKey, dayOf, type DayFigures } from './dayFigures.ts'
+import { barOfQuotedDay, basisLabelKey, dayOf, type DayFigures } from './dayFigures.ts'
 import './MobileMarketView.css'
 
 const MarketTab = lazyWithRetry(() => import('#features/market/MarketTab.tsx'), 'MarketTab', {
@@ -94,7 +94,7 @@ export function MobileMarketView({ visible, isFull, onFullChange }: MobileMarket
       />
     )
   }
-  const day = dayOf(quote, timeframe === '1d' ? lastCandle : undefined)
+  const day = dayOf(quote, barOfQuotedDay(stock, quote, timeframe === '1d' ? lastCandle : undefined))
   const rows = dailyBasic
     ? dailyRows({ ...dailyBasic, ...activityOf(dailyBasic, quote) }, t)
     : metrics.data

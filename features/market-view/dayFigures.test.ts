@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { dayOf } from './dayFigures.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { barOfQuotedDay, dayOf } from './dayFigures.ts'
 
 const dayBar = { open: 10, high: 12, low: 9, close: 11 } as Candle
 
@@ -31,4 +32,33 @@ test.each([
 
 test('without a bar of a day, a quote without a range tells nothing', () => {
   expect(dayOf({ price: 11 }, undefined)).toBeUndefined()
+})
+
+test.each([
+  {
+    name: 'the day of a share that trades',
+    code: '600519',
+    market: 'SH',
+    barDay: '2026-03-06T00:00+08:00',
+    isTold: true,
+  },
+  {
+    name: 'no day of a suspended share',
+    code: '600666',
+    market: 'SH',
+    barDay: '2025-05-30T00:00+08:00',
+    isTold: false,
+  },
+  {
+    name: "a future's Monday, on Friday night",
+    code: 'RB9999.SHF',
+    market: 'FUTURES',
+    barDay: '2026-03-09T00:00+08:00',
+    isTold: true,
+  },
+])('the newest bar tells $name', ({ code, market, barDay, isTold }) => {
+  const stock = { code, market, name: '', type: market === 'SH' ? 'stock' : 'futures' } as StockInfo
+  const bar = { ...dayBar, time: Date.parse(barDay) }
+  const timestamp = Date.parse(`2026-03-06T${market === 'SH' ? '09:30' : '22:00'}+08:00`)
+  expect(barOfQuotedDay(stock, { timestamp }, bar)).toBe(isTold ? bar : undefined)
 })

@@ -1,6 +1,7 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { changeBasisPrice, usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
@@ -20,6 +21,20 @@ export interface DayFigures {
 export function basisLabelKey(stock: StockInfo): string {
   const usesSettlement = usesSettlementBasis({ instrumentId: stock.instrumentId, symbol: symbolCodeKey(stock) })
   return `marketIntel.quote.${usesSettlement ? 'preSettlement' : 'preClose'}`
+}
+
+/**
+ * The bar, if it is of the quote's day. A suspended share is quoted each day, and its newest bar is that of the last day on
+ * which it was traded.
+ */
+export function barOfQuotedDay(
+  stock: StockInfo,
+  quote: Pick<Quote, 'timestamp'> | null | undefined,
+  dayBar: Candle | undefined,
+): Candle | undefined {
+  if (!dayBar || !quote?.timestamp) return dayBar
+  const schedule = tradingScheduleOf(stock)
+  return schedule.dayOfDailyBar(dayBar.time) < schedule.lastOpenedDay(quote.timestamp) ? undefined : dayBar
 }
 
 /** The day as the quote tells it, else as the bar of the day does. A quote may lack the range, and most bars are shorter. */

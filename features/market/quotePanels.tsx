@@ -5,7 +5,7 @@ import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
-import { basisLabelKey } from '#features/market-view/dayFigures.ts'
+import { barOfQuotedDay, basisLabelKey } from '#features/market-view/dayFigures.ts'
 import { closedSinceText } from './closedSinceText.ts'
 import { LiveFigure } from './LiveFigure.tsx'
 import { useMarketInstrument } from './MarketInstrument.ts'
@@ -43,7 +43,7 @@ export function QuoteOverviewPanel() {
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const isDaily = useAppStore((state) => selectActiveTimeframe(state) === '1d')
   // Either is enough: an instrument can have a quote and no bars. The bar of a minute says nothing of its day.
-  const dayBar = isDaily ? lastCandle : undefined
+  const dayBar = barOfQuotedDay(stock, quote, isDaily ? lastCandle : undefined)
   const open = quote?.open ?? dayBar?.open
   const high = quote?.high ?? dayBar?.high
   const low = quote?.low ?? dayBar?.low
