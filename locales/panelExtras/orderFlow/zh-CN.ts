@@ -13,7 +13,7 @@ export default {
   balance: '委比',
   largeTrades: '大单',
   statisticsFrom: '{time} 起',
-  closedSince: '{time} 已收盘',
+  closedSince: '{time} 起休市',
   bookTitle: '买卖盘口',
   inLots: '手',
   ask: '卖{level}',

@@ -13,7 +13,7 @@ export default {
   balance: '委比',
   largeTrades: '大單',
   statisticsFrom: '{time} 起',
-  closedSince: '{time} 已收盤',
+  closedSince: '{time} 起休市',
   bookTitle: '買賣五檔',
   inLots: '張',
   ask: '賣{level}',
