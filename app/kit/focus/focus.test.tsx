@@ -135,6 +135,36 @@ test("the focus goes to what took the opener's place, also when one trap led to 
   await expect.element(button('account')).toHaveFocus()
 })
 
+test('a toast does not take the focus while the page around the opener is mounted anew', async () => {
+  const stack = (open: string | undefined, action?: string) => (
+    <>
+      {action && (
+        <div key={action} className="actions">
+          <button>{action}</button>
+        </div>
+      )}
+      {open && (
+        <Trap key={open}>
+          <button>{open}</button>
+        </Trap>
+      )}
+      <section className="ks-toast-container">
+        <button>dismiss</button>
+      </section>
+    </>
+  )
+  const { rerender } = await render(stack(undefined, 'sign in'))
+  await button('sign in').click()
+  await rerender(stack('form', 'sign in'))
+  await expect.element(button('form')).toHaveFocus()
+  await rerender(stack(undefined))
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  await rerender(stack('details', 'account'))
+  await expect.element(button('details')).toHaveFocus()
+  await rerender(stack(undefined, 'account'))
+  await expect.element(button('account')).toHaveFocus()
+})
+
 test('a trap that closes leaves the focus to one that opened in its place', async () => {
   const stack = (open?: string) => (
     <>

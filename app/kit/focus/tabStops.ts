@@ -1,5 +1,8 @@
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]'
 
+/** Toasts come and go by themselves, so the focus of a control that has gone would soon be lost again there. */
+const PASSING = '.ks-toast-container'
+
 /** Marks a control that Tab passes over for now, because another row of its list is the list's stop. */
 export const PASSED_OVER = 'data-passed-over'
 
@@ -19,10 +22,14 @@ export function findTabStops(container: Element): HTMLElement[] {
   return candidates.filter((element) => !isUnchosenRadio(element, candidates))
 }
 
-/** Returns the tab stops among the element and its contents, with those that Tab only passes over for now. */
+/**
+ * Returns the tab stops among the element and its contents, with those that Tab only passes over for now. Those of toasts
+ * are left out, unless the element lies in one.
+ */
 export function findControls(element: Element): HTMLElement[] {
   const candidates = [element as HTMLElement, ...element.querySelectorAll<HTMLElement>(FOCUSABLE)]
-  return candidates.filter((candidate) => (isInOrder(candidate) || isPassedOver(candidate)) && isWithinReach(candidate))
+  const lasting = element.closest(PASSING) ? candidates : candidates.filter((candidate) => !candidate.closest(PASSING))
+  return lasting.filter((candidate) => (isInOrder(candidate) || isPassedOver(candidate)) && isWithinReach(candidate))
 }
 
 /** Whether Tab would leave the container from this element, which need not be a stop itself. */
