@@ -24,7 +24,17 @@ export interface DrawingPriceAxis {
 
 /** What drawings read of their chart. The chart's context is one. */
 export interface SceneSource extends Readonly<
-  Pick<ChartState, 'theme' | 'pixelRatio' | 'priceDecimals' | 'currentTimeframe' | 'subPanels'>
+  Pick<
+    ChartState,
+    | 'theme'
+    | 'pixelRatio'
+    | 'priceDecimals'
+    | 'currentMarket'
+    | 'currentSymbolCode'
+    | 'currentTimeframe'
+    | 'trainingBlind'
+    | 'subPanels'
+  >
 > {
   /** The labels that the chart itself has written in this frame. */
   readonly labelBoxes?: readonly Rect[]
@@ -128,6 +138,9 @@ export const NO_SCENE = new DrawingScene({
   theme: CLASSIC_DARK_THEME,
   pixelRatio: 1,
   priceDecimals: 2,
+  currentMarket: '',
+  currentSymbolCode: '',
   currentTimeframe: '1d',
+  trainingBlind: null,
   subPanels: [],
 })

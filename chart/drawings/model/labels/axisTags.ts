@@ -2,6 +2,7 @@
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { AxisLabelLayout, DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { coverOf, crowds } from '#chart/engine/axes/AxisLabel.ts'
+import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
@@ -25,11 +26,12 @@ export function drawAxisPriceTag(ctx: Surface, drawing: DrawingObject, price: nu
 }
 
 export function drawAxisDateTag(ctx: Surface, drawing: DrawingObject, { time, x }: { time: number; x: number }): void {
-  const { viewport, plot } = drawing.scene
+  const { viewport, plot, chart } = drawing.scene
   if (!viewport || !(x >= plot.x && x <= plot.x + plot.width)) return
-  const { yyyy, mm, dd, hh, mi } = viewport.getTimeParts(time)
+  const { currentMarket, currentSymbolCode, currentTimeframe, trainingBlind } = chart
+  const text = barTimeText({ viewport, currentMarket, currentSymbolCode, currentTimeframe, trainingBlind }, time)
   const canvas = viewport.getConfig()
-  drawTag(ctx, drawing, `${yyyy}/${mm}/${dd} ${hh}:${mi}`, canvas.height - TAG.edgeGap - TAG.height, (width) =>
+  drawTag(ctx, drawing, text.replaceAll('-', '/'), canvas.height - TAG.edgeGap - TAG.height, (width) =>
     Math.max(TAG.edgeGap, Math.min(x - width / 2, canvas.width - width - TAG.edgeGap)),
   )
 }

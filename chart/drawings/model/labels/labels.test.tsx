@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { NO_SCENE } from '#chart/drawings/model/DrawingScene.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
+import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
+import { drawAxisDateTag } from './axisTags.ts'
 import { formatPriceMove } from './drawingTexts.ts'
 import { layoutAnchoredLabel } from './labelBoxes.ts'
 import { wrapTextLines } from './wrapTextLines.ts'
@@ -37,4 +39,18 @@ test('a price tag blanks the axis number that it would half cover, and no other'
   draw('horizontalLine', { x: 100, y: touched!.y - 8 })
   const inks = [touched!, other!].map(({ x, y, height }) => inkAt({ x: x + 2, y: y + height - 1 }))
   expect(inks).toEqual([255, 0])
+})
+
+test('a date tag names the bar as the crosshair does, and hides its date in blind training', () => {
+  const { chart, draw } = openDrawingChart()
+  const line = draw('verticalLine', { x: 300, y: 200 })
+  const time = Date.parse('2026-02-03T14:00+08:00')
+  const textOn = (timeframe: string) => {
+    chart.setTimeframe(timeframe)
+    return recordTexts(ctx, () => drawAxisDateTag(ctx, line, { time, x: 300 }))[0]!.text
+  }
+  chart.setSymbol('600519.SH', 'Stock', 'SH')
+  expect([textOn('1h'), textOn('1d')]).toEqual(['2026/02/03 15:00', '2026/02/03'])
+  chart.setTrainingBlindState({ active: true, questionNo: 1, anchorTime: time, symbolCode: null })
+  expect(textOn('1h')).toBe('T')
 })

@@ -12,10 +12,13 @@ import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
 /** The cache holds enough bar times for several screens of the thinnest candles. */
 const REMEMBERED_TIMES = 16_384
 
-const readers = new WeakMap<PassContext, { timeframe: string; reader: BarTimeReader }>()
+/** What tells how the chart names its bars. */
+export type TimedChart = Pick<PassContext, 'viewport' | 'currentMarket' | 'currentSymbolCode' | 'currentTimeframe'>
+
+const readers = new WeakMap<TimedChart, { timeframe: string; reader: BarTimeReader }>()
 
 /** Returns the reader for what the chart shows now. */
-export function barTimeReaderOf(context: PassContext): BarTimeReader {
+export function barTimeReaderOf(context: TimedChart): BarTimeReader {
   const { currentMarket: market, currentSymbolCode: code, currentTimeframe: timeframe } = context
   const marketZone = context.viewport.getMarketTimezone()
   const { reader: known, timeframe: knownTimeframe } = readers.get(context) ?? {}

@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { overlaps, type Rect, type Surface } from '#chart/engine/frames/Surface.ts'
@@ -139,8 +140,7 @@ function readableTextColor(pane: Pane, color: string): string {
 function drawLookbackChip(pane: Pane, table: Rect, isAtTop: boolean): void {
   const { ctx, context } = pane
   if (!context.scriptTablesTimeSlice) return
-  const { mm, dd, hh, mi } = context.viewport.getTimeParts(context.scriptTablesTimeSlice.time)
-  const time = hh + mi === '0000' ? `${mm}-${dd}` : `${mm}-${dd} ${hh}:${mi}`
+  const time = barTimeText(context, context.scriptTablesTimeSlice.time)
   ctx.font = canvasFont(10)
   ctx.fillStyle = lookOf(pane).chip
   ctx.textAlign = 'left'
