@@ -6,9 +6,9 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { changeCharts } from './chartCommands.ts'
-import { carryOutCommands } from './commands.ts'
+import { carryOutCommands, refuseChange } from './commands.ts'
 import { comparesTimes, dateWordsIn, withoutDates } from './datesInQuestion.ts'
-import { completeQuestion } from './followUps.ts'
+import { completeQuestion, correctsRequest } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
@@ -112,6 +112,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   const { question, marks } = await carryOutCommands(answering)
   if (question === '') return
+  if (correctsRequest(answering)) return refuseChange(answering, question)
   answering.question = question
   answering.question = withIndicatorCodes(completeQuestion(answering))
   const topic = findTopic(answering.question)

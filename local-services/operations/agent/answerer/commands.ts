@@ -85,7 +85,7 @@ export async function carryOutCommands(answering: Answering): Promise<LeftToAnsw
     if (request && !command && clauses.length > 1 && marksLevels(request)) marks = request
     else if (request && (await carryOut(answering, request, command))) continue
     // What stands on the chart, or is known of an instrument, would be the answer to another question.
-    else if (request && asksForChange(request)) refuse(answering, request)
+    else if (request && asksForChange(request)) refuseChange(answering, request)
     else left.push(clause)
   }
   if (left.length === clauses.length) return { question, marks }
@@ -115,7 +115,7 @@ async function understand(answering: Answering, request: string, command: Comman
   return command ? (await command(answering, request.trim())) !== false : changeCharts(answering, request)
 }
 
-function refuse(answering: Answering, request: string): void {
+export function refuseChange(answering: Answering, request: string): void {
   const { reading } = answering
   answering.startParagraph()
   answering.write(

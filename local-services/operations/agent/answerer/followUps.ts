@@ -1,4 +1,5 @@
 // What a question leaves out because an earlier one has said it: "And yesterday?"
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { namesInQuestion, withoutTopics } from './namesInQuestion.ts'
@@ -40,6 +41,13 @@ export function completeQuestion({ question, reading }: Answering): string {
     // On a line of its own, a timeframe alone would ask how the chart stands.
     return `${next}${asksAnew ? '\n' : ' '}${withoutDates(next) === next ? rest : withoutDates(rest)}`
   }
+}
+
+/** "No, I meant MACD" after "Add RSI": what is corrected was done, and nothing was told. */
+export function correctsRequest({ question, reading }: Answering): boolean {
+  if (!CORRECTS.test(question)) return false
+  const last = reading.earlierTurns().at(-1)
+  return last !== undefined && turnActions(last).length > 0 && !last.answer.interpretation.includes('[ref-')
 }
 
 function leavesOut(question: string): boolean {

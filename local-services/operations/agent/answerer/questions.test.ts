@@ -391,6 +391,8 @@ test.each<[string[], RegExp]>([
   [['AAPL怎么样', '它的RSI呢', '周线呢'], /^峤墨软件周线.*RSI/],
   [['成交量怎么样', '不对，我问的是昨天'], /^岚川酒业 2026-03-05 成交/],
   [['今天收盘价', '不是，是AAPL的'], /^2026-03-05，峤墨软件/],
+  [['Add RSI', 'No, I meant MACD'], /so this change can't be made: "No, I meant MACD"[^>]*$/],
+  [['Add RSI', '不对，打开MACD'], />.*indicatorId:MACD/],
   [['What is the RSI?', 'No, I meant the weekly one'], /^RSI of Lanchuan Spirits, Weekly/],
   [['add RSI', 'make it red'], /indicatorId:RSI,style:colors:#f23645/],
   [['add RSI', 'take that back'], /indicatorId:RSI,op:close/],
