@@ -38,6 +38,7 @@ const BAR_VARIABLES: Record<string, ReadVariable> = {
   hlcc4: ({ bar }) => fromNumber((bar.high + bar.low + bar.close + bar.close) / 4),
   bar_index: (run) => run.barIndex,
   last_bar_index: (run) => run.barCount - 1,
+  last_bar_time: ({ candles, barCount }) => fromNumber(candles.time[barCount - 1]!),
 
   'barstate.isfirst': (run) => run.barIndex === 0,
   'barstate.islast': ({ barState }) => barState.isLast,
@@ -76,8 +77,6 @@ export const BUILTIN_VARIABLES: ReadonlyMap<string, ReadVariable> = new Map<stri
 export const BUILTIN_PROPERTY_NAMES: ReadonlySet<string> = new Set([
   'timenow',
   'time_close',
-  'time_tradingday',
-  'last_bar_time',
   'year',
   'month',
   'weekofyear',

@@ -10,6 +10,7 @@ const BY_NAME = new Map(
     iff: 'condition ? a : b',
     heikinashi: 'ticker.heikinashi(symbol)',
     tickerid: 'syminfo.tickerid',
+    time_tradingday: 'time("D")',
     isintraday: 'timeframe.isintraday',
     isdaily: 'timeframe.isdaily',
     isweekly: 'timeframe.isweekly',
