@@ -383,7 +383,7 @@ export class TrainingDock extends Owner {
     if (this.isServerRun || !(await confirmDialog(texts)) || this.isDisposed) return
     this.settleNow('leave')
     this.alignReplay()
-    this.beginLocalRound(this.localMode)
+    this.beginLocalRound(this.localMode, { endTime: this.localEndTime })
     this.say(null)
   }
 
@@ -454,7 +454,6 @@ export class TrainingDock extends Owner {
     if (!run) return
     this.localMode = mode
     this.localEndTime = endTime ?? sampleEndTime(run.source)
-    if (!goesOn) this.questionEndTime = this.localEndTime
     const { startTime } = this.view.getState()
     this.view.setState({
       ...(goesOn ? this.roundsSoFar() : { roundHistory: [], pastRuns: [] }),
@@ -501,7 +500,9 @@ export class TrainingDock extends Owner {
       const lastRevealed = future?.candles[future.revealCount - 1]
       const { replaySnapshot } = workspace()
       if (lastRevealed && replaySnapshot) this.revealEndTime = barEndTime(replaySnapshot, lastRevealed)
-      return this.beginLocalRound(this.mode)
+      this.beginLocalRound(this.mode)
+      this.questionEndTime = this.localEndTime
+      return
     }
     this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
     this.commitRun(run)

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { attachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { aggregateBarsToTimeframe } from '#features/training/session/barBuckets.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
@@ -112,12 +113,21 @@ test('nor does a last trade that is made again in weeks', async () => {
   expect({ mode: dock.run!.mode, week: workspace().replayIndex }).toEqual({ mode: 'practice', week: weekBefore(START) })
 })
 
-test('a question begun anew in weeks ends on the day on which it ended before', async () => {
+test.each([
+  { name: 'a question begun anew', act: redoQuestion },
+  { name: 'one whose rounds are forgotten', act: resetTraining },
+])('$name in weeks still ends on its last day', async ({ act }) => {
   await Promise.all([speak('en'), openWorkspace()])
   const dock = prepare(() => openOwnQuestion(DAYS.slice(0, END + 1)))
-  changeToWeeks(END)
-  await redoQuestion(dock)
+  changeToWeeks(START)
+  await act(dock)
   const { endTime: reachedTime } = DAYS[START]!
   setReplaySnapshotFromTraining({ ...OWN_FACTS, timeframe: '1d', candles: DAYS, cursorIndex: START, reachedTime })
   expect(dock.run!.source.candles.at(-1)!.time).toBe(DAYS[END]!.time)
 })
+
+async function resetTraining(dock: TrainingDock): Promise<void> {
+  const isDone = dock.resetTraining()
+  useConfirmStore.getState().questions[0]!.resolve(true)
+  await isDone
+}
