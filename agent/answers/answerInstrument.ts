@@ -1,9 +1,12 @@
 // What an answer knows of an instrument by its identifier alone, as tables, cards and candles need it.
+import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { agentTimeZoneFor, chartDayZone } from '#agent/asking/data/agentTimes.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { SHARES_PER_LOT, volumeUnitOf } from '#packages/core/instruments/volumeUnitOf.ts'
 import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 
@@ -25,9 +28,24 @@ export function instrumentCodeOf(instrumentId: string): string {
 
 /** What the reader calls an instrument, or its code while the page has not seen it. */
 export function instrumentNameOf(instrumentId: string): string {
-  const known = findRegisteredInstrument(instrumentId)
-  const stock = known && catalogInstrumentToStockInfo(known)
+  const stock = knownStockOf(instrumentId)
   return stock ? instrumentDisplayName(stock) : instrumentCodeOf(instrumentId)
+}
+
+/** Undefined while the page has not seen the instrument. */
+export function knownStockOf(instrumentId: string): StockInfo | undefined {
+  const known = findRegisteredInstrument(instrumentId)
+  return (known && catalogInstrumentToStockInfo(known)) ?? undefined
+}
+
+/** The volume with its unit, as on the other screens. Answers count that of mainland shares in lots. */
+export function answerVolumeText(volume: number, instrumentId: string): string {
+  const { market, code } = knownStockOf(instrumentId) ?? {
+    market: marketOf(instrumentId),
+    code: instrumentCodeOf(instrumentId),
+  }
+  const isInLots = volumeUnitOf(market, code) === 'mainlandShares'
+  return formatVolumeByAsset(isInLots ? volume * SHARES_PER_LOT : volume, market, code)
 }
 
 /** When a bar was, as the chart names it: 2024-03-05, or 2024-03-05 10:30. */

@@ -1,6 +1,6 @@
 // Turns a checked surface into the components that show it.
 import type { ReactNode } from 'react'
-import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
+import { answerVolumeText, instrumentCodeOf, knownStockOf } from '#agent/answers/answerInstrument.ts'
 import { commonPriceDecimals } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
@@ -15,6 +15,8 @@ import type {
   AnswerQuoteData,
 } from '#packages/core/agent/blocks/answerData.ts'
 import type { SurfaceNode } from '#packages/core/agent/blocks/parseAnswerSurface.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { AnswerBlockActions } from './AnswerBlockActions.ts'
 import {
   answerTextCell,
@@ -159,14 +161,20 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
   const { lang, t } = context
   const { instrumentId, name, at, session, delayed } = quote
   const text = (key: string) => t(`chartAgent.answerBlocks.quote.${key}`)
-  const { last, open, high, low, prevClose } = quote
-  const digits = commonPriceDecimals([last, open, high, low, prevClose].map(({ value }) => value))
+  const { last, open, high, low, prevClose, volume } = quote
+  const stock = knownStockOf(instrumentId)
+  const digits =
+    stock && isFiniteNumber(last.value)
+      ? instrumentPriceDecimals(last.value, stock.market, stock.code)
+      : commonPriceDecimals([last, open, high, low, prevClose].map(({ value }) => value))
   const price: AnswerFormat = { ...PRICE_FORMAT, digits }
   const stat = (key: 'open' | 'high' | 'low' | 'prevClose' | 'volume' | 'amount', format = price) => ({
     label: text(key),
     cell: formatBoundAnswerCell(quote[key], format, lang),
     hint: boundHint(quote[key], context),
   })
+  const volumeStat = stat('volume', VOLUME)
+  if (isFiniteNumber(volume.value)) volumeStat.cell.text = answerVolumeText(volume.value, instrumentId)
   return (
     <AnswerQuoteCardView
       name={name}
@@ -175,14 +183,7 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
       change={formatBoundAnswerCell(quote.change, { ...SIGNED_PRICE, digits }, lang)}
       changePct={formatBoundAnswerCell(quote.changePct, SIGNED_PERCENT, lang)}
       priceLabels={{ last: text('last'), change: text('change'), changePct: text('changePct') }}
-      stats={[
-        stat('open'),
-        stat('high'),
-        stat('low'),
-        stat('prevClose'),
-        stat('volume', VOLUME),
-        stat('amount', AMOUNT),
-      ]}
+      stats={[stat('open'), stat('high'), stat('low'), stat('prevClose'), volumeStat, stat('amount', AMOUNT)]}
       asOfText={t('chartAgent.answerBlocks.quote.asOf', { time: momentText(at) })}
       sessionLabel={text(`session.${session}`)}
       delayedLabel={delayed ? text('delayed') : undefined}

@@ -3,6 +3,8 @@ import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import { registerCatalogInstrument } from '#market-data/instruments/instrumentRegistry.ts'
+import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { AnswerBlockActions } from './AnswerBlockActions.ts'
 import { AnswerBlockView } from './AnswerBlockView.tsx'
@@ -63,6 +65,24 @@ test('the prices of a quote have the same decimals', async () => {
   )
   await expect.element(page.getByRole('img', { name: 'Last 0.00003120' })).toBeVisible()
   await expect.element(page.getByText('−0.00000026')).toBeVisible()
+})
+
+test("a quote's price and volume read as on the other screens", async () => {
+  registerCatalogInstrument({
+    instrumentId: 'global.hk-stock.infoway.00700-hk',
+    displaySymbol: '00700.HK',
+    assetClass: 'hk-stock',
+    market: 'HK',
+    aliases: [],
+  } as unknown as CatalogInstrument)
+  const { quote } = BLOCKS.quote_card.a2ui['dataModel'] as { quote: object }
+  const card = [{ component: 'QuoteCard', data: { path: '/quote' } }]
+  const own = { instrumentId: 'global.hk-stock.infoway.00700-hk', last: bound(365.97), volume: bound(17_973_300) }
+  await show(blockWith('quote_card', card, { quote: { ...quote, ...own } }))
+  await expect.element(page.getByRole('img', { name: 'Last 365.970' })).toBeVisible()
+  await expect.element(page.getByText('17.97M shares')).toBeVisible()
+  await show(BLOCKS.quote_card)
+  await expect.element(page.getByText('41.40K lots')).toBeVisible()
 })
 
 test('a table has every column, and its dialog closes for an instrument and opens no source beneath it', async () => {

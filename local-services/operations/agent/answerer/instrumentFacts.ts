@@ -55,7 +55,10 @@ export const priceLimitTopic: Topic = {
     if (!quoted) return tellUnreadable(answering)
     const { instrument, quote, evidenceId } = quoted
     const name = nameIn(instrument, language)
-    const limits = markets.read((market, nowMs) => market.limits(instrument, nowMs))
+    // Before the open, the quote is still that of the last day, and the limits that count are those of the next hours.
+    const { schedule } = instrument
+    const [opening] = schedule.windowsOf(schedule.tradingDayOf(markets.endMs))
+    const limits = markets.read((market, nowMs) => market.limits(instrument, Math.max(nowMs, opening?.startMs ?? 0)))
     if (!limits) return answering.write(fillText(LIMITS.none[language], { name }))
     const distance = (price: number) => changeText((price / quote.last - 1) * 100)
     answering.write(

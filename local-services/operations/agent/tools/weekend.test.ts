@@ -83,3 +83,12 @@ test("a year's range ends with Friday's night session, which belongs to Monday",
   const [, price] = / is at (\d+),/.exec(await read('What is the price?'))!
   expect(await read('52-week high')).toContain(`The last price of ${price} is`)
 })
+
+test("on Monday morning before the open, today's price limits are told, and not Friday's", async () => {
+  services.clock.set({ startMs: Date.parse('2026-12-28T08:40:07+08:00'), speed: 0 })
+  const read = async (asked: string) =>
+    (await agent.answer(question({ question: asked, context: chartOf(services, '600519.SH') }))).answer.interpretation
+  const [, price] = / is at ([\d.]+),/.exec(await read('What is the price?'))!
+  const limit = (Math.round(Number(price) * 110) / 100).toFixed(2)
+  expect(await read("What are today's limit prices?")).toContain(`are ${limit} (+10.00% `)
+})
