@@ -1,7 +1,10 @@
 import Libsql from 'libsql'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
-/** The driver ends the whole process on a boolean or an undefined, so the types keep them out. */
+/**
+ * The driver ends the whole process on a boolean or an undefined, so the types keep them out. It does so, too, on text
+ * that is no UTF-8, which `json_extract` makes of half an emoji: select the body, and read its texts here.
+ */
 type Value = string | number | null | Buffer
 
 /** How long to wait for another process that writes to the same file, such as a service that is still ending. */

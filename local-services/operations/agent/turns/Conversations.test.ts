@@ -92,6 +92,13 @@ test('a project lets its conversations go, and takes back those that nobody has 
   expect(await outcome('PATCH', `/conversations/${a}`, { projectId: 'gone' })).toContain('PROJECT_NOT_FOUND')
 })
 
+test('a project may be called half an emoji, as a text is that was cut', async () => {
+  const { call } = await open()
+  const title = '🎉'.slice(0, 1)
+  await call('POST', '/projects', { title })
+  expect(await call<Page<AgentProject>>('GET', '/projects')).toMatchObject({ items: [{ title }] })
+})
+
 test('an object leads to its conversation, and lists refuse what they cannot tell', async () => {
   const { agent, titles, ask, outcome, list } = await open()
   const entry = { scene: 'news.item', intent: 'custom', dispatch: 'fill', key: 'news:1' }

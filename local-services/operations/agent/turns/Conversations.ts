@@ -175,10 +175,11 @@ export class Conversations {
       WHERE owner = ? AND ${IS_CONVERSATION} AND ${field('deletedAt')} IS NULL GROUP BY 1`
     const rows = this.operations.database.all<{ projectId: string | null; count: number }>(sql, owner)
     const counts = new Map(rows.map(({ projectId, count }) => [projectId, count]))
-    const projectSql = `SELECT key, json_extract(body, '$.title') AS title FROM docs INDEXED BY projectsInUse
+    const projectSql = `SELECT key, body FROM docs INDEXED BY projectsInUse
       WHERE owner = ? AND ${IS_PROJECT} ORDER BY rowid DESC`
-    const projects = this.operations.database.all<{ key: string; title: string }>(projectSql, owner)
-    const items = projects.map(({ key: projectId, title }) => {
+    const projects = this.operations.database.all<{ key: string; body: string }>(projectSql, owner)
+    const items = projects.map(({ key: projectId, body }) => {
+      const { title } = JSON.parse(body) as StoredProject
       return { projectId, title, conversationCount: counts.get(projectId) ?? 0 }
     })
     return { items, unassignedConversationCount: counts.get(null) ?? 0 }
