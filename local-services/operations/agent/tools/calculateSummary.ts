@@ -22,12 +22,12 @@ export interface BarSummary {
   target: ResearchTarget
   evidence: MarketDataEvidence
   barCount: number
-  /** Each with its change from the close before it. */
+  /** Each with its change from the close before it, and a future's from the settlement, as the chart's legend tells it. */
   bars: (MarketBar & { changePercent: number })[]
   /** Of the first bar. */
   open: number
   close: number
-  /** From the close before the first bar, or from the first open when there is none. */
+  /** From the close before the first bar, or from the first open when there is none. That of a single bar is its own. */
   changePercent: number
   /** Of the last bar alone. */
   lastChangePercent: number
@@ -135,16 +135,22 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   const last = bars.at(-1)!
   const before = leading.at(-1)?.close ?? bars[0]!.open
   const closes = [...leading, ...bars].map(({ close }) => close)
+  const changed = bars.map((bar, i) => {
+    const previous = bars[i - 1] ?? leading.at(-1)
+    const basis = previous?.settle ?? previous?.close ?? bar.open
+    return { ...bar, changePercent: (bar.close / basis - 1) * 100 }
+  })
+  const lastChangePercent = changed.at(-1)!.changePercent
   return {
     instrument,
     target: describeTarget(subject, bars, reading),
     evidence: describeEvidence(subject, bars, reading),
     barCount: bars.length,
-    bars: bars.map((bar, i) => ({ ...bar, changePercent: (bar.close / (bars[i - 1]?.close ?? before) - 1) * 100 })),
+    bars: changed,
     open: bars[0]!.open,
     close: last.close,
-    changePercent: (last.close / before - 1) * 100,
-    lastChangePercent: (last.close / (closes.at(-2) ?? last.open) - 1) * 100,
+    changePercent: bars.length > 1 ? (last.close / before - 1) * 100 : lastChangePercent,
+    lastChangePercent,
     high: bars.reduce((high, bar) => Math.max(high, bar.high), -Infinity),
     low: bars.reduce((low, bar) => Math.min(low, bar.low), Infinity),
     volume: sumOf(bars.map(({ volume }) => volume)),

@@ -80,6 +80,14 @@ test('a price is that of the quotes, in the text, in its evidence and on its car
   expect(answerBlockToTable(turn.answerBlocks![0]!).rows).toContainEqual(['last', last])
 })
 
+test("a future's day has the change of its quote, from the settlement", async () => {
+  const context = chartOf(services, 'RB9999.SHF')
+  const read = async (asked: string) =>
+    (await agent.answer(question({ question: asked, context }))).answer.interpretation
+  const [, percent] = /[+−]([\d.]+%) on the day/.exec(await read('What is the price?'))!
+  expect(await read('How did it do today?')).toContain(` ${percent} to `)
+})
+
 test('the volume ratio of a watched share is that of its statistics, and a suspended one has none', async () => {
   for (const symbol of ['600519.SH', '600666.SH'])
     await services.call(OPERATIONS_ROUTES.watchlist, {
