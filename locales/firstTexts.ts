@@ -12,7 +12,7 @@ export const texts = import.meta.glob<LocaleCatalog>(
     './accountUi/{auth,common}/*.ts',
     './askAi/scene/*.ts',
     './chartScaleCompare/{compare,priceScale}/*.ts',
-    './chartUi/{aiLayer,chartShell,common,contextMenu,dragonList,indicator,indicatorHooks,intraday,quickSearch,replay,resonance}/*.ts',
+    './chartUi/{aiLayer,chartShell,common,contextMenu,dragonList,indicator,indicatorHooks,intraday,quickSearch,replay}/*.ts',
     './dataUi/{datafeed,errors,indicatorNames,kline,market,pipeline}/*.ts',
     './indicatorsUi/mainforce/*.ts',
     './marketIntel/connectionLimit/*.ts',

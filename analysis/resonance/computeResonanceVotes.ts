@@ -1,5 +1,4 @@
 import {
-  clampResonanceThreshold,
   EMPTY_RESONANCE_SNAPSHOT,
   resonanceStateOf,
   type MountedResonanceIndicator,
@@ -7,6 +6,7 @@ import {
   type ResonanceSnapshot,
   type RuleOverrides,
 } from '#packages/core/analysis/resonance.ts'
+import { clampResonanceThreshold } from '#packages/core/analysis/resonanceThreshold.ts'
 import { isResonanceIndicatorType } from '#packages/core/analysis/resonanceDefinitions.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'

@@ -1,4 +1,5 @@
-import { fetchBacktestCandles, type BacktestOptions } from '#market-data/facade/fetchBacktestCandles.ts'
+import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import type { BacktestOptions } from '#market-data/facade/fetchBacktestCandles.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -159,6 +160,9 @@ export class KlineService extends Owner {
     const key = `${requestKey}:backtest:${countBack}:${fullHistory ? 'full' : 'page'}:target-${targetStartTime}`
     const cached = !options.forceRefresh && this.cache.getCandles(key)
     if (cached) return cached
+    const { fetchBacktestCandles } = await importWithRecovery(
+      () => import('#market-data/facade/fetchBacktestCandles.ts'),
+    )
     const candles = await fetchBacktestCandles(symbol, timeframe, signal, { ...options, ...dimensions })
     const now = Date.now()
     if (candles.length > 0)

@@ -2,12 +2,12 @@ import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import {
   buildDefaultMountedIndicators,
-  clampResonanceThreshold,
   EMPTY_RESONANCE_SNAPSHOT,
   isSameResonanceSnapshot,
   type MountedResonanceIndicator,
   type ResonanceSnapshot,
 } from '#packages/core/analysis/resonance.ts'
+import { clampResonanceThreshold } from '#packages/core/analysis/resonanceThreshold.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'

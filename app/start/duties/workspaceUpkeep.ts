@@ -3,8 +3,8 @@
 import { create } from 'zustand'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { chartOnlyQuery, type ChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { beginWaitForFirstBars } from '#chart/host/firstBars.ts'
-import { restoreChartWindowView } from '#features/chart-windows/chartWindowView.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
 import { resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
@@ -79,7 +79,12 @@ function isWorkspaceReady({ isChartOnly, isMarketingEmbed }: ChartOnlyQuery): bo
 
 async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Promise<void> {
   if (query.isChartOnly) showSingleChart()
-  if (isDetachedChartWindow()) await restoreChartWindowView()
+  if (isDetachedChartWindow()) {
+    const { restoreChartWindowView } = await importUntilLoaded(
+      () => import('#features/chart-windows/chartWindowView.ts'),
+    )
+    await restoreChartWindowView()
+  }
   // Even without a text this waits a moment, so that the change which made the workspace ready is finished first.
   const asked = await findSymbol(symbolTextOf(query))
   if (signal.aborted) return

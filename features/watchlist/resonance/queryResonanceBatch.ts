@@ -2,11 +2,11 @@
 import type { InstrumentIdentity } from '#market-data/instruments/instrumentLookup.ts'
 import { resolveInstrumentIdsBatch } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import {
-  DEFAULT_RESONANCE_THRESHOLD,
   resonanceStateOf,
   type MountedResonanceIndicator,
   type ResonanceState,
 } from '#packages/core/analysis/resonance.ts'
+import { DEFAULT_RESONANCE_THRESHOLD } from '#packages/core/analysis/resonanceThreshold.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

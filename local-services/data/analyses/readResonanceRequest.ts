@@ -1,11 +1,7 @@
 import { readList, readRecord, readText, readTexts, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
-import {
-  buildDefaultMountedIndicators,
-  clampResonanceThreshold,
-  DEFAULT_RESONANCE_THRESHOLD,
-  type MountedResonanceIndicator,
-} from '#packages/core/analysis/resonance.ts'
+import { buildDefaultMountedIndicators, type MountedResonanceIndicator } from '#packages/core/analysis/resonance.ts'
+import { clampResonanceThreshold, DEFAULT_RESONANCE_THRESHOLD } from '#packages/core/analysis/resonanceThreshold.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES, type ResonanceRequest } from '#packages/core/wire/analyses.ts'
 

@@ -1,6 +1,5 @@
-import { clamp } from '#packages/core/math/clamp.ts'
-import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { listResonanceRuleTypes, type ResonanceIndicatorType } from './resonanceDefinitions.ts'
+import { DEFAULT_RESONANCE_THRESHOLD } from './resonanceThreshold.ts'
 
 export type ResonanceVote = 'long' | 'short' | 'neutral'
 export type ResonanceState = 'bull' | 'bear' | 'mixed'
@@ -33,8 +32,6 @@ export interface ResonanceSnapshot extends ResonanceBarVote {
   timeframe?: string
 }
 
-/** The share of the voters that must agree. */
-export const DEFAULT_RESONANCE_THRESHOLD = 0.7
 export const RESONANCE_DAILY_LOOKBACK_BARS = 300
 export const DEFAULT_ENABLED_RESONANCE_TYPES: readonly ResonanceIndicatorType[] = ['MA', 'MACD', 'RSI']
 
@@ -83,10 +80,6 @@ export function buildDefaultMountedIndicators(): MountedResonanceIndicator[] {
     const enabled = DEFAULT_ENABLED_RESONANCE_TYPES.includes(type)
     return { type, enabled, ...(overrides && { ruleOverrides: { ...overrides } }) }
   })
-}
-
-export function clampResonanceThreshold(threshold: unknown): number {
-  return isFiniteNumber(threshold) ? clamp(threshold, 0.5, 1) : DEFAULT_RESONANCE_THRESHOLD
 }
 
 /** At a threshold of one half both sides can reach it; that is "mixed" too. */

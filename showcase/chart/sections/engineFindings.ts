@@ -4,7 +4,8 @@ import { computeResonanceValues, computeResonanceVotes } from '#analysis/resonan
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import type { PatternOverlay } from '#packages/core/analysis/patterns.ts'
-import { buildDefaultMountedIndicators, DEFAULT_RESONANCE_THRESHOLD } from '#packages/core/analysis/resonance.ts'
+import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
+import { DEFAULT_RESONANCE_THRESHOLD } from '#packages/core/analysis/resonanceThreshold.ts'
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 

@@ -14,11 +14,8 @@ import {
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
-import {
-  buildDefaultMountedIndicators,
-  DEFAULT_RESONANCE_THRESHOLD,
-  RESONANCE_DAILY_LOOKBACK_BARS,
-} from '#packages/core/analysis/resonance.ts'
+import { buildDefaultMountedIndicators, RESONANCE_DAILY_LOOKBACK_BARS } from '#packages/core/analysis/resonance.ts'
+import { DEFAULT_RESONANCE_THRESHOLD } from '#packages/core/analysis/resonanceThreshold.ts'
 import type { ResonanceSignal } from '#packages/core/analysis/resonanceVerdict.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { MAX_RESONANCE_TIMEFRAMES, MIN_RESONANCE_BARS, type TimeframeVote } from '#packages/core/wire/analyses.ts'
