@@ -46,3 +46,19 @@ test('an upright phone shows its chart on its side, where a finger still drags i
   await page.goBack()
   await turned.waitFor({ state: 'detached' })
 })
+
+test('a phone that is turned shows a question beside its chart', async () => {
+  const page = await openWorkbench('/', { ...PHONE, viewport: { width: 360, height: 760 } })
+  await pressRow(page, 'training')
+  await page.locator('.training-setup [type="submit"]').tap()
+  const question = page.locator('.training-dock')
+  await question.waitFor()
+  await page.setViewportSize({ width: 760, height: 360 })
+  const chartSize = () => page.evaluate(() => hostedChart.controller.getViewport().getConfig())
+  await expect.poll(async () => (await chartSize()).height).toBeGreaterThan(200)
+  const box = (await question.boundingBox())!
+  expect({ left: box.x, isWithin: box.y + box.height <= 360 }).toEqual({
+    left: expect.closeTo((await chartSize()).width, -1),
+    isWithin: true,
+  })
+})

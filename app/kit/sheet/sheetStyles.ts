@@ -2,6 +2,8 @@ import type { CSSProperties } from 'react'
 
 const Z_PER_DEPTH = 20
 const VISIBLE_HEIGHT = 'var(--m-vh, 100dvh)'
+/** On its side a phone is so low that a fraction of it leaves no room between a sheet's head and its foot. */
+const MIN_LIMIT_PX = 360
 
 export interface SheetGeometry {
   /** A number is a fraction of the visible height, a text a style's height. */
@@ -22,7 +24,10 @@ export function sheetStyles(
     sheet: {
       zIndex: layers?.sheet,
       height: typeof height === 'number' ? share(height) : height === 'auto' ? undefined : height,
-      maxHeight: maxHeight === undefined ? undefined : `min(calc(${VISIBLE_HEIGHT} - 12px), ${share(maxHeight)})`,
+      maxHeight:
+        maxHeight === undefined
+          ? undefined
+          : `min(calc(${VISIBLE_HEIGHT} - 12px), max(${MIN_LIMIT_PX}px, ${share(maxHeight)}))`,
     },
   }
 }
