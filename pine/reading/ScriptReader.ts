@@ -110,7 +110,10 @@ class ScriptReader {
   read(): ScriptReading {
     const { program } = this.module
     this.readLapses()
-    for (const statement of program.body) this.visitStatement(statement)
+    for (const statement of program.body) {
+      this.checkLostComparison(statement)
+      this.visitStatement(statement)
+    }
     this.reading.findings.push(...this.skipped.findings())
     for (const answer of this.lastQuestions) answer()
     this.judgeRequests()
@@ -143,6 +146,14 @@ class ScriptReader {
     }
   }
 
+  /** `x == 5` in a line of its own. Only at the end of a block is a comparison its value. */
+  private checkLostComparison(statement: Statement): void {
+    if (statement.type !== 'ExpressionStatement' || statement.expression.type !== 'ComparisonExpression') return
+    const { left, operator } = statement.expression
+    const name = dottedNameOf(left)
+    if (operator === '==' && name) this.report('assignsNothing', statement, { params: { code: `${name} := …` } })
+  }
+
   private visitStatements(statements: readonly Statement[], names: readonly string[] = []): void {
     const before = this.definitions
     this.variables.within(() => {
@@ -150,7 +161,10 @@ class ScriptReader {
         this.variables.declare(name)
         this.define({ name })
       }
-      for (const statement of statements) this.visitStatement(statement)
+      for (const [index, statement] of statements.entries()) {
+        if (index < statements.length - 1) this.checkLostComparison(statement)
+        this.visitStatement(statement)
+      }
     })
     // Whether the block has run shows only on the bar, so afterwards only the values of its variables are known.
     const written = new Set<string>()

@@ -43,6 +43,7 @@ const FINDING_TEXTS = {
   dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
   gradientFill: '`fill` 不能画渐变色带，所以没有画出。请写 `fill(plot1, plot2, color)`',
+  tuplePlotted: '`plot` 只能画一个数值，这里却有多个，所以没有画出。请先写 `[a, b] = …`，再画其中一个',
 } as const
 
 /** What only a `fill` with a gradient is given. */
@@ -86,4 +87,5 @@ export const RUN_WARNINGS = {
   arrayAsMatrix: FINDING_TEXTS.arrayAsMatrix,
   declaredTimeframe: FINDING_TEXTS.declaredTimeframe,
   gradientFill: FINDING_TEXTS.gradientFill,
+  tuplePlotted: FINDING_TEXTS.tuplePlotted,
 }

@@ -174,6 +174,8 @@ export default {
   dateFormat: '`str.format` writes a date as a bare number. Use `str.format_time`',
   arrayAsMatrix:
     '`matrix.mult` takes no array, so the result is na. First put the array into a matrix with `matrix.add_col`',
+  tuplePlotted:
+    '`plot` draws one value, and these are several, so nothing is drawn. Write `[a, b] = …` first, and plot one of them',
   gradientFill: '`fill` draws no gradient, so this band is left out. Write `fill(plot1, plot2, color)`',
   extraArgument: '`{function}` ignores argument {position} and any after it',
   declaredTimeframe:

@@ -172,6 +172,8 @@ export default {
   dateFormat: '`str.format`は日付をただの数値として書きます。`str.format_time`を使ってください',
   arrayAsMatrix:
     '`matrix.mult`は配列を受け取れず、結果はnaになります。先に`matrix.add_col`で配列を行列に入れてください',
+  tuplePlotted:
+    '`plot`が描けるのは1つの値だけです。ここには複数の値があるため、何も描かれません。先に`[a, b] = …`と書き、そのうちの1つを描いてください',
   gradientFill:
     '`fill`はグラデーションを描けないため、この帯は描かれません。`fill(plot1, plot2, color)`と書いてください',
   extraArgument: '`{function}`は{position}番目以降の引数を無視します',

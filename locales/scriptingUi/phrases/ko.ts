@@ -170,6 +170,8 @@ export default {
   dateFormat: '`str.format` 함수는 날짜를 숫자로만 씁니다. `str.format_time`을 쓰세요',
   arrayAsMatrix:
     '`matrix.mult` 함수는 배열을 받지 않아 결과가 na입니다. 먼저 `matrix.add_col`로 배열을 행렬에 넣으세요',
+  tuplePlotted:
+    '`plot` 함수는 값 하나만 그리는데 여기에는 값이 여러 개라 아무것도 그리지 않습니다. 먼저 `[a, b] = …` 라고 쓰고 그중 하나를 그리세요',
   gradientFill: '`fill` 함수는 그라데이션을 그리지 못해 이 띠를 생략합니다. `fill(plot1, plot2, color)` 라고 쓰세요',
   extraArgument: '`{function}` 함수는 {position}번째 인수부터 무시합니다',
   declaredTimeframe:

@@ -166,6 +166,7 @@ export default {
     '请求不支持周期 `{timeframe}`，结果是 na。请写 1 到 1440 的分钟数，或 `D`、`W`、`M`。季度和年请从 `timeframe.change("12M")` 起自行累计',
   dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
+  tuplePlotted: '`plot` 只能画一个数值，这里却有多个，所以没有画出。请先写 `[a, b] = …`，再画其中一个',
   gradientFill: '`fill` 不能画渐变色带，所以没有画出。请写 `fill(plot1, plot2, color)`',
   extraArgument: '`{function}` 从第 {position} 个参数起都会忽略',
   declaredTimeframe: '脚本总是按图表的周期计算，不按这里声明的周期。请用 `request.security` 请求其他周期',

@@ -164,6 +164,7 @@ export default {
     '請求不支援週期 `{timeframe}`，結果是 na。請寫 1 到 1440 的分鐘數，或 `D`、`W`、`M`。季線和年線請從 `timeframe.change("12M")` 起自行累計',
   dateFormat: '`str.format` 不會格式化日期，只寫出數字。請用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受陣列，結果是 na。請先用 `matrix.add_col` 把陣列放進矩陣',
+  tuplePlotted: '`plot` 只能畫一個數值，這裡卻有多個，所以沒有畫出。請先寫 `[a, b] = …`，再畫其中一個',
   gradientFill: '`fill` 不能畫漸層色帶，所以沒有畫出。請寫 `fill(plot1, plot2, color)`',
   extraArgument: '`{function}` 從第 {position} 個引數起都會忽略',
   declaredTimeframe: '腳本一律按圖表的週期計算，不按這裡宣告的週期。請用 `request.security` 請求其他週期',

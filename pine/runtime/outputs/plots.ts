@@ -139,6 +139,7 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
     forceOverlay,
     linestyle,
   ) => {
+    if (Array.isArray(series)) run.events.warnAtCall(context.callSite, RUN_WARNINGS.tuplePlotted)
     const own = outputs.find(title)
     if (knownTitle !== outputs.title || !own) titleUse = memory.titles.get((knownTitle = outputs.title).trim())
     const color = colorOf(givenColor, DEFAULT_COLOR)
