@@ -92,3 +92,13 @@ test("on Monday morning before the open, today's price limits are told, and not 
   const limit = (Math.round(Number(price) * 110) / 100).toFixed(2)
   expect(await read("What are today's limit prices?")).toContain(`are ${limit} (+10.00% `)
 })
+
+test("an ex-dividend day has its quote's change, also on a chart of unadjusted prices", async () => {
+  services.clock.set({ startMs: Date.parse('2026-06-15T16:30:07+08:00'), speed: 0 })
+  const reader = new AgentClient(services, await services.register())
+  const context = chartOf(services, '600519.SH', { adjustment: 'raw' })
+  const read = async (asked: string) =>
+    (await reader.answer(question({ question: asked, context }))).answer.interpretation
+  const [, percent] = /[+−]([\d.]+%) on the day/.exec(await read('What is the price?'))!
+  expect(await read('How did it do today?')).toContain(` ${percent} to `)
+})
