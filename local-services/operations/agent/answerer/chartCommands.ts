@@ -1,7 +1,7 @@
 // What the answerer without a model can do to the charts. It understands plain requests, and each needs a verb: "How is
 // the weekly chart?" changes nothing.
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { Answering } from './Answering.ts'
@@ -9,8 +9,9 @@ import { ADD, GO, MARK, OPEN, REMOVE, SET } from './chartVerbs.ts'
 import { changeDisplay } from './displayCommands.ts'
 import { drawOnChart, removeDrawings } from './drawingRequests.ts'
 import { indicatorChanges } from './indicatorRequests.ts'
+import { ASKS_CROSS } from './instrumentTopics.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
-import { findTimeframe } from './timeframesInQuestion.ts'
+import { findTimeframe, takeTimeframe } from './timeframesInQuestion.ts'
 import { findTopic } from './topics.ts'
 import { anyWordOf, ASKS_NOTHING, findKey, holdsAny, toWords } from './words.ts'
 
@@ -108,7 +109,9 @@ export async function changeCharts(answering: Answering, question: string): Prom
     await run
     isDone = true
   }
-  const op = !isAboutChart ? undefined : removes ? 'close' : adds || sets ? 'open' : undefined
+  // "Draw a 20-day average" opens an indicator, while "Mark the golden cross" asks for something on it.
+  const draws = !drawn && holdsAny(question, MARK) && !ASKS_CROSS.test(question)
+  const op = !isAboutChart ? undefined : removes ? 'close' : adds || sets || draws ? 'open' : undefined
   const changes = op ? indicatorChanges(question, op, request.indicators) : []
   const analysis = op && changes.length === 0 ? findKey(question, ANALYSIS_WORDS) : undefined
   for (const change of changes) await act(answering.use('set_chart_indicator', { quote, ...change }))
@@ -123,15 +126,21 @@ export async function changeCharts(answering: Answering, question: string): Prom
   if (isDone) return true
   const asks = { show: adds || goes || sets, hide: removes, open: holdsAny(question, OPEN) }
   if (isAboutChart && (await changeDisplay(answering, question, asks))) return true
-  // "Show the volume of AAPL" asks about it.
-  return goes && !findTopic(question) && openInstrument(answering, quote)
+  return goes && openInstrument(answering, quote)
 }
 
+/** Also "AAPL's weekly chart", in its timeframe. */
 async function openInstrument(answering: Answering, question: string): Promise<boolean> {
+  const { timeframe, rest: asked } = takeTimeframe(question)
+  // "Show the volume of AAPL" asks about it.
+  if (findTopic(asked)) return false
   const { request, markets, language } = answering.reading
   const { mentions = [] } = request
   const mention = mentions.find(({ kind }) => kind === 'instrument')
-  const text = question.replace(mention ? `@${mention.name}` : '', ' ').replaceAll(GO, ' ')
+  const text = question
+    .replace(mention ? `@${mention.name}` : '', ' ')
+    .replaceAll(GO, ' ')
+    .replace(/^\s*[把将將]/, ' ')
   const { names, rest } = namesInQuestion(text, markets.catalogue)
   const isOpening = holdsAny(question, OPEN)
   const isName = names.length === 1 && rest === ''
@@ -139,17 +148,23 @@ async function openInstrument(answering: Answering, question: string): Promise<b
   const unclearBefore = answering.clarifications.length
   const found = mention ? undefined : await answering.use('find_instruments', { names: isName ? names : [rest] })
   const instrumentId = mention?.id ?? found?.[0]?.instrumentId
-  if (instrumentId) await answering.use('switch_chart_symbol', { quote: question, instrumentId })
-  else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
+  if (instrumentId) {
+    await answering.use('switch_chart_symbol', { quote: question, instrumentId })
+    const isOther = timeframe !== undefined && timeframe !== request.context?.interval
+    if (isOther) await answering.use('set_chart_view', { quote: question, op: 'set_timeframe', timeframe })
+  } else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
   return true
 }
 
-/** The ids of the instruments that the question names, by their symbols or in full. A verb is no name. */
+/** The ids of the instruments that the question names. A verb is no name. */
 function instrumentsIn({ reading }: Answering, question: string): string[] {
   const { request, markets } = reading
   const mentioned = (request.mentions ?? []).filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   if (mentioned.length > 0) return mentioned
   const text = [ADD, REMOVE, GO, MARK].reduce((rest, verbs) => rest.replaceAll(verbs, ' '), question)
   const { names } = namesInQuestion(text, markets.catalogue)
-  return names.flatMap((name) => lookUp(markets.catalogue, name)[0]?.instrumentId ?? [])
+  return names.flatMap((name) => {
+    const ids = matchName(markets.catalogue, name).map(({ instrumentId }) => instrumentId)
+    return ids.find((id) => id === request.context?.instrumentId) ?? ids[0] ?? []
+  })
 }

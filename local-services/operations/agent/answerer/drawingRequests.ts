@@ -45,6 +45,9 @@ const PRICES_OF_DAYS = {
   close: /\bclos|收[盘盤]|昨收|終値|종가/i,
   open: /\bopen|开盘|開盤|始値|시가/i,
 }
+/** Of days that are over, these are the low and the high. */
+const SUPPORT = /支撑|支撐|\bsupport|支持線|サポート|지지/i
+const RESISTANCE = /阻力|压力|壓力|\bresistance|抵抗線|レジスタンス|저항/i
 const DRAW = /画|畫|\bdraw\b|描い|引い|그려|그어/i
 const VERTICAL = /\bvertical\b|[竖豎垂]直?[线線]|縦線|垂直|수직/i
 const CAN_DRAW: Texts = {
@@ -112,7 +115,7 @@ const DRAWING_WORDS = toWords(DRAWINGS)
 export async function drawOnChart(answering: Answering, question: string): Promise<'drawn' | 'unknown' | undefined> {
   if (!holdsAny(question, MARK)) return undefined
   const quote = question.trim()
-  const ofDays = withoutDates(question) === question ? [] : pricesOfDaysIn(question)
+  const ofDays = withoutDates(question) === question ? [] : pricesOfDaysIn(answering, question)
   if (ofDays.length > 0) await markPrices(answering, { quote, prices: ofDays })
   else if (holdsAny(question, LEVELS)) await markLevels(answering, quote)
   else if (isBeyondDrawing(question)) {
@@ -160,8 +163,14 @@ export async function removeDrawings(answering: Answering, question: string): Pr
 
 type PriceOfDays = keyof typeof PRICES_OF_DAYS
 
-function pricesOfDaysIn(question: string): PriceOfDays[] {
-  return (Object.keys(PRICES_OF_DAYS) as PriceOfDays[]).filter((price) => PRICES_OF_DAYS[price].test(question))
+function pricesOfDaysIn({ details, reading }: Answering, question: string): PriceOfDays[] {
+  const named = (Object.keys(PRICES_OF_DAYS) as PriceOfDays[]).filter((price) => PRICES_OF_DAYS[price].test(question))
+  if (named.length > 0 || !holdsAny(question, LEVELS)) return named
+  const chart = reading.markets.catalogue.find(reading.request.context!.instrumentId)
+  // The report knows the levels of today alone.
+  if (!chart || !details.daysOf(chart)?.areOver) return []
+  const [isSupport, isResistance] = [SUPPORT.test(question), RESISTANCE.test(question)]
+  return isSupport === isResistance ? ['high', 'low'] : [isSupport ? 'low' : 'high']
 }
 
 /** "Mark yesterday's high". */

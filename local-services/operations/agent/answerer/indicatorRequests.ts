@@ -1,7 +1,7 @@
 // Which indicators a request opens, closes or sets, and to which periods.
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
-import { ADD, REMOVE } from './chartVerbs.ts'
+import { ADD, MARK, REMOVE } from './chartVerbs.ts'
 import { AVERAGE_DAYS, takeTimeframe } from './timeframesInQuestion.ts'
 import { holdsAny, holdsWord } from './words.ts'
 
@@ -19,11 +19,11 @@ export function indicatorChanges(
   op: 'open' | 'close',
   indicators: AgentIndicators | undefined,
 ): IndicatorRequest[] {
-  const hasBoth = holdsAny(question, REMOVE) && holdsAny(question, ADD)
+  const hasBoth = holdsAny(question, REMOVE) && opensSomething(question)
   let current = op
   return (hasBoth ? question.split(CLAUSE_END) : [question]).flatMap((clause): IndicatorRequest[] => {
     if (holdsAny(clause, REMOVE)) current = 'close'
-    else if (holdsAny(clause, ADD)) current = 'open'
+    else if (opensSomething(clause)) current = 'open'
     const own = current
     // "MA20" and "20日线" are the average over 20 bars.
     const spelt = clause.replaceAll(/([a-z])(\d)/gi, '$1 $2').replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
@@ -35,9 +35,14 @@ export function indicatorChanges(
       return found.flatMap((id) => shownAs(id, indicators)).map((indicatorId) => ({ op: own, indicatorId }))
     const params = found.length === 1 ? paramsIn(clause, found[0]!, indicators) : undefined
     // "Make the average longer" names no change that could be made.
-    if (!params && !holdsAny(question, ADD)) return []
+    if (!params && !opensSomething(question)) return []
     return found.map((indicatorId) => ({ op: own, indicatorId, ...(params && { params }) }))
   })
+}
+
+/** "Add MACD", "draw the 20-day average". */
+function opensSomething(text: string): boolean {
+  return holdsAny(text, ADD) || holdsAny(text, MARK)
 }
 
 /** "The 20-day average", "RSI(21)", "a period of 21". */
@@ -109,6 +114,7 @@ const PLAIN_AVERAGE = [
   'average',
   'averages',
   '이평선',
+  '이동평균',
 ].map((spelling) => ({ id: 'MA', spelling }))
 
 /** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
