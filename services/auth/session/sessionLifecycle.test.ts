@@ -81,6 +81,25 @@ describe('a refresh', () => {
     },
   )
 
+  test('that is refused while a sign-in is under way leaves the page to the new session', async () => {
+    const account = await world.service.register()
+    const page = await world.openPage('browser', account)
+    const reply = page.holdAnswer('users/login')
+    const signIn = login(world.bob.username, world.bob.password)
+    const cookieBefore = page.cookie
+    await reply.reached
+    const cookieOfBob = page.cookie
+    page.cookie = cookieBefore
+    await endOnService()
+    forceLogout('SESSION_REVOKED')
+    await whoAmI()
+    page.cookie = cookieOfBob
+    reply.release()
+    await signIn
+    expect(sessionState()).toEqual(settledAs(world.bob))
+    expect([...page.toasts, ...page.questions]).toEqual([])
+  })
+
   test('cannot sign back in after a sign-out', async () => {
     const page = await world.openPage('desktop', world.ada)
     const late = page.holdAnswer('users/refresh')

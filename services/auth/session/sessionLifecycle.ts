@@ -71,7 +71,7 @@ class SessionLifecycle extends Owner {
   }
 
   private endSession(cause: SessionEndCode): void {
-    if (this.isSigningOut || this.forcedChecks > 0) return
+    if (this.isSigningOut || this.forcedChecks > 0 || isSessionBeingReplaced()) return
     if (isSignedIn()) {
       this.otherTabs.announce(cause)
       this.signOutWithToast(cause)
@@ -86,7 +86,7 @@ class SessionLifecycle extends Owner {
     const isRefused = await isRefreshRefused()
     this.forcedChecks--
     // Several claims may share one refresh, and the first of them has then signed the page out already.
-    if (!isRefused || !isAuthOperationCurrent(operation)) return
+    if (!isRefused || !isAuthOperationCurrent(operation) || isSessionBeingReplaced()) return
 
     log.warn('强制下线:', reason)
     void confirmDialog({
@@ -103,7 +103,8 @@ class SessionLifecycle extends Owner {
   private async checkRevocation(cause: SessionEndCode): Promise<void> {
     if (!isSignedIn()) return
     const operation = joinAuthOperation('refresh')
-    if (!(await isRefreshRefused()) || !isAuthOperationCurrent(operation) || this.forcedChecks > 0) return
+    const isRefused = await isRefreshRefused()
+    if (!isRefused || !isAuthOperationCurrent(operation) || this.forcedChecks > 0 || isSessionBeingReplaced()) return
     this.signOutWithToast(cause)
     findSessionHost()?.closeAccountDialog()
   }
@@ -126,6 +127,14 @@ class SessionLifecycle extends Owner {
       operation === 'storeSet' ? 'stateUi.auth.tokenPersistStoreSetDetail' : 'stateUi.auth.tokenPersistDeleteDetail'
     notify.warning(t('stateUi.auth.tokenPersistWarningTitle'), { description: t(detail), duration: PERSIST_WARNING_MS })
   }
+}
+
+/**
+ * Whether a sign-in or a new password is under way. The service ends the old session before its answer has brought the
+ * new one, and a sign-out in between would lose both. Where no new one comes, the next refusal signs out.
+ */
+function isSessionBeingReplaced(): boolean {
+  return useAuthStore.getState().isLoading
 }
 
 function isRefreshRefused(): Promise<boolean> {
