@@ -11,6 +11,7 @@ import { comparesTimes, dateWordsIn, withoutDates } from './datesInQuestion.ts'
 import { completeQuestion, correctsRequest } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
+import { correctAlert } from './lastChange.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
@@ -112,7 +113,10 @@ export const answerByRules: Answerer = async (answering) => {
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   const { question, marks } = await carryOutCommands(answering)
   if (question === '') return
-  if (correctsRequest(answering)) return refuseChange(answering, question)
+  if (correctsRequest(answering)) {
+    if (!(await correctAlert(answering, question))) refuseChange(answering, question)
+    return
+  }
   answering.question = question
   answering.question = withIndicatorCodes(completeQuestion(answering))
   const topic = findTopic(answering.question)

@@ -9,9 +9,9 @@ import { findTopic } from './topics.ts'
 /** "And the volume?", "那茅台呢". */
 const GOES_ON =
   /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
-/** "No, I meant last week", "不对，我问的是昨天". What follows takes the place of what was understood. */
+/** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
-  /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
+  /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
 const MAX_LOOKED_BACK = 5
 
 /**
@@ -29,7 +29,7 @@ export function completeQuestion({ question, reading }: Answering): string {
   return earlier === undefined ? question : joinQuestions(question, earlier)
 
   function joinQuestions(written: string, before: string): string {
-    const next = written.replace(CORRECTS, '')
+    const next = withoutCorrection(written)
     const timeframe = takeTimeframe(next)
     const earlier = timeframe.timeframe === undefined ? before : takeTimeframe(before).rest
     // "And the weekly chart?" asks the same of another timeframe.
@@ -48,6 +48,11 @@ export function correctsRequest({ question, reading }: Answering): boolean {
   if (!CORRECTS.test(question)) return false
   const last = reading.earlierTurns().at(-1)
   return last !== undefined && turnActions(last).length > 0 && !last.answer.interpretation.includes('[ref-')
+}
+
+/** "No, I meant 2200" without what says that it is a correction. */
+export function withoutCorrection(question: string): string {
+  return question.replace(CORRECTS, '')
 }
 
 function leavesOut(question: string): boolean {

@@ -1,12 +1,15 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import type { Answering } from './Answering.ts'
 import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingRequests.ts'
+import { withoutCorrection } from './followUps.ts'
 import { findActiveIndicators } from './indicatorRequests.ts'
 import type { Command } from './memberCommands.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny, PRICE, priceIn } from './words.ts'
 
 const TAKE_BACK = anyWordOf({
   'zh-CN': '撤销|撤回|撤掉|还原|恢复原样|回退|改回去|换回去|变回去|取消刚才',
@@ -64,6 +67,13 @@ const TEXTS = {
     ja: 'その変更はまだ確認待ちのため、何も変わっていません。',
     ko: '그 변경은 아직 확인을 기다리고 있어 바뀐 것이 없습니다.',
   },
+  earlierWaits: {
+    'zh-CN': '先前 {price} 的预警还在等你确认。不需要的话，点它卡片上的「取消」。',
+    'zh-TW': '先前 {price} 的警示還在等你確認。不需要的話，點它卡片上的「取消」。',
+    en: 'The alert at {price} still waits for your click. If you don\'t need it, press "Cancel" on its card.',
+    ja: '先ほどの{price}のアラートはまだ確認待ちです。不要な場合は、そのカードの「キャンセル」を押してください。',
+    ko: "앞서 제안한 {price} 알림은 아직 확인을 기다리고 있습니다. 필요하지 않으면 그 카드의 '취소'를 누르세요.",
+  },
   which: {
     'zh-CN': '还不清楚要去掉哪一个。请说出名称，例如「去掉 RSI」。',
     'zh-TW': '還不清楚要去掉哪一個。請說出名稱，例如「去掉 RSI」。',
@@ -106,6 +116,31 @@ export async function removeSpokenOf(answering: Answering, quote: string, before
   const isDrawing = indicatorIds.length === 0 && Boolean(findDrawingType(before))
   if (isDrawing) tellWhichDrawing(answering)
   return isDrawing || indicatorIds.length > 0
+}
+
+/** What stands around the price in "No, at 2200" and "不对，是到2200元". */
+const AROUND_PRICE = /\b(?:at|to)\b|[在到元]/gi
+
+/**
+ * "No, I meant 2200" proposes the alert of the last answer at this price. Returns false for any other correction, and when
+ * the alert is set already.
+ */
+export async function correctAlert(answering: Answering, question: string): Promise<boolean> {
+  const { markets, language } = answering.reading
+  const last = answering.reading.earlierTurns().at(-1)
+  const [action, ...others] = last ? turnActions(last) : []
+  const { instrumentId, price: earlier } = action?.alertProposal ?? {}
+  if (!instrumentId || earlier === undefined || others.length > 0 || action?.state === 'applied') return false
+  const correction = withoutCorrection(question)
+  const price = priceIn(correction)
+  const isPriceAlone = !/[\p{L}\d]/u.test(correction.replace(PRICE, ' ').replaceAll(AROUND_PRICE, ' '))
+  if (price === undefined || !isPriceAlone) return false
+  const proposed = await answering.use('create_price_alert', { quote: question.trim(), instrumentId, price })
+  const instrument = markets.catalogue.find(instrumentId)
+  if (proposed && instrument && action?.state === 'pending') {
+    answering.write(fillText(TEXTS.earlierWaits[language], { price: priceText(instrument, earlier) }))
+  }
+  return proposed !== undefined
 }
 
 export function lastChangeCommandOf(text: string): Command | undefined {

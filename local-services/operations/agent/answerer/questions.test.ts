@@ -403,6 +403,11 @@ test.each<[string[], RegExp]>([
   [['成交量怎么样', '不对，我问的是昨天'], /^岚川酒业 2026-03-05 成交/],
   [['今天收盘价', '不是，是AAPL的'], /^2026-03-05，峤墨软件/],
   [['Add RSI', 'No, I meant MACD'], /so this change can't be made: "No, I meant MACD"[^>]*$/],
+  [
+    ['Alert me at 2100', 'No, I meant 2200'],
+    /^The alert at 2100\.00 still waits[^>]*> [^>]*price_above[^>]*price:2200,[^>]*$/,
+  ],
+  [['AAPL到300提醒我', '不对，是200'], /^先前 300\.00 的预警[^>]*> [^>]*aapl[^>]*price_below[^>]*price:200,[^>]*$/],
   [['Add RSI', '不对，打开MACD'], />.*indicatorId:MACD/],
   [['What is the RSI?', 'No, I meant the weekly one'], /^RSI of Lanchuan Spirits, Weekly/],
   [['add RSI', 'make it red'], /indicatorId:RSI,style:colors:#f23645/],
