@@ -3,6 +3,7 @@
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import type { CanvasDocument } from '#features/review/canvas/editor/saving/CanvasDocument.ts'
 import { openDocument } from '#features/review/canvas/editor/saving/useCanvasAutosave.ts'
 import { createCanvas } from '#features/review/canvas/home/createCanvas.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
@@ -51,6 +52,7 @@ const groupOf = (serial: number) => workspace().watchlistGroups.find(({ name }) 
 const skillOf = (serial: number) => skills().skills.find(({ name }) => name === nameOf(serial))
 const findCanvas = async (serial: number) =>
   (await reviewCanvasApi.list()).items.find(({ name }) => name === nameOf(serial))
+const editedCanvases = new Set<CanvasDocument>()
 const templateOf = (serial: number) => templates().templates.find(({ name }) => name === nameOf(serial))
 
 const KINDS = {
@@ -191,6 +193,7 @@ const KINDS = {
         return createCanvas(draft.name, { source: 'draft', presetId: null, draft })
       }
       const canvas = openDocument(known.id)
+      editedCanvases.add(canvas)
       await canvas.refresh()
       canvas.edit((draft) => ({ ...draft, blocks: draft.blocks.map((block) => ({ ...block, prompt })) }))
       if (!(await canvas.save())) throw new Error(`Not saved: ${canvas.lastFailure()}`)
@@ -247,6 +250,12 @@ function unsentAlerts(): string[] {
   return [`alerts, ${JSON.stringify({ summary, waiting })}`]
 }
 
+/** The editor keeps trying to save them, also after it has said that it couldn't. In a conflict it waits for the user. */
+function unsentCanvases(): string[] {
+  const unsaved = [...editedCanvases].filter(({ isUnsaved, store }) => isUnsaved && !store.getState().conflict)
+  return unsaved.map(({ store }) => `canvas ${store.getState().draft?.name}`)
+}
+
 const work = {
   isReady() {
     const hasOthers =
@@ -287,6 +296,7 @@ const work = {
     ...drawings().pendingDrawingSyncKeys,
     ...review().outbox.map(({ id }) => id),
     ...unsentAlerts(),
+    ...unsentCanvases(),
   ],
 }
 

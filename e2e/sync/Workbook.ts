@@ -84,7 +84,8 @@ export class Workbook {
       const missing = edits.slice(shown + 1).find(({ isSaved }) => isSaved)
       if (!missing) continue
       const fault = edits.at(-1)!.content === undefined ? 'back' : 'lost'
-      const story = `is ${view[thing]} after ${edits.map(({ content }) => content ?? 'none').join(', ')}`
+      const told = edits.map(({ content = 'none', isSaved }) => (isSaved ? content : `${content} (refused)`))
+      const story = `is ${view[thing]} after ${told.join(', ')}`
       findings.push({ fault, thing, atMs: missing.atMs, story })
     }
     return findings

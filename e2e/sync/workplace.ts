@@ -11,8 +11,8 @@ import type { Finding, View, Workbook } from './Workbook.ts'
 
 declare const work: WorkProbe
 
-/** Longer than any first retry of a failed save. */
-const AGREEMENT_MS = 45_000
+/** Longer than the longest pause after which the editor of canvases tries a failed save again. */
+const AGREEMENT_MS = 65_000
 const LOOK_INTERVAL_MS = 700
 
 export async function openBrowser(stage: OwnStage, account: TestAccount): Promise<Page> {
@@ -64,8 +64,9 @@ export async function untilAtRest(pages: Page[], workbook: Workbook) {
   for (;;) {
     await Promise.all(pages.map(bringToFront))
     await wait(LOOK_INTERVAL_MS)
-    const views = await Promise.all(pages.map((page) => workbook.look(page)))
+    // Asked before the look: what a page sends between the two would be missed by both.
     const unsent = (await Promise.all(pages.map((page) => page.evaluate(() => work.unsent())))).flat()
+    const views = await Promise.all(pages.map((page) => workbook.look(page)))
     const findings = [
       ...new Map(views.flatMap((view) => workbook.compare(view)).map((one) => [one.thing, one])).values(),
     ]
