@@ -93,6 +93,12 @@ export async function changeCharts(answering: Answering, question: string): Prom
   if (!context || !chartDisplay || holdsAny(question, ASKS_NOTHING)) return false
   const quote = question.trim()
   const named = instrumentsIn(answering, question)
+  const unlisted = named.length === 0 && unlistedOwnerIn(answering, question)
+  if (unlisted) {
+    await answering.use('find_instruments', { names: [unlisted] })
+    answering.write(UNCLEAR[answering.reading.language])
+    return true
+  }
   const [removes, adds, sets] = [holdsAny(question, REMOVE), holdsAny(question, ADD), holdsAny(question, SET)]
   if (removes && holdsAny(question, ALL_INDICATORS)) {
     await answering.use('set_chart_indicator', { quote, op: 'clear' })
@@ -154,6 +160,23 @@ async function openInstrument(answering: Answering, question: string): Promise<b
     if (isOther) await answering.use('set_chart_view', { quote: question, op: 'set_timeframe', timeframe })
   } else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
   return true
+}
+
+/** "前复权的周线", "更大级别的周线": these stand before a timeframe and name nobody. */
+const DESCRIBES_CHART = /复权|復權|還原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|標準|默认|預設|正常/
+
+/**
+ * "Open Tesla's weekly chart", "打开茅台的周线": whose chart is asked for stands between the verb and the timeframe. One that is
+ * listed nowhere is asked back about, since the chart shows another instrument.
+ */
+function unlistedOwnerIn({ reading }: Answering, question: string): string | undefined {
+  const { word } = findTimeframe(question) ?? {}
+  const [, ...behindVerbs] = word ? question.slice(0, question.toLowerCase().indexOf(word)).split(GO) : []
+  const owner = behindVerbs.at(-1)?.replace(/(?:的|['’]s)?\s*$/, '') ?? ''
+  if (!/\p{L}{2}/u.test(owner) || DESCRIBES_CHART.test(owner)) return undefined
+  // It is a name if it would be one in a question.
+  const asked = /[a-z]/i.test(owner) ? `How is ${owner} doing?` : `${owner}怎么样`
+  return namesInQuestion(asked, reading.markets.catalogue).names[0]
 }
 
 /** The ids of the instruments that the question names. A verb is no name. */
