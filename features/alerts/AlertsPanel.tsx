@@ -9,7 +9,6 @@ import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
-import { toastLoginRequired } from '#app/kit/toast/commonToasts.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
@@ -52,10 +51,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const hasInstrument = useAppStore((state) => selectCurrentStock(state) !== null)
   const [tab, setTab] = useState<keyof typeof TABS>('current')
   const [request, setRequest] = useState<EditorRequest>()
-  const openEditor = useCallback(
-    (next: EditorRequest) => (isSignedIn() ? setRequest(next) : askForSignIn(t('alertsPanel.signInFirst'))),
-    [t],
-  )
+  const openEditor = useCallback((next: EditorRequest) => (isSignedIn() ? setRequest(next) : requestLogin()), [])
 
   useEffect(() => {
     const takePrefill = () => {
@@ -152,9 +148,4 @@ function SyncHealth() {
       {isUnreachable ? t('alertsPanel.unreachable') : result?.message}
     </StatusLine>
   )
-}
-
-function askForSignIn(reason: string): void {
-  toastLoginRequired(reason)
-  requestLogin()
 }

@@ -2,7 +2,6 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from './notify.ts'
 
 const FAILURE_MS = 5000
-const LOGIN_REQUIRED_MS = 5000
 
 interface ToastFlowOptions<Value> {
   /** The text that shows while the work runs, or false for none. */
@@ -35,10 +34,6 @@ export async function toastFlow<Value>(
       showFailure(error ?? t('platformUi.toast.flowFailed'), (failure instanceof Error && failure.message) || undefined)
     throw failure
   }
-}
-
-export function toastLoginRequired(text = t('platformUi.toast.loginRequired')): void {
-  notify.info(text, LOGIN_REQUIRED_MS)
 }
 
 export function toastCopied(label?: string): void {

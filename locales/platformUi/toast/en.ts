@@ -1,6 +1,5 @@
 export default {
   flowFailed: 'The action failed',
-  loginRequired: 'Sign in first',
   copied: 'Copied',
   copiedWithLabel: '{label} copied',
   copyFailed: 'Failed to copy',

@@ -1,6 +1,5 @@
 export default {
   flowFailed: '操作に失敗しました',
-  loginRequired: '先にログインしてください',
   copied: 'コピーしました',
   copiedWithLabel: '{label}をコピーしました',
   copyFailed: 'コピーできませんでした',

@@ -1,6 +1,5 @@
 export default {
   flowFailed: '작업에 실패했습니다',
-  loginRequired: '먼저 로그인하세요',
   copied: '복사했습니다',
   copiedWithLabel: '{label} 복사 완료',
   copyFailed: '복사하지 못했습니다',
