@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useEffect, useEffectEvent, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { Pager } from '#app/kit/button/Pager.tsx'
@@ -8,6 +8,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import type { StateAction } from '#app/kit/status/states/StateAction.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { FavoriteButton, InstallButton } from '#scripts/community/communityButtons.tsx'
@@ -33,10 +34,15 @@ interface PagedScriptListProps {
   children: (script: CommunityScript) => ReactNode
 }
 
-/** The rows that are there stay while the next ones load. */
+/** The rows that are there stay while the next ones load, and when that fails, which a toast then tells. */
 export function PagedScriptList(props: PagedScriptListProps) {
   const { scripts, page = 1, totalPages = 1, onPageChange } = props
   const { t } = useI18n()
+  const hasOutdatedRows = scripts.length > 0 && props.onRetry !== undefined
+  const tellFailure = useEffectEvent(() => queuedToast.error(t('accountUi.community.gallery.loadFailed')))
+  useEffect(() => {
+    if (hasOutdatedRows) tellFailure()
+  }, [hasOutdatedRows])
   if (scripts.length === 0) return <NoScripts {...props} />
   return (
     <>

@@ -1,7 +1,5 @@
-import { useCallback, useEffect, useState } from 'react'
-import { t } from '#app/i18n/i18n.ts'
+import { useCallback, useState } from 'react'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
-import { queuedToast } from '#app/kit/toast/notify.ts'
 import type { LoadOutcome } from '#scripts/community/CommunityStore.ts'
 
 /**
@@ -13,9 +11,6 @@ export function useListLoad(load: (page: number) => Promise<LoadOutcome>, isShow
   const page = asked.load === load ? asked.page : 1
   const { value, isLoading, reload } = useAnswer(useCallback(async () => isShown && load(page), [load, page, isShown]))
   const hasFailed = !isLoading && (value === 'failed' || value === 'not-found')
-  useEffect(() => {
-    if (hasFailed) queuedToast.error(t('accountUi.community.gallery.loadFailed'))
-  }, [hasFailed])
   return {
     reload,
     list: {
