@@ -24,3 +24,15 @@ test('a polled quote that cannot be read is called offline, which says nothing a
   await expect.poll(() => result.current).toMatchObject({ quoteDegraded: false, change: 10, changePercent: 10 })
   expect(result.current.freshnessTag?.text).not.toMatch(/offline/i)
 })
+
+test('without bars, a share whose quote cannot be read is not called loading for ever', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  adoptCredentials('ann', 'ann')
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response('{}', { status: 400 })))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  workspace().setCurrentSymbol({ ...SHARE, code: '600036' })
+  const { result } = await renderHook(() => useMarketDataStatus())
+  await expect.poll(() => result.current.freshnessTag?.text).toBe('Offline')
+  ingestSnapshotQuote({ ...SHARE, code: '600036' }, { price: 110, preClose: 100 })
+  await expect.poll(() => result.current.freshnessTag?.text).toBe('Delayed')
+})

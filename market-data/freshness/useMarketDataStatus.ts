@@ -72,10 +72,13 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   function tag(): FreshnessTag | null {
     if (!enabled) return freshnessTag('loading', 'panelExtras.marketData.loading')
     if (!symbol) return freshnessTag('loading', 'panelExtras.marketData.notSelected')
-    if (quoteDegraded && item)
-      return freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
-    if (quoteDegraded)
-      return freshnessTag('loading', 'panelExtras.marketData.offline', 'panelExtras.marketData.offlineDetail')
+    // Without bars either, the service is not answering, and "loading" would never end.
+    const isUnanswered = error !== undefined && seriesTag?.level === 'loading'
+    if (quoteDegraded || isUnanswered) {
+      return (quoteDegraded ? item : quote)
+        ? freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
+        : freshnessTag('loading', 'panelExtras.marketData.offline', 'panelExtras.marketData.offlineDetail')
+    }
     const isPolled =
       isPollingFallbackSymbol(symbol) && (seriesTag?.level === 'realtime' || seriesTag?.level === 'delayed')
     return isPolled
