@@ -13,7 +13,13 @@ import type {
   DragonSeatRow,
   DragonSubjectType,
 } from '#packages/core/wire/dragonTiger.ts'
-import { requestMarketData } from '#services/data/requestMarketData.ts'
+import { requestMarketData, type MarketRequestOptions } from '#services/data/requestMarketData.ts'
+
+/**
+ * The first history makes the service work out the lists of a whole year, which takes it seconds, and on a busy machine
+ * longer than other requests may take.
+ */
+const HISTORY_TIMEOUT_MS = 60_000
 
 const ENTITY_TYPES = ['branch', 'hot_money', 'institution', 'connect'] as const
 
@@ -57,7 +63,7 @@ export async function fetchDragonBoard(
   params: DragonBoardParams,
   signal?: AbortSignal,
 ): Promise<DragonReply<DragonItem>> {
-  const reply = await read(DATA_ROUTES.dragonBoard, { kind, ...params }, signal)
+  const reply = await read(DATA_ROUTES.dragonBoard, { kind, ...params }, { signal })
   return toReply(reply, kind === 'daily' ? toEntry : toItem)
 }
 
@@ -77,7 +83,7 @@ export async function fetchDragonSubjectHistory(
   id: string,
   params: { range?: number } = {},
 ): Promise<DragonHistory<DragonItem>> {
-  const reply = await read(DATA_ROUTES.dragonHistory, { type, id, ...params })
+  const reply = await read(DATA_ROUTES.dragonHistory, { type, id, ...params }, { timeoutMs: HISTORY_TIMEOUT_MS })
   const { data, meta } = toReply(reply, type === 'stock' ? toEntry : toItem)
   const { range, coverage } = fieldsOf(reply['data'])
   const { rangeDays, from, to } = fieldsOf(range)
@@ -110,10 +116,10 @@ export function dragonReasonText({ metrics, reason }: Pick<DragonBoardEntry, 'me
   return reason?.displayName || trimmedText(metrics['reason'])
 }
 
-async function read(path: string, params: object, signal?: AbortSignal): Promise<Fields> {
+async function read(path: string, params: object, options: MarketRequestOptions = {}): Promise<Fields> {
   const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== '')
   const query = new URLSearchParams(given.map(([name, value]) => [name, String(value)]))
-  return fieldsOf(await requestMarketData(`${path}?${query}`, {}, { signal, errorLabel: path }))
+  return fieldsOf(await requestMarketData(`${path}?${query}`, {}, { ...options, errorLabel: path }))
 }
 
 function toReply<Item>(reply: Fields, toRecord: (fields: Fields) => Item): DragonReply<Item> {

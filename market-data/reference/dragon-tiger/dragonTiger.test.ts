@@ -58,6 +58,16 @@ test('chart and panel share the history of a stock, and hear when it has been re
   expect(onRefresh).toHaveBeenCalledOnce()
 })
 
+test('the first history of a service that is busy may take longer than other answers', async () => {
+  const service = connectDataService(beijing('03-03 20:00:00'))
+  service.intercept(async (_, serve) => {
+    await new Promise((resolve) => setTimeout(resolve, 30_000))
+    return serve()
+  })
+  const history = await within(60_000, loadDragonListingHistory(dragonStockSubjectId(listedStock('600519.SH'))!))
+  expect(history.missingDates).toEqual([])
+})
+
 test.each(['510300.SH', '00700.HK', 'BTC/USDT'])('%s has no place on the list', (symbol) => {
   connectDataService()
   expect(dragonStockSubjectId(listedStock(symbol))).toBeUndefined()
