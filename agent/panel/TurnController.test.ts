@@ -134,6 +134,19 @@ test('what is typed while the chart is still loading belongs to the next questio
   expect(look(controller)).toEqual({ ...ANSWERED, question: 'And next?' })
 })
 
+test('a question that is asked while the panel still connects is sent once it has', async () => {
+  const connecting = createGate()
+  const policy = { enabled: true, allowedModes: ['auto'], features: {} }
+  page.answer('chart-agent/capabilities', () => connecting.wait().then(() => success(policy)))
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  expect(look(controller)).toMatchObject({ question: '', state: 'pending' })
+  connecting.release()
+  await settle()
+  expect(look(controller)).toEqual(ANSWERED)
+})
+
 test('a question that waits for the chart keeps the conditions that it was sent with', async () => {
   const features = { stockScreen: true }
   page.answer('chart-agent/capabilities', () => success({ enabled: true, allowedModes: ['auto'], features }))

@@ -36,6 +36,7 @@ import {
   hasFeature,
   refreshPolicy,
   useAgentPolicy,
+  whenPolicyIsRead,
 } from '#agent/service/agentPolicy.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
@@ -194,18 +195,21 @@ export class TurnController extends Owner {
 
   /** Sends what the composer holds, or what the request says. The first question may wait for the code that it needs. */
   submitTurn(request: TurnSendRequest = {}): void {
-    const preparing = this.prepare()
     const isComposed = Object.keys(request).length === 0
+    const preparing = this.prepare(isComposed ? whenPolicyIsRead() : undefined)
     const isRefused = this.isSending || !this.account || this.images.isBlocking
     if (!preparing || (isComposed && isRefused)) this.submitNow(request)
     else if (isComposed) void this.submitEarly(preparing)
     else void preparing.then(() => this.isDisposed || this.submitNow(request))
   }
 
-  /** A question is about the charts as they are when the last answer's action has ended, and their code has loaded. */
-  private prepare(): Promise<void> | undefined {
+  /**
+   * A question is about the charts as they are when the last answer's action has ended, and their code has loaded. One
+   * that was typed while the panel still connects waits for that, too.
+   */
+  private prepare(connecting: Promise<void> | undefined): Promise<void> | undefined {
     const [acting, charts] = [this.actions.whenIdle(), this.charts.prepare()]
-    return acting ? acting.then(() => this.charts.prepare()) : charts
+    return acting || connecting ? Promise.all([acting, connecting]).then(() => this.charts.prepare()) : charts
   }
 
   private async submitEarly(preparing: Promise<void>): Promise<void> {

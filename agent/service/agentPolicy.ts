@@ -75,6 +75,18 @@ export async function refreshPolicy(signal?: AbortSignal): Promise<AgentCapabili
   }
 }
 
+/** Resolves once the first reading has ended, however it ends. Undefined while none is under way. */
+export function whenPolicyIsRead(): Promise<void> | undefined {
+  if (useAgentPolicy.getState().policyState !== 'loading') return undefined
+  return new Promise((resolve) => {
+    const release = useAgentPolicy.subscribe(({ policyState }) => {
+      if (policyState === 'loading') return
+      release()
+      resolve()
+    })
+  })
+}
+
 /** The next time that the user comes back to the page, the policy is read again at once. */
 export function readSoon(): void {
   lastReadAt = -Infinity
