@@ -34,6 +34,14 @@ test('title values and the value box follow the pointer with overlay frames alon
   expect(inPanel(opened, 'overlay')).toEqual(['EMV', '290.00', ((start + end) / 2).toFixed(1)])
 })
 
+test('a chart that has lost its bars names no panel', () => {
+  const opened = openTestChart({ showVolume: true })
+  showPanels(opened, ramp())
+  opened.chart.setCandles([])
+  opened.settle()
+  expect(textsDrawn(opened, 'overlay')).toEqual([])
+})
+
 test('the value box tells tiny values, on the canvas', () => {
   const opened = openTestChart()
   showPanels(opened, panelEntry('EMV', { emv: (i) => (i % 2 ? 2e-9 : 4e-9) }))
