@@ -19,6 +19,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { selectChartSymbol, setChartOnlySymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { barAt, openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { ChartContainer } from './ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from './HostedChart.ts'
@@ -84,6 +85,24 @@ function holdEarlierPage() {
     return page
   }
 }
+
+test.each([
+  {
+    name: 'the first instrument of a new user',
+    open: () => void selectChartSymbol(STOCK, { trusted: 'startup' }),
+    hides: false,
+  },
+  { name: 'that of a chart window', open: () => setChartOnlySymbol(STOCK), hides: false },
+  {
+    name: 'one opened in passing',
+    open: () => void selectChartSymbol(STOCK, { trusted: 'catalog', transient: true }),
+    hides: true,
+  },
+])('the countdown of $name is hidden: $hides', async ({ open, hides }) => {
+  open()
+  await mount()
+  expect(chart.controller.getContext().hideBarCountdown).toBe(hides)
+})
 
 test('the skeleton and the failure show only while there is nothing to draw', async () => {
   const screen = await mount([])

@@ -141,6 +141,6 @@ function runCountdown(chart: HostedChart): Release {
 
 function hidesCountdown({ chartId, chartIndex, session }: HostedChart): boolean {
   const { currentSymbolTransient, chartTransientOverrides } = workspace()
-  const isTransient = chartIndex === 0 ? currentSymbolTransient : chartIndex in chartTransientOverrides
+  const isTransient = chartIndex === 0 ? currentSymbolTransient === true : chartIndex in chartTransientOverrides
   return isTransient || isExternalFeedChart(chartId) || session.marketState === 'suspended'
 }

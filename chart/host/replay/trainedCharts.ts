@@ -4,13 +4,14 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import type { Transience } from '#state/workspace/symbols/gridSlice.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 
 /** What a chart showed before a drill took it over. */
 interface TrainedChart {
   symbol: StockInfo
   timeframe: string
-  isTransient: boolean
+  isTransient: Transience
   /** The canonical key of what the drill shows. */
   trainedKey: string
 }

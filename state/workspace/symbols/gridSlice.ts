@@ -16,15 +16,20 @@ import {
   type ChartLayout,
 } from './chartSlots.ts'
 
+/**
+ * A transient symbol is shown but not stored, so the next start returns to the one before it. "startup" is the symbol that
+ * an empty workspace opens with: it isn't stored either, but the chart treats it as the user's own.
+ */
+export type Transience = boolean | 'startup'
+
 interface SymbolOptions {
-  /** A transient symbol is shown but not stored, so the next start returns to the one before it. */
-  transient?: boolean
+  transient?: Transience
 }
 
 export interface GridSlice {
   /** The main chart's symbol. */
   currentSymbol: StockInfo | null
-  currentSymbolTransient: boolean
+  currentSymbolTransient: Transience
   /** The main chart's timeframe, which the other charts follow unless they have their own. */
   timeframe: string
   chartLayout: ChartLayout
@@ -77,7 +82,7 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
     chartTimeframeOverrides: {},
 
     setCurrentSymbol(symbol, options = {}) {
-      const transient = options.transient === true || isExternalFeedSymbol(symbol)
+      const transient = isExternalFeedSymbol(symbol) || (options.transient ?? false)
       const { currentSymbol, currentSymbolTransient } = get()
       const isSame = isSameStoredValue(symbol, currentSymbol)
       if (!transient && (!isSame || currentSymbolTransient)) persistAppStoreKey('currentSymbol', symbol)

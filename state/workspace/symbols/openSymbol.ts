@@ -19,6 +19,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { excludeFromPersistence } from '#state/workspace/persistAppStoreKey.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { ownSymbolOf } from './chartSlots.ts'
+import type { Transience } from './gridSlice.ts'
 
 /** An open that is quicker than this shows no sign of waiting, which would only flicker. */
 const OPEN_INDICATOR_DELAY_MS = 200
@@ -28,7 +29,7 @@ type OpenResult = 'opened' | 'unresolved' | 'superseded'
 interface OpenSymbolOptions {
   /** The active chart when absent. */
   chartIndex?: number
-  transient?: boolean
+  transient?: Transience
   /** When true, nothing is opened: the call only tells whether the instrument could be. */
   checkOnly?: boolean
   /** False suppresses the warning about an instrument that cannot be opened. */
@@ -76,7 +77,7 @@ export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbol
   if (options.checkOnly) return 'opened'
   abortSymbolOpen()
   const { activeChartIndex } = useAppStore.getState()
-  const { chartIndex = activeChartIndex, transient = options.trusted === 'startup' } = options
+  const { chartIndex = activeChartIndex, transient = options.trusted === 'startup' && 'startup' } = options
   if (options.trusted !== 'startup' && options.trusted !== 'restore') recordPick(chartIndex, symbol)
   show(chartIndex, symbol, transient)
   return 'opened'
@@ -140,7 +141,7 @@ export function showSingleChart(): void {
 /** Shows a symbol in a chart tab. From then on, neither its symbol nor its timeframe is stored as the user's own. */
 export function setChartOnlySymbol(symbol: StockInfo): void {
   excludeFromPersistence('currentSymbol', 'timeframe')
-  void selectChartSymbol(symbol, { chartIndex: 0, trusted: 'restore', transient: true })
+  void selectChartSymbol(symbol, { chartIndex: 0, trusted: 'restore' })
 }
 
 /**
@@ -169,7 +170,7 @@ function recordPick(chartIndex: number, symbol: StockInfo): void {
   if (isAnother && symbol !== addressSymbol) recordFirstRunAction('pick-stock')
 }
 
-function show(chartIndex: number, symbol: StockInfo, transient: boolean | undefined): void {
+function show(chartIndex: number, symbol: StockInfo, transient: Transience | undefined): void {
   useAppStore.getState().setChartSymbolAt(chartIndex, symbol, { transient })
   eventBus.emit('workspace:symbol-opened', { chartIndex })
 }
