@@ -3,7 +3,7 @@ import { isJsonObject, fieldsOf, listOf } from '#packages/core/records/readField
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
-import { requestMarketData } from '#services/data/requestMarketData.ts'
+import { requestMarketData, WORKED_OUT_TIMEOUT_MS } from '#services/data/requestMarketData.ts'
 
 /** A filter without a value is not sent. */
 type ReferenceFilters = Record<string, string | number | null | undefined>
@@ -27,7 +27,8 @@ export async function queryReferenceDataset(
   const query = new URLSearchParams()
   for (const [name, value] of Object.entries(filters)) if (value || value === 0) query.set(name, String(value))
   const path = `${DATA_ROUTES.reference}/${encodeURIComponent(dataset)}?${query.toString()}`
-  const reply = fieldsOf(await requestMarketData(path, { method: 'GET' }, { signal, errorLabel: dataset }))
+  const options = { signal, errorLabel: dataset, timeoutMs: WORKED_OUT_TIMEOUT_MS }
+  const reply = fieldsOf(await requestMarketData(path, { method: 'GET' }, options))
   const rows = listOf(reply['rows']).filter(isJsonObject)
   metaByRows.set(rows, {
     quality: trimmedText(reply['quality']),

@@ -16,6 +16,11 @@ import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
 
 const DATA_OWNED_PREFIX = '/v5/'
 const DEFAULT_TIMEOUT_MS = 15_000
+/**
+ * For figures that the service works out over many days. The first answer takes it seconds, and on a busy machine longer
+ * than other requests may take.
+ */
+export const WORKED_OUT_TIMEOUT_MS = 60_000
 const MIN_RATE_LIMIT_WAIT_MS = 250
 
 /** Credentials come from the session alone, never from a caller. */

@@ -13,13 +13,11 @@ import type {
   DragonSeatRow,
   DragonSubjectType,
 } from '#packages/core/wire/dragonTiger.ts'
-import { requestMarketData, type MarketRequestOptions } from '#services/data/requestMarketData.ts'
-
-/**
- * The first history makes the service work out the lists of a whole year, which takes it seconds, and on a busy machine
- * longer than other requests may take.
- */
-const HISTORY_TIMEOUT_MS = 60_000
+import {
+  requestMarketData,
+  WORKED_OUT_TIMEOUT_MS,
+  type MarketRequestOptions,
+} from '#services/data/requestMarketData.ts'
 
 const ENTITY_TYPES = ['branch', 'hot_money', 'institution', 'connect'] as const
 
@@ -83,7 +81,7 @@ export async function fetchDragonSubjectHistory(
   id: string,
   params: { range?: number } = {},
 ): Promise<DragonHistory<DragonItem>> {
-  const reply = await read(DATA_ROUTES.dragonHistory, { type, id, ...params }, { timeoutMs: HISTORY_TIMEOUT_MS })
+  const reply = await read(DATA_ROUTES.dragonHistory, { type, id, ...params }, { timeoutMs: WORKED_OUT_TIMEOUT_MS })
   const { data, meta } = toReply(reply, type === 'stock' ? toEntry : toItem)
   const { range, coverage } = fieldsOf(reply['data'])
   const { rangeDays, from, to } = fieldsOf(range)
