@@ -2,6 +2,7 @@ import { useRef, type ReactNode, type RefObject } from 'react'
 import { useMenuRovingFocus } from '#app/kit/interaction/useMenuRovingFocus.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { WaitingMenu } from '#app/kit/menu/WaitingMenu.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import type { MenuButtonRow } from '#workbench/places/rows.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
@@ -28,7 +29,7 @@ interface MenuSurfaceProps {
 export function MenuSurface({ screen, name, label, role = 'menu', children, ...menu }: MenuSurfaceProps) {
   const content = <PaneErrorBoundary pane={name}>{children}</PaneErrorBoundary>
   return (
-    <LateBoundary screen={screen} mayLoad={menu.isOpen}>
+    <LateBoundary screen={screen} mayLoad={menu.isOpen} fallback={<WaitingMenu {...menu} />}>
       {useIsNarrow() ? (
         <BottomSheet open={menu.isOpen} onClose={menu.onClose} title={label} className="menu-sheet" noPadding>
           {role === 'menu' ? <SheetMenu label={label}>{content}</SheetMenu> : content}

@@ -4,9 +4,13 @@ import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import '#app/kit/theme/theme.testing.ts'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { DropdownPortal, type DropdownPortalProps } from './DropdownPortal.tsx'
 import { MenuItem } from './MenuItem.tsx'
+import { useDropdown } from './useDropdown.ts'
+import { WaitingMenu } from './WaitingMenu.tsx'
 
 const button = (name: string) => page.getByRole('button', { name })
 const item = (name: string) => page.getByRole('menuitemradio', { name })
@@ -207,4 +211,30 @@ test('Tab goes from part to part of a date in a popover', async () => {
   await expect.element(page.getByLabelText('day')).toHaveFocus()
   await userEvent.tab()
   await expect.element(page.getByLabelText('day')).toHaveFocus()
+})
+
+test.each([
+  { name: 'Escape', dismiss: () => userEvent.keyboard('{Escape}') },
+  { name: 'a press elsewhere', dismiss: () => button('elsewhere').click() },
+])('$name dismisses a menu whose code is still loading', async ({ dismiss }) => {
+  const Items = lazyWithRetry(() => new Promise<{ Items: () => string }>(() => {}), 'Items', 'Items')
+  function LateMenu() {
+    const { button: anchor, dropdown } = useDropdown()
+    return (
+      <>
+        <button {...anchor}>anchor</button>
+        <button>elsewhere</button>
+        <LateBoundary screen={Items} mayLoad={dropdown.isOpen} fallback={<WaitingMenu {...dropdown} />}>
+          <DropdownPortal {...dropdown}>
+            <Items />
+          </DropdownPortal>
+        </LateBoundary>
+      </>
+    )
+  }
+  await render(<LateMenu />)
+  await button('anchor').click()
+  await expect.element(button('anchor')).toHaveAttribute('aria-expanded', 'true')
+  await dismiss()
+  await expect.element(button('anchor')).toHaveAttribute('aria-expanded', 'false')
 })

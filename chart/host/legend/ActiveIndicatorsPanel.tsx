@@ -9,6 +9,7 @@ import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import type { LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
+import { WaitingMenu } from '#app/kit/menu/WaitingMenu.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { hasPagePart } from '#app/platform/pageParts.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
@@ -111,7 +112,7 @@ function MenuButton({ Menu }: { Menu: LateComponent<{ onClose: () => void }> }) 
           aria-haspopup="dialog"
         />
       </Tooltip>
-      <LateBoundary screen={Menu} mayLoad={dropdown.isOpen}>
+      <LateBoundary screen={Menu} mayLoad={dropdown.isOpen} fallback={<WaitingMenu {...dropdown} />}>
         <DropdownPortal {...dropdown} role="dialog" className="ks-menu" ariaLabel={label} autoFocus>
           <Menu onClose={dropdown.onClose} />
         </DropdownPortal>
