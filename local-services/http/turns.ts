@@ -5,8 +5,11 @@ import type { Server } from 'node:net'
 import { setImmediate } from 'node:timers'
 import type { Context } from 'hono'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { callerOf, partyOf } from './callerOf.ts'
 import { FairQueue } from './FairQueue.ts'
+
+const log = createLogger('Services')
 
 const TURN_MS = 5
 /** The next turn waits no longer than this for new connections. */
@@ -68,8 +71,15 @@ export class Turns {
   }
 }
 
+/** A run that fails, as on a full disk, is reported, and the next one comes in its time. Uncaught, it would end the process. */
 export function every(intervalMs: number, run: () => void): Release {
-  const timer = setInterval(run, intervalMs)
+  const timer = setInterval(() => {
+    try {
+      run()
+    } catch (error) {
+      log.error('A repeated step failed', error)
+    }
+  }, intervalMs)
   return () => clearInterval(timer)
 }
 
