@@ -14,7 +14,11 @@ import { InstrumentOpenButton, ResearchCard, ServiceNotOpened } from '#features/
 import { useResearchResource } from '#features/market/research/useResearchResource.ts'
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
 import { usePanelChoice } from '#features/market/usePanelChoice.ts'
-import { fetchMarketOverview, type MarketOverview } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
+import {
+  fetchMarketOverview,
+  overviewForReader,
+  type MarketOverview,
+} from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { formatCount, formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
@@ -28,7 +32,7 @@ const changeText = (percent: number | undefined) => withRealMinus(formatPercentL
 
 /** How the whole market of the instrument stands. */
 export function MarketIntelligencePanel() {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const { enabled, market, lang, isCovered } = useResearchSubject()
   const resource = useResearchResource(
     `market-overview:${market}:${lang}`,
@@ -48,14 +52,17 @@ export function MarketIntelligencePanel() {
       errorNode={<ResearchLoadError kind="market" error={resource.error} retry={resource.retry} />}
       emptyNode={<FundamentalEmpty title={t('marketIntel.infoway.noMarketIntel')} />}
     >
-      {(overview) => (
-        <>
-          <Temperature overview={overview} />
-          <Breadth overview={overview} />
-          <Heat overview={overview} />
-          <ResearchSourceFootnote />
-        </>
-      )}
+      {(served) => {
+        const overview = overviewForReader(served, locale)
+        return (
+          <>
+            <Temperature overview={overview} />
+            <Breadth overview={overview} />
+            <Heat overview={overview} />
+            <ResearchSourceFootnote />
+          </>
+        )
+      }}
     </InfowayResourceView>
   )
 }

@@ -1,7 +1,12 @@
+import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useReviewData } from '#features/review/data/useReviewData.ts'
 import { useReviewDay } from '#features/review/window/reviewDay.ts'
-import { fetchMarketOverview, marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
+import {
+  fetchMarketOverview,
+  marketOverviewLang,
+  overviewForReader,
+} from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -25,5 +30,6 @@ export function useMarketOverview({ enabled = true } = {}) {
     }),
     { ttlMs: REFRESH_MS },
   )
-  return { ...data, isSupported: overviewMarket !== undefined }
+  const value = useMemo(() => data.value && overviewForReader(data.value, locale), [data.value, locale])
+  return { ...data, value, isSupported: overviewMarket !== undefined }
 }

@@ -1,4 +1,5 @@
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
@@ -17,7 +18,8 @@ const textOf = (value: unknown) => trimmedText(value) || undefined
 /** The state of a whole stock market. Figures that the service does not give are undefined. */
 export interface MarketOverview {
   market: string
-  lang: OverviewLanguage
+  /** What the texts are written in. */
+  lang: OverviewLanguage | 'zh-TW'
   asOfMs: number | undefined
   breadth: ReturnType<typeof readBreadth>
   summary: string | undefined
@@ -58,6 +60,12 @@ export async function fetchMarketOverview(
     temperature: readTemperature(reply['temperature']),
     meta: dataKlineMetaOf(reply),
   }
+}
+
+/** The service knows no traditional characters, which only `traditionalName` adds. */
+export function overviewForReader(overview: MarketOverview, locale: string): MarketOverview {
+  if (locale !== 'zh-TW') return overview
+  return { ...(JSON.parse(traditionalName(JSON.stringify(overview))) as MarketOverview), lang: locale }
 }
 
 function invalid(reason: string): HttpError {

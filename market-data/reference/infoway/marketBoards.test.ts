@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
 import { connectDataService, within } from '#market-data/dataService.testing.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { fetchMarketOverview, overviewForReader } from './DataMarketOverviewClient.ts'
 import { fetchMarketRank, fetchPlateMembers, fetchRankCategories, rankRowToInstrument } from './marketBoards.ts'
+
+/** The encoding of Taiwan, which has no simplified characters. */
+const BIG5 = new TextDecoder('big5').decode(
+  Uint8Array.from({ length: 2 * 89 * 157 }, (_, at) => {
+    const [row, column] = [Math.floor(at / 2 / 157), Math.floor(at / 2) % 157]
+    return at % 2 === 0 ? 0xa1 + row : column + (column < 63 ? 0x40 : 0x62)
+  }),
+)
 
 test('a ranking of boards leads to the members of each', async () => {
   connectDataService()
@@ -29,3 +38,13 @@ test('a reply to another question is refused, and a page that can not be is not 
   service.intercept(() => Response.json({ plate: 'BK1002.US', page: 1, limit: 50, members: [] }))
   await expect(ask(1)).rejects.toMatchObject({ code: 'INVALID_MARKET_BOARDS_RESPONSE' })
 })
+
+test.each(['CN', 'HK', 'US'])(
+  'whoever reads traditional characters finds no other in the overview of %s',
+  async (market) => {
+    connectDataService()
+    const overview = overviewForReader(await within(5000, fetchMarketOverview(market, 'zh-CN')), 'zh-TW')
+    const characters = new Set(JSON.stringify(overview).match(/\p{Script=Han}/gu))
+    expect([...characters].filter((character) => !BIG5.includes(character))).toEqual([])
+  },
+)
