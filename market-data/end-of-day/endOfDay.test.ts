@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { beijing, connectDataService, listedStock, marketBars, pass, within } from '#market-data/dataService.testing.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { toReviewInstrument } from '#state/review/model/model.ts'
 import { cachedReviewFetch, readReviewCache } from './reviewCache.ts'
 import { reviewMarketDataService as review } from './reviewMarketDataService.ts'
 import { enqueueReviewRequest } from './reviewRequestQueue.ts'
@@ -79,11 +80,19 @@ test.each([
     day: '2026-03-03',
     barsBack: 11,
   },
+  {
+    name: 'a Hong Kong share on the day that its dividend lowers the price',
+    code: '00700.HK',
+    now: '06-10 20:00:00',
+    day: '2026-06-10',
+    barsBack: 1,
+  },
 ])('the final price of $name', async ({ code, now, day, barsBack }) => {
   connectDataService(beijing(now))
   const share = listedStock(code)
   const [before, last] = marketBars(share, '1d', barsBack + 1)
-  const quotes = await within(0, review.fetchSettledQuotes([share], { settledTradeDate: day }))
+  const held = toReviewInstrument(code, code, share.market)
+  const quotes = await within(0, review.fetchSettledQuotes([held], { settledTradeDate: day }))
   const [quote] = quotes.values()
   expect(quote!.price).toBe(last!.close)
   expect(quote!.changePercent).toBeCloseTo((last!.close / before!.close - 1) * 100, 6)

@@ -204,18 +204,24 @@ async function readCandles({ instrument }: Wanted, { tradeDate, ttlMs }: Asked, 
   // Daily bars begin on their own day in China's time, wherever their market is.
   const endMs = instantOnDay(dayOfDateKey(finalDate) + 1, 0, BEIJING_TIME_ZONE)
   const range = { countBack: CANDLES, ...(endMs < Date.now() && { to: endMs }) }
+  // The record of a holding doesn't tell whether there are adjusted prices.
+  const stock = { ...instrument, adjustmentSupported: true } as StockInfo
+  const read = async (adjust: 'none' | 'qfq') => {
+    const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { ...range, adjust })
+    return cutCandlesAtTradeDate(candles, finalDate)
+  }
   try {
-    const { candles } = await enqueueReviewRequest(() =>
-      fetchCandlesFirstPage(instrument as StockInfo, '1d', undefined, { ...range, adjust: 'none' }),
-    )
+    const [settled, adjusted] = await enqueueReviewRequest(() => Promise.all([read('none'), read('qfq')]))
     // A market that is behind the trade date will have its own close of that day within hours.
     entry.expiresAt = Date.now() + (finalDate < dashedTradeDate(tradeDate) ? TRADING_TTL_MS : ttlMs)
-    const settled = cutCandlesAtTradeDate(candles, finalDate)
     const last = settled.at(-1)
     if (!last) return undefined
+    // On an ex-dividend day, quotes measure the change from the close before less the payout. The adjusted bars have
+    // that close, until a later payout lowers them all.
+    const before = (adjusted.at(-1)?.close === last.close ? adjusted : settled).at(-2)
     return {
       price: last.close,
-      ...changeFrom(settled.at(-2)?.close, last.close),
+      ...changeFrom(before?.close, last.close),
       tradeDateKey: tradeDateKeyOfTime(last.time),
     }
   } catch {
