@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
+import { beijing, connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
 import { heldInstrumentsOf } from './heldInstruments.ts'
 import { liveHoldingQuote, pricedRowOf, sumPaneTotals } from './holdingValues.ts'
+import { readRawCloses } from './useRawCloses.ts'
 
 const NOON = Date.parse('2026-03-10T12:00:00+08:00')
 const SHARE: StockInfo = { code: '600519', name: 'A', market: 'SH', type: 'stock' }
@@ -44,6 +46,16 @@ test('a dividend of today counts once: the previous close is the one before it w
     today: pricedRowOf(held!, quote, NOON, closes).todayPnl,
     whileUnknown: pricedRowOf(held!, quote, NOON, undefined).todayPnl,
   }).toEqual({ today: 500, whileUnknown: null })
+})
+
+// Friday noon in China, when New York has not opened yet.
+test.each([
+  { code: '00700.HK', last: '2026-06-12' },
+  { code: 'AAPL', last: '2026-06-11' },
+])('the newest close of $code has the date of its trading day', async ({ code, last }) => {
+  connectDataService(beijing('06-12 12:00:00'))
+  const closes = await within(0, readRawCloses(listedStock(code)))
+  expect(closes.at(-1)!.date).toBe(last)
 })
 
 test('totals sum what is known, and tell how many prices they lack', () => {

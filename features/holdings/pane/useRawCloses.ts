@@ -1,5 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
+import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
 import { marketDateOf } from '#packages/core/review/ledger/Holding.ts'
@@ -24,18 +26,19 @@ export function useRawCloses(held: readonly HeldInstrument[]): ReadonlyMap<strin
   useEffect(() => {
     const reads = new AbortController()
     for (const { holding, stock } of paid) {
-      fetchCandlesFirstPage(stock, '1d', reads.signal, { countBack: CANDLES, adjust: 'none' }).then(
-        ({ candles }) => {
-          if (reads.signal.aborted) return
-          const raw = candles.map(({ time, close }) => ({ date: marketDateOf(time, stock.market), close }))
-          setCloses((known) => new Map(known).set(holding.id, raw))
-        },
+      readRawCloses(stock, reads.signal).then(
+        (raw) => reads.signal.aborted || setCloses((known) => new Map(known).set(holding.id, raw)),
         (failure) => reads.signal.aborted || log.debug('The raw closes of a holding could not be read.', failure),
       )
     }
     return () => reads.abort()
   }, [paid])
   return closes
+}
+
+export async function readRawCloses(stock: StockInfo, signal?: AbortSignal): Promise<RawCloses> {
+  const { candles } = await fetchCandlesFirstPage(stock, '1d', signal, { countBack: CANDLES, adjust: 'none' })
+  return candles.map(({ time, close }) => ({ date: dailyBarDate(time), close }))
 }
 
 function hasRecentPayout({ holding, trades }: HeldInstrument): boolean {
