@@ -270,14 +270,17 @@ function partsOf(question: string): [QuestionPart, ...QuestionPart[]] {
 }
 
 const AND = /\band\b|以及|[还還]有|[和与與及]/gi
+/** At each of them the whole clause is read again, which would take seconds for thousands. */
+const MAX_JOINTS = 12
 
 /** "Yesterday's volume and price" asks two things of one instrument, and "support and resistance" one. */
 function halvesOf(clause: string): string[] {
   const isOfInstrument = (topic: Topic | undefined) => {
     return topic !== undefined && topic !== backtestTopic && ('answer' in topic || topic === quoteTopic)
   }
-  if (!isOfInstrument(findTopic(clause))) return [clause]
-  for (const { index, 0: joint } of clause.matchAll(AND)) {
+  const joints = [...clause.matchAll(AND)]
+  if (joints.length > MAX_JOINTS || !isOfInstrument(findTopic(clause))) return [clause]
+  for (const { index, 0: joint } of joints) {
     const [left, right] = [clause.slice(0, index), clause.slice(index + joint.length)]
     const [one, other] = [findTopic(left), findTopic(right)]
     if (!isOfInstrument(one) || !isOfInstrument(other) || one === other) continue

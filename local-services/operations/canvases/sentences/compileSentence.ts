@@ -76,6 +76,8 @@ const ANOTHER_DAY = /昨天|昨日|前天|前日|yesterday|어제/i
 const LONG_SPAN = /\d\s*(?:年|个月|個月|月|周|週|years?|months?|weeks?|か月|ヶ月|개월|년|주)/i
 /** Each doubles the ways in which a clause can be cut. */
 const MOST_MENTIONS = 6
+/** In a whole sentence. They take about 0.1 s, and a clause that can't be read after them counts as not understood. */
+const MOST_CUTS = 250
 const AHEAD = /未来|未來|接下来|即将|將|next|coming|今後|앞으로/i
 /** Less than two letters, or one Chinese character, say nothing by themselves. */
 const SAYS_SOMETHING = /\p{Script=Han}{2}|[\p{L}\d]{3}/u
@@ -88,10 +90,11 @@ export function compileSentence(sentence: string): CompiledFilter {
   const unmatched: string[] = []
   let count = 0
   const newId = (prefix: string) => `${prefix}${++count}`
+  const compiling: Compiling = { newId, cutsLeft: MOST_CUTS }
   const alternatives = spreadDenials(sentence.normalize('NFKC'))
     .split(OR)
     .flatMap((part) => {
-      const nodes = part.split(AND).flatMap((clause) => compileClause(clause, newId, unmatched))
+      const nodes = part.split(AND).flatMap((clause) => compileClause(clause, compiling, unmatched))
       return nodes.length > 0 ? [nodes] : []
     })
   const group = (op: ConditionGroup['op'], children: ConditionNode[]): ConditionGroup => ({
@@ -106,7 +109,14 @@ export function compileSentence(sentence: string): CompiledFilter {
   return { root: { ...EMPTY_ROOT, op: 'any', children }, unmatched }
 }
 
-function compileClause(given: string, newId: (prefix: string) => string, unmatched: string[]): ConditionNode[] {
+/** What the clauses of a sentence share. */
+interface Compiling {
+  newId: (prefix: string) => string
+  cutsLeft: number
+}
+
+function compileClause(given: string, compiling: Compiling, unmatched: string[]): ConditionNode[] {
+  const { newId } = compiling
   const clause = given.trim()
   if (!clause) return []
   const ready = findReady(clause)
@@ -119,7 +129,7 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   const rest = read ? sayingOf(read.rest.replaceAll(NOT, ' ')) : ''
   // A number that is left belongs to something that was not understood: "亏损超过5%的持仓". So may a "not" beside other words.
   if (!read || /\d/.test(read.rest) || negations.length > 1 || (isNegated && rest)) {
-    const parts = compileParts(clause, newId)
+    const parts = compileParts(clause, compiling)
     if (parts) return parts
     if (sayingOf(clause)) unmatched.push(clause)
     return []
@@ -168,15 +178,16 @@ const FALLS: [words: RegExp, name: string][] = [
 const MIRRORED: Partial<Record<ConditionOp, ConditionOp>> = { gt: 'lt', gte: 'lte', between: 'between' }
 
 /** "换手率大于3%的半导体股票" holds two conditions without a word between them. Undefined when a part can't be read. */
-function compileParts(clause: string, newId: (prefix: string) => string): ConditionNode[] | undefined {
+function compileParts(clause: string, compiling: Compiling): ConditionNode[] | undefined {
   const mentions = findMentions(clause)
   if (mentions.length > MOST_MENTIONS) return undefined
   for (const { start } of mentions.slice(1)) {
+    if (compiling.cutsLeft-- <= 0) return undefined
     const before = clause.slice(0, start).replace(ENDS_WITH_NOT, '')
     // Nobody knows how far an earlier "not" reaches: "不要跌停的银行股" may still want banks, or may not.
     if (isDenying(before)) return undefined
     const unmatched: string[] = []
-    const parts = [before, clause.slice(before.length)].map((part) => compileClause(part, newId, unmatched))
+    const parts = [before, clause.slice(before.length)].map((part) => compileClause(part, compiling, unmatched))
     if (unmatched.length === 0 && parts.every((nodes) => nodes.length > 0)) return parts.flat()
   }
   return undefined
