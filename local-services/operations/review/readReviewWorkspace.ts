@@ -1,9 +1,10 @@
 import { z } from 'zod'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { holdingCurrency, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { holdingCurrency, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import {
   DEFAULT_REVIEW_MARKET,
@@ -84,11 +85,14 @@ function dayProfitOf(holding: Holding, markets: MarketMoment): DayProfit | undef
   const currency = holdingCurrency(holding)
   if (!instrument || instrument.currency !== currency) return undefined
   const { last, previousClose, asOfMs } = markets.read((market, nowMs) => market.quote(instrument, nowMs))
-  const date = dateKeyOfDay(instrument.schedule.lastOpenedDay(asOfMs))
+  const date = marketDateOf(asOfMs, holding.market)
   const { quantity } = computePositionFromTrades(trades, date)
   const isConcerned = quantity > 0 || trades.some((trade) => trade.date === date)
   // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.
-  const rawClose = hasPayoutOn(trades, date) ? markets.newestBars(instrument, '1d', 2)[0]?.close : undefined
+  const isBefore = ({ startMs }: MarketBar) => dateKeyOfDay(instrument.schedule.dayOfDailyBar(startMs)) < date
+  const rawClose = hasPayoutOn(trades, date)
+    ? markets.newestBars(instrument, '1d', 2).findLast(isBefore)?.close
+    : undefined
   const profit = isConcerned ? computeHoldingDayPnl(trades, date, last, rawClose ?? previousClose) : null
   return profit === null ? undefined : { symbol, name, currency, date, profit }
 }

@@ -228,6 +228,17 @@ test('the agent reads the review and the ledger as they were at the moment that 
   expect(data).toMatchObject({ date: DATE, notes: { plan: 'wait' }, holdings: [{ name: 'Share', quantity: 100 }] })
 })
 
+test("during the opening auction, the agent counts a holding's day from the close of the day before", async () => {
+  const { services, save, id } = await openReview()
+  await save(holdingOf([entry('buy 100 @2000 2026-03-03')], { id: 'h', symbol: '600519.SH' }))
+  const atMs = Date.parse('2026-03-04T09:27:00+08:00')
+  const markets = new MarketMoment(sharedMarket, atMs)
+  const reading = { docs: services.operations.documentsOf(id), markets, turns: new Turns() } as Reading
+  const { dayProfits } = (await AGENT_TOOLS.read_review_workspace.run({}, reading)).data
+  const { last, previousClose } = sharedMarket.quote(markets.catalogue.findBySymbol('600519.SH')!, atMs)
+  expect(dayProfits).toMatchObject([{ date: '2026-03-04', profit: expect.closeTo(100 * (last - previousClose), 6) }])
+})
+
 test('the reviews of a day have a limit, at which they can still be read and shortened', async () => {
   const { outcome, read } = await openReview()
   const save = (holding: string, length: number) => {
