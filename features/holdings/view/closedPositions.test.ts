@@ -32,6 +32,25 @@ test('a position that was closed twice tells of its last stretch, its largest si
   })
 })
 
+test('new shares count in the size, and lower the cost that stands beside the last sale', () => {
+  const trades = [
+    'buy 1000 @12 2026-01-05',
+    'more 200 2026-06-10',
+    'sell 1100 @11 2026-06-12',
+    'sell 100 @11 2026-06-15',
+  ]
+  const [closed] = buildClosedPositions([holdingOf(trades.map((text) => entry(text)))])
+  expect(closed).toMatchObject({
+    firstOn: '2026-01-05',
+    maxQuantity: 1200,
+    invested: 12_000,
+    avgCost: 10,
+    sellPrice: 11,
+    realizedPnl: 1200,
+    realizedPct: 10,
+  })
+})
+
 test('what is still held, was deleted or oversells is not among them', () => {
   const sold = [entry('buy 100 @10'), entry('sell 100 @12')]
   const others = [

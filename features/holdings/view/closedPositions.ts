@@ -53,8 +53,8 @@ function closedPositionOf(holding: Holding): ClosedPosition | null {
   const { id: key, name, symbol, buyDate } = holding
   const trades = ledgerTradesOf(holding)
   const { quantity, invalidTrade, realizedPnl } = computePositionFromTrades(trades)
-  const moves = trades.filter((trade) => ['opening', 'trade'].includes(tradeKindOf(trade))).sort(compareLedgerTrades)
-  const lastSale = moves.findLast((trade) => trade.side === 'sell' && trade.quantity > 0)
+  const moves = trades.filter((trade) => tradeKindOf(trade) !== 'dividend').sort(compareLedgerTrades)
+  const lastSale = moves.findLast((trade) => !isAdjustment(trade) && trade.side === 'sell' && trade.quantity > 0)
   if (quantity > 0 || invalidTrade || !lastSale) return null
   const { date: closedOn, price: sellPrice } = lastSale
   const firstOn = holdingCycleStart(moves, closedOn) ?? buyDate ?? closedOn
@@ -87,12 +87,19 @@ function holdingCycleStart(moves: readonly LedgerTrade[], until: string): string
   return start
 }
 
+/** New shares, as of a split, lower the price per unit of all earlier purchases, like that of the market. */
 function sumPurchases(moves: readonly LedgerTrade[]) {
   const sums = { bought: 0, paid: 0, maxQuantity: 0, invested: 0 }
   let held = 0
   let cost = new Decimal(0)
-  for (const { side, quantity, price, fees = 0 } of moves) {
-    if (side === 'buy') {
+  for (const move of moves) {
+    const { side, quantity, price, fees = 0 } = move
+    if (isAdjustment(move)) {
+      const next = decimalSum(held, side === 'buy' ? quantity : -quantity)
+      sums.bought = new Decimal(sums.bought).times(next).div(held).toNumber()
+      held = next
+      if (held > sums.maxQuantity) Object.assign(sums, { maxQuantity: held, invested: cost.toNumber() })
+    } else if (side === 'buy') {
       const value = decimalProduct(quantity, price)
       held = decimalSum(held, quantity)
       cost = cost.plus(value).plus(fees)
@@ -106,4 +113,8 @@ function sumPurchases(moves: readonly LedgerTrade[]) {
     }
   }
   return sums
+}
+
+function isAdjustment(trade: LedgerTrade): boolean {
+  return tradeKindOf(trade) === 'adjustment'
 }
