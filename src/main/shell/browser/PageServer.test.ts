@@ -33,6 +33,7 @@ test.each([
   { path: '/assets/gone.js', host: 'kestrune.localhost', status: 404, caching: 'no-cache' },
   { path: '/install/manifest.json', host: 'kestrune.localhost', status: 200, caching: 'no-cache' },
   { path: '/', host: 'site.example', status: 403, caching: undefined },
+  { path: '//[', host: 'kestrune.localhost', status: 403, caching: undefined },
 ])('$path for $host: $status, cached as $caching', async ({ path, host, status, caching }) => {
   const request = await openPageServer()
   const reply = await request(path, { Host: host })

@@ -17,7 +17,8 @@ export class PageServer {
 
   static async start(files: PageFiles, identity: AppIdentity): Promise<PageServer> {
     const server = createServer(({ method, headers, url = '/' }, response) => {
-      const isOwn = method === 'GET' && headers.host === APP_HOST
+      // An error here would end the program, and any program on this machine may send a path such as "//[".
+      const isOwn = method === 'GET' && headers.host === APP_HOST && URL.canParse(url, APP_ORIGIN)
       const path = isOwn ? new URL(url, APP_ORIGIN).pathname : undefined
       answer(response, { path, range: headers.range }, files, identity).catch(() => response.destroy())
     })
