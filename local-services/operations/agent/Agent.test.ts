@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
 import { samplePicture } from '#packages/core/agent/samples.testing.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -173,6 +173,18 @@ test('what an answer has written when its time runs out stays, and is marked', a
     interpretation: 'The first half',
     unknowns: ['The answer is incomplete: its time had run out'],
   })
+})
+
+test('an agent that cannot be loaded, as after a new build, ends nothing but its own answers', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const unhandled = vi.fn()
+  process.once('unhandledRejection', unhandled)
+  onTestFinished(() => void process.off('unhandledRejection', unhandled))
+  const agent = await openAgent()
+  // A spy would take note of the failure, and so count as somebody who has caught it.
+  agent.services.operations.agent.load = () => Promise.reject(new Error('A file is missing'))
+  await agent.call('/capabilities')
+  expect(unhandled).not.toHaveBeenCalled()
 })
 
 test('a full disk loses no question', async () => {

@@ -7,6 +7,7 @@ import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
 import { findLanguage } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { scalarText } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { describeCapabilities } from './describeCapabilities.ts'
@@ -17,12 +18,14 @@ import type { TurnStore } from './turns/TurnStore.ts'
 import { TurnStream } from './turns/TurnStream.ts'
 import { addVoiceRoute } from './voice/voiceRoute.ts'
 
+const log = createLogger('Agent')
+
 export function addAgentRoutes(api: Api, operations: Operations): void {
   const { agent, database, images, sessions } = operations
 
   api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, ({ docs, context }) => {
     // The panel has opened, so its first question will find everything loaded.
-    void agent.load()
+    agent.load().catch((error: unknown) => log.error('The agent could not be loaded', error))
     return describeCapabilities(agent, { catalogue: operations.catalogue(), docs, language: languageOf(context) })
   })
 
