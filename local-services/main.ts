@@ -6,6 +6,9 @@ import { startServices } from './startServices.ts'
 const TEST_IDENTITIES =
   'KESTRUNE_TEST_IDENTITIES is 1: anybody at this machine can sign in as any of the test identities.'
 
+// Whoever closes the log's reader, as in "npm start | head", ends no services. Else the next line that is logged would.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 try {
   const settings = readSettings(process.env)
   const services = await startServices(settings)

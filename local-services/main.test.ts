@@ -1,0 +1,42 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { reservePorts } from './http/reservePorts.testing.ts'
+
+const RUN_FROM_SOURCES = `
+  import { runnerImport } from 'vite'
+  const { buildSettings } = (await runnerImport('./vite.config.ts')).module
+  await runnerImport('./local-services/main.ts', { define: buildSettings() })`
+
+test('the services go on when nobody reads their log any more', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
+  const ports = await reservePorts()
+  const env = {
+    ...process.env,
+    KESTRUNE_PAGE_PORT: String(ports.pagePort),
+    KESTRUNE_DATA_PORT: String(ports.dataPort),
+    KESTRUNE_DATA_DIR: folder,
+  }
+  const services = spawn(process.execPath, ['--input-type=module', '--eval', RUN_FROM_SOURCES], { env })
+  onTestFinished(async () => {
+    if (services.exitCode === null && services.kill('SIGKILL')) await once(services, 'exit')
+    ports.release()
+    rmSync(folder, { recursive: true })
+  })
+  await once(services.stdout, 'readable')
+  services.stdout.destroy()
+  services.stderr.destroy()
+
+  // Each code is printed.
+  const sendCode = async (target: string) => {
+    const body = JSON.stringify({ target, purpose: 'register' })
+    const headers = { 'Content-Type': 'application/json' }
+    const address = `http://127.0.0.1:${ports.pagePort}${OPERATIONS_ROUTES.sendCode}`
+    return (await fetch(address, { method: 'POST', headers, body })).status
+  }
+  expect([await sendCode('ada@example.com'), await sendCode('bob@example.com')]).toEqual([200, 200])
+})
