@@ -233,7 +233,7 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
         </Tooltip>
       )}
       {isScreening && (
-        <LateBoundary screen={ScreenLauncher}>
+        <LateBoundary screen={ScreenLauncher} onEscape={() => setScreening(false)}>
           <ScreenLauncher
             anchorRef={boxRef}
             draft={screen}

@@ -122,7 +122,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
         {forUser(<TriggerHistory />)}
       </TabPanel>
       {request && (
-        <LateBoundary screen={AlertEditor}>
+        <LateBoundary screen={AlertEditor} onEscape={closeEditor}>
           <AlertEditor request={request} onClose={closeEditor} />
         </LateBoundary>
       )}

@@ -49,7 +49,7 @@ export function DrillHost() {
   return (
     <>
       {wasOpen && (
-        <LateBoundary screen={TrainingHub}>
+        <LateBoundary screen={TrainingHub} onEscape={hubOpen ? closeDrillHub : undefined}>
           <TrainingHub key={hubNonce} open={hubOpen} request={hubRequest} onClose={closeDrillHub} />
         </LateBoundary>
       )}
@@ -69,7 +69,7 @@ export function DrillHost() {
         </LateBoundary>
       )}
       {posterSessionId && (
-        <LateBoundary screen={PosterDialog}>
+        <LateBoundary screen={PosterDialog} onEscape={closeDrillPoster}>
           <PosterDialog sessionId={posterSessionId} onClose={closeDrillPoster} />
         </LateBoundary>
       )}

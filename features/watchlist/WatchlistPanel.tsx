@@ -158,7 +158,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
         <GroupNameDialog group={dialog.group} groups={groups} onClose={() => setDialog(null)} />
       )}
       {dialog?.kind === 'import' && (
-        <LateBoundary screen={WatchlistImportDialog}>
+        <LateBoundary screen={WatchlistImportDialog} onEscape={() => setDialog(null)}>
           <WatchlistImportDialog onImport={importWatchlistStocks} onClose={() => setDialog(null)} />
         </LateBoundary>
       )}

@@ -27,7 +27,7 @@ export function OptimizerButton() {
         {t('scriptStudio.codeModal.tabOptimizer')}
       </Button>
       {isOpen !== undefined && (
-        <LateBoundary screen={OptimizerDialog}>
+        <LateBoundary screen={OptimizerDialog} onEscape={isOpen ? () => setIsOpen(false) : undefined}>
           <OptimizerDialog open={isOpen} onOpenChange={setIsOpen} />
         </LateBoundary>
       )}

@@ -103,6 +103,7 @@ export function ScriptEditor() {
         <LateBoundary
           screen={CodeEditorModal}
           fallback={<LoadingFallback variant="modal" label={t('scriptStudio.codeModal.titleAria')} />}
+          onEscape={() => setCodeModalOpen(false)}
         >
           <CodeEditorModal {...runControls} editor={editor} files={files} onClose={() => setCodeModalOpen(false)} />
         </LateBoundary>

@@ -35,7 +35,7 @@ function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle 
   return (
     <div ref={slotRef} id={`global-${id}`} className="modal-slot">
       <PaneErrorBoundary pane={id}>
-        <LateBoundary screen={screen} fallback={loading}>
+        <LateBoundary screen={screen} fallback={loading} onEscape={close}>
           <screen.Component open onClose={close} />
         </LateBoundary>
       </PaneErrorBoundary>

@@ -98,7 +98,7 @@ export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndi
         </Button>
       </Tooltip>
       {isOpen && (
-        <LateBoundary screen={dialog}>
+        <LateBoundary screen={dialog} onEscape={() => setOpen(false)}>
           <dialog.Component status={status} warning={warning} onRetry={onRetry} onClose={() => setOpen(false)} />
         </LateBoundary>
       )}

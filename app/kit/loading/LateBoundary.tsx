@@ -1,4 +1,5 @@
 import { Suspense, type ReactNode } from 'react'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import type { LateComponent } from './lazyWithRetry.tsx'
 
 interface LateBoundaryProps {
@@ -7,14 +8,25 @@ interface LateBoundaryProps {
   /** Before this, the code isn't asked for. */
   mayLoad?: boolean
   fallback?: ReactNode
+  /**
+   * Closes an open dialog when Escape is pressed while its code is loading. Without it, the dialog would open by itself
+   * afterwards. Once loaded, a dialog answers the key itself.
+   */
+  onEscape?: (() => void) | undefined
   children: ReactNode
 }
 
 const useIsAlwaysReady = () => true
 
 /** Shows the fallback until the code of the screen has loaded, and then its children without delay. */
-export function LateBoundary({ screen, mayLoad = true, fallback, children }: LateBoundaryProps) {
+export function LateBoundary({ screen, mayLoad = true, fallback, onEscape, children }: LateBoundaryProps) {
   const { useIsReady = useIsAlwaysReady } = screen
   const isReady = useIsReady(mayLoad)
-  return isReady ? <Suspense fallback={fallback}>{children}</Suspense> : fallback
+  const waiting = onEscape ? <Dismissible onEscape={onEscape}>{fallback}</Dismissible> : fallback
+  return isReady ? <Suspense fallback={waiting}>{children}</Suspense> : waiting
+}
+
+function Dismissible({ onEscape, children }: { onEscape: () => void; children: ReactNode }) {
+  useEscapeClose(onEscape, true, undefined, { capture: true })
+  return children
 }

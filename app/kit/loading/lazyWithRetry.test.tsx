@@ -1,9 +1,10 @@
-import { Suspense } from 'react'
+import { Suspense, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { LateBoundary } from './LateBoundary.tsx'
 import { lazyWithRetry } from './lazyWithRetry.tsx'
 import { isStaleDevModule, loadWithRetries } from './loadWithRetries.ts'
 
@@ -47,6 +48,23 @@ test('without a network it says at once that it could not load', async () => {
   )
   await expect.element(page.getByRole('alert')).toHaveTextContent('The chart could not be loaded')
   expect(loader).toHaveBeenCalledOnce()
+})
+
+test('Escape closes a dialog whose code is still loading', async () => {
+  const Lazy = lazyWithRetry(() => new Promise<{ Content: () => string }>(() => {}), 'Content', 'Content')
+  function LateDialog() {
+    const [isOpen, setOpen] = useState(true)
+    if (!isOpen) return 'closed'
+    return (
+      <LateBoundary screen={Lazy} fallback="loading" onEscape={() => setOpen(false)}>
+        <Lazy />
+      </LateBoundary>
+    )
+  }
+  const { container } = await render(<LateDialog />)
+  expect(container.textContent).toBe('loading')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => container.textContent).toBe('closed')
 })
 
 test('one click asks again for every part that failed', async () => {

@@ -34,6 +34,7 @@ export function RootDialogs() {
           <LateBoundary
             screen={AccountModal}
             fallback={<LoadingFallback variant="modal" label={t('miscUi.appShell.accountCenter')} />}
+            onEscape={closeAccountModal}
           >
             <AccountModal />
           </LateBoundary>
@@ -52,8 +53,10 @@ export function RootDialogs() {
   )
 }
 
+const closeAccountModal = () => useAppStore.getState().setAccountModalVisible(false)
+
 /** Left open, it would fail again at every retry and keep the user from the surface. */
 function closeFailedAccountModal(): void {
-  useAppStore.getState().setAccountModalVisible(false)
+  closeAccountModal()
   notify.error(t('shellUi.errorBoundary.title'))
 }

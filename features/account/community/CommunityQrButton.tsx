@@ -30,7 +30,7 @@ export function CommunityQrButton() {
         />
       </Tooltip>
       {isOpen && (
-        <LateBoundary screen={CommunityQrDialog}>
+        <LateBoundary screen={CommunityQrDialog} onEscape={() => setOpen(false)}>
           <CommunityQrDialog open address={address} onOpenChange={setOpen} />
         </LateBoundary>
       )}

@@ -154,7 +154,7 @@ function HoldingsPane() {
       )}
       {dialogs}
       {isWide && (
-        <LateBoundary screen={HoldingsPanel}>
+        <LateBoundary screen={HoldingsPanel} onEscape={() => setWide(false)}>
           <HoldingsPanel host="page" onClose={() => setWide(false)} />
         </LateBoundary>
       )}

@@ -69,7 +69,7 @@ export function ScriptEditorHost() {
   if (!editing) return null
   const { title, code, favorite } = editing.initial
   return (
-    <LateBoundary key={editing.owner} screen={IndicatorScriptEditorModal}>
+    <LateBoundary key={editing.owner} screen={IndicatorScriptEditorModal} onEscape={close}>
       <IndicatorScriptEditorModal
         mode={editing.mode}
         initialTitle={title}
