@@ -124,3 +124,18 @@ test('the offer to install the page does not come back after it was closed', asy
   await settle(page)
   expect(await offer.count()).toBe(0)
 })
+
+test('back leaves an open branch of the rankings, and a stock of theirs returns to the list it was found in', async () => {
+  const page = await openWorkbench('/', PHONE)
+  await pressRow(page, 'auction')
+  await page.getByRole('tab', { name: 'Branches' }).tap()
+  await page.locator('li > .rank-row').first().tap()
+  const stocks = page.locator('.branch-stocks button')
+  await stocks.first().tap()
+  await expect.poll(() => new URL(page.url()).pathname).toBe('/chart')
+  await page.goBack()
+  await stocks.first().waitFor()
+  await page.goBack()
+  await page.locator('li > .rank-row').first().waitFor()
+  expect(new URL(page.url()).pathname).toBe('/auction')
+})

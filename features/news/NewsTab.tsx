@@ -1,5 +1,5 @@
 import { ArrowUp, Newspaper, Search, X } from 'lucide-react'
-import { Fragment, useCallback, useEffect, useRef, useState } from 'react'
+import { Fragment, use, useCallback, useEffect, useRef, useState } from 'react'
 import { useLatestAsk } from '#agent/asking/entry/useLatestAsk.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -16,6 +16,7 @@ import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
+import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
@@ -41,8 +42,9 @@ const SEARCH_DELAY_MS = 300
 const itemsAsOneStop = asOneStop('.news-item')
 
 /** The news of the markets. It starts anew for each user. */
-export function NewsTab({ visible = true }: { visible?: boolean }) {
+export function NewsTab() {
   const { t } = useI18n()
+  const visible = use(PageShownContext)
   const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
   if (userId) return <News key={userId} visible={visible} />
   return (

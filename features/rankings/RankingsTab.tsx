@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
-import { PageBackContext } from '#app/platform/phone/pageContexts.ts'
+import { PageBackContext, PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -27,8 +27,9 @@ type Segment = (typeof SEGMENTS)[number]
 const nameOfSegment = (segment: Segment) => `segment${segment[0]!.toUpperCase()}${segment.slice(1)}`
 
 /** The lists of the day: who bought the strongest shares, how they opened, and how the markets rank theirs. */
-export function RankingsTab({ visible = true }: { visible?: boolean }) {
+export function RankingsTab() {
   const { t } = useI18n()
+  const visible = use(PageShownContext)
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const offered = SEGMENTS.filter(isOffered)
   const stored = useStore(rightPanelSectionStore, ({ sections }) => sections[HOST])

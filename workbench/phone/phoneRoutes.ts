@@ -31,9 +31,9 @@ export function panePagesOf(screens: readonly PhoneScreenRow[], panes: readonly 
   return panes.filter(({ id, isPassing }) => !isPassing && id !== 'market' && !screens.some(({ pane }) => pane === id))
 }
 
-export function pageOfPane({ id, pane }: PaneRow): PhoneScreenRow {
+export function pageOfPane({ id, pane, staysMounted }: PaneRow): PhoneScreenRow {
   // A pane takes no props, and so ignores those of a page.
-  return { path: `/${id}`, screen: pane as Screen<PhoneScreenProps>, pane: id }
+  return { path: `/${id}`, screen: pane as Screen<PhoneScreenProps>, staysMounted, pane: id }
 }
 
 /** Where an address leads that has no page. */

@@ -78,6 +78,7 @@ export const RAIL: readonly RailRow[] = [
     labelKey: 'chrome.rightTabs.auction.label',
     icon: ListOrdered,
     guideTarget: 'auction-tab',
+    staysMounted: true,
     workspaceMode: 'observe',
     pane: lazyScreen(
       () => import('#features/rankings/RankingsTab.tsx'),
@@ -90,6 +91,7 @@ export const RAIL: readonly RailRow[] = [
     group: 'markets',
     labelKey: 'news.title',
     icon: Newspaper,
+    staysMounted: true,
     workspaceMode: 'observe',
     pane: lazyScreen(() => import('#features/news/NewsTab.tsx'), 'NewsTab', 'news.title'),
   },

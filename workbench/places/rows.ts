@@ -143,6 +143,8 @@ export interface PaneRow extends RailButtonRow {
   id: RightPanelTab | 'training'
   /** The pane belongs to something that ends by itself. It is never stored, and what was open before returns. */
   isPassing?: true
+  /** On a phone it lives on while another page shows, and then asks for nothing. */
+  staysMounted?: true
   pane: Screen
   workspaceMode: WorkspaceMode
 }
