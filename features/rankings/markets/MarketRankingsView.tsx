@@ -15,6 +15,7 @@ import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { MarketBoardMembers } from '#features/market/boards/MarketBoardMembers.tsx'
 import { useMarketBoardsResource } from '#features/market/boards/useMarketBoardsResource.ts'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
@@ -60,7 +61,7 @@ export function MarketRankingsView({ market, kind, active }: MarketRankingsViewP
   const { t, locale } = useI18n()
   const lang = marketOverviewLang(locale)
   const categories = useMarketBoardsResource(
-    active ? `categories:${market}:${lang}` : '',
+    `categories:${market}:${lang}`,
     (signal) => fetchRankCategories(market, lang, signal),
     { pollMs: DAY_MS },
   )
@@ -106,6 +107,7 @@ function Ranking({ market, category, active }: RankingProps) {
   })
   const [page, setPage] = useState(1)
   const [board, setBoard] = useState<MarketRankRow>()
+  usePhoneBackClose(active && board !== undefined, () => setBoard(undefined))
   const {
     data: answer,
     loading,
@@ -132,7 +134,7 @@ function Ranking({ market, category, active }: RankingProps) {
           {t('marketIntel.boards.backToRanking')}
         </Button>
         <div className="rankings-board">
-          <MarketBoardMembers market={market} plate={board.plateCode!} name={board.name} />
+          {active && <MarketBoardMembers market={market} plate={board.plateCode!} name={board.name} />}
         </div>
       </div>
     )
