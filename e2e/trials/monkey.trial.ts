@@ -141,9 +141,10 @@ async function despiteReload(page: Page, step: () => Promise<void>): Promise<voi
 /** Closes all layers, at every third attempt with a button. Returns the text of one that stays. */
 async function findStuckLayer(page: Page, monkey: Monkey): Promise<string | undefined> {
   const layers = page.locator(LAYERS).filter({ visible: true })
-  // A person's first Escape leaves the full screen, but the browser does not act on a key that a test sends.
-  await page.evaluate(() => document.fullscreenElement && document.exitFullscreen())
   for (let attempt = 1; attempt <= CLOSING_ATTEMPTS; attempt++) {
+    // A person's first Escape leaves the full screen, but the browser does not act on a key that a test sends. What the last
+    // action has asked for may also begin only now.
+    await page.evaluate(() => document.fullscreenElement && document.exitFullscreen())
     if ((await layers.count()) === 0) return undefined
     if (attempt % 3 > 0) await monkey.leave(page)
     else {
