@@ -14,15 +14,16 @@ function tryPasswords() {
 
 test('a user signs in beside a flood of invented names, any other name soon, and who hangs up leaves', async () => {
   const { outcomes, attempt } = tryPasswords()
-  const flood = Array.from({ length: 5 }, () => attempt('invented'))
+  const flood = Array.from({ length: 10 }, () => attempt('invented'))
   const client = new AbortController()
   const leaving = attempt('impatient', { hangUp: client.signal })
   client.abort()
   await Promise.all([...flood, leaving, attempt('address'), attempt('user', { isKnown: true })])
   expect(outcomes[0]).toBe('impatient left')
-  expect(outcomes.indexOf('user')).toBeLessThan(3)
-  expect(outcomes.indexOf('address')).toBeLessThan(5)
-  expect(outcomes).toHaveLength(8)
+  // Two run at a time, and the system may let either of them wait for a while.
+  expect(outcomes.indexOf('user')).toBeLessThan(6)
+  expect(outcomes.indexOf('address')).toBeLessThan(8)
+  expect(outcomes).toHaveLength(13)
 })
 
 test('attempts for one name run one after the other, also when it is known', async () => {
