@@ -92,6 +92,8 @@ test.each([
   [-0.00004, '0.00%', 'flat'],
   [0.0001, '+0.01%', 'up'],
   [0.01005, '+1.01%', 'up'],
+  // What an account has made of 1.375 %, which the service tells as 0.01375.
+  [1 + 0.01375 - 1, '+1.38%', 'up'],
   [null, '--', 'flat'],
 ])('a return of %s reads %s', (rate, text, tone) => {
   expect([formatTrainingPercent(rate), returnTone(rate)]).toEqual([text, tone])

@@ -26,9 +26,15 @@ export function formatWholePercent(fraction: MaybeNumber): string {
   return isFiniteNumber(fraction) ? `${roundedText(fraction * 100, 0)}%` : MISSING_NUMBER
 }
 
-/** A half is rounded away from zero, also where the binary fraction lies just below it, as for 1.005. */
+/**
+ * What binary fractions lack, as 1.005 does, and what sums of returns lose. The service rounds a return by as much, and
+ * its boards must show the same figure as the dock.
+ */
+const LOST_BY_SUMS = 5e-9
+
+/** A half is rounded away from zero, also where the sum lies just below it. */
 function roundedText(value: number, decimals: number): string {
-  const nudged = Math.abs(value) * (1 + Number.EPSILON * 4)
+  const nudged = Math.abs(value) + LOST_BY_SUMS
   const text = (Math.round(nudged * 10 ** decimals) / 10 ** decimals).toFixed(decimals)
   return value < 0 && Number(text) !== 0 ? `-${text}` : text
 }
