@@ -13,17 +13,20 @@ function tryPasswords() {
 }
 
 test('a user signs in beside a flood of invented names, any other name soon, and who hangs up leaves', async () => {
-  const { outcomes, attempt } = tryPasswords()
-  const flood = Array.from({ length: 10 }, () => attempt('invented'))
+  const { outcomes, attempt: attemptOf } = tryPasswords()
+  // Two run at a time, and on a busy machine either may end first. Their turns come in order all the same.
+  const turns: string[] = []
+  const attempt = (name: string, more: Parameters<typeof attemptOf>[1] = {}) =>
+    attemptOf(name, { ...more, admit: () => void turns.push(name) })
+  const flood = Array.from({ length: 5 }, () => attempt('invented'))
   const client = new AbortController()
   const leaving = attempt('impatient', { hangUp: client.signal })
   client.abort()
   await Promise.all([...flood, leaving, attempt('address'), attempt('user', { isKnown: true })])
   expect(outcomes[0]).toBe('impatient left')
-  // Two run at a time, and the system may let either of them wait for a while.
-  expect(outcomes.indexOf('user')).toBeLessThan(6)
-  expect(outcomes.indexOf('address')).toBeLessThan(8)
-  expect(outcomes).toHaveLength(13)
+  expect(turns.indexOf('user')).toBeLessThan(2)
+  expect(turns.indexOf('address')).toBeLessThan(4)
+  expect(outcomes).toHaveLength(8)
 })
 
 test('attempts for one name run one after the other, also when it is known', async () => {
