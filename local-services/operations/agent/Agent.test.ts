@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
+import { BUILT_IN_MODEL_ID, LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
 import { samplePicture } from '#packages/core/agent/samples.testing.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { chartOf, openAgent, openAnswer, question, readFrames } from './agent.testing.ts'
+import { chartOf, openAgent, openAgentWithModel, openAnswer, question, readFrames } from './agent.testing.ts'
 import type { Answerer } from './answerer/Answering.ts'
 
 const NEVER_ENDS: Answerer = () => new Promise(() => {})
@@ -185,6 +185,17 @@ test('an agent that cannot be loaded, as after a new build, ends nothing but its
   agent.services.operations.agent.load = () => Promise.reject(new Error('A file is missing'))
   await agent.call('/capabilities')
   expect(unhandled).not.toHaveBeenCalled()
+})
+
+test('an agent that could not be loaded is loaded for the next question', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { agent, services } = await openAgentWithModel()
+  vi.spyOn(services.operations.agent.models, 'openServer').mockRejectedValueOnce(new Error('A file is missing'))
+  const asked = question({ modelId: BUILT_IN_MODEL_ID })
+  expect({ first: await agent.result(asked), next: await agent.result(asked) }).toEqual({
+    first: '500 INTERNAL_ERROR',
+    next: 'completed',
+  })
 })
 
 test('a full disk loses no question', async () => {

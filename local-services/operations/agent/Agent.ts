@@ -109,7 +109,7 @@ export class Agent extends Owner {
   private readonly running = new Map<string, Running>()
   /** Turns that ended a short time ago, the oldest first, for clients that are still reading. */
   private readonly ended = new Map<string, { live: LiveTurn; atMs: number }>()
-  private means: Promise<Means> | undefined
+  private means: Means | undefined
 
   constructor(
     private readonly operations: Operations,
@@ -135,25 +135,12 @@ export class Agent extends Owner {
     this.store.eraseExpired()
   }
 
-  /** The tools' arguments are checked by a library that takes 0.3 s to load, so a service that nobody asks never does. */
-  load(): Promise<Means> {
-    return (this.means ??= (async () => {
-      const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
-      const { answerByRules } = await import('./answerer/answerByRules.ts')
-      const { markKeyLevels } = await import('./answerer/markKeyLevels.ts')
-      const { runPineDraft } = await import('./answerer/runPineDraft.ts')
-      const { alertAtLevel } = await import('./answerer/alertAtLevel.ts')
-      const direct = { mark_key_levels: markKeyLevels, pine_run: runPineDraft, card: alertAtLevel }
-      const { answerer, model } = this.options
-      if (answerer || !model) return { tools, direct, answererOf: () => answerer ?? answerByRules }
-      const { answerByModel } = await import('./model/answerByModel.ts')
-      const server = await this.models.openServer()
-      return {
-        tools,
-        direct,
-        answererOf: (id) => (id === BUILT_IN_MODEL_ID ? answerByRules : answerByModel(server, id)),
-      }
-    })())
+  /**
+   * The tools' arguments are checked by a library that takes 0.3 s to load, so a service that nobody asks never does. After
+   * a failure, the next question tries again.
+   */
+  async load(): Promise<Means> {
+    return (this.means ??= await this.loadMeans())
   }
 
   /**
@@ -307,6 +294,24 @@ export class Agent extends Owner {
       return ticket.owner === owner && ticket.conversationId === conversationId
     })
     if (isBusy) throw new Failure('CHART_AGENT_CONVERSATION_BUSY')
+  }
+
+  private async loadMeans(): Promise<Means> {
+    const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
+    const { answerByRules } = await import('./answerer/answerByRules.ts')
+    const { markKeyLevels } = await import('./answerer/markKeyLevels.ts')
+    const { runPineDraft } = await import('./answerer/runPineDraft.ts')
+    const { alertAtLevel } = await import('./answerer/alertAtLevel.ts')
+    const direct = { mark_key_levels: markKeyLevels, pine_run: runPineDraft, card: alertAtLevel }
+    const { answerer, model } = this.options
+    if (answerer || !model) return { tools, direct, answererOf: () => answerer ?? answerByRules }
+    const { answerByModel } = await import('./model/answerByModel.ts')
+    const server = await this.models.openServer()
+    return {
+      tools,
+      direct,
+      answererOf: (id) => (id === BUILT_IN_MODEL_ID ? answerByRules : answerByModel(server, id)),
+    }
   }
 
   private find(owner: string, id: string): StoredTurn {

@@ -23,7 +23,7 @@ const NO_IMAGE_MODEL: Texts = {
 /** Who can answer here, and whom each user has chosen: the models of the settings, and always the built-in rules. */
 export class AgentModels {
   private readonly names: readonly string[]
-  private server: Promise<ModelServer> | undefined
+  private server: ModelServer | undefined
 
   constructor(private readonly settings: ModelSettings | undefined) {
     this.names = settings?.names ?? []
@@ -72,10 +72,10 @@ export class AgentModels {
   }
 
   /** Its code loads when somebody first asks. */
-  openServer(): Promise<ModelServer> {
+  async openServer(): Promise<ModelServer> {
     if (!this.settings) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
-    const { settings } = this
-    return (this.server ??= import('./ModelServer.ts').then(({ ModelServer: Server }) => new Server(settings)))
+    const { ModelServer: Server } = await import('./ModelServer.ts')
+    return (this.server ??= new Server(this.settings))
   }
 
   readsImages(modelId: string): boolean {
