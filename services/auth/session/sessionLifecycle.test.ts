@@ -1,6 +1,6 @@
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { login, logout } from '#services/auth/actions/accountActions.ts'
+import { login, logout, updateNickname } from '#services/auth/actions/accountActions.ts'
 import { forceLogoutNoticeText } from '#services/auth/authEvents.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
@@ -98,6 +98,17 @@ describe('a refresh', () => {
     await signIn
     expect(sessionState()).toEqual(settledAs(world.bob))
     expect([...page.toasts, ...page.questions]).toEqual([])
+  })
+
+  test.each([
+    { action: 'a new name', act: () => updateNickname('Ada') },
+    { action: 'a sign-in that fails', act: () => Promise.all([login(world.bob.username, 'wrong'), whoAmI()]) },
+  ])('that is refused during $action signs out after it', async ({ act }) => {
+    const page = await world.openPage('browser', await world.service.register())
+    await endOnService()
+    await act()
+    expect(sessionState()).toEqual(settledAs(null))
+    expect(page.toasts).toHaveLength(1)
   })
 
   test('cannot sign back in after a sign-out', async () => {

@@ -10,7 +10,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { sessionEndToastText, toSessionEndCode, type CredentialStoreOperation } from '#services/auth/authEvents.ts'
-import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useAuthStore, type AuthStore } from '#services/auth/AuthStore.ts'
 import {
   assertAuthOperationCurrent,
   isAuthOperationCurrent,
@@ -71,7 +71,12 @@ class SessionLifecycle extends Owner {
   }
 
   private endSession(cause: SessionEndCode): void {
-    if (this.isSigningOut || this.forcedChecks > 0 || isSessionBeingReplaced()) return
+    if (this.isSigningOut || this.forcedChecks > 0) return
+    if (useAuthStore.getState().isLoading) {
+      const operation = joinAuthOperation('refresh')
+      void whenAccountActionEnds().then(() => isAuthOperationCurrent(operation) && this.endSession(cause))
+      return
+    }
     if (isSignedIn()) {
       this.otherTabs.announce(cause)
       this.signOutWithToast(cause)
@@ -86,7 +91,7 @@ class SessionLifecycle extends Owner {
     const isRefused = await isRefreshRefused()
     this.forcedChecks--
     // Several claims may share one refresh, and the first of them has then signed the page out already.
-    if (!isRefused || !isAuthOperationCurrent(operation) || isSessionBeingReplaced()) return
+    if (!isRefused || !isAuthOperationCurrent(operation)) return
 
     log.warn('强制下线:', reason)
     void confirmDialog({
@@ -103,8 +108,7 @@ class SessionLifecycle extends Owner {
   private async checkRevocation(cause: SessionEndCode): Promise<void> {
     if (!isSignedIn()) return
     const operation = joinAuthOperation('refresh')
-    const isRefused = await isRefreshRefused()
-    if (!isRefused || !isAuthOperationCurrent(operation) || this.forcedChecks > 0 || isSessionBeingReplaced()) return
+    if (!(await isRefreshRefused()) || !isAuthOperationCurrent(operation) || this.forcedChecks > 0) return
     this.signOutWithToast(cause)
     findSessionHost()?.closeAccountDialog()
   }
@@ -130,13 +134,23 @@ class SessionLifecycle extends Owner {
 }
 
 /**
- * Whether a sign-in or a new password is under way. The service ends the old session before its answer has brought the
- * new one, and a sign-out in between would lose both. Where no new one comes, the next refusal signs out.
+ * A refusal signs out only after the account action that is running. The service ends the old session before a sign-in's
+ * answer has brought the new one, and a sign-out in between would lose both.
  */
-function isSessionBeingReplaced(): boolean {
-  return useAuthStore.getState().isLoading
+function whenAccountActionEnds(): Promise<void> {
+  return new Promise((resolve) => {
+    const check = ({ isLoading }: AuthStore) => {
+      if (isLoading) return
+      release()
+      resolve()
+    }
+    const release = useAuthStore.subscribe(check)
+    check(useAuthStore.getState())
+  })
 }
 
-function isRefreshRefused(): Promise<boolean> {
-  return renewSessionToken().then(() => false, isDefiniteRefusal)
+async function isRefreshRefused(): Promise<boolean> {
+  const isRefused = await renewSessionToken().then(() => false, isDefiniteRefusal)
+  if (isRefused) await whenAccountActionEnds()
+  return isRefused
 }
