@@ -64,7 +64,10 @@ test.each([
   ['tf = input.timeframe("")\nrequest.security("", tf, close)', ['2 emptyTimeframe']],
   ['x = time_close("4X", "0930-1030")', ['1 unknownTimeframe 4X']],
   ['count := 1', ['1 unknownName count']],
-  ['x = 1\nx == 2\nf(a) =>\n    a == 1\nplot(f(x) ? 1 : 0)', ['2 assignsNothing x := …']],
+  [
+    'x = 1\nif open > 1\n    x == 2\nf(a) =>\n    a == 3\n    a == 4\nplot(f(x) ? 1 : 0)',
+    ['3 assignsNothing x := …', '5 assignsNothing a := …'],
+  ],
   ['x = close open', ['1 withoutEffect open']],
   ['f(x) =>\n    return x\nf(1)', ['2 unknownName return']],
   ['indicator("A", "B", true)', ['1 extraArgument indicator']],

@@ -3,6 +3,7 @@ import type { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import type {
   Assignment,
+  ComparisonExpression,
   Expression,
   ForStatement,
   FunctionCall,
@@ -110,10 +111,7 @@ class ScriptReader {
   read(): ScriptReading {
     const { program } = this.module
     this.readLapses()
-    for (const statement of program.body) {
-      this.checkLostComparison(statement)
-      this.visitStatement(statement)
-    }
+    for (const statement of program.body) this.visitStatement(statement)
     this.reading.findings.push(...this.skipped.findings())
     for (const answer of this.lastQuestions) answer()
     this.judgeRequests()
@@ -146,14 +144,6 @@ class ScriptReader {
     }
   }
 
-  /** `x == 5` in a line of its own. Only at the end of a block is a comparison its value. */
-  private checkLostComparison(statement: Statement): void {
-    if (statement.type !== 'ExpressionStatement' || statement.expression.type !== 'ComparisonExpression') return
-    const { left, operator } = statement.expression
-    const name = dottedNameOf(left)
-    if (operator === '==' && name) this.report('assignsNothing', statement, { params: { code: `${name} := …` } })
-  }
-
   private visitStatements(statements: readonly Statement[], names: readonly string[] = []): void {
     const before = this.definitions
     this.variables.within(() => {
@@ -161,10 +151,7 @@ class ScriptReader {
         this.variables.declare(name)
         this.define({ name })
       }
-      for (const [index, statement] of statements.entries()) {
-        if (index < statements.length - 1) this.checkLostComparison(statement)
-        this.visitStatement(statement)
-      }
+      for (const statement of statements) this.visitStatement(statement)
     })
     // Whether the block has run shows only on the bar, so afterwards only the values of its variables are known.
     const written = new Set<string>()
@@ -179,6 +166,7 @@ class ScriptReader {
         // The type of a function's result may stand in front of its name, as a statement of its own.
         if (node.expression.type === 'Identifier' && this.module.types.has(node.expression.name)) return
         if (node.expression.type === 'FunctionCall') this.checkResult(node.expression)
+        if (node.expression.type === 'ComparisonExpression') this.checkComparison(node.expression)
         return this.visit(node.expression)
       case 'VariableDeclaration':
         return this.visitDeclaration(node)
@@ -229,6 +217,13 @@ class ScriptReader {
     const isOwn = this.methods.has(lastPart(name)) || this.module.functions.has(name)
     if (isOwn || this.results.has(call) || !this.isFunction(name, call)) return
     this.reading.findings.push(...findLostResult(call))
+  }
+
+  /** `x == 5` in a line of its own, where it is no result of a function or a declaration. */
+  private checkComparison(node: ComparisonExpression): void {
+    const name = dottedNameOf(node.left)
+    if (node.operator !== '==' || !name || this.results.has(node)) return
+    this.report('assignsNothing', node, { params: { code: `${name} := …` } })
   }
 
   private visitDeclaration(node: VariableDeclaration): void {
