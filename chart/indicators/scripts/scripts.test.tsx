@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { countDifferences, openTestChart } from '#chart/engine/openTestChart.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { CLASSIC_LIGHT_THEME } from '#packages/core/theme/themes.ts'
@@ -107,6 +110,20 @@ test('white text stays white on a blue box, also on a light chart', () => {
   const { chart, viewport, colorAt } = openChart(`${OVERLAY}plot(200)\nplot(300)\nif barstate.islast\n    ${box}`)
   chart.setTheme(CLASSIC_LIGHT_THEME)
   expect(colorAt(viewport.indexToX(170), viewport.priceToY(250))).toEqual([255, 255, 255])
+})
+
+test('the date below a narrow table at the right edge is written in full', async () => {
+  await speak('en')
+  const { chart, context, viewport, settle } = openChart(
+    `${OVERLAY}var t = table.new(position.top_right, 1, 1)\ntable.cell(t, 0, 0, "x")`,
+  )
+  const texts = recordTexts(context.ctx, () => {
+    chart.setScriptTables(context.scriptTables, { time: BARS[0]!.time })
+    settle()
+  })
+  const { x, width } = getPlotClipRect(viewport.getConfig())
+  const date = texts.find(({ text }) => text.startsWith('As of'))!
+  expect(date.x + date.width).toBeLessThan(x + width)
 })
 
 test('a table of 10,000 cells keeps off the price axis', () => {

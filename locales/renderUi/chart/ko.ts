@@ -16,5 +16,5 @@ export default {
   avgTrade: '건당 금액',
   timeWithBeijing: '{text} / 베이징 {time}',
   noVolumeOtc: 'OTC 종목은 거래소 거래량이 없습니다',
-  scriptLookbackChip: '최근 {time}',
+  scriptLookbackChip: '{time} 기준',
 }

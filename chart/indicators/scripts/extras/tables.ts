@@ -138,16 +138,14 @@ function readableTextColor(pane: Pane, color: string): string {
 
 /** Says which bar the tables describe, while that is not the newest. Above a table at the top lies the legend. */
 function drawLookbackChip(pane: Pane, table: Rect, isAtTop: boolean): void {
-  const { ctx, context } = pane
+  const { ctx, context, plot } = pane
   if (!context.scriptTablesTimeSlice) return
   const time = barTimeText(context, context.scriptTablesTimeSlice.time)
+  const text = t('renderUi.chart.scriptLookbackChip', { time })
+  const lastX = plot.x + plot.width - MARGIN - measureTextInFont(ctx, canvasFont(10), text)
   ctx.font = canvasFont(10)
   ctx.fillStyle = lookOf(pane).chip
   ctx.textAlign = 'left'
   ctx.textBaseline = 'alphabetic'
-  ctx.fillText(
-    t('renderUi.chart.scriptLookbackChip', { time }),
-    table.x,
-    isAtTop ? table.y + table.height + 13 : table.y - 8,
-  )
+  ctx.fillText(text, Math.min(table.x, lastX), isAtTop ? table.y + table.height + 13 : table.y - 8)
 }
