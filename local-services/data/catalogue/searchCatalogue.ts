@@ -18,6 +18,7 @@ const MATCHES: ((spellings: string[], text: string) => boolean)[] = [
 ]
 
 const spellingsByInstrument = new WeakMap<Instrument, string[]>()
+const bySpelling = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
 const readingsByName = new Map<string, string[]>()
 
 /**
@@ -27,7 +28,7 @@ const readingsByName = new Map<string, string[]>()
 export function lookUp(catalogue: Catalogue, lookup: string): Instrument[] {
   const text = lowerText(lookup)
   const named = catalogue.find(text) ?? findBySymbol(catalogue, text) ?? findExpired(catalogue, text)
-  return named ? [named] : catalogue.instruments.filter((instrument) => spellingsOf(instrument).includes(text))
+  return named ? [named] : [...(spelledIn(catalogue).get(text) ?? [])]
 }
 
 /** Best matches first and those by pinyin last, else in the catalogue's order. Every instrument matches the empty query. */
@@ -47,7 +48,9 @@ export function compileFilter(filter: CatalogRowFilter): (instrument: Instrument
 }
 
 function findBySymbol(catalogue: Catalogue, symbol: string): Instrument | undefined {
-  return catalogue.instruments.find((instrument) => spellingsOf(instrument)[0] === symbol)
+  return spelledIn(catalogue)
+    .get(symbol)
+    ?.find((instrument) => spellingsOf(instrument)[0] === symbol)
 }
 
 /**
@@ -58,6 +61,23 @@ function findExpired(catalogue: Catalogue, symbol: string): Instrument | undefin
   const [, product, digits, exchange] = DATED_SYMBOL.exec(symbol) ?? []
   const index = digits && findBySymbol(catalogue, `${product}${INDEX_CONTRACT_DIGITS}${exchange}`)
   return index ? catalogue.find(index.instrumentId.replace(INDEX_CONTRACT_DIGITS, digits)) : undefined
+}
+
+/** The instruments that a spelling stands for, in the catalogue's order. A long text can name hundreds of them. */
+function spelledIn(catalogue: Catalogue): ReadonlyMap<string, readonly Instrument[]> {
+  let known = bySpelling.get(catalogue)
+  if (!known) {
+    const found = new Map<string, Instrument[]>()
+    for (const instrument of catalogue.instruments) {
+      for (const spelling of new Set(spellingsOf(instrument))) {
+        const others = found.get(spelling)
+        if (others) others.push(instrument)
+        else found.set(spelling, [instrument])
+      }
+    }
+    bySpelling.set(catalogue, (known = found))
+  }
+  return known
 }
 
 /** Returns the instrument's spellings in lower case, the symbol first. */

@@ -41,6 +41,8 @@ const SHORT_NUMBER = /^\d{1,4}$/
 const TICKER = /^[A-Z]{3,5}$/
 const LATIN = /^[a-z]/i
 const MAX_NAME_LENGTH = 40
+/** Each takes a search through the whole catalogue. Nobody compares so many instruments. */
+const MAX_WORDS_LOOKED_UP = 50
 /** Shorter ones begin too many names. */
 const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
 /** Names like "Tesla Motors" or "TSLA". */
@@ -177,7 +179,9 @@ export function namesLeftIn(rest: string): string[] {
 
 /** Parts of names, such as "黄金" beside the name of another instrument. */
 export function partNamesIn(rest: string, catalogue: Catalogue): string[] {
-  return wordsLeftIn(rest).filter((word) => matchName(catalogue, word).length > 0)
+  return wordsLeftIn(rest)
+    .slice(0, MAX_WORDS_LOOKED_UP)
+    .filter((word) => matchName(catalogue, word).length > 0)
 }
 
 function wordsLeftIn(rest: string): string[] {
