@@ -1,4 +1,5 @@
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
@@ -37,6 +38,11 @@ const UNDERLYING_BY_KEY = new Map(
 export interface Names {
   zh: string
   en: string
+}
+
+/** How people write the name of an instrument or a board, also in traditional characters. */
+export function writtenNamesOf({ names }: { names: Names }): string[] {
+  return [...new Set([names.zh, traditionalName(names.zh), names.en])]
 }
 
 /** How an instrument's days come about. Instruments with the same `key` follow one path. */

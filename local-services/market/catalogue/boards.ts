@@ -1,5 +1,4 @@
 // The industry and concept boards of the invented companies.
-import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { CONCEPTS, INDUSTRIES, OVERSEAS_CONCEPTS, OVERSEAS_INDUSTRIES } from './companies.ts'
 import type { Instrument, Names } from './Instrument.ts'
 
@@ -34,11 +33,6 @@ export function boardsOf(market: string, kind?: BoardKind): Board[] {
 
 export function findBoard(code: string): Board | undefined {
   return BOARDS.find((board) => board.code === code)
-}
-
-/** How people write the board's name, also in traditional characters. */
-export function spellingsOf({ names }: Board): string[] {
-  return [...new Set([names.zh, traditionalName(names.zh), names.en])]
 }
 
 /** For a share of the board's own market. */

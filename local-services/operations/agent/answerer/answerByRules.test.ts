@@ -105,6 +105,8 @@ test('selected bars are told instead of the visible ones', async () => {
 test.each([
   { asked: 'How does 600519.SH stand?', about: ['Lanchuan Spirits'] },
   { asked: '岚川怎么样？', about: ['Lanchuan Spirits'] },
+  { asked: '嵐川怎麼樣？', about: ['Lanchuan Spirits'] },
+  { asked: '嵐川酒業和比特幣走勢如何', about: ['Lanchuan Spirits', 'Bitcoin'] },
   { asked: 'Volume of AAPL and BTC', about: ['Qiaomo Software', 'Bitcoin'] },
   { asked: '沪深300ETF和沪深300走势如何', about: ['CSI 300 ETF', 'CSI 300'] },
   { asked: 'Is there a golden cross?', about: ['Ether'] },

@@ -1,11 +1,6 @@
 // Questions about a whole market: its breadth, its boards, and the shares at their price limits.
-import {
-  BOARD_MARKETS,
-  boardsOf,
-  spellingsOf,
-  type Board,
-  type BoardMarket,
-} from '#local-services/market/catalogue/boards.ts'
+import { BOARD_MARKETS, boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
@@ -205,7 +200,7 @@ const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 /** "Bank stocks" are those of "Banks". */
 const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
 const BOARD_NAMES = BOARD_MARKETS.flatMap((market) =>
-  boardsOf(market).flatMap((board) => spellingsOf(board).map((name) => `${singularOf(name)}s?`)),
+  boardsOf(market).flatMap((board) => writtenNamesOf(board).map((name) => `${singularOf(name)}s?`)),
 )
 /** "How are banks doing?", but not the name of a bank. */
 const BOARD_ALONE = new RegExp(
@@ -294,7 +289,7 @@ export const sectorTopic: Topic = {
 function boardIn(question: string, market: BoardMarket): Board | undefined {
   const text = question.toLowerCase()
   return boardsOf(market)
-    .filter((board) => spellingsOf(board).some((name) => text.includes(singularOf(name).toLowerCase())))
+    .filter((board) => writtenNamesOf(board).some((name) => text.includes(singularOf(name).toLowerCase())))
     .toSorted((a, b) => b.names.zh.length - a.names.zh.length)[0]
 }
 

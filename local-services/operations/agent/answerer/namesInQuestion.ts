@@ -1,4 +1,5 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
@@ -206,9 +207,7 @@ const fullNames = new WeakMap<Catalogue, string[]>()
 function fullNamesOf(catalogue: Catalogue): string[] {
   let names = fullNames.get(catalogue)
   if (!names) {
-    const texts = new Set(
-      catalogue.instruments.flatMap(({ names: { zh, en } }) => [zh.toLowerCase(), en.toLowerCase()]),
-    )
+    const texts = new Set(catalogue.instruments.flatMap(writtenNamesOf).map((name) => name.toLowerCase()))
     fullNames.set(catalogue, (names = [...texts].toSorted((a, b) => b.length - a.length)))
   }
   return names

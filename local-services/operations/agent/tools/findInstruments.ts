@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { lookUp, searchCatalogue } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { writtenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { TargetClarification } from '#packages/core/agent/Turn.ts'
@@ -54,8 +54,10 @@ export function matchName(catalogue: Catalogue, name: string): readonly Instrume
   const coin = lookUp(catalogue, `${name}/USDT`)
   if (coin.length > 0) return coin
   const text = lowerText(name)
-  const begun = searchCatalogue(catalogue, text).filter(({ displaySymbol, names }) =>
-    [displaySymbol, names.zh, names.en].some((spelling) => beginsWordOf(spelling.toLowerCase(), text)),
+  const begun = searchCatalogue(catalogue, text).filter((instrument) =>
+    [instrument.displaySymbol, ...writtenNamesOf(instrument)].some((spelling) =>
+      beginsWordOf(spelling.toLowerCase(), text),
+    ),
   )
   if (begun.length > 0 || !PLURAL.test(text)) return withoutOtherVenues(begun)
   // "Euros" and "bitcoins", but "banks" names no single bank.

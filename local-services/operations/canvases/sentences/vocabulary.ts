@@ -1,7 +1,8 @@
 // The words by which the built-in compiler knows fields, comparisons and their joints. People mix languages, so the words
 // of all five count everywhere.
 import { LANGUAGES } from '#local-services/operations/api/languages.ts'
-import { boardsOf, spellingsOf } from '#local-services/market/catalogue/boards.ts'
+import { boardsOf } from '#local-services/market/catalogue/boards.ts'
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { BOARD_NAMES } from '#local-services/operations/agent/screener/fields/companyFields.ts'
 import {
   CANVAS_FIELDS,
@@ -163,7 +164,7 @@ function valuesOf(field: CanvasField): { word: string; value: string }[] {
     )
   }
   return boardsOf('CN', field.id === 'industry' ? 'industry' : 'concept').flatMap((board) =>
-    spellingsOf(board).map((word) => ({ word, value: board.names.zh })),
+    writtenNamesOf(board).map((word) => ({ word, value: board.names.zh })),
   )
 }
 

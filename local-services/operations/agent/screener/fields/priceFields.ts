@@ -2,6 +2,7 @@ import { text } from '#local-services/operations/api/languages.ts'
 import { dateOfDay } from '#packages/core/markets/zones/days.ts'
 import { isSpecialTreatment } from '#packages/core/markets/priceLimits.ts'
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { booksOf } from '#local-services/market/companies/Books.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import { MAINLAND, percent, PERCENT, type StockField } from './Field.ts'
@@ -157,7 +158,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
     aliases: '名称|名稱|名字',
     place: 'company',
     kind: 'text',
-    read: ({ instrument: { names } }) => `${names.zh} ${names.en}`,
+    read: ({ instrument }) => writtenNamesOf(instrument).join(' '),
   },
   {
     id: 'isSpecialTreatment',

@@ -3,10 +3,10 @@ import {
   BOARD_KINDS,
   BOARD_MARKETS,
   boardsOf,
-  spellingsOf,
   type Board,
   type BoardKind,
 } from '#local-services/market/catalogue/boards.ts'
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { boardStandings } from '#local-services/market/days/boardStandings.ts'
 import { PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import type { QuotedBoard, QuotedShare } from '#local-services/data/overview/readStockMarket.ts'
@@ -82,7 +82,7 @@ export const readSector = defineTool({
 /** The whole name in any language, or the code. */
 function findBoardByName(market: string, name: string): Board | undefined {
   const text = lowerText(name)
-  return boardsOf(market).find((board) => [board.code, ...spellingsOf(board)].some((one) => lowerText(one) === text))
+  return boardsOf(market).find((board) => [board.code, ...writtenNamesOf(board)].some((one) => lowerText(one) === text))
 }
 
 function describeBoards(
