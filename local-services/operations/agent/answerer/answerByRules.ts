@@ -7,7 +7,7 @@ import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { changeCharts } from './chartCommands.ts'
 import { carryOutCommands, refuseChange } from './commands.ts'
-import { comparesTimes, dateWordsIn, withoutDates } from './datesInQuestion.ts'
+import { comparesTimes, dateWordsIn, withFigures, withoutDates } from './datesInQuestion.ts'
 import { completeQuestion, correctsRequest } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
@@ -118,7 +118,7 @@ export const answerByRules: Answerer = async (answering) => {
     return
   }
   answering.question = question
-  answering.question = withIndicatorCodes(completeQuestion(answering))
+  answering.question = withFigures(withIndicatorCodes(completeQuestion(answering)))
   const topic = findTopic(answering.question)
   if (!topic || topic === course) answering.question = correctSpelling(answering.question)
   await answerQuestion(answering)

@@ -44,6 +44,15 @@ const NOTHING_CHANGED: Texts = {
   ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
 }
 
+/** "Switch to the daily chart" when the chart shows days. */
+const IS_SO_ALREADY: Texts = {
+  'zh-CN': '没有改动，因为现在已经是这样：「{request}」。',
+  'zh-TW': '沒有變更，因為現在已經是這樣：「{request}」。',
+  en: 'Nothing has changed, since it is so already: "{request}".',
+  ja: '変更はありません。すでにその状態です：「{request}」。',
+  ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
+}
+
 /** "If it drops below 1900, alert me", "在1900、2000设提醒": the clause says nothing without the next one. */
 const CONDITION =
   /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])/i
@@ -100,9 +109,11 @@ async function carryOut(answering: Answering, request: string, command: Command 
   const [textBefore, proposalsBefore] = [answering.text, answering.proposals.length]
   const isUnderstood = await understand(answering, request, command)
   // "Remove the RSI" when the chart has none.
-  const isRefused = answering.steps.at(-1)?.state === 'rejected'
+  const { state, errorCode } = answering.steps.at(-1) ?? {}
+  const isRefused = state === 'rejected'
   if (isUnderstood && isRefused && answering.text === textBefore && answering.proposals.length === proposalsBefore) {
-    answering.write(fillText(NOTHING_CHANGED[answering.reading.language], { request: plainText(request.trim()) }))
+    const why = errorCode === 'view_no_change' ? IS_SO_ALREADY : NOTHING_CHANGED
+    answering.write(fillText(why[answering.reading.language], { request: plainText(request.trim()) }))
   }
   return isUnderstood
 }

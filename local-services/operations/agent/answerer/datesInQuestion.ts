@@ -157,10 +157,17 @@ const RULES: SpanRule[] = [
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]月|${NUMBER}[个個]月(?=[涨漲跌])|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?月|${NUMBER}[个個]月(?=[涨漲跌])|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
+  },
+  {
+    words: /(?:(20\d\d)年)?([上下])半年/,
+    read(today, [, year, half]) {
+      const from = dateIn(year, today, half === '上' ? 1 : 7, 1)
+      return { from, to: monthStart(from, 6) - 1 }
+    },
   },
   { words: /半年(?![线線])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
   {
@@ -198,8 +205,7 @@ const RULES: SpanRule[] = [
       `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
       'i',
     ),
-    read: (today, [, number, name]) =>
-      wholeMonth(latestDate(today, number ? chineseMonth(number) : monthNamed(name), 1)),
+    read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? numeralOf(number) : monthNamed(name), 1)),
   },
   {
     words:
@@ -289,8 +295,9 @@ const TIMES = new RegExp(
 )
 const HOLIDAYS =
   /圣诞节?|聖誕節?|国庆节?|國慶節?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
-/** "1月最后一天" names no instrument. */
-const EDGE_DAYS = /(?<=[月年周週季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]/
+/** "1月最后一天" and "3月2日以来" name no instrument. */
+const EDGE_DAYS =
+  /(?<=[月年周週季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]|(?<=[月年周週季日天号號])(?:以[来來]|至今|[开開]始)/
 const ALL_WORDS = new RegExp(
   [EDGE_DAYS, TIMES, HOLIDAYS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)]
     .map(({ source }) => source)
@@ -321,15 +328,31 @@ export function timesIn(question: string): { time?: string | undefined; holiday?
   return { time: TIMES.exec(question)?.[0], holiday: HOLIDAYS.exec(question)?.[0] }
 }
 
-/** "去年3月" and "Q3 last year" with the year in figures, as the rules read it. */
+const NUMERAL = '(?:[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九])'
+/** "三月三日" and "二十日均线", but not "月线" nor "周三日线". */
+const WRITTEN_NUMERAL = new RegExp(
+  `${NUMERAL}(?=月(?![线線K]))|(?<=月)${NUMERAL}(?=[日号號])|(?<![周週期])${NUMERAL}(?=日均?[线線])`,
+  'g',
+)
+
+/** The months, the days and the periods of averages in figures, as the rules read them. */
+export function withFigures(question: string): string {
+  return question.replaceAll(WRITTEN_NUMERAL, (numeral) => String(numeralOf(numeral)))
+}
+
+/** "去年3月" and "Q3 this year" with the year in figures, as the rules read it. */
 export function withYears(question: string, today: Day): string {
-  const lastYear = dateOfDay(today).year - 1
+  const { year } = dateOfDay(today)
   return question
     .replaceAll(/(20\d\d年)年(?=[底末初])/g, '$1')
-    .replaceAll(/(?:去年年?|昨年|작년) ?的?(?=第?[一二三四1-4]季|\d{1,2} ?[月월]|[底末初])/g, `${lastYear}年`)
     .replaceAll(
-      new RegExp(String.raw`\b(${MONTH}(?: \d{1,2}(?:st|nd|rd|th)?)?|Q[1-4]),?(?: of)? last year\b`, 'gi'),
-      `$1 ${lastYear}`,
+      /(?:去年年?|昨年|작년) ?的?(?=第?[一二三四1-4]季|[上下]半年|\d{1,2} ?[月월]|[底末初])/g,
+      `${year - 1}年`,
+    )
+    .replaceAll(/(?:今年|올해) ?的?(?=第?[一二三四1-4]季|[上下]半年|\d{1,2} ?[月월])/g, `${year}年`)
+    .replaceAll(
+      new RegExp(String.raw`\b(${MONTH}(?: \d{1,2}(?:st|nd|rd|th)?)?|Q[1-4]),?(?: of)? (last|this) year\b`, 'gi'),
+      (_, date, month, which) => `${date} ${/last/i.test(which) ? year - 1 : year}`,
     )
 }
 
@@ -443,12 +466,13 @@ function dayOf(parts: string[]): Day {
   return existingDay(year!, month!, day!)
 }
 
-/** By its English name or the short form of that. */
-/** "3" and "十二". */
-function chineseMonth(text: string): number {
-  return /^十./.test(text) ? 10 + numberOf(text[1]) : numberOf(text)
+/** "3", "十二" and "二十五". */
+function numeralOf(text: string): number {
+  const [tens, units] = text.split('十')
+  return units === undefined ? numberOf(text) : 10 * numberOf(tens || '一') + Number(units && numberOf(units))
 }
 
+/** By its English name or the short form of that. */
 function monthNamed(name = ''): number {
   return MONTHS.findIndex((month) => month.startsWith(name.slice(0, 3).toLowerCase())) + 1
 }

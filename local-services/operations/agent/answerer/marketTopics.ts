@@ -156,7 +156,7 @@ const NO_BOARD: Texts = {
 }
 /** What stands before the word for a board or its stocks, unless it asks which one. */
 const NAMED_BOARD =
-  /([\p{Script=Han}]{2,6}?)(?:(?:板块|板塊|概念|行业|產業|类股|類股)(?=股|.*(?:怎么样|怎麼樣|如何|走势|走勢|表现|表現|涨|漲|跌))|股(?=有哪些|有什么|有什麼))/u
+  /([\p{Script=Han}]{2,6}?)(?:(?:板块|板塊|概念|行业|產業|类股|類股)(?=股|.*(?:怎么样|怎麼樣|如何|走势|走勢|表现|表現|涨|漲|跌|有哪些|有什么|有什麼))|股(?=有哪些|有什么|有什麼))/u
 const ASKS_WHICH = /[哪什相全今昨各所最热熱强弱強大个個的和与與些领領跌涨漲看下]|比较|比較|资金|資金/
 
 const BOARDS: Texts = {

@@ -77,10 +77,12 @@ const COMPARED_WITH = [
   /(#|[\p{Script=Hangul}a-z\d]{2,12}?)\s*(?:이랑|랑|와|과) ?비교/iu,
 ]
 
-/** "那茅台呢", "what about Tesla?": this too is meant as a name. */
+/** "那茅台呢", "what about Tesla?", "Tesla's chart": this too is meant as a name. */
 const SPOKEN_OF = [
   /^\s*(?:那么?|那麼|还有|還有)?\s*(#|[\p{Script=Han}a-z\d]{2,10}?)(?:股票)?呢/iu,
   /^\s*(?:[Aa]nd|[Ww]hat about|[Hh]ow about|[Ww]hat of)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)\s*\?/u,
+  /\b[Cc]harts? (?:of|for)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)/u,
+  /(#|(?!The\b|Show\b|Open\b)[A-Z][\w&]+)['’]s chart\b/u,
 ]
 /** What else is asked so. */
 const NO_NAMES =
