@@ -150,6 +150,8 @@ test('a failed webhook is repaired, an address is verified, and an edit outlasts
   await page.getByLabel('Email address').fill(address)
   await page.getByRole('button', { name: 'Get code' }).dblclick()
   await page.getByRole('button', { name: /^Resend in/ }).waitFor()
+  await page.locator('[data-guide-target="alert-create-btn"]').click()
+  await page.getByText('Verify the email address, or turn email off').waitFor()
   await page.getByLabel('Verification code').focus()
   await page.keyboard.insertText(printedCode(address).replace(/\d{3}/, '$& '))
   await page.getByRole('button', { name: 'Verify' }).click()

@@ -139,7 +139,11 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
   async function save(): Promise<boolean> {
     setTried(true)
     const hasChannelProblem = channelProblem(form) !== undefined
-    if (hasChannelProblem) setShowsChannels(true)
+    if (hasChannelProblem) {
+      setShowsChannels(true)
+      // That a code was sent would stand where the email field says that its address is still unverified.
+      channels.dispatch({ type: 'SET_FEEDBACK', feedback: undefined })
+    }
     if (problem || hasEnded(draft) || hasChannelProblem) {
       requestAnimationFrame(() => document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus())
       return false
