@@ -173,6 +173,8 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
     cell: formatBoundAnswerCell(quote[key], format, lang),
     hint: boundHint(quote[key], context),
   })
+  const basisStat = stat('prevClose')
+  if (prevClose.field === 'prevSettlement') basisStat.label = text('prevSettlement')
   const volumeStat = stat('volume', VOLUME)
   if (isFiniteNumber(volume.value)) volumeStat.cell.text = answerVolumeText(volume.value, instrumentId)
   return (
@@ -183,7 +185,7 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
       change={formatBoundAnswerCell(quote.change, { ...SIGNED_PRICE, digits }, lang)}
       changePct={formatBoundAnswerCell(quote.changePct, SIGNED_PERCENT, lang)}
       priceLabels={{ last: text('last'), change: text('change'), changePct: text('changePct') }}
-      stats={[stat('open'), stat('high'), stat('low'), stat('prevClose'), volumeStat, stat('amount', AMOUNT)]}
+      stats={[stat('open'), stat('high'), stat('low'), basisStat, volumeStat, stat('amount', AMOUNT)]}
       asOfText={t('chartAgent.answerBlocks.quote.asOf', { time: momentText(at) })}
       sessionLabel={text(`session.${session}`)}
       delayedLabel={delayed ? text('delayed') : undefined}

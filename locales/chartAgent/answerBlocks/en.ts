@@ -95,6 +95,7 @@ export default {
     high: 'High',
     low: 'Low',
     prevClose: 'Prev close',
+    prevSettlement: 'Prev settlement',
     volume: 'Volume',
     amount: 'Turnover',
     asOf: 'As of {time}',

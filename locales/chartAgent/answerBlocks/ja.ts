@@ -94,6 +94,7 @@ export default {
     high: '高値',
     low: '安値',
     prevClose: '前日終値',
+    prevSettlement: '前日清算値',
     volume: '出来高',
     amount: '売買代金',
     asOf: '{time}時点',

@@ -94,6 +94,7 @@ export default {
     high: '고가',
     low: '저가',
     prevClose: '전일 종가',
+    prevSettlement: '전일 정산가',
     volume: '거래량',
     amount: '거래대금',
     asOf: '{time} 기준',

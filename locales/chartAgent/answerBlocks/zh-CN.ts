@@ -94,6 +94,7 @@ export default {
     high: '最高',
     low: '最低',
     prevClose: '昨收',
+    prevSettlement: '昨结',
     volume: '成交量',
     amount: '成交额',
     asOf: '截至 {time}',

@@ -59,8 +59,8 @@ const DAY_OF_FUTURE: Texts = {
 
 export const quoteTopic: Topic = {
   words: {
-    'zh-CN': '开盘价|今开|昨收|汇率|多少点|现在多少|现价|最新价|报价|股价|价格|多少钱',
-    'zh-TW': '開盤價|今開|昨收|匯率|現在多少|現價|最新價|報價|股價|價格|多少錢',
+    'zh-CN': '开盘价|今开|昨收|结算价|汇率|多少点|现在多少|现价|最新价|报价|股价|价格|多少钱',
+    'zh-TW': '開盤價|今開|昨收|結算價|匯率|現在多少|現價|最新價|報價|股價|價格|多少錢',
     en: 'open price|opening price|opened at|previous close|exchange rate|price|prices|quote|quotes|trading at|how much is',
     ja: '現在値|株価|価格|気配',
     ko: '현재가|시세|가격|주가',

@@ -119,7 +119,10 @@ export async function removeSpokenOf(answering: Answering, quote: string, before
 }
 
 /** What stands around the price in "No, at 2200" and "不对，是到2200元". */
-const AROUND_PRICE = /\b(?:at|to)\b|[在到元]/gi
+const AROUND_PRICE = /\b(?:at|to)\b|[在到元吧]/gi
+/** "Make it 2200", "改成2200". With the code of a share, "改成600519" asks for its chart. */
+const NEW_PRICE =
+  /^[\s，]*(?:make it|change (?:it|that) to|改[成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*\s*元?吧?[\s.!。！]*$)/i
 
 /**
  * "No, I meant 2200" proposes the alert of the last answer at this price. Returns false for any other correction, and when
@@ -131,7 +134,7 @@ export async function correctAlert(answering: Answering, question: string): Prom
   const [action, ...others] = last ? turnActions(last) : []
   const { instrumentId, price: earlier } = action?.alertProposal ?? {}
   if (!instrumentId || earlier === undefined || others.length > 0 || action?.state === 'applied') return false
-  const correction = withoutCorrection(question)
+  const correction = withoutCorrection(question).replace(NEW_PRICE, '')
   const price = priceIn(correction)
   const isPriceAlone = !/[\p{L}\d]/u.test(correction.replace(PRICE, ' ').replaceAll(AROUND_PRICE, ' '))
   if (price === undefined || !isPriceAlone) return false
@@ -146,6 +149,7 @@ export async function correctAlert(answering: Answering, question: string): Prom
 export function lastChangeCommandOf(text: string): Command | undefined {
   if (holdsAny(text, ASKS_NOTHING)) return undefined
   if (holdsAny(text, TAKE_BACK) || REMOVE_IT.test(text.trim())) return takeBack
+  if (NEW_PRICE.test(text)) return correctAlert
   return (colorIn(text) ?? lineWidthIn(text)) && holdsAny(text, RECOLOR) ? restyle : undefined
 }
 

@@ -11,7 +11,7 @@ import { alertChangeIn, ALERTS, changeAlerts, THIS_INSTRUMENT } from './manageAl
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 
 /** Returns false when the text turns out to ask for nothing. */
-export type Command = (answering: Answering, text: string) => Promise<false | void>
+export type Command = (answering: Answering, text: string) => Promise<boolean | void>
 
 const ALERT = anyWordOf({
   'zh-CN': '提醒我|通知我|告诉我|叫我|提醒|预警',

@@ -82,10 +82,12 @@ test('a price is that of the quotes, in the text, in its evidence and on its car
 
 test("a future's day has the change of its quote, from the settlement", async () => {
   const context = chartOf(services, 'RB9999.SHF')
-  const read = async (asked: string) =>
-    (await agent.answer(question({ question: asked, context }))).answer.interpretation
-  const [, percent] = /[+−]([\d.]+%) on the day/.exec(await read('What is the price?'))!
-  expect(await read('How did it do today?')).toContain(` ${percent} to `)
+  const ask = (asked: string) => agent.answer(question({ question: asked, context }))
+  const quoted = await ask('What is the price?')
+  const [, percent] = /[+−]([\d.]+%) on the day/.exec(quoted.answer.interpretation)!
+  expect((await ask('How did it do today?')).answer.interpretation).toContain(` ${percent} to `)
+  const card = new Map(answerBlockToTable(quoted.answerBlocks![0]!).rows.map(([name, value]) => [name, Number(value)]))
+  expect(card.get('prevClose')).toBeCloseTo(card.get('last')! - card.get('change')!, 6)
 })
 
 test('the volume ratio of a watched share is that of its statistics, and a suspended one has none', async () => {

@@ -22,7 +22,7 @@ import type { QuoteRow } from '#packages/core/agent/evidenceChecks.ts'
 import type { RealtimeQuoteEvidence, SessionState } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
-import { deriveQuoteChange } from '#packages/core/quotes/quoteChange.ts'
+import { deriveQuoteChange, usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
@@ -128,7 +128,7 @@ function drawQuoteCard(
   language: Language,
 ): BlockDraft {
   const bound = bindTo(evidenceId)
-  const { last, open, high, low, previousClose, volume, turnover, asOfMs } = quote
+  const { last, open, high, low, previousClose, previousSettlement, volume, turnover, asOfMs } = quote
   const price = (value: number | null) => (value === null ? '—' : priceText(instrument, value))
   const figures: [Term, string][] = [
     ['last', price(last)],
@@ -158,7 +158,10 @@ function drawQuoteCard(
         open: bound(open, 'open'),
         high: bound(high, 'high'),
         low: bound(low, 'low'),
-        prevClose: bound(previousClose, 'prevClose'),
+        // What the change is measured against. The page names it by its field.
+        prevClose: usesSettlementBasis(instrument)
+          ? bound(previousSettlement, 'prevSettlement')
+          : bound(previousClose, 'prevClose'),
         volume: bound(countVolume(instrument, volume).amount, 'volume'),
         amount: bound(turnover, 'amount'),
       },
