@@ -1,8 +1,6 @@
 // What a question such as "Which shares rose more than 5 %?" asks of the stocks of a market.
-import { boardsOf } from '#local-services/market/catalogue/boards.ts'
-import { BOARD_NAMES } from '#local-services/operations/agent/screener/fields/companyFields.ts'
+import { nameOfCategory } from '#local-services/operations/agent/screener/fields/companyFields.ts'
 import { findField, SCREEN_FIELDS, type ScreenField } from '#local-services/operations/agent/screener/fields/fields.ts'
-import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { findCanvasField, parametersOf } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import { compileSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
@@ -240,19 +238,11 @@ function tellLeaf({ field: id, op = '>=', value, pctRank, ref }: ScreenLeaf, lan
     return fillText((isTop ? RANKED : LOW_RANKED)[language], { label, part })
   }
   if (Array.isArray(value) && op !== 'between') {
-    const names = value.map((name) => nameOfChoice(String(name), language))
+    const names = value.map((name) => nameOfCategory(String(name), language))
     return `${label} ${op === 'notIn' ? '≠' : '='} ${joinList(names, language)}`
   }
   const unit = field.unit?.[language] ?? ''
   if (Array.isArray(value)) return `${label} ${value.join('–')}${unit}`
   const other = ref && SCREEN_FIELDS.find((one) => one.id === ref)?.label[language]
   return `${label} ${SIGNS[op] ?? op} ${other ?? withRealMinus(`${value}${unit}`)}`
-}
-
-/** Industries and concepts are stored by their Chinese names. */
-function nameOfChoice(name: string, language: Language): string {
-  const board = boardsOf('CN').find(({ names }) => names.zh === name)
-  return board
-    ? nameIn(board, language)
-    : (Object.entries(BOARD_NAMES).find(([id]) => id === name)?.[1][language] ?? name)
 }

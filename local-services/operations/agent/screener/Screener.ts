@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto'
 import { Failure } from '#local-services/operations/api/failures.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { AUCTION_LEAD_MS } from '#local-services/market/readings/readQuote.ts'
@@ -17,6 +17,7 @@ import {
   type ScreenNode,
   type ScreenSpec,
 } from '#packages/core/screen/ScreenSpec.ts'
+import { nameOfCategory } from './fields/companyFields.ts'
 import { findField, type ScreenField } from './fields/fields.ts'
 import { HOLDS, matchNode, matchUniverse, UNKNOWN, type Verdicts } from './match.ts'
 import { ScreenTable } from './ScreenTable.ts'
@@ -68,7 +69,7 @@ interface Run {
   /** What the rows tell beside name and code. */
   fields: readonly ScreenField[]
   /** Of each field, by the index of the stock. */
-  figures: readonly (Float64Array | readonly string[])[]
+  figures: readonly (Float64Array | readonly (readonly string[])[])[]
   madeAtMs: number
 }
 
@@ -169,9 +170,7 @@ export class Screener {
 }
 
 async function readFigures(owner: string, table: ScreenTable, field: ScreenField): Promise<Run['figures'][number]> {
-  return field.kind === 'category'
-    ? table.stocks.map((stock) => field.read(stock).join(' '))
-    : table.column(owner, field)
+  return field.kind === 'category' ? table.stocks.map((stock) => field.read(stock)) : table.column(owner, field)
 }
 
 function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
@@ -268,7 +267,12 @@ function toAnswer(
 ): ScreenAnswer {
   const rows = indexes.slice(offset, offset + limit).map((index): ScreenCell[] => {
     const instrument = instruments[index]!
-    const cells = figures.map((of) => (Number.isNaN(of[index]) ? null : of[index]!))
+    const cells = figures.map((of): ScreenCell => {
+      const value = of[index]!
+      if (typeof value === 'number') return Number.isNaN(value) ? null : value
+      const names = value.map((name) => nameOfCategory(name, language))
+      return joinList(names, language)
+    })
     return [nameIn(instrument, language), instrument.instrumentId, ...cells]
   })
   const columns: ScreenColumn[] = [

@@ -10,7 +10,7 @@ import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { UNIVERSE_OPTIONS, type ScreenCatalog, type ScreenName } from '#packages/core/screen/ScreenAnswer.ts'
 import { SCREEN_MARKETS, type ScreenMarket, type ScreenNode } from '#packages/core/screen/ScreenSpec.ts'
 import { checkSpec, OWN_MARKET } from './checkSpec.ts'
-import { BOARD_NAMES } from './fields/companyFields.ts'
+import { nameOfCategory } from './fields/companyFields.ts'
 import { isOffered, SCREEN_FIELDS } from './fields/fields.ts'
 import type { Screener } from './Screener.ts'
 import { templatesOf } from './templates.ts'
@@ -40,11 +40,10 @@ export function addScreenRoutes(api: Api, { agent }: Operations): void {
 function describe(screener: Screener, market: ScreenMarket, language: Language): ScreenCatalog {
   const { stocks } = screener.newestTable(market)
   const namesOf = (list: Iterable<string | undefined>): ScreenName[] =>
-    [...new Set(list)].filter((name) => name !== undefined).map((name) => ({ id: name, label: name }))
-  const boards = market === 'CN' ? [...new Set(stocks.map(({ instrument }) => boardOf(instrument).key))] : []
+    [...new Set(list)].filter((id) => id !== undefined).map((id) => ({ id, label: nameOfCategory(id, language) }))
+  const boards = market === 'CN' ? namesOf(stocks.map(({ instrument }) => boardOf(instrument).key)) : []
   const industries = namesOf(stocks.map(({ instrument }) => instrument.industry))
   const concepts = namesOf(stocks.flatMap(({ instrument }) => instrument.concepts ?? []))
-  const boardNames = boards.map((id) => ({ id, label: BOARD_NAMES[id]![language] }))
   return {
     market,
     fields: SCREEN_FIELDS.filter((field) => isOffered(field, market)).map(({ id, label, unit, note, group, kind }) => ({
@@ -55,7 +54,7 @@ function describe(screener: Screener, market: ScreenMarket, language: Language):
       group,
       kind,
     })),
-    names: { industry: industries, industries, concept: concepts, concepts, board: boardNames, boards: boardNames },
+    names: { industry: industries, industries, concept: concepts, concepts, board: boards, boards },
     universe: UNIVERSE_OPTIONS.filter((option) => market === 'CN' || option !== 'excludeSt'),
     templates: templatesOf(market).map(({ id, label, spec }) => ({ id, labelZh: label[language], spec })),
   }

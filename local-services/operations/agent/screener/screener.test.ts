@@ -99,6 +99,17 @@ test('a comparison of two fields puts the widest lead first, also between negati
   expect(leads).toEqual(leads.toSorted((a, b) => b - a))
 })
 
+test('the choices and the rows call an industry as the reader does', async () => {
+  const { services, token, run } = await start()
+  const { names } = await catalogOf(services, token, 'CN')
+  const [id, label] = ['食品饮料', 'Food and beverages']
+  const found = await run({ where: { field: 'industry', op: 'in', value: [id] } })
+  expect({ choices: names['industry'], shown: column(found, 'industry') }).toEqual({
+    choices: expect.arrayContaining([{ id, label }]),
+    shown: found.rows.map(() => label),
+  })
+})
+
 test('a percentile counts among the whole industry, whatever the universe', async () => {
   const { run } = await start()
   const where: ScreenNode = { field: 'pb', op: '>=', pctRank: { within: 'industry', value: 100 } }

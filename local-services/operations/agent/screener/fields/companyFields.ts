@@ -1,5 +1,7 @@
 import { boardOf } from '#local-services/data/reference/shares/listings.ts'
-import { type Texts, text } from '#local-services/operations/api/languages.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { type Language, type Texts, text } from '#local-services/operations/api/languages.ts'
+import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import { booksOf } from '#local-services/market/companies/Books.ts'
 import { lastFourQuarters, sumOf } from '#local-services/market/companies/valuation.ts'
 import { HUNDRED_MILLION, MAINLAND, PERCENT, YI, type StockField } from './Field.ts'
@@ -10,6 +12,12 @@ export const BOARD_NAMES: Record<string, Texts> = {
   chinext: text('创业板', '創業板', 'ChiNext', '創業板', '창업판'),
   star: text('科创板', '科創板', 'STAR Market', '科創板', '과창판'),
   bse: text('北交所', '北交所', 'Beijing exchange', '北京証券取引所', '베이징거래소'),
+}
+
+/** The fields know industries and concepts by their Chinese names, which all markets share, and boards by their keys. */
+export function nameOfCategory(value: string, language: Language): string {
+  const board = boardsOf('CN').find(({ names }) => names.zh === value)
+  return board ? nameIn(board, language) : (BOARD_NAMES[value]?.[language] ?? value)
 }
 
 export const COMPANY_FIELDS: readonly StockField[] = [
