@@ -17,6 +17,8 @@ const showCharts = (page: Page, cols: number) =>
 test('a finished question is shown as a whole, played again, and left for what the chart showed before', async () => {
   const page = await openChart('/', { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 })
   await finishQuestion(page)
+  // The round that began after that trade has none.
+  await page.getByRole('region', { name: 'Result of the question' }).getByText('1 round', { exact: true }).waitFor()
   await button(page, 'Evaluate').click()
   await page
     .getByText(/^Trade 1 /)

@@ -71,7 +71,8 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
         sessionId={dock.isServerRun ? run.id : null}
         finished={isOver}
         questionReturn={figures.questionReturn}
-        roundCount={figures.roundCount}
+        // A new round begins when a trade is closed. One in which nothing is traded doesn't count.
+        roundCount={figures.report.settledCount}
       />
       <section>
         <Trade dock={dock} run={run} />
