@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
+import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -41,13 +41,13 @@ interface CompareState {
 const NONE: readonly CompareEntry[] = []
 
 /**
- * The instruments that are drawn over each chart. Each user has their own, which stay on the device. A chart window's last
- * until it closes, since its chart has the same index as the main window's first one.
+ * The instruments that are drawn over each chart. Each user has their own, which stay on the device. Those of a page with a
+ * single chart last until it closes, since that chart has the same index as the first one of the workbench.
  */
 export const compareSymbolsStore = create<CompareState>()((set, get) => {
   const write = (chartIndex: number, list: readonly CompareEntry[]) => {
     set({ entries: { ...get().entries, [chartIndex]: list } })
-    if (!isDetachedChartWindow()) writeStoredJson(STORE_KEY, get().entries)
+    if (!chartOnlyQuery.isChartOnly) writeStoredJson(STORE_KEY, get().entries)
   }
   return {
     entries: readEntries(),
@@ -97,7 +97,7 @@ export function useCompareSymbols(chartIndex: number): readonly CompareEntry[] {
 }
 
 function readEntries(): CompareState['entries'] {
-  if (isDetachedChartWindow()) return {}
+  if (chartOnlyQuery.isChartOnly) return {}
   const charts = Object.entries(fieldsOf(readStoredJson(STORE_KEY)))
   return Object.fromEntries(charts.map(([chartIndex, list]) => [chartIndex, listOf(list).flatMap(readEntry)]))
 }

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { COIN, hoverBar, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -44,6 +45,20 @@ test('each user gets their own comparisons back', () => {
     ['B', 1, true],
     ['C', 2, false],
   ])
+})
+
+test('a page with a single chart neither shows nor changes those of the workbench', () => {
+  const namesInPage = (isChartOnly: boolean) => {
+    chartOnlyQuery.isChartOnly = isChartOnly
+    const user = persistenceManager.getNamespace()
+    for (const namespace of ['other', user]) persistenceManager.setNamespace(namespace)
+    return compareSymbolsOf(0).map(({ symbol }) => symbol.name)
+  }
+  onTestFinished(() => void (chartOnlyQuery.isChartOnly = false))
+  store().add(0, coin('A'))
+  const inTab = namesInPage(true)
+  store().add(0, coin('B'))
+  expect({ inTab, inWorkbench: namesInPage(false) }).toEqual({ inTab: [], inWorkbench: ['A'] })
 })
 
 test('a line reaches as far back as the chart, and one that fails says so', async () => {
