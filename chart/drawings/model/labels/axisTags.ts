@@ -29,7 +29,9 @@ export function drawAxisDateTag(ctx: Surface, drawing: DrawingObject, { time, x 
   const { viewport, plot, chart } = drawing.scene
   if (!viewport || !(x >= plot.x && x <= plot.x + plot.width)) return
   const { currentMarket, currentSymbolCode, currentTimeframe, trainingBlind } = chart
-  const text = barTimeText({ viewport, currentMarket, currentSymbolCode, currentTimeframe, trainingBlind }, time)
+  // The line may be from another timeframe, and stands at the bar that holds its time.
+  const barTime = viewport.indexToTime(viewport.timeToIndex(time))
+  const text = barTimeText({ viewport, currentMarket, currentSymbolCode, currentTimeframe, trainingBlind }, barTime)
   const canvas = viewport.getConfig()
   drawTag(ctx, drawing, text.replaceAll('-', '/'), canvas.height - TAG.edgeGap - TAG.height, (width) =>
     Math.max(TAG.edgeGap, Math.min(x - width / 2, canvas.width - width - TAG.edgeGap)),

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { NO_SCENE } from '#chart/drawings/model/DrawingScene.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { drawAxisDateTag } from './axisTags.ts'
 import { formatPriceMove } from './drawingTexts.ts'
 import { layoutAnchoredLabel } from './labelBoxes.ts'
@@ -44,13 +46,21 @@ test('a price tag blanks the axis number that it would half cover, and no other'
 test('a date tag names the bar as the crosshair does, and hides its date in blind training', () => {
   const { chart, draw } = openDrawingChart()
   const line = draw('verticalLine', { x: 300, y: 200 })
-  const time = Date.parse('2026-02-03T14:00+08:00')
-  const textOn = (timeframe: string) => {
+  const textOn = (timeframe: string, time: string, barTime = time) => {
     chart.setTimeframe(timeframe)
-    return recordTexts(ctx, () => drawAxisDateTag(ctx, line, { time, x: 300 }))[0]!.text
+    chart.setCandles(generateBars({ count: 2, intervalMs: DAY_MS, lastTime: Date.parse(barTime) }))
+    return recordTexts(ctx, () => drawAxisDateTag(ctx, line, { time: Date.parse(time), x: 300 }))[0]!.text
   }
+  chart.setSymbol('AAPL', 'Stock', 'US')
+  const fromDailyChart = textOn('1h', '2026-02-03T00:00Z', '2026-02-03T14:30Z')
   chart.setSymbol('600519.SH', 'Stock', 'SH')
-  expect([textOn('1h'), textOn('1d')]).toEqual(['2026/02/03 15:00', '2026/02/03'])
-  chart.setTrainingBlindState({ active: true, questionNo: 1, anchorTime: time, symbolCode: null })
-  expect(textOn('1h')).toBe('T')
+  const afternoon = '2026-02-03T14:00+08:00'
+  expect({ fromDailyChart, hourly: textOn('1h', afternoon), daily: textOn('1d', afternoon) }).toEqual({
+    fromDailyChart: '2026/02/03 09:30',
+    hourly: '2026/02/03 15:00',
+    daily: '2026/02/03',
+  })
+  const anchorTime = Date.parse(afternoon)
+  chart.setTrainingBlindState({ active: true, questionNo: 1, anchorTime, symbolCode: null })
+  expect(textOn('1h', afternoon)).toBe('T')
 })
