@@ -34,12 +34,12 @@ test('title values and the value box follow the pointer with overlay frames alon
   expect(inPanel(opened, 'overlay')).toEqual(['EMV', '290.00', ((start + end) / 2).toFixed(1)])
 })
 
-test('a chart that has lost its bars names no panel', () => {
-  const opened = openTestChart({ showVolume: true })
+test("a chart that has lost its bars shows nothing of its panels through the page's notice", () => {
+  const opened = openTestChart({ showVolume: true, mobile: true })
   showPanels(opened, ramp())
   opened.chart.setCandles([])
   opened.settle()
-  expect(textsDrawn(opened, 'overlay')).toEqual([])
+  expect(opened.pixels('overlay').data.some((value) => value > 0)).toBe(false)
 })
 
 test('the value box tells tiny values, on the canvas', () => {

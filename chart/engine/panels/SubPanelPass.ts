@@ -34,11 +34,11 @@ export class SubPanelPass extends RenderPass {
   drawOverlay(): void {
     const { context } = this
     const index = getReadoutIndex(context)
-    // Without bars the page covers the panels with its own notice, and titles on the overlay would show through it.
-    const drawsTitles = index >= 0 && !context.subPanelTitlesInDom
+    // Without bars the page covers the panels with its own notice, and what is on the overlay would show through it.
+    if (index < 0) return
     this.forEachPanel((panel, entry) => {
       if (panel.collapsed) return
-      if (drawsTitles) drawSubPanelTitleLegend(context, panel, entry, index)
+      if (!context.subPanelTitlesInDom) drawSubPanelTitleLegend(context, panel, entry, index)
       this.drawValueAtPointer(panel, entry)
     })
     drawDividerInteractionStates(context)
