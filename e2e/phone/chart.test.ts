@@ -47,12 +47,18 @@ test('an upright phone shows its chart on its side, where a finger still drags i
   await turned.waitFor({ state: 'detached' })
 })
 
-test('a phone that is turned shows a question beside its chart', async () => {
-  const page = await openWorkbench('/', { ...PHONE, viewport: { width: 360, height: 760 } })
+test('a narrow phone scrolls to the timeframe of a question, and shows it beside the chart when it is turned', async () => {
+  const page = await openWorkbench('/', { ...PHONE, viewport: { width: 320, height: 760 } })
   await pressRow(page, 'training')
   await page.locator('.training-setup [type="submit"]').tap()
   const question = page.locator('.training-dock')
   await question.waitFor()
+  const timeframe = page.locator('.timeframes__pinned [aria-current="true"]')
+  const isInView = () =>
+    timeframe.evaluate(
+      (button) => button.getBoundingClientRect().right <= button.parentElement!.getBoundingClientRect().right,
+    )
+  await expect.poll(isInView).toBe(true)
   await page.setViewportSize({ width: 760, height: 360 })
   const chartSize = () => page.evaluate(() => hostedChart.controller.getViewport().getConfig())
   await expect.poll(async () => (await chartSize()).height).toBeGreaterThan(200)

@@ -52,9 +52,21 @@ export function PinnedTimeframes() {
   const ofChart = favorites.includes(current) ? favorites : insertTimeframeByDuration(favorites, current)
   const isNarrow = useIsNarrow()
   const shown = useIsExternalFeedChart(chartIdOf(0)) ? DRILL_TIMEFRAMES : ofChart
+  const pinnedRef = useRef<HTMLDivElement>(null)
+  const order = shown.join()
+  useEffect(() => {
+    const row = pinnedRef.current
+    if (!row || !isNarrow) return undefined
+    // The room for the buttons changes when the phone turns, and when the controls beside them have loaded.
+    const observer = new ResizeObserver(() =>
+      row.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    )
+    observer.observe(row)
+    return () => observer.disconnect()
+  }, [isNarrow, current, order])
   return (
     <div role="group" className="timeframes" aria-label={t('toolbar.tf.title')}>
-      <div className="timeframes__pinned">
+      <div ref={pinnedRef} className="timeframes__pinned">
         {shown.map((id) => (
           <TimeframeButton key={id} id={id} isCurrent={id === current} />
         ))}
@@ -68,20 +80,9 @@ function TimeframeButton({ id, isCurrent }: { id: string; isCurrent: boolean }) 
   const { t } = useI18n()
   const symbol = useAppStore(selectShownStock)
   const isAvailable = isTimeframeAvailable(symbol, id)
-  const ref = useRef<HTMLButtonElement>(null)
-  const isNarrow = useIsNarrow()
-  useEffect(() => {
-    const button = ref.current
-    if (!button || !isCurrent || !isNarrow) return undefined
-    // The room for the buttons changes when the phone turns, and when the controls beside them have loaded.
-    const observer = new ResizeObserver(() => button.scrollIntoView({ block: 'nearest', inline: 'nearest' }))
-    observer.observe(button.parentElement!)
-    return () => observer.disconnect()
-  }, [isCurrent, isNarrow])
   return (
     <Tooltip content={!isAvailable && unavailableTimeframeTip(id)} placement="bottom">
       <Button
-        ref={ref}
         variant="ghost"
         className={classNames('bar-button timeframes__button', isCurrent && 'is-current')}
         aria-current={isCurrent}
