@@ -142,10 +142,10 @@ test('a dock and a dialog whose code does not load can be tried again, or left b
     prepare: (opened) => opened.route(files, (route) => route.abort()),
   })
   await page.locator('[data-row="settings"]').click()
-  await page.locator('.modal-slot .ks-lazy-error').waitFor()
+  await page.locator('.ks-late-dialog .ks-lazy-error').waitFor()
   await photograph(page, 'workbench/failed-dock')
   await page.keyboard.press('Escape')
-  await page.locator('.modal-slot').waitFor({ state: 'detached' })
+  await page.locator('.ks-late-dialog').waitFor({ state: 'detached' })
 
   const retry = page.locator('.dock--left .ks-lazy-error button')
   await retry.waitFor()

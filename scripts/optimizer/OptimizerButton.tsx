@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { LateDialog } from '#app/kit/dialog/LateDialog.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 
 const OptimizerDialog = lazyWithRetry(() => import('./OptimizerDialog.tsx'), 'OptimizerDialog', {
@@ -27,9 +27,9 @@ export function OptimizerButton() {
         {t('scriptStudio.codeModal.tabOptimizer')}
       </Button>
       {isOpen !== undefined && (
-        <LateBoundary screen={OptimizerDialog} onEscape={isOpen ? () => setIsOpen(false) : undefined}>
+        <LateDialog screen={OptimizerDialog} onClose={() => setIsOpen(undefined)}>
           <OptimizerDialog open={isOpen} onOpenChange={setIsOpen} />
-        </LateBoundary>
+        </LateDialog>
       )}
     </>
   )

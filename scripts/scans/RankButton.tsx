@@ -3,14 +3,14 @@ import { useEffect, type RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { LateDialog } from '#app/kit/dialog/LateDialog.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
-import { cancelCrossScan, openCrossScan, useCrossScan } from './useCrossScan.ts'
-import { cancelRank, openRank, useRankScan } from './useRankScan.ts'
+import { cancelCrossScan, openCrossScan, showCrossScanScreen, useCrossScan } from './useCrossScan.ts'
+import { cancelRank, openRank, showRankScreen, useRankScan } from './useRankScan.ts'
 
 const ScanScreens = lazyWithRetry(() => import('./screens/ScanScreens.tsx'), 'ScanScreens', {
   displayKey: 'scriptStudio.crossScanner.rank',
@@ -58,12 +58,17 @@ export function RankButton() {
         />
       )}
       {(showsRank || showsCrossScan) && (
-        <LateBoundary screen={ScanScreens}>
+        <LateDialog screen={ScanScreens} onClose={closeScreens}>
           <ScanScreens />
-        </LateBoundary>
+        </LateDialog>
       )}
     </>
   )
+}
+
+function closeScreens(): void {
+  showRankScreen('none')
+  showCrossScanScreen('none')
 }
 
 interface RankModeDropdownProps {

@@ -68,5 +68,5 @@ function Described({ as: Failure, message, onRetry }: DescribedProps) {
 }
 
 function PaneFailure(props: PaneFailureProps) {
-  return <ErrorState className="pane-failure" {...props} />
+  return <ErrorState {...props} />
 }

@@ -3,7 +3,7 @@ import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
-import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { LateDialog } from '#app/kit/dialog/LateDialog.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { seriesWarningKey } from '#market-data/facade/candleQuality.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
@@ -98,9 +98,9 @@ export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndi
         </Button>
       </Tooltip>
       {isOpen && (
-        <LateBoundary screen={dialog} onEscape={() => setOpen(false)}>
+        <LateDialog screen={dialog} onClose={() => setOpen(false)}>
           <dialog.Component status={status} warning={warning} onRetry={onRetry} onClose={() => setOpen(false)} />
-        </LateBoundary>
+        </LateDialog>
       )}
     </>
   )

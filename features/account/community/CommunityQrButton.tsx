@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { LateDialog } from '#app/kit/dialog/LateDialog.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { SHOW_COMMUNITY_TAB } from '#features/account/affiliate.ts'
@@ -30,9 +30,9 @@ export function CommunityQrButton() {
         />
       </Tooltip>
       {isOpen && (
-        <LateBoundary screen={CommunityQrDialog} onEscape={() => setOpen(false)}>
+        <LateDialog screen={CommunityQrDialog} onClose={() => setOpen(false)}>
           <CommunityQrDialog open address={address} onOpenChange={setOpen} />
-        </LateBoundary>
+        </LateDialog>
       )}
     </>
   )
