@@ -23,6 +23,7 @@ import { selectChartSymbol, setChartOnlySymbol } from '#state/workspace/symbols/
 import { barAt, openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { ChartContainer } from './ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from './HostedChart.ts'
+import { lazyLayer, provideChartLayers } from './layers/ChartLayer.ts'
 import { ChartLegendStore } from './legend/ChartLegendStore.ts'
 import { useLegendRightInset, useLegendTopInset } from './legend/legendInsets.ts'
 import { chartSyncManager } from './linking/ChartSyncManager.ts'
@@ -310,6 +311,16 @@ test("the engine keeps clear of the page's legend and header for as long as thes
   await screen.rerender(covered(false))
   // The legend that is still to load has the room of its rows.
   expect(insets()).toEqual({ top: 72 - padding.top, right: 0 })
+})
+
+test('Escape withdraws the request for a menu whose code is still loading', async () => {
+  const cancel = vi.fn()
+  const Layer = lazyLayer(() => new Promise<{ Menu: () => null }>(() => {}), 'Menu', 'chartUi.contextMenu.label')
+  provideChartLayers([{ id: 'late-menu', Layer, cancel }])
+  onTestFinished(() => provideChartLayers([]))
+  await mount()
+  await userEvent.keyboard('{Escape}')
+  expect(cancel).toHaveBeenCalledOnce()
 })
 
 test("a drill's revealed bars follow its question, and go again", async () => {

@@ -3,7 +3,8 @@ import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 
 interface WaitingMenuProps {
-  anchorRef: RefObject<HTMLElement | null>
+  /** Absent for a menu at the pointer. */
+  anchorRef?: RefObject<HTMLElement | null>
   isOpen: boolean
   onClose: () => void
 }
@@ -16,7 +17,7 @@ interface WaitingMenuProps {
 export function WaitingMenu({ anchorRef, isOpen, onClose }: WaitingMenuProps) {
   useEscapeClose(onClose, isOpen, undefined, { capture: true })
   const onPress = useEffectEvent(({ target }: PointerEvent) => {
-    if (!anchorRef.current?.contains(target as Node)) onClose()
+    if (!anchorRef?.current?.contains(target as Node)) onClose()
   })
   useEffect(
     () => (isOpen ? listen(document, 'pointerdown', (event) => onPress(event), { capture: true }) : undefined),

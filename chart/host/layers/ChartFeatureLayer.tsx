@@ -1,6 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { WaitingMenu } from '#app/kit/menu/WaitingMenu.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
@@ -21,7 +22,7 @@ export function ChartFeatureLayer(props: LayerProps) {
 }
 
 function LayerSlot({ layer, props }: { layer: ChartLayer; props: LayerProps }) {
-  const { Layer, when, useIsNeeded = useAlways, feature } = layer
+  const { Layer, when, useIsNeeded = useAlways, feature, cancel } = layer
   const chart = useHostedChart()
   const subscribe = useCallback(
     (listener: () => void) => releaseAll(useAppStore.subscribe(listener), chart.status.subscribe(listener)),
@@ -33,7 +34,7 @@ function LayerSlot({ layer, props }: { layer: ChartLayer; props: LayerProps }) {
   if (!holds || !isNeeded || !isOn) return null
   return (
     <ErrorBoundary fallback={null}>
-      <LateBoundary screen={Layer}>
+      <LateBoundary screen={Layer} fallback={cancel && <WaitingMenu isOpen onClose={() => cancel(chart)} />}>
         <Layer {...props} />
       </LateBoundary>
     </ErrorBoundary>

@@ -2,7 +2,7 @@
 // hands in those of the features, which the host may not import.
 import type { ComponentType } from 'react'
 import { lazyWithRetry, type LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
-import type { ChartStatus } from '#chart/host/HostedChart.ts'
+import type { ChartStatus, HostedChart } from '#chart/host/HostedChart.ts'
 import type { ReplaySituation } from '#chart/host/replay/shownSession.ts'
 import type { ChartFeatureKey } from '#packages/core/chart/chartUiFeatures.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -35,6 +35,8 @@ export interface ChartLayer {
   feature?: ChartFeatureKey
   /** A compact chart shows the layer only if this is set. */
   inCompact?: true
+  /** For a menu: withdraws the request for it. Escape or a press does so while the layer's code is loading. */
+  cancel?: (chart: HostedChart) => void
 }
 
 let featureLayers: readonly ChartLayer[] = []

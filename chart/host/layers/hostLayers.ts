@@ -57,6 +57,7 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
     id: 'context-menu',
     feature: 'context_menu.enabled',
     when: ({ status }) => status.contextMenu !== null,
+    cancel: ({ status }) => status.setState({ contextMenu: null }),
     Layer: lazyLayer(
       () => import('#chart/host/context-menu/ChartContextMenu.tsx'),
       'RequestedContextMenu',

@@ -76,7 +76,7 @@ export function AnalysisSettingsHost() {
   }, [isOnChart])
   if (!Section || !isOnChart) return null
   return (
-    <LateBoundary key={type} screen={Section}>
+    <LateBoundary key={type} screen={Section} onEscape={closeAnalysisSettings}>
       <Frame type={type}>
         <Section />
       </Frame>
