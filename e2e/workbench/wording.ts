@@ -3,7 +3,7 @@ import type { Page } from 'playwright'
 import { translateForLocale } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { settle } from './tours.ts'
 
@@ -27,7 +27,7 @@ const UNTRANSLATED =
 /** An instrument keeps its name in every language, and a list may cut it. The longest names are tried first. */
 const INSTRUMENT_NAMES = new SimulatedMarket()
   .catalogueAt(Date.now())
-  .instruments.flatMap(({ names }) => [names.zh, traditionalName(names.zh), names.en])
+  .instruments.flatMap(writtenNamesOf)
   .toSorted((a, b) => b.length - a.length)
 
 /** An init script. The page then follows its browser's language, which can change without a reload. */

@@ -8,6 +8,7 @@ import { ResearchLoadError } from '#features/market/research/InfowayResourceGate
 import { InstrumentOpenButton, ResearchCard } from '#features/market/research/researchParts.tsx'
 import { RowStar } from '#features/picker/list/PickerRows.tsx'
 import { usePickerWatchlistStar } from '#features/picker/list/usePickerWatchlistStar.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
@@ -26,6 +27,7 @@ interface MarketBoardMembersProps {
 /** The members of a board, each of which opens on the chart and can join the watchlist. */
 export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersProps) {
   const { t, locale } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const star = usePickerWatchlistStar()
   const [page, setPage] = useStateOf(plate, 1)
   const lang = marketOverviewLang(locale)
@@ -57,7 +59,7 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
           return (
             <li key={symbol}>
               <span>
-                <InstrumentOpenButton code={symbol} name={memberName} market={market} />
+                <InstrumentOpenButton code={symbol} name={stock ? nameOf(stock) : memberName} market={market} />
                 <small>{symbol}</small>
               </span>
               <span>{formatInstrumentPrice(last, market, symbol)}</span>

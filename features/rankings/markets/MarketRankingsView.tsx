@@ -123,6 +123,7 @@ function Ranking({ market, category, active }: RankingProps) {
   if (answer && answer !== kept) setKept(answer)
   const data = answer ?? kept
   if (board) {
+    const boardName = board.localizedNames[locale] ?? board.name
     return (
       <div className="rankings-list">
         <Button
@@ -134,7 +135,7 @@ function Ranking({ market, category, active }: RankingProps) {
           {t('marketIntel.boards.backToRanking')}
         </Button>
         <div className="rankings-board">
-          {active && <MarketBoardMembers market={market} plate={board.plateCode!} name={board.name} />}
+          {active && <MarketBoardMembers market={market} plate={board.plateCode!} name={boardName} />}
         </div>
       </div>
     )

@@ -78,7 +78,7 @@ export function GlobalSectorStep() {
           />
         </div>
       )}
-      {open && <BoardMembers board={open} />}
+      {open && <BoardMembers board={open} nameLang={value!.lang} />}
       {boards.length > 0 && (
         <div className="sector-lists">
           <GlobalSectorList
@@ -138,7 +138,7 @@ function GlobalSectorList({ title, rows, lang, onExpand }: GlobalSectorListProps
   )
 }
 
-function BoardMembers({ board: { code, name } }: { board: Board }) {
+function BoardMembers({ board: { code, name }, nameLang }: { board: Board; nameLang: MarketOverview['lang'] }) {
   const { locale } = useI18n()
   const { reviewMarket } = useReviewDay()
   const lang = marketOverviewLang(locale)
@@ -149,7 +149,7 @@ function BoardMembers({ board: { code, name } }: { board: Board }) {
   )
   return (
     <section className="sector-pane">
-      <h4 lang={lang}>{name}</h4>
+      <h4 lang={nameLang}>{name}</h4>
       <DataNote dataState={dataState} />
       {isLoading && <SkeletonRows />}
       <ul ref={listAsOneStop} className="watchable-list">
