@@ -3,7 +3,9 @@ import { renderHook } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { useMarketDataStatus } from './useMarketDataStatus.ts'
 
@@ -35,4 +37,29 @@ test('without bars, a share whose quote cannot be read is not called loading for
   await expect.poll(() => result.current.freshnessTag?.text).toBe('Offline')
   ingestSnapshotQuote({ ...SHARE, code: '600036' }, { price: 110, preClose: 100 })
   await expect.poll(() => result.current.freshnessTag?.text).toBe('Delayed')
+})
+
+test('what could not be read while the service was away is read again when the stream is back', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+  let isAway = true
+  vi.stubGlobal('fetch', () =>
+    Promise.resolve(
+      isAway
+        ? new Response('{}', { status: 400 })
+        : Response.json({ rows: [{ ts_code: '600004.SH', trade_date: '20260302', pe_ttm: 35 }] }),
+    ),
+  )
+  onTestFinished(() => void vi.unstubAllGlobals())
+  workspace().setCurrentSymbol({ ...SHARE, code: '600004' })
+  const { result } = await renderHook(() => useMarketDataStatus())
+  await expect.poll(() => result.current.freshnessTag?.text).toBe('Offline')
+  isAway = false
+  await expect
+    .poll(() => {
+      eventBus.emit('realtime:reconnected', { timestamp: 0 })
+      return result.current.dailyBasic?.peTtm
+    })
+    .toBe(35)
 })

@@ -21,6 +21,7 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveCandles, selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -144,8 +145,11 @@ function useHttpQuote(symbol: StockInfo | null): HttpQuote {
       setKnown((latest = item ? { symbol, item, updatedAt: Date.now() } : { ...latest, error }))
     }
     void read()
-    const polls = sourceClass === 'poll' ? [startVisibilityAwarePoll(read, QUOTE_POLL_MS)] : []
-    return releaseAll(...polls, () => (isCurrent = false))
+    const retry =
+      sourceClass === 'poll'
+        ? startVisibilityAwarePoll(read, QUOTE_POLL_MS)
+        : eventBus.on('realtime:reconnected', () => void (latest.error !== undefined && read()))
+    return releaseAll(retry, () => (isCurrent = false))
   }, [symbol])
   return known.symbol === symbol ? known : {}
 }
@@ -157,8 +161,18 @@ function useDailyBasic(symbol: StockInfo | null): DailyBasic | null {
   useEffect(() => {
     if (!symbol || !isLoggedIn || !hasDailyBasics(symbol)) return undefined
     let isCurrent = true
-    void fetchDailyBasicWithFallback(symbol).then((dailyBasic) => isCurrent && setKnown({ symbol, dailyBasic }))
-    return () => void (isCurrent = false)
+    let isMissing = false
+    const read = async () => {
+      isMissing = false
+      const dailyBasic = await fetchDailyBasicWithFallback(symbol)
+      if (!isCurrent) return
+      isMissing = dailyBasic === null
+      setKnown({ symbol, dailyBasic })
+    }
+    void read()
+    // Null doesn't tell whether the share has none or the service was away.
+    const retry = eventBus.on('realtime:reconnected', () => void (isMissing && read()))
+    return releaseAll(retry, () => (isCurrent = false))
   }, [symbol, isLoggedIn])
   return isLoggedIn && known?.symbol === symbol ? (known?.dailyBasic ?? null) : null
 }
