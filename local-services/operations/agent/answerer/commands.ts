@@ -53,6 +53,9 @@ const IS_SO_ALREADY: Texts = {
   ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
 }
 
+/** The refusals of tools that say so. */
+const SO_ALREADY = ['view_no_change', 'already_in_watchlist', 'not_in_watchlist', 'drawing_already_removed']
+
 /** "If it drops below 1900, alert me", "在1900、2000设提醒": the clause says nothing without the next one. */
 const CONDITION =
   /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])/i
@@ -112,7 +115,7 @@ async function carryOut(answering: Answering, request: string, command: Command 
   const { state, errorCode } = answering.steps.at(-1) ?? {}
   const isRefused = state === 'rejected'
   if (isUnderstood && isRefused && answering.text === textBefore && answering.proposals.length === proposalsBefore) {
-    const why = errorCode === 'view_no_change' ? IS_SO_ALREADY : NOTHING_CHANGED
+    const why = SO_ALREADY.includes(errorCode ?? '') ? IS_SO_ALREADY : NOTHING_CHANGED
     answering.write(fillText(why[answering.reading.language], { request: plainText(request.trim()) }))
   }
   return isUnderstood

@@ -26,8 +26,9 @@ const NUMBERS: Record<string, number> = {
   两: 2,
   兩: 2,
 }
-const NUMBER = `(\\d{1,3}|${Object.keys(NUMBERS).join('|')})`
-const numberOf = (text = '1') => NUMBERS[text.toLowerCase()] ?? Number(text)
+const NUMBER = `(\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|${Object.keys(NUMBERS).join('|')})`
+/** "哪一天跌得最多" and "第一周涨了多少" count nothing. */
+const NOT_WHICH = '(?<![哪第每])'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const MONTHS = [
@@ -145,22 +146,30 @@ const RULES: SpanRule[] = [
   },
   {
     words:
-      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一年(?=[涨漲跌])|過去1年|최근 1년/i,
+      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|(?<![哪第每])一年(?=[涨漲跌振最内內])|過去1年|최근 1년/i,
     read: (today) => ({ from: yearBefore(today) + 1, to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NUMBER}(?:周|週)(?=[涨漲跌])|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NOT_WHICH}${NUMBER}(?:周|週)(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
       'i',
     ),
     read: (today, match) => ({ from: today + 1 - 7 * numberOf(match.slice(1).find(Boolean)), to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?月|${NUMBER}[个個]月(?=[涨漲跌])|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?月|${NOT_WHICH}${NUMBER}[个個]月(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
+  },
+  {
+    // Not "25年涨幅", which is about 2025.
+    words: new RegExp(
+      `(?:过去|過去|最近|近)\\s*${NUMBER}年|${NOT_WHICH}(?<![\\d十])(\\d|[一二两兩三四五六七八九十])年(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+years`,
+      'i',
+    ),
+    read: (today, match) => monthsBefore(today, 12 * numberOf(match.slice(1).find(Boolean))),
   },
   {
     words: /(?:(20\d\d)年)?([上下])半年/,
@@ -205,7 +214,7 @@ const RULES: SpanRule[] = [
       `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
       'i',
     ),
-    read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? numeralOf(number) : monthNamed(name), 1)),
+    read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? numberOf(number) : monthNamed(name), 1)),
   },
   {
     words:
@@ -273,7 +282,7 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS =
@@ -329,21 +338,21 @@ export function timesIn(question: string): { time?: string | undefined; holiday?
 }
 
 const NUMERAL = '(?:[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九])'
-/** "三月三日" and "二十日均线", but not "月线" nor "周三日线". */
+/** "三月三日", "二十天" and "五日均线", but not "月线", "哪一天" nor "周三日线". */
 const WRITTEN_NUMERAL = new RegExp(
-  `${NUMERAL}(?=月(?![线線K]))|(?<=月)${NUMERAL}(?=[日号號])|(?<![周週期])${NUMERAL}(?=日均?[线線])`,
+  `(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=[个個]?(?:交易)?[天日周週月年])|${NUMERAL}(?=月(?![线線K]))|(?<=月)${NUMERAL}(?=[日号號])|(?<![周週期])${NUMERAL}(?=日均?[线線])`,
   'g',
 )
 
 /** The months, the days and the periods of averages in figures, as the rules read them. */
 export function withFigures(question: string): string {
-  return question.replaceAll(WRITTEN_NUMERAL, (numeral) => String(numeralOf(numeral)))
+  return question.replaceAll(WRITTEN_NUMERAL, (numeral) => String(numberOf(numeral)))
 }
 
 /** "去年3月" and "Q3 this year" with the year in figures, as the rules read it. */
 export function withYears(question: string, today: Day): string {
   const { year } = dateOfDay(today)
-  return question
+  return withFigures(question)
     .replaceAll(/(20\d\d年)年(?=[底末初])/g, '$1')
     .replaceAll(
       /(?:去年年?|昨年|작년) ?的?(?=第?[一二三四1-4]季|[上下]半年|\d{1,2} ?[月월]|[底末初])/g,
@@ -466,10 +475,11 @@ function dayOf(parts: string[]): Day {
   return existingDay(year!, month!, day!)
 }
 
-/** "3", "十二" and "二十五". */
-function numeralOf(text: string): number {
+/** "3", "two", "十二" and "二十五". */
+function numberOf(text = '1'): number {
   const [tens, units] = text.split('十')
-  return units === undefined ? numberOf(text) : 10 * numberOf(tens || '一') + Number(units && numberOf(units))
+  if (units === undefined) return NUMBERS[text.toLowerCase()] ?? Number(text)
+  return 10 * numberOf(tens || '一') + (units ? numberOf(units) : 0)
 }
 
 /** By its English name or the short form of that. */
