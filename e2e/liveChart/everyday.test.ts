@@ -129,13 +129,16 @@ test('indicators are added, hidden, recoloured and removed, with the results of 
 
 test("nothing of one user's chart remains for the next", async () => {
   const page = await openChart()
+  // A fixed day: the market may open meanwhile, and add a bar.
+  const earlier = Date.now() - 150 * DAY_MS
   const look = () =>
-    page.evaluate(() => {
+    page.evaluate((since) => {
       const { session, controller } = hostedChart
       const { subIndicators, viewport, currentTimeframe } = controller.getContext()
-      const [earlierOpen, { scaleType }] = [viewport.getAllCandles().open.at(-100), workspaceState().chartSettings]
+      const { time, open } = viewport.getAllCandles()
+      const [earlierOpen, { scaleType }] = [open[time.findIndex((at) => at >= since)], workspaceState().chartSettings]
       return { code: session.symbol?.code, currentTimeframe, panels: subIndicators.length, scaleType, earlierOpen }
-    })
+    }, earlier)
   const untouched = await look()
   await typeSymbol(page, 'btcusdt', COIN)
   await showTimeframe(page, '15m')

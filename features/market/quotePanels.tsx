@@ -22,7 +22,7 @@ import {
 import { activityOf, isBehindQuote, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
@@ -92,7 +92,7 @@ export function QuoteOverviewPanel() {
 /** Without one, the figures are those of a day that goes on. */
 const RestNote = memo(function RestNote({ stock }: { stock: StockInfo }) {
   useI18n()
-  const since = tradingScheduleOf(stock).restingSince(useNowTicker(MINUTE_MS))
+  const since = tradingScheduleOf(stock).restingSince(useNowTicker(SECOND_MS))
   return since !== undefined && <SectionNote>{closedSinceText(since, marketTimeZone(stock))}</SectionNote>
 })
 
