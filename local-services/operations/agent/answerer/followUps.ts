@@ -11,7 +11,7 @@ const GOES_ON =
   /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
-  /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
+  /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
 const MAX_LOOKED_BACK = 5
 
 /**

@@ -122,7 +122,7 @@ export async function removeSpokenOf(answering: Answering, quote: string, before
 const AROUND_PRICE = /\b(?:at|to)\b|[在到元吧]/gi
 /** "Make it 2200", "改成2200". With the code of a share, "改成600519" asks for its chart. */
 const NEW_PRICE =
-  /^[\s，]*(?:make it|change (?:it|that) to|改[成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*\s*元?吧?[\s.!。！]*$)/i
+  /^[\s，]*(?:make it|change (?:it|that) to|改[成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*[k万萬]?\s*元?吧?[\s.!。！]*$)/i
 
 /**
  * "No, I meant 2200" proposes the alert of the last answer at this price. Returns false for any other correction, and when

@@ -429,6 +429,7 @@ test.each<[string[], RegExp]>([
     /^The alert at 2100\.00 still waits[^>]*> [^>]*price_above[^>]*price:2200,[^>]*$/,
   ],
   [['Alert me at 2100', 'Make it 2200'], /^The alert at 2100\.00 still waits[^>]*> [^>]*price:2200,[^>]*$/],
+  [['Alert me when bitcoin hits 120k', 'No, 130k'], />[^>]*btcusdt[^>]*price:130000,[^>]*$/],
   [['涨到2100提醒我', '改成2200吧'], /^先前 2100\.00 的预警[^>]*> [^>]*price:2200,[^>]*$/],
   [['AAPL到300提醒我', '不对，是200'], /^先前 300\.00 的预警[^>]*> [^>]*aapl[^>]*price_below[^>]*price:200,[^>]*$/],
   [['Add RSI', '不对，打开MACD'], />.*indicatorId:MACD/],
