@@ -183,7 +183,7 @@ test('after the first bars, what fills the places around the charts is asked for
   await page.locator('.dock--left [data-collapsed]').waitFor()
   await expect.poll(() => names).toContain('startScriptLibrary')
   const placeOf = (name: string) => names.indexOf(name)
-  const seen = ['frame', 'DrawingToolbar', 'WatchlistPanel', 'first-screens']
+  const seen = ['frame', 'DrawingToolbar', 'WatchlistPanel', 'first-screens', 'ChartOverlayTop']
   expect(seen.filter((name) => placeOf(name) < 0 || placeOf(name) > placeOf('startScriptLibrary'))).toEqual([])
 })
 

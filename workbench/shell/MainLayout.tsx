@@ -1,4 +1,4 @@
-import { useEffect, type CSSProperties, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, type CSSProperties, type ReactNode } from 'react'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
@@ -35,7 +35,8 @@ export function MainLayout() {
   const isNarrow = useMediaQueryMatch(NARROW_WINDOW)
   const mayLoad = useIsPastFirstBars()
   const hasFrame = Frame.useIsReady(mayLoad)
-  useEffect(() => loadFirstInLine(() => loadFrame(isNarrow)), [isNarrow])
+  // In a layout effect, which comes before the charts' effects, so that the frame stands before their legends in the line.
+  useLayoutEffect(() => loadFirstInLine(() => loadFrame(isNarrow)), [isNarrow])
   useEffect(() => (hasFrame ? undefined : holdEarlyKeys()), [hasFrame])
   const show = (part: FramePart, emptyStrips?: ReactNode) => (
     <LateBoundary screen={Frame} mayLoad={mayLoad} fallback={emptyStrips}>

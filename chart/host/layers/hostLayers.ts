@@ -3,6 +3,10 @@ import { compareUnsupportedReason } from '#chart/host/comparison/compareRules.ts
 import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { lazyLayer, type ChartLayer } from './ChartLayer.ts'
 
+export const LEGEND = lazyWithRetry(() => import('#chart/host/legend/ChartOverlayTop.tsx'), 'ChartOverlayTop', {
+  displayKey: 'chartUi.indicator.title',
+})
+
 /** The host's own layers, from the bottom. Those of the features lie above them. */
 export const HOST_LAYERS: readonly ChartLayer[] = [
   {
@@ -38,11 +42,7 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
   {
     id: 'legend',
     when: ({ showsLegend, session }) => showsLegend && session.candles.length > 0,
-    Layer: lazyLayer(
-      () => import('#chart/host/legend/ChartOverlayTop.tsx'),
-      'ChartOverlayTop',
-      'chartUi.indicator.title',
-    ),
+    Layer: LEGEND,
   },
   {
     id: 'replay',
