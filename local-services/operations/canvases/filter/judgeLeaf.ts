@@ -26,6 +26,9 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { NOW, type CanvasDay, type Moment } from './CanvasDay.ts'
 import { combine, verdictOf, type Verdicts } from './verdicts.ts'
 
+/** In UTF-16 units. A condition may list 200 long words, and its text would then take far more room than its verdicts. */
+const MAX_KEY_LENGTH = 4000
+
 /** For whom, and among whom, a filter's conditions are judged. */
 export interface Judging {
   /** The user. */
@@ -55,7 +58,7 @@ export function judgeLeaf(leaf: ConditionLeaf, judging: Judging): Promise<Verdic
   return (
     verdicts.get(key) ??
     judgeAnew(leaf, judging).then((judged) => {
-      if (judged) verdicts.set(key, judged)
+      if (judged && key.length <= MAX_KEY_LENGTH) verdicts.set(key, judged)
       return judged
     })
   )
