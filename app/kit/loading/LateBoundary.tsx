@@ -1,5 +1,6 @@
 import { Suspense, type ReactNode } from 'react'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import type { LateComponent } from './lazyWithRetry.tsx'
 
 interface LateBoundaryProps {
@@ -9,8 +10,8 @@ interface LateBoundaryProps {
   mayLoad?: boolean
   fallback?: ReactNode
   /**
-   * Closes an open dialog when Escape is pressed while its code is loading. Without it, the dialog would open by itself
-   * afterwards. Once loaded, a dialog answers the key itself.
+   * Closes an open dialog when Escape, or back on a phone, is pressed while its code is loading. Without it, the dialog
+   * would open by itself afterwards. Once loaded, a dialog answers them itself.
    */
   onEscape?: (() => void) | undefined
   children: ReactNode
@@ -28,5 +29,6 @@ export function LateBoundary({ screen, mayLoad = true, fallback, onEscape, child
 
 function Dismissible({ onEscape, children }: { onEscape: () => void; children: ReactNode }) {
   useEscapeClose(onEscape, true, undefined, { capture: true })
+  usePhoneBackClose(true, onEscape)
   return children
 }

@@ -1,5 +1,5 @@
 import { Suspense, useState } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -50,7 +50,15 @@ test('without a network it says at once that it could not load', async () => {
   expect(loader).toHaveBeenCalledOnce()
 })
 
-test('Escape closes a dialog whose code is still loading', async () => {
+test.each([
+  { name: 'Escape', close: () => userEvent.keyboard('{Escape}') },
+  { name: 'back on a phone', close: async () => history.back() },
+])('$name closes a dialog whose code is still loading', async ({ close }) => {
+  const root = document.documentElement
+  root.setAttribute('data-mobile-ui', 'v2')
+  onTestFinished(() => root.removeAttribute('data-mobile-ui'))
+  // A step back that nothing answers then stays on the page of the tests.
+  history.pushState(null, '')
   const Lazy = lazyWithRetry(() => new Promise<{ Content: () => string }>(() => {}), 'Content', 'Content')
   function LateDialog() {
     const [isOpen, setOpen] = useState(true)
@@ -63,7 +71,7 @@ test('Escape closes a dialog whose code is still loading', async () => {
   }
   const { container } = await render(<LateDialog />)
   expect(container.textContent).toBe('loading')
-  await userEvent.keyboard('{Escape}')
+  await close()
   await expect.poll(() => container.textContent).toBe('closed')
 })
 
