@@ -206,7 +206,7 @@ const RULES: SpanRule[] = [
   { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
   {
     words:
-      /this year|since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年(?:以来|以來)?|年初至今|(?:从|從)?年初(?:到现在|到現在|以来|以來|开始|開始)|年初来|올해/i,
+      /this year|since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年(?:(?:年?初)?(?:以来|以來))?|年初至今|(?<!\d)(?:从|從)?年初(?:到现在|到現在|以来|以來|开始|開始)|年初来|올해/i,
     read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
   },
   {
@@ -282,7 +282,7 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<![月到至~～–-]\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS =
@@ -306,7 +306,7 @@ const HOLIDAYS =
   /圣诞节?|聖誕節?|国庆节?|國慶節?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
 /** "1月最后一天" and "3月2日以来" name no instrument. */
 const EDGE_DAYS =
-  /(?<=[月年周週季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]|(?<=[月年周週季日天号號])(?:以[来來]|至今|[开開]始)/
+  /(?<=[月年周週季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]|(?<=[月年周週季日天号號底初末])(?:以[来來]|至今|[开開]始)/
 const ALL_WORDS = new RegExp(
   [EDGE_DAYS, TIMES, HOLIDAYS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)]
     .map(({ source }) => source)
@@ -316,7 +316,7 @@ const ALL_WORDS = new RegExp(
 
 /** "Since Monday" and "3月2日以来" go on until now. */
 const SINCE = /^since\b/i
-const SINCE_BEFORE = /\bsince\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
+const SINCE_BEFORE = /\bsince(?: the)?\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
 const SINCE_AFTER =
   /^\s*(?:以来|以來|至今|到现在|到現在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
@@ -340,7 +340,7 @@ export function timesIn(question: string): { time?: string | undefined; holiday?
 const NUMERAL = '(?:[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九])'
 /** "三月三日", "二十天" and "五日均线", but not "月线", "哪一天" nor "周三日线". */
 const WRITTEN_NUMERAL = new RegExp(
-  `(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=[个個]?(?:交易)?[天日周週月年])|${NUMERAL}(?=月(?![线線K]))|(?<=月)${NUMERAL}(?=[日号號])|(?<![周週期])${NUMERAL}(?=日均?[线線])`,
+  `(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=[个個]?(?:交易)?[天日周週月年])|${NUMERAL}(?=月(?![线線K]))|(?<=月|[日号號][到至])${NUMERAL}(?=[日号號])|(?<![周週期])${NUMERAL}(?=日均?[线線])`,
   'g',
 )
 
@@ -385,9 +385,12 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
     const span = read(today, match)
     const isEnd = END_BEFORE.test(before) || END_AFTER.test(after)
     const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after))
-    const from = isEnd ? span.to : span.from
+    const beforeEdge = before.replace(END_BEFORE, '').replace(START_BEFORE, '')
+    const behindEdge = after.replace(END_AFTER, '').replace(START_AFTER, '')
+    const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(beforeEdge) || SINCE_AFTER.test(behindEdge)
+    // "去年年底到现在" counts from the last close of the year.
+    const from = isEnd ? span.to + (lasts ? 1 : 0) : span.from
     const to = isStart ? span.from : span.to
-    const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(before) || SINCE_AFTER.test(after)
     return from <= today ? { from, to: lasts ? today : Math.min(to, today), isStart } : undefined
   }
   return undefined
