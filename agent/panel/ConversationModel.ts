@@ -29,6 +29,18 @@ export function hasBegunHere(key: string): boolean {
   return key.startsWith(NEW)
 }
 
+/** Resolves once the conversation that is being opened is on screen, or has failed to open. Undefined while there is none. */
+export function whenConversationIsOpen({ getState, subscribe }: StoreApi<PanelState>): Promise<void> | undefined {
+  if (getState().loadingConversationId === null) return undefined
+  return new Promise((resolve) => {
+    const release = subscribe(({ loadingConversationId }) => {
+      if (loadingConversationId !== null) return
+      release()
+      resolve()
+    })
+  })
+}
+
 /** Opens conversations and adds turns to the one on screen. */
 export class ConversationModel {
   private latestOpening = 0

@@ -5,9 +5,9 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import type { PanelState } from './PanelState.ts'
 
 /**
- * A question that was sent while the panel was still connecting, or the chart's bars or the code that describes them were
- * still loading. It has left the composer, so that whatever is typed or attached meanwhile belongs to the next one, and
- * stands where its answer will be.
+ * A question that was sent while the panel was still connecting or opening its conversation, or the chart's bars or the
+ * code that describes them were still loading. It has left the composer, so that whatever is typed or attached meanwhile
+ * belongs to the next one, and stands where its answer will be.
  */
 export class EarlyQuestion extends Owner {
   private composed: ComposedQuestion | undefined

@@ -147,6 +147,21 @@ test('a question that is asked while the panel still connects is sent once it ha
   expect(look(controller)).toEqual(ANSWERED)
 })
 
+test('a question that is asked while the conversation opens after a reload is sent in it', async () => {
+  const opening = createGate()
+  const earlier = { ...sampleTurn(), id: 'earlier', question: 'And before?' }
+  page.tabStorage.setItem('kestrune-chart-agent-conversation:ada', 'conversation-1')
+  page.answer('chart-agent/conversations/conversation-1', () =>
+    opening.wait().then(() => success({ title: '', turns: [earlier] })),
+  )
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  opening.release()
+  await settle()
+  expect(look(controller)).toEqual({ ...ANSWERED, answers: ['And before?', 'How does it stand?'] })
+})
+
 test('a question that waits for the chart keeps the conditions that it was sent with', async () => {
   const features = { stockScreen: true }
   page.answer('chart-agent/capabilities', () => success({ enabled: true, allowedModes: ['auto'], features }))

@@ -53,7 +53,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { trackAiAnalysisEvent } from '#services/reporting/trackEvent.ts'
 import { ComposerStates } from './ComposerStates.ts'
-import { ConversationModel, newConversation } from './ConversationModel.ts'
+import { ConversationModel, newConversation, whenConversationIsOpen } from './ConversationModel.ts'
 import { EarlyQuestion } from './EarlyQuestion.ts'
 import type { PanelError, PanelState } from './PanelState.ts'
 import type { TurnRun } from './TurnRun.ts'
@@ -204,12 +204,16 @@ export class TurnController extends Owner {
   }
 
   /**
-   * A question is about the charts as they are when the last answer's action has ended, and their code has loaded. One
-   * that was typed while the panel still connects waits for that, too.
+   * A question is about the charts as they are when the last answer's action has ended, and their code has loaded. It
+   * belongs to the conversation that is being opened, as one is after a reload. One that was typed while the panel still
+   * connects waits for that, too.
    */
   private prepare(connecting: Promise<void> | undefined): Promise<void> | undefined {
-    const [acting, charts] = [this.actions.whenIdle(), this.charts.prepare()]
-    return acting || connecting ? Promise.all([acting, connecting]).then(() => this.charts.prepare()) : charts
+    const charts = this.charts.prepare()
+    const others = [this.actions.whenIdle(), whenConversationIsOpen(this.store), connecting].filter(
+      (other) => other !== undefined,
+    )
+    return others.length > 0 ? Promise.all(others).then(() => this.charts.prepare()) : charts
   }
 
   private async submitEarly(preparing: Promise<void>): Promise<void> {

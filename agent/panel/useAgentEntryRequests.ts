@@ -13,6 +13,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { whenConversationIsOpen } from './ConversationModel.ts'
 import type { TurnController } from './TurnController.ts'
 
 /** Nobody remembers having asked. */
@@ -86,7 +87,8 @@ function describeClosedAgent(): string | undefined {
 
 /** Shows the conversation that the question belongs to. One that can't be opened gives way to a new one. */
 async function route(controller: TurnController, { entry }: AgentOpenRequest, signal: AbortSignal): Promise<void> {
-  await conversationOpened(controller)
+  // As one is after a reload.
+  await whenConversationIsOpen(controller.store)
   if (!entry || signal.aborted) return
   const wanted =
     entry.conversation ?? (await resumeEntryConversation({ scene: entry.scene, key: entry.key }, { signal }))
@@ -95,19 +97,6 @@ async function route(controller: TurnController, { entry }: AgentOpenRequest, si
   if (!wanted || !(await controller.loadConversation(wanted))) {
     if (!signal.aborted) controller.newConversation()
   }
-}
-
-/** Resolves once no conversation is being opened, as one is after a reload. */
-function conversationOpened({ store }: TurnController): Promise<void> {
-  const isOpening = () => store.getState().loadingConversationId !== null
-  if (!isOpening()) return Promise.resolve()
-  return new Promise((resolve) => {
-    const release = store.subscribe(() => {
-      if (isOpening()) return
-      release()
-      resolve()
-    })
-  })
 }
 
 function take(controller: TurnController, request: AgentOpenRequest): string | undefined {
