@@ -96,7 +96,7 @@ export default {
     empty: '取引時間はありません',
     status: '状況',
     open: '取引中',
-    closed: '取引終了',
+    closed: '取引時間外',
     localTime: '現地時刻',
     hours: '取引時間',
     closedDays: '休場日',

@@ -96,7 +96,7 @@ export default {
     empty: '거래 시간이 없습니다',
     status: '상태',
     open: '장중',
-    closed: '장 마감',
+    closed: '거래 시간 외',
     localTime: '현지 시각',
     hours: '거래 시간',
     closedDays: '휴장일',

@@ -96,7 +96,7 @@ export default {
     empty: '暂无交易时段',
     status: '状态',
     open: '交易中',
-    closed: '已收盘',
+    closed: '休市中',
     localTime: '当地时间',
     hours: '交易时段',
     closedDays: '休市日',

@@ -96,7 +96,7 @@ export default {
     empty: '暫無交易時段',
     status: '狀態',
     open: '交易中',
-    closed: '已收盤',
+    closed: '休市中',
     localTime: '當地時間',
     hours: '交易時段',
     closedDays: '休市日',

@@ -40,10 +40,10 @@ export default {
   vwapDeviation: 'VWAP乖離',
   depthUnsupported: 'この市場には板情報がありません',
   depthUnavailable: '板情報が届いていません',
-  closedNoDepth: '取引終了、板情報なし',
+  closedNoDepth: '取引時間外、板情報なし',
   waitingDepth: '板情報を待っています…',
-  closedAutoUpdate: '取引終了。次の取引開始とともに更新します。',
-  closedNoTrades: '取引終了。次の取引開始とともに表示します。',
+  closedAutoUpdate: '取引時間外です。次の取引開始とともに更新します。',
+  closedNoTrades: '取引時間外です。次の取引開始とともに表示します。',
   waitingTrades: '約定を待っています…',
   tradesUnavailable: '約定が届いていません',
 }

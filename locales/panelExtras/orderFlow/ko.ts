@@ -40,10 +40,10 @@ export default {
   vwapDeviation: 'VWAP 괴리',
   depthUnsupported: '이 시장은 호가를 제공하지 않습니다',
   depthUnavailable: '호가가 도착하지 않았습니다',
-  closedNoDepth: '장 마감, 호가 없음',
+  closedNoDepth: '거래 시간 외, 호가 없음',
   waitingDepth: '호가를 기다리는 중…',
-  closedAutoUpdate: '장 마감. 다음 장이 열리면 자동으로 갱신됩니다.',
-  closedNoTrades: '장 마감. 다음 장이 열리면 체결이 표시됩니다.',
+  closedAutoUpdate: '거래 시간이 아닙니다. 다음 장이 열리면 자동으로 갱신됩니다.',
+  closedNoTrades: '거래 시간이 아닙니다. 다음 장이 열리면 체결이 표시됩니다.',
   waitingTrades: '체결을 기다리는 중…',
   tradesUnavailable: '체결이 도착하지 않았습니다',
 }

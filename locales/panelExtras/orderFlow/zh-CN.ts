@@ -40,10 +40,10 @@ export default {
   vwapDeviation: '偏离均价',
   depthUnsupported: '该市场没有盘口数据',
   depthUnavailable: '盘口数据未到达',
-  closedNoDepth: '已收盘，暂无盘口',
+  closedNoDepth: '休市中，暂无盘口',
   waitingDepth: '正在等待盘口…',
-  closedAutoUpdate: '已收盘，开盘后自动更新。',
-  closedNoTrades: '已收盘，开盘后显示成交。',
+  closedAutoUpdate: '休市中，开盘后自动更新。',
+  closedNoTrades: '休市中，开盘后显示成交。',
   waitingTrades: '正在等待成交…',
   tradesUnavailable: '暂未收到成交',
 }

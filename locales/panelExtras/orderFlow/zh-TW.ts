@@ -40,10 +40,10 @@ export default {
   vwapDeviation: '偏離均價',
   depthUnsupported: '該市場沒有五檔資料',
   depthUnavailable: '五檔資料尚未送達',
-  closedNoDepth: '已收盤，暫無五檔',
+  closedNoDepth: '休市中，暫無五檔',
   waitingDepth: '正在等待五檔…',
-  closedAutoUpdate: '已收盤，開盤後自動更新。',
-  closedNoTrades: '已收盤，開盤後顯示成交。',
+  closedAutoUpdate: '休市中，開盤後自動更新。',
+  closedNoTrades: '休市中，開盤後顯示成交。',
   waitingTrades: '正在等待成交…',
   tradesUnavailable: '暫未收到成交',
 }
