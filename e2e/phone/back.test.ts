@@ -129,6 +129,9 @@ test('back leaves an open branch of the rankings, and a stock of theirs returns 
   const page = await openWorkbench('/', PHONE)
   await pressRow(page, 'auction')
   await page.getByRole('tab', { name: 'Branches' }).tap()
+  const search = page.getByRole('search').getByRole('textbox')
+  await search.fill('路')
+  await search.press('Enter')
   await page.locator('li > .rank-row').first().tap()
   const stocks = page.locator('.branch-stocks button')
   await stocks.first().tap()
@@ -137,5 +140,8 @@ test('back leaves an open branch of the rankings, and a stock of theirs returns 
   await stocks.first().waitFor()
   await page.goBack()
   await page.locator('li > .rank-row').first().waitFor()
-  expect(new URL(page.url()).pathname).toBe('/auction')
+  expect({ path: new URL(page.url()).pathname, search: await search.inputValue() }).toEqual({
+    path: '/auction',
+    search: '',
+  })
 })

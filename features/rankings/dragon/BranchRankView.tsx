@@ -7,6 +7,7 @@ import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import type { DragonItem } from '#packages/core/wire/dragonTiger.ts'
@@ -22,6 +23,7 @@ const branchesAsOneStop = asOneStop('.rank-row')
 
 interface BranchRankViewProps {
   state: DragonBoardState['seat']
+  visible: boolean
   onDaysChange: (days: number) => void
   /** An empty text also leaves the open branch. */
   onSearch: (text: string) => void
@@ -30,9 +32,22 @@ interface BranchRankViewProps {
 }
 
 /** The branches that were on the lists most often, or the one that is open. */
-export function BranchRankView({ state, onDaysChange, onSearch, onSelectEntity, onRefresh }: BranchRankViewProps) {
+export function BranchRankView({
+  state,
+  visible,
+  onDaysChange,
+  onSearch,
+  onSelectEntity,
+  onRefresh,
+}: BranchRankViewProps) {
   const { t } = useI18n()
   const [text, setText] = useState(state.search)
+  const leave = () => {
+    setText('')
+    onSearch('')
+  }
+  // The open branch lies over the ranking, as a sheet would.
+  usePhoneBackClose(visible && state.entity !== null, leave)
   const windowSelect = (
     <Select
       size="sm"
@@ -43,10 +58,6 @@ export function BranchRankView({ state, onDaysChange, onSearch, onSelectEntity, 
     />
   )
   if (state.entity) {
-    const leave = () => {
-      setText('')
-      onSearch('')
-    }
     return <BranchDetailView state={state} windowSelect={windowSelect} onBack={leave} onRetry={onRefresh} />
   }
   return (

@@ -6,7 +6,6 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
-import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { fetchDragonEntryDetail } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -44,8 +43,6 @@ function Board({ visible }: { visible: boolean }) {
   const board = useDragonBoard({ enabled: visible })
   const { view, daily, hmRadar, seat } = board
   const isDaily = view === 'daily'
-  // The open branch lies over the ranking, as a sheet would.
-  usePhoneBackClose(visible && view === 'seat' && seat.entity !== null, () => board.setSeatSearch(''))
   const pool = useLimitPool(isDaily ? daily.effectiveAsOf : null, visible && isDaily, daily.lastRefreshedAt)
   const { entries, expandedEntryId, expandedDetail, loading, error, quality, effectiveAsOf } = daily
   const dailyView = useMemo(
@@ -126,6 +123,7 @@ function Board({ visible }: { visible: boolean }) {
         {view === 'seat' && (
           <BranchRankView
             state={seat}
+            visible={visible}
             onDaysChange={board.setSeatDays}
             onSearch={board.setSeatSearch}
             onSelectEntity={({ subject: { subjectId, displayName } }) =>
