@@ -17,7 +17,7 @@ import { isPhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
-import { savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
+import { checkableSourceOf, savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
 import { analyzePineCompatibility, type PineCompatibilityIssue } from '#pine/engine/analyzePineCompatibility.ts'
 import {
   detectScriptKind,
@@ -222,7 +222,9 @@ function useChecksOf(code: string) {
       const found = problemsOf(code)
       setProblems(found)
       const report =
-        found.length > 0 ? undefined : analyzePineCompatibility(code, { resolveImport: savedLibrarySource })
+        found.length > 0
+          ? undefined
+          : analyzePineCompatibility(checkableSourceOf(code), { resolveImport: savedLibrarySource })
       setWarnings(report?.unsupported ?? [])
     }
     const timer = setTimeout(() => void check(), VALIDATION_DELAY_MS)
@@ -235,7 +237,7 @@ function useChecksOf(code: string) {
 }
 
 function problemsOf(code: string): PineDiagnostic[] {
-  return validateScript(code)
+  return validateScript(checkableSourceOf(code))
     .map(locateDiagnostic)
     .map((problem) => ({ ...problem, message: explainDiagnostic(problem) }))
 }

@@ -1,9 +1,8 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
-import { stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
 import { locateDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { isLibrary } from '#scripts/run/requests/savedLibraries.ts'
+import { checkableSourceOf } from '#scripts/run/requests/savedLibraries.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
 
 const log = createLogger('ScriptStudio')
@@ -18,9 +17,4 @@ export async function checkEditorScript(): Promise<PineDiagnostic[]> {
   const errors = currentCode.trim() ? validateScript(checkableSourceOf(currentCode)).map(locateDiagnostic) : []
   useScriptStore.getState().setParseErrors(errors)
   return errors
-}
-
-/** The parser passes over exported functions, so a library is checked in the form that an import gives it. */
-export function checkableSourceOf(code: string): string {
-  return isLibrary({ code }) ? stripLibraryExportSyntax(code) : code
 }

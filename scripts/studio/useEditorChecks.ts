@@ -5,8 +5,8 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { analyzePineCompatibility, type PineCompatibilityReport } from '#pine/engine/analyzePineCompatibility.ts'
 import { explainDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
-import { checkableSourceOf, checkEditorScript } from './checkEditorScript.ts'
+import { checkableSourceOf, savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
+import { checkEditorScript } from './checkEditorScript.ts'
 
 /** Both count from the last change. Checking a long script takes longer than a key press may. */
 const VALIDATION_DELAY_MS = 200

@@ -1,4 +1,4 @@
-import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
+import { resolveBuiltinLibrarySource, stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { resolveScriptImports } from '#scripts/runtime/pool/prepareScriptExecutionConfig.ts'
 
@@ -11,6 +11,11 @@ export function librariesOf(code: string): Map<string, string> {
 
 export function isLibrary({ code }: { code: string }): boolean {
   return LIBRARY_DECLARATION.test(code)
+}
+
+/** The parser passes over exported functions, so a library is checked in the form that an import gives it. */
+export function checkableSourceOf(code: string): string {
+  return isLibrary({ code }) ? stripLibraryExportSyntax(code) : code
 }
 
 /** The last segment of the path that is the title of a saved library decides, as in "someone/MyTools/1". */
