@@ -6,6 +6,7 @@ import { useReviewDay } from '#features/review/window/reviewDay.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
+import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { computePositionFromTrades, reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
   holdingCurrency,
@@ -70,15 +71,17 @@ function countsOn(holding: Holding, date: string): boolean {
   return !holding.deletedAt && isOfDay
 }
 
-function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, earlier: SettledQuotes): HeldDay {
+export function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, earlier: SettledQuotes): HeldDay {
   const code = toQualifiedCode(watchItemToInstrument(holding))
   const trades = ledgerTradesOf(holding)
-  const { price, changePercent } = quotes[code] ?? {}
+  const { price, changePercent, tradeDateKey } = quotes[code] ?? {}
   const pct = changePercent ?? null
   const { quantity } = reviewedPosition(trades, tradeDate)
   if (price === undefined) return { holding, quantity, pnl: null, pct, marketValue: null, basis: null }
   const isPaid = hasPayoutOn(trades, tradeDate)
-  const closeBefore = isPaid ? earlier[code]?.price : pct !== null && pct > -100 ? price / (1 + pct / 100) : null
+  // Until its market has closed, a foreign share has the price of the day before, which the payout hasn't lowered yet.
+  const paidClose = tradeDateKey === compactTradeDate(tradeDate) ? earlier[code]?.price : null
+  const closeBefore = isPaid ? paidClose : pct !== null && pct > -100 ? price / (1 + pct / 100) : null
   const pnl = computeHoldingDayPnl(trades, tradeDate, price, closeBefore)
   const marketValue = decimalProduct(quantity, price)
   // The value of the evening lacks what was sold by then.
