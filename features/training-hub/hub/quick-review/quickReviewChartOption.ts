@@ -32,6 +32,8 @@ const HOLDING_OPACITY = 0.09
 const LINK_OPACITY = 0.6
 const MARK_PX = 9
 const MARK_GAP_PX = 8
+/** The width of a digit under the chart, rounded up. */
+const DIGIT_PX = 7
 
 export function groupReviewMarkers(marks: readonly ReviewTradeMark[]): MarkGroup[] {
   const groups = new Map<number, ReviewTradeMark[]>()
@@ -87,6 +89,7 @@ export function quickReviewChartOption(
   const labels = bars.map(({ time }, index) =>
     isBlind ? blindDistanceLabel(index - startIndex) : formatBarTimeForTimeframe(time, zone, timeframe),
   )
+  const longestLabel = Math.max(0, ...labels.map(({ length }) => length))
   const tones = { up: colors.up, down: colors.down, flat: colors.fgMuted }
   const roundTooltip = (round: ReviewRound) =>
     buildTooltip(t('drillReviewUi.facts.round', { n: round.roundNo }), reviewRoundFacts(round, priceScale, t), colors)
@@ -95,7 +98,8 @@ export function quickReviewChartOption(
   const groups = groupReviewMarkers(marks)
   return {
     animation: false,
-    grid: { left: 0, right: 56, top: 8, bottom: 24 },
+    // A date stands centred under its bar, and any bar can come to lie at the left edge.
+    grid: { left: (longestLabel * DIGIT_PX) / 2, right: 56, top: 8, bottom: 24 },
     tooltip: { trigger: 'item', confine: true },
     xAxis: {
       type: 'category',
