@@ -4,7 +4,7 @@ import { useNotificationStore } from '#features/notifications/NotificationStore.
 import { loadNotifications } from '#features/notifications/notificationActions.ts'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { openAlerts, ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
-import { noAnswer, refusal, until } from '#services/page.testing.ts'
+import { createGate, noAnswer, refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -190,6 +190,25 @@ test('a saved rule counts as refused once the service has said so, and not while
   page.answerOnce('alerts/sync', noAnswer)
   const waiting = await refusalOf([add(2)])
   expect({ refused, waiting }).toEqual({ refused: expect.stringContaining('full'), waiting: undefined })
+})
+
+test.each([
+  { first: 'taken', answer: undefined },
+  { first: 'refused', answer: () => refusal(400, 'INVALID_INPUT') },
+])('a rule that is saved while another is $first has an outcome of its own', async ({ answer }) => {
+  const { add, page } = await open()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const gate = createGate()
+  page.answerOnce('alerts/sync', async (_, pass) => {
+    await gate.wait()
+    return answer?.() ?? pass()
+  })
+  add(1)
+  await gate.reached
+  page.answer('alerts/sync', () => refusal(413, 'STORAGE_LIMIT_REACHED'))
+  const outcome = refusalOf([add(2)])
+  gate.release()
+  expect(await outcome).toContain('full')
 })
 
 test('a refused rule is not sent again until it changes or the user asks', async () => {

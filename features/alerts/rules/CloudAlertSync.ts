@@ -22,12 +22,14 @@ import { findAlert, forgetAlerts, ingestLedgerEvents, useAlertStore } from './Al
 import { deletedClientIds } from './deletedClientIds.ts'
 import { mergeCloudRules } from './mergeCloudRules.ts'
 import {
+  failureOf,
   pendingClientIds,
   publishFailure,
+  publishResult,
   publishStatuses,
   publishSummary,
-  publishUpload,
-  publishUpToDate,
+  uploadResultOf,
+  upToDateResultOf,
   useAlertSyncStore,
   type CloudAlertSyncResult,
 } from './syncStatus.ts'
@@ -182,7 +184,12 @@ class SyncRun extends Owner {
     this.dirty = false
     this.changeCount++
     try {
-      return await this.upload(forced)
+      const result = await this.upload(forced)
+      if (!result || this.isDisposed) return result
+      // A change that was made meanwhile is sent next. Whoever waits for its outcome must not take this one for it.
+      if (this.dirty && this.failureCount === 0) publishSummary('syncing')
+      else publishResult(result)
+      return result
     } finally {
       this.syncing = false
       if (!this.isDisposed) this.goOn()
@@ -219,7 +226,7 @@ class SyncRun extends Owner {
     if (!forced && toSend.length + deleted.length === 0) {
       settleUnsentRules(texts)
       publishStatuses(pendingClientIds(), 'synced')
-      return publishUpToDate(uploadIds.size, skipped.length)
+      return upToDateResultOf(uploadIds.size, skipped.length)
     }
     if (this.failureCount === 0) publishStatuses(sentIds, 'syncing')
     unanswered.note(toSend.map((payload) => [payload.clientId, versionHashOf(payload)]))
@@ -235,7 +242,7 @@ class SyncRun extends Owner {
       const message = answer.reason ?? t('platformUi.services.cloudAlert.rejected')
       log.warn(`Cloud alert sync declined: ${answer.reason ?? 'unknown_reason'}`)
       publishStatuses(sentIds, 'rejected', message)
-      return publishFailure(message, { cloudCount: answer.count, skippedCount: skipped.length })
+      return failureOf(message, { cloudCount: answer.count, skippedCount: skipped.length })
     }
 
     const overtaken = findOwnEarlierVersions(toSend, answer.data)
@@ -257,7 +264,7 @@ class SyncRun extends Owner {
     publishStatuses(refused, 'rejected', t('platformUi.services.cloudAlert.ruleUnsupported'))
     log.info(`Cloud alert sync complete: ${toSend.length} of ${payloads.length} alerts uploaded`)
     const notTaken = [...conflicts, ...overtaken, ...gone, ...refused]
-    return publishUpload({
+    return uploadResultOf({
       uploadedCount: sentIds.filter((id) => !notTaken.includes(id)).length,
       cloudCount: answer.count,
       skippedCount: skipped.length + refused.length,
@@ -280,7 +287,7 @@ class SyncRun extends Owner {
       publishStatuses(sentIds, 'retry', message)
       useAlertSyncStore.setState({ isUnreachable: true })
     }
-    return publishFailure(message)
+    return failureOf(message)
   }
 
   private merge(rules: CloudAlertRule[], removeMissing: boolean, editedIds: Set<string>): void {

@@ -81,38 +81,40 @@ export function publishSummary(phase: 'idle' | 'syncing'): void {
 
 type Counts = Partial<Pick<CloudAlertSyncResult, 'uploadedCount' | 'cloudCount' | 'skippedCount' | 'conflictCount'>>
 
-export function publishFailure(message: string, counts?: Counts): CloudAlertSyncResult {
-  return publishResult('failed', message, counts)
+export function publishFailure(message: string): CloudAlertSyncResult {
+  return publishResult(failureOf(message))
 }
 
-export function publishUpToDate(cloudCount: number, skippedCount: number): CloudAlertSyncResult {
-  if (skippedCount === 0)
-    return publishResult('synced', t('platformUi.services.cloudAlert.rulesUpToDate'), { cloudCount })
+export function publishResult(result: CloudAlertSyncResult): CloudAlertSyncResult {
+  useAlertSyncStore.setState({ summary: { phase: result.outcome, result } })
+  return result
+}
+
+export function failureOf(message: string, counts?: Counts): CloudAlertSyncResult {
+  return resultOf('failed', message, counts)
+}
+
+export function upToDateResultOf(cloudCount: number, skippedCount: number): CloudAlertSyncResult {
+  if (skippedCount === 0) return resultOf('synced', t('platformUi.services.cloudAlert.rulesUpToDate'), { cloudCount })
   const message = t('platformUi.services.cloudAlert.rulesUpToDateWithSkipped', { count: skippedCount })
-  return publishResult('partial', message, { cloudCount, skippedCount })
+  return resultOf('partial', message, { cloudCount, skippedCount })
 }
 
-export function publishUpload(counts: Required<Counts>): CloudAlertSyncResult {
+export function uploadResultOf(counts: Required<Counts>): CloudAlertSyncResult {
   const { uploadedCount: accepted, cloudCount: cloud, skippedCount, conflictCount } = counts
   const parts = [
     t('platformUi.services.cloudAlert.uploadSummary', { accepted, cloud }),
     skippedCount > 0 && t('platformUi.services.cloudAlert.skippedSummary', { count: skippedCount }),
     conflictCount > 0 && t('platformUi.services.cloudAlert.conflictSummary', { count: conflictCount }),
   ].filter(Boolean)
-  return publishResult(
+  return resultOf(
     parts.length > 1 ? 'partial' : 'synced',
     parts.join(t('platformUi.services.cloudAlert.joiner')),
     counts,
   )
 }
 
-function publishResult(
-  outcome: CloudAlertSyncResult['outcome'],
-  message: string,
-  counts?: Counts,
-): CloudAlertSyncResult {
+function resultOf(outcome: CloudAlertSyncResult['outcome'], message: string, counts?: Counts): CloudAlertSyncResult {
   const none = { uploadedCount: 0, cloudCount: 0, skippedCount: 0, conflictCount: 0 }
-  const result = { outcome, ...none, ...counts, message, syncedAt: Date.now() }
-  useAlertSyncStore.setState({ summary: { phase: outcome, result } })
-  return result
+  return { outcome, ...none, ...counts, message, syncedAt: Date.now() }
 }
