@@ -7,7 +7,7 @@ import { useIsConsentAwaited } from '#agent/asking/entry/agentRequests.ts'
 import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { DeletedUndoBanner } from '#agent/history/DeletedUndoBanner.tsx'
 import { useSkillHub } from '#agent/skills/community/SkillHub.ts'
-import { useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
+import { closeSkillEditor, useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
 import { useLocalScreenRecords } from '#agent/screener/results/useLocalScreenRecords.tsx'
 import { putSkill } from '#agent/skills/putSkill.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
@@ -44,7 +44,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const consent = useAgentPolicy(({ policy }) => policy?.consent)
   const upgradeNeed = useAgentPolicy(({ policy }) => clientUpgradeNeed(policy))
   const { state: charts, blocked } = useAgentAvailability(useAgentPolicy(({ policy }) => policy))
-  const showsSkills = useShowsSkills()
+  const skillDialogs = useSkillDialogs()
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const focusInput = useCallback(() => input?.focus(), [input])
   const bars = useAgentRangeSelection(conversation.key, isPending || blocked, focusInput)
@@ -80,8 +80,8 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
         onClose={() => controller.closeConsent()}
         onAccepted={() => void controller.goOnWithConsent()}
       />
-      {showsSkills && (
-        <LateBoundary screen={SkillDialogs}>
+      {skillDialogs.wasOpen && (
+        <LateBoundary screen={SkillDialogs} onEscape={skillDialogs.isOpen ? closeSkillDialogs : undefined}>
           <SkillDialogs canUse={!blocked} onUse={(text) => putSkill(controller, text)} />
         </LateBoundary>
       )}
@@ -90,10 +90,15 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   )
 }
 
-/** True from the first of these dialogs on, so that one can fade out. */
-function useShowsSkills(): boolean {
+/** `wasOpen` is true from the first of these dialogs on, so that one can fade out. */
+function useSkillDialogs(): { isOpen: boolean; wasOpen: boolean } {
   const isOpen = [useSkillHub((hub) => hub.isOpen), useSkillEditor(({ draft }) => draft !== null)].includes(true)
   const [wasOpen, setWasOpen] = useState(isOpen)
   if (isOpen && !wasOpen) setWasOpen(true)
-  return isOpen || wasOpen
+  return { isOpen, wasOpen: isOpen || wasOpen }
+}
+
+function closeSkillDialogs(): void {
+  useSkillHub.getState().closeDialog()
+  closeSkillEditor()
 }
