@@ -7,6 +7,7 @@ import type { ScriptApplyReceipt, ScriptApplyRequest, ScriptResultCommand } from
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { failedScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import { RUN_WARNINGS } from '#pine/reading/findings.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -75,6 +76,14 @@ function applyRequest(receipts: ScriptApplyReceipt[], changes: Partial<ScriptApp
 test.each([
   { plot: 'plot(clsoe)', problem: { message: '名称未定义: clsoe', line: 2 } },
   { plot: 'plot(ta.smaa(close, 5))', problem: { message: '函数未定义: ta.smaa', line: 2 } },
+  {
+    plot: 'plot(ta.macd(close, 12, 26, 9))',
+    problem: { message: RUN_WARNINGS.tuplePlotted, line: 2 },
+  },
+  {
+    plot: 'plot("a" + 1)',
+    problem: { message: '文字与数字相加的结果是 na。请写 `str.tostring(…)`', line: 2 },
+  },
   { plot: 'plot(close, color = color(na))', problem: undefined },
 ])('the legend row of a script with $plot has the problem $problem.message', async ({ plot, problem }) => {
   const { activate, problems } = await openChart()

@@ -14,12 +14,14 @@ import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { RUN_WARNINGS } from '#pine/reading/findings.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
 import {
+  isEngineWarning,
   UNDEFINED_FUNCTION,
   UNDEFINED_NAME,
   type PineDiagnostic,
-  type PineLogEntry,
+  type PineScriptResult,
 } from '#packages/core/scripts/PineScriptResult.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -33,6 +35,10 @@ const ABORT_AFTER_MS = 500
 /** Results that arrive within this time reach the chart together. */
 const GATHER_MS = 100
 const QUICK_RUN_MS = 2000
+/** A warning about a library begins with its place, so these may stand anywhere in one. */
+const NEVER_DRAWN = [UNDEFINED_FUNCTION, UNDEFINED_NAME, RUN_WARNINGS.tuplePlotted]
+/** So the engine's warnings say that something has no value. */
+const GIVES_NA = /(?:是|返回) na/
 const CHANLUN_READER = /\bchanlun\.|^[ \t]*import[ \t]/m
 
 /** A chart's bars at one moment. In a replay they are the revealed ones. */
@@ -163,8 +169,8 @@ export class ScriptRunner extends Owner {
     job.running = undefined
     if (!done) return void (job.started = undefined)
 
-    const { errors, logs } = done.output.rawResult
-    job.error = errors.find(isTimeout) ?? errors[0] ?? findUnknownName(logs)
+    const { errors } = done.output.rawResult
+    job.error = errors.find(isTimeout) ?? errors[0] ?? findMissingPart(done.output.rawResult)
     this.followTimeout(job, errors.some(isTimeout) ? timeoutKeyOf(script, done.input) : undefined)
     job.drawing = toScriptDrawing(done.output, done.input.knowledge, script.item.title)
     const restMs = Math.max(MIN_REST_MS, REST_FACTOR * (performance.now() - running.startedMs))
@@ -228,11 +234,15 @@ function isTimeout({ type, message }: PineDiagnostic): boolean {
   return type === 'timeout' || message.startsWith('Script execution timeout')
 }
 
-/** To the engine a misspelled name is only a warning. A chart has no log, and would be empty without a reason. */
-function findUnknownName(logs: readonly PineLogEntry[]): PineDiagnostic | undefined {
-  // Behind the place in a library, if it is one that calls the name.
-  const isUnknown = (message: string) => message.includes(UNDEFINED_FUNCTION) || message.includes(UNDEFINED_NAME)
-  const entry = logs.find(({ level, message }) => level === 'warn' && isUnknown(message))
+/**
+ * To the engine a misspelled name, or several values for one plot, is only a warning. A chart has no log, and would be
+ * empty without a reason. What is na in one place is told only when it has left every plot empty.
+ */
+function findMissingPart({ logs, plots }: PineScriptResult): PineDiagnostic | undefined {
+  const isEmpty = plots.length > 0 && plots.every(({ values }) => !values.some(Number.isFinite))
+  const isReason = (message: string) =>
+    NEVER_DRAWN.some((text) => message.includes(text)) || (isEmpty && GIVES_NA.test(message))
+  const entry = logs.find((log) => isEngineWarning(log) && isReason(log.message))
   return entry && { type: 'runtime', message: entry.message, line: entry.line }
 }
 
