@@ -33,7 +33,7 @@ const LOCATION = /^[xy]loc$/
 /** Arguments that only change looks, a settings dialogue, or how many bars are read. */
 const HARMLESS_ARGUMENT = new RegExp(
   `^(?:${[
-    'editable show_last trackprice join transp format precision fillgaps minheight maxheight title tooltip display',
+    'editable show_last trackprice join format precision fillgaps minheight maxheight title tooltip display',
     'force_overlay textalign text_formatting text_font_family border_style curved fill_color line_style',
     'group inline confirm active type minval maxval step options',
     'ignore_invalid_symbol ignore_invalid_timeframe calc_bars_count',
@@ -149,7 +149,7 @@ function checkTaken(name: string, { callee, args }: FunctionCall, takers: readon
     ...unknown.map((arg): Finding => {
       const suggestion =
         closestTo(arg.name!, freeNames(takers[0]!, names, positions[0]!)) ??
-        suggestionForExtraArgument(called, args.length)
+        suggestionForExtraArgument(called, args.length, arg.name)
       const params = { function: called, name: arg.name! }
       return { code: 'unknownArgument', line: arg.line, column: arg.column, params, ...(suggestion && { suggestion }) }
     }),

@@ -4,6 +4,8 @@ import { lastPart } from '#pine/interpreter/surveyNames.ts'
 const SECONDS_OF_TIMEFRAME =
   'timeframe.multiplier * (timeframe.isminutes ? 60 : timeframe.isdaily ? 86400 : timeframe.isweekly ? 604800 : 2592000)'
 
+const TRANSPARENT_COLOR = 'color.new(color, transp)'
+
 const BY_NAME = new Map(
   Object.entries({
     security: 'request.security(symbol, timeframe, expression)',
@@ -16,7 +18,7 @@ const BY_NAME = new Map(
     isweekly: 'timeframe.isweekly',
     ismonthly: 'timeframe.ismonthly',
     isdwm: 'timeframe.isdwm',
-    color: 'color.new(color, transp)',
+    color: TRANSPARENT_COLOR,
     integer: 'input.integer',
     float: 'input.float',
     bool: 'input.bool',
@@ -56,7 +58,13 @@ const BARS_SINCE_ANCHOR = 'n = ta.barssince(anchor) + 1'
 const VARIANCE = 'math.sum(source * source * volume, n) / math.sum(volume, n) - v * v'
 const ANCHOR_ONLY = 2
 
-export function suggestionForExtraArgument(functionName: string, argumentCount: number): string | undefined {
+export function suggestionForExtraArgument(
+  functionName: string,
+  argumentCount: number,
+  argumentName?: string,
+): string | undefined {
+  // Scripts up to version 4 give outputs a transparency of their own.
+  if (argumentName === 'transp') return TRANSPARENT_COLOR
   if (functionName === 'ta.vwap') {
     const average = `${BARS_SINCE_ANCHOR}, v = ${ANCHORED_VWAP}`
     return argumentCount <= ANCHOR_ONLY
