@@ -30,9 +30,15 @@ export class ComposerStates extends Owner {
   private readonly states = new Map<string, ComposedQuestion>()
   private sent: ComposedQuestion | undefined
   private userId: string | undefined
+  /** What the composer held when the user entered, before anything was typed. */
+  private entered = NOTHING_COMPOSED
   private readonly saving = new Timer()
 
-  constructor(private readonly store: StoreApi<PanelState>) {
+  constructor(
+    private readonly store: StoreApi<PanelState>,
+    /** The conversation on screen comes back after a reload. The user hasn't chosen it. */
+    private readonly isReopening: () => boolean,
+  ) {
     super()
     this.own(() => this.leave())
     this.own(listen(window, 'pagehide', () => this.save()))
@@ -58,7 +64,8 @@ export class ComposerStates extends Owner {
     this.states.delete(SENT)
     const { conversation, question } = this.store.getState()
     // Whatever a guest has typed is newer than a draft.
-    if (!question.trim()) this.store.setState(this.take(conversation))
+    this.entered = question.trim() ? NOTHING_COMPOSED : this.take(conversation)
+    if (!question.trim()) this.store.setState(this.entered)
   }
 
   leave(): void {
@@ -94,8 +101,14 @@ export class ComposerStates extends Owner {
   }
 
   private swap(previous: PanelState, { conversation }: PanelState): void {
-    this.keep(previous)
-    this.store.setState(this.take(conversation))
+    const typed = composedOf(previous)
+    const isAsEntered = typed.question === this.entered.question && typed.additions === this.entered.additions
+    // What was typed while the conversation was still coming back is meant for it.
+    const comesAlong = this.isReopening() && isComposed(typed) && !isAsEntered
+    this.keep(comesAlong ? { ...previous, ...NOTHING_COMPOSED } : previous)
+    const draft = this.take(conversation)
+    if (comesAlong) this.store.setState(isComposed(draft) ? joinQuestions(draft, typed) : typed)
+    else this.store.setState(draft)
     this.saveSoon()
   }
 

@@ -44,6 +44,7 @@ export function whenConversationIsOpen({ getState, subscribe }: StoreApi<PanelSt
 /** Opens conversations and adds turns to the one on screen. */
 export class ConversationModel {
   private latestOpening = 0
+  private reopening: number | undefined
 
   constructor(
     private readonly store: StoreApi<PanelState>,
@@ -60,7 +61,14 @@ export class ConversationModel {
   /** Opens the conversation that this tab showed before the page was loaded anew. */
   async reopen(account: AccountScope): Promise<void> {
     const id = tabStore.get(pointerKeyOf(account.userId))
-    if (id) await this.open(id, account)
+    if (!id) return
+    this.reopening = this.latestOpening + 1
+    await this.open(id, account)
+  }
+
+  /** Whether `reopen` was the last to choose a conversation, and not the user. */
+  get isReopening(): boolean {
+    return this.reopening === this.latestOpening
   }
 
   /** Resolves to whether the conversation is on screen now. A later call overtakes it. */

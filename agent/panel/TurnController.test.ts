@@ -368,6 +368,26 @@ test('each conversation keeps the question that was begun in it, also through a 
   expect(look(reloaded).question).toBe('A new one')
 })
 
+test('what is typed while the conversation opens after a reload joins the question that was begun in it', async () => {
+  const opened = () => success({ id: 'other', title: 'Other', turns: [] })
+  page.answer('chart-agent/conversations/other', opened)
+  const controller = await openPanel()
+  await controller.loadConversation('other')
+  controller.setQuestion('Half')
+  controller.dispose()
+
+  const opening = createGate()
+  page.answer('chart-agent/conversations/other', () => opening.wait().then(opened))
+  const reloaded = await openPanel()
+  reloaded.setQuestion('a question')
+  await vi.advanceTimersByTimeAsync(1000)
+  opening.release()
+  await settle()
+  expect(look(reloaded).question).toBe('Half\na question')
+  reloaded.newConversation()
+  expect(look(reloaded).question).toBe('')
+})
+
 test('a question that could not be found again after a reload is not sent', async () => {
   const controller = await openPanel()
   page.tabStorage.isFull = true

@@ -100,7 +100,7 @@ export class TurnController extends Owner {
   })
 
   readonly images = this.own(new ImageUploads(this.store))
-  private readonly composers = this.own(new ComposerStates(this.store))
+  private readonly composers = this.own(new ComposerStates(this.store, () => this.conversations.isReopening))
   private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
   private readonly stop = this.own(
     new TurnStop({
