@@ -4,10 +4,12 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import type { Answering } from './Answering.ts'
 import { ADD, GO, MARK, OPEN, REMOVE, SET } from './chartVerbs.ts'
 import { changeDisplay } from './displayCommands.ts'
 import { drawOnChart, removeDrawings } from './drawingRequests.ts'
+import { withIndicatorCodes } from './indicatorNames.ts'
 import { indicatorChanges } from './indicatorRequests.ts'
 import { ASKS_CROSS } from './instrumentTopics.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
@@ -174,9 +176,23 @@ function unlistedOwnerIn({ reading }: Answering, question: string): string | und
   const [, ...behindVerbs] = word ? question.slice(0, question.toLowerCase().indexOf(word)).split(GO) : []
   const owner = behindVerbs.at(-1)?.replace(/(?:的|['’]s)?\s*$/, '') ?? ''
   if (!/\p{L}{2}/u.test(owner) || DESCRIBES_CHART.test(owner)) return undefined
+  const written = owner.trim()
+  const isSmall = mayBeName(written)
+  const name = isSmall ? written.charAt(0).toUpperCase() + written.slice(1) : owner
   // It is a name if it would be one in a question.
-  const asked = /[a-z]/i.test(owner) ? `How is ${owner} doing?` : `${owner}怎么样`
-  return namesInQuestion(asked, reading.markets.catalogue).names[0]
+  const asked = /[a-z]/i.test(owner) ? `How is ${name} doing?` : `${owner}怎么样`
+  const [found] = namesInQuestion(asked, reading.markets.catalogue).names
+  return found && isSmall ? written : found
+}
+
+/** What else stands there alone in small letters: "open bigger 1h", "switch to intraday 5m". */
+const NO_OWNER =
+  /^(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|finer|full|whole|normal|regular|standard|default|plain|usual|same|other|another|next|previous|first|second|third|left|main|adjusted|unadjusted|line|candles?|candlesticks?|log|logarithmic|linear|clean|simple|big|small|large|long|short|high|low|intraday|live|current|real|time|timeframe|interval|period|view|scale|window|layout|both|all|each|every|them|these|those|everything|again|back|only|instead|also|maybe|our|your|his|her|their|one|two|three|four|six|nine|replay|grid|magnet)$/
+
+/** "Open tesla 1h": a single word in small letters is a name, too, unless it is known to be something else. */
+function mayBeName(word: string): boolean {
+  const isIndicator = INDICATOR_META_MAP.has(withIndicatorCodes(word).toUpperCase())
+  return /^[a-z]{3,}$/.test(word) && !NO_OWNER.test(word) && !isIndicator && !findKey(word, ANALYSIS_WORDS)
 }
 
 /** The ids of the instruments that the question names. A verb is no name. */

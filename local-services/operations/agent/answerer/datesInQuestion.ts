@@ -479,7 +479,7 @@ function dayOf(parts: string[]): Day {
 }
 
 /** "3", "two", "十二" and "二十五". */
-function numberOf(text = '1'): number {
+export function numberOf(text = '1'): number {
   const [tens, units] = text.split('十')
   if (units === undefined) return NUMBERS[text.toLowerCase()] ?? Number(text)
   return 10 * numberOf(tens || '一') + (units ? numberOf(units) : 0)

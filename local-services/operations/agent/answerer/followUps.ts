@@ -1,7 +1,9 @@
 // What a question leaves out because an earlier one has said it: "And yesterday?"
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
+import { withIndicatorCodes } from './indicatorNames.ts'
 import { namesInQuestion, withoutTopics } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { findTopic } from './topics.ts'
@@ -12,6 +14,8 @@ const GOES_ON =
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
   /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
+/** "No, MACD": the indicator alone takes the place of the one before. */
+const NO = /^\s*(?:(?:no|nope|sorry)\b|不)[\s,.!，。！]+(?:the )?/i
 const MAX_LOOKED_BACK = 5
 
 /**
@@ -45,9 +49,14 @@ export function completeQuestion({ question, reading }: Answering): string {
 
 /** "No, I meant MACD" after "Add RSI": what is corrected was done, and nothing was told. */
 export function correctsRequest({ question, reading }: Answering): boolean {
-  if (!CORRECTS.test(question)) return false
+  if (!CORRECTS.test(question) && !namesOtherIndicator(question)) return false
   const last = reading.earlierTurns().at(-1)
   return last !== undefined && turnActions(last).length > 0 && !last.answer.interpretation.includes('[ref-')
+}
+
+function namesOtherIndicator(question: string): boolean {
+  const named = withIndicatorCodes(question.replace(NO, '')).replace(/\W+$/, '')
+  return NO.test(question) && INDICATOR_META_MAP.has(named.toUpperCase())
 }
 
 /** "No, I meant 2200" without what says that it is a correction. */

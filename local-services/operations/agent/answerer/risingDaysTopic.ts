@@ -1,6 +1,8 @@
 // Questions about how many days an instrument has risen or fallen: "How many days did it rise?", "连涨几天了".
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { numberOf } from './datesInQuestion.ts'
+import { tellLeftOut } from './QuestionDetails.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, subjectOf } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
@@ -11,6 +13,14 @@ const COUNT: Texts = {
   en: 'Days up for {name} {range}: {up}. Days down: {down} {ref}.',
   ja: '{range}、{name}は{up}日上昇し、{down}日下落しました{ref}。',
   ko: '{range} {name} 종목은 {up}일 상승, {down}일 하락했습니다{ref}.',
+}
+
+const COUNT_BIG: Texts = {
+  'zh-CN': '{range}，{name}有 {up} 天上涨 {percent}% 以上，{down} 天下跌 {percent}% 以上{ref}。',
+  'zh-TW': '{range}，{name}有 {up} 天上漲 {percent}% 以上，{down} 天下跌 {percent}% 以上{ref}。',
+  en: 'Days up {percent}% or more for {name} {range}: {up}. Days down {percent}% or more: {down} {ref}.',
+  ja: '{range}、{name}は{up}日が{percent}%以上の上昇、{down}日が{percent}%以上の下落でした{ref}。',
+  ko: '{range} {name} 종목은 {up}일 {percent}% 이상 상승, {down}일 {percent}% 이상 하락했습니다{ref}.',
 }
 
 const STREAK = {
@@ -42,6 +52,13 @@ const ASKED = [
 /** These ask about a whole market, about a price limit, or about what is to come. */
 const OTHERS = /[涨漲跌]停|哪[些只檔]|股票|\b(?:stocks|shares|limit|will|until|take|ago)\b/i
 
+/** "5%", "百分之五", "五个点". */
+const PERCENT =
+  /百分之([\d.]+|[一二三四五六七八九十]+)|([\d.]+|[一二两兩三四五六七八九十]+)\s*(?:[%％]|[个個]?百分[点點]|[个個][点點]|percent\b|パーセント|퍼센트)/gi
+/** Days below a percentage, or between two, are not counted. */
+const SMALL =
+  /不到|不足|不超|低于|低於|小于|小於|少于|少於|以[内內下]|\b(?:less than|under|below|within|at most|no more than|up to)\b|未満|以下|以内|미만|이하|이내/i
+
 export const risingDaysTopic: Topic = {
   isAsked: (question) => !OTHERS.test(question) && ASKED.some((words) => words.test(question)),
   words: {
@@ -60,8 +77,32 @@ export const risingDaysTopic: Topic = {
   },
   async answer(answering, instrumentId) {
     const { days } = takeBars(answering, instrumentId)
-    await tellBars(answering, { instrumentId, days, interval: days ? undefined : '1d' }, [tellDays])
+    const percents = [...answering.question.matchAll(PERCENT)]
+    const [, behind, before] = percents[0] ?? []
+    const isCounted = percents.length === 1 && !SMALL.test(answering.question)
+    const tell = isCounted ? bigDaysTeller(numberOf(behind ?? before)) : tellDays
+    await tellBars(answering, { instrumentId, days, interval: days ? undefined : '1d' }, [tell])
+    if (percents.length === 0 || isCounted) return
+    answering.startParagraph()
+    answering.write(
+      tellLeftOut(
+        percents.map(([written]) => written),
+        answering.reading.language,
+      ),
+    )
   },
+}
+
+function bigDaysTeller(percent: number) {
+  return (summary: BarSummary, language: Language): string => {
+    const countOf = (sign: number) => summary.bars.filter((bar) => bar.changePercent * sign >= percent).length
+    return fillText(COUNT_BIG[language], {
+      ...subjectOf(summary, language),
+      percent,
+      up: countOf(1),
+      down: countOf(-1),
+    })
+  }
 }
 
 function tellDays(summary: BarSummary, language: Language): string {

@@ -121,9 +121,14 @@ export const screenTopic: Topic = {
   },
 }
 
-/** "Which bank stocks …" and "which stocks are limit up" have topics of their own. */
-function asksForFigures({ where }: StockConditions): boolean {
-  return !where || leavesOf(where).some(isFigure)
+/**
+ * "Which bank stocks …" and "which stocks are limit up" have topics of their own. A board has none: "北交所有哪些股票" is
+ * asked here, while "北交所涨了吗" is not.
+ */
+function asksForFigures({ where, unmatched }: StockConditions): boolean {
+  if (!where) return true
+  const leaves = leavesOf(where)
+  return leaves.some(isFigure) || (unmatched.length === 0 && leaves.every(({ field }) => field === 'board'))
 }
 
 interface Found {

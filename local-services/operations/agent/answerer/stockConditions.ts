@@ -79,6 +79,9 @@ const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) =
   [/([涨跌]幅)\s*(\d+(?:\.\d+)?\s*[%％])(?!\s*(?:以|左右|到|至|-|~))/g, '$1至少$2'],
   [/(rise|fell)\s+(\d+(?:\.\d+)?\s*[%％])(?!\s*(?:to|or|-|~))/gi, '$1 at least $2'],
 ]
+/** "连续3天下跌", "down 3 days in a row": the screener counts rising days alone. */
+const FALLING_DAYS =
+  /[连連][续續]?\s*\d+\s*[天日]\s*(?:都|收)?(?:下?跌|[阴陰])|\b(?:fallen|fell|falling|down|lost|dropped|declined)(?: for)? \d+ (?:straight )?days\b/i
 /** What asks for stocks, and is no condition. */
 const ASKING =
   /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股[里裡中]面?的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
@@ -118,7 +121,7 @@ export function readStockConditions(question: string, asked: Asked): StockCondit
   const left = [...unmatched]
   const where = toScreenNode(root, asked, left)
   if (extremes.length > 0) return { where: { all: [...(where ? [where] : []), ...extremes] }, unmatched: left }
-  return root.children.length > 0 ? { where, unmatched: left } : undefined
+  return root.children.length > 0 || FALLING_DAYS.test(spoken) ? { where, unmatched: left } : undefined
 }
 
 /** "The lowest P/E among bank stocks": those at one end of the market, or of their industry. */
