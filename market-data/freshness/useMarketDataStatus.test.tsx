@@ -39,6 +39,16 @@ test('without bars, a share whose quote cannot be read is not called loading for
   await expect.poll(() => result.current.freshnessTag?.text).toBe('Delayed')
 })
 
+test('an instrument that the catalogue does not know has no quote, and the service is not called offline', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  adoptCredentials('ann', 'ann')
+  vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ instruments: [] })))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  workspace().setCurrentSymbol({ ...SHARE, code: '600999' })
+  const { result } = await renderHook(() => useMarketDataStatus())
+  await expect.poll(() => result.current.freshnessTag?.text).toBe('No quote for this instrument')
+})
+
 test('what could not be read while the service was away is read again when the stream is back', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   adoptCredentials('ann', 'ann')

@@ -5,6 +5,7 @@ import { useIsResting } from '#app/kit/useIsResting.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { isBackwardAdjusted } from '#market-data/charts/livePriceFactor.ts'
 import { fetchQuoteSnapshots, quoteMapKey, type FacadeQuote } from '#market-data/facade/quoteSnapshots.ts'
+import { MarketInstrumentResolutionError } from '#market-data/instruments/resolveInstrument.ts'
 import { isPollingFallbackSymbol, usePollingFallbackSet } from '#market-data/live/liveStatus.ts'
 import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
@@ -38,6 +39,8 @@ interface HttpQuote {
   item?: FacadeQuote
   updatedAt?: number
   error?: string
+  /** The service has answered, and has no quote. */
+  isMissing?: boolean
 }
 
 /** With `includeCandles`, the calling component renders again at every tick. */
@@ -62,7 +65,7 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   const symbol = enabled ? currentSymbol : null
   const quote = useQuote(symbol)
   const asked = useIsResting(symbolCodeKey(symbol)) ? symbol : null
-  const { item, error, updatedAt } = useHttpQuote(asked)
+  const { item, error, isMissing, updatedAt } = useHttpQuote(asked)
   const dailyBasic = useDailyBasic(asked)
   const seriesTag = useSeriesTag(symbol, timeframe, lastCandle?.time)
   usePollingFallbackSet()
@@ -73,11 +76,13 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   function tag(): FreshnessTag | null {
     if (!enabled) return freshnessTag('loading', 'panelExtras.marketData.loading')
     if (!symbol) return freshnessTag('loading', 'panelExtras.marketData.notSelected')
-    // Without bars either, the service is not answering, and "loading" would never end.
-    const isUnanswered = error !== undefined && seriesTag?.level === 'loading'
-    if (quoteDegraded || isUnanswered) {
-      return (quoteDegraded ? item : quote)
-        ? freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
+    // Without bars either, "loading" would never end.
+    const hasNothing = error !== undefined && seriesTag?.level === 'loading'
+    if (quoteDegraded || hasNothing) {
+      if (quoteDegraded ? item : quote)
+        return freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
+      return isMissing
+        ? freshnessTag('loading', 'panelExtras.marketData.quoteMissing')
         : freshnessTag('loading', 'panelExtras.marketData.offline', 'panelExtras.marketData.offlineDetail')
     }
     const isPolled =
@@ -138,11 +143,11 @@ function useHttpQuote(symbol: StockInfo | null): HttpQuote {
     const read = async () => {
       if (isReading) return
       isReading = true
-      const { item, error } = await readQuote(symbol)
+      const { item, ...failure } = await readQuote(symbol)
       isReading = false
       if (!isCurrent) return
       if (item) ingestSnapshotQuote(symbol, item, 'http')
-      setKnown((latest = item ? { symbol, item, updatedAt: Date.now() } : { ...latest, error }))
+      setKnown((latest = item ? { symbol, item, updatedAt: Date.now() } : { ...latest, ...failure }))
     }
     void read()
     const retry =
@@ -177,11 +182,12 @@ function useDailyBasic(symbol: StockInfo | null): DailyBasic | null {
   return isLoggedIn && known?.symbol === symbol ? (known?.dailyBasic ?? null) : null
 }
 
-async function readQuote(symbol: StockInfo): Promise<Pick<HttpQuote, 'item' | 'error'>> {
+async function readQuote(symbol: StockInfo): Promise<Pick<HttpQuote, 'item' | 'error' | 'isMissing'>> {
   try {
     const item = (await fetchQuoteSnapshots([symbol]))[quoteMapKey(symbol)]
-    return item ? { item } : { error: t('panelExtras.marketData.quoteMissing') }
+    return item ? { item } : { error: t('panelExtras.marketData.quoteMissing'), isMissing: true }
   } catch (failure) {
-    return { error: messageOf(failure) || t('panelExtras.marketData.quoteUnavailable') }
+    const isMissing = failure instanceof MarketInstrumentResolutionError
+    return { error: messageOf(failure) || t('panelExtras.marketData.quoteUnavailable'), isMissing }
   }
 }
