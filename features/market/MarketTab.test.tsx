@@ -152,3 +152,26 @@ test.each([
   )
   expect(document.querySelector('.market-section__note')?.textContent).toBe(note)
 })
+
+// Monday's market opens at 09:30, and its auction has a price from 09:25.
+test.each([
+  {
+    name: 'of Friday say since when the market rests',
+    quoted: '2026-03-06T15:00:00+08:00',
+    note: 'Closed 03/06 15:00',
+  },
+  { name: "of Monday's auction do not", quoted: '2026-03-09T09:25:00+08:00', note: undefined },
+])('before the opening, figures $name', async ({ quoted, note }) => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-09T09:27:00+08:00'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const stock = shareOf('600050')
+  const quote = toSnapshotQuote(stock, { price: 10, time: Date.parse(quoted) })
+  await render(
+    <MarketInstrumentContext value={stock}>
+      <MarketQuoteContext value={{ quoteSnapshot: quote }}>
+        <QuoteOverviewPanel />
+      </MarketQuoteContext>
+    </MarketInstrumentContext>,
+  )
+  expect(document.querySelector('.market-section__note')?.textContent).toBe(note)
+})

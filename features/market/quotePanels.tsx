@@ -22,8 +22,9 @@ import {
 import { activityOf, isBehindQuote, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { SECOND_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { changeBasisPrice } from '#packages/core/quotes/quoteChange.ts'
@@ -66,6 +67,7 @@ export function QuoteOverviewPanel() {
   const average = turnover && volume ? turnover / volume : 0
   const isAverage = hasRange && average >= low && average <= high
   const activity = dailyBasic && activityOf(dailyBasic, quote)
+  const quotedDay = quote?.timestamp ? zonedDay(quote.timestamp, marketTimeZone(stock)) : undefined
   const facts = [
     { label: t('marketIntel.quote.open'), value: priceText(open) },
     { label: t('marketIntel.quote.volume'), value: live(formatVolumeByAsset(volume, stock.market, stock.code)) },
@@ -82,18 +84,26 @@ export function QuoteOverviewPanel() {
   ]
   return (
     <>
-      {freshnessTag ? <SectionNote>{freshnessTag.text}</SectionNote> : <RestNote stock={stock} />}
+      {freshnessTag ? <SectionNote>{freshnessTag.text}</SectionNote> : <RestNote stock={stock} quotedDay={quotedDay} />}
       {hasRange && <DayRange low={low} high={high} open={open} price={price} textOf={priceText} />}
       <FactList facts={facts} />
     </>
   )
 }
 
-/** Without one, the figures are those of a day that goes on. */
-const RestNote = memo(function RestNote({ stock }: { stock: StockInfo }) {
+interface RestNoteProps {
+  stock: StockInfo
+  /** The day that the figures are of, on the clock of the market. */
+  quotedDay: Day | undefined
+}
+
+/** Without one, the figures are those of a day that goes on, or that has had its opening auction. */
+const RestNote = memo(function RestNote({ stock, quotedDay }: RestNoteProps) {
   useI18n()
   const since = tradingScheduleOf(stock).restingSince(useNowTicker(SECOND_MS))
-  return since !== undefined && <SectionNote>{closedSinceText(since, marketTimeZone(stock))}</SectionNote>
+  const zone = marketTimeZone(stock)
+  if (since === undefined || (quotedDay !== undefined && quotedDay > zonedDay(since, zone))) return null
+  return <SectionNote>{closedSinceText(since, zone)}</SectionNote>
 })
 
 interface DayRangeProps {
