@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { whenBarsOnTheWayAreHere } from '#services/data/barsOnTheWay.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { HostedChart } from './HostedChart.ts'
 
@@ -19,10 +20,20 @@ export function beginWaitForFirstBars(): void {
   useWait.setState({ isOver: false })
 }
 
-/** For the surface's effect: a chart whose bars are slow must not keep the rest of the page away. */
+/**
+ * For the surface's effect: a service that is slow to answer must not keep the rest of the page away. Bars that are
+ * already arriving are waited for, because on a slow line the rest would take so much of it that their read times out.
+ */
 export function limitWaitForFirstBars(): Release {
-  const timer = setTimeout(endWait, MAX_WAIT_MS)
-  return () => clearTimeout(timer)
+  let isReleased = false
+  const end = () => {
+    if (!isReleased) endWait()
+  }
+  const timer = setTimeout(() => void whenBarsOnTheWayAreHere().then(end), MAX_WAIT_MS)
+  return () => {
+    isReleased = true
+    clearTimeout(timer)
+  }
 }
 
 /**

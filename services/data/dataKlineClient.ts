@@ -19,6 +19,7 @@ import { isRefreshUnanswered, refreshAuthToken } from '#services/auth/refreshAut
 import { env } from '#services/config/env.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
+import { addBarsOnTheWay } from './barsOnTheWay.ts'
 import { findFirstPageTiming, timePhase } from './firstPageTiming.ts'
 import { serviceFetch } from '#services/http/reachability.ts'
 import { fallbackCodeOf, readMarketErrorDetails } from './requestMarketData.ts'
@@ -108,7 +109,9 @@ async function fetchDataKlineJson(method: Method, path: string, body: unknown, s
   try {
     if (MARKET_PATHS.includes(address.pathname)) return await readMarketPath(request)
     const response = await sendAuthorized(request)
-    return payloadOf(response, await response.text())
+    const text = response.text()
+    if (address.pathname === DATA_ROUTES.bars) addBarsOnTheWay(text)
+    return payloadOf(response, await text)
   } catch (error) {
     throwIfAborted(signal)
     throw error instanceof TypeError ? networkError() : error

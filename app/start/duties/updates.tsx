@@ -2,15 +2,16 @@ import type { ComponentType } from 'react'
 import { flushSync } from 'react-dom'
 import { create } from 'zustand'
 import { importWithTexts } from '#app/i18n/i18n.ts'
+import { afterFirstBars } from '#chart/host/firstBars.ts'
 
-/** The first chart is on the screen by then, and has not had to share the network. */
+/** On most lines the first chart is on the screen by then. On a slow one the updates wait for it as well. */
 const START_DELAY_MS = 3000
 
 const useLoaded = create<{ UpdatePrompt?: ComponentType }>(() => ({}))
 
 /** The prompt loads together with the detectors, because later builds remove its file from the server. */
 export function startUpdatesLater(): void {
-  setTimeout(() => void load(), START_DELAY_MS)
+  setTimeout(() => void afterFirstBars().then(load), START_DELAY_MS)
 }
 
 export function UpdatePromptSlot() {
