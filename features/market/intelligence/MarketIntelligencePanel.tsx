@@ -67,14 +67,13 @@ export function MarketIntelligencePanel() {
   )
 }
 
-function Temperature({ overview: { temperature, lang } }: { overview: MarketOverview }) {
-  const { t, locale } = useI18n()
+function Temperature({ overview: { temperature } }: { overview: MarketOverview }) {
+  const { t } = useI18n()
   if (!temperature) return null
   const { temp, intro, sentiment, valuation, aiSummary } = temperature
   const mood = sentiment === undefined ? 0 : sentiment >= 55 ? 1 : sentiment <= 40 ? -1 : 0
-  // The service puts the score into a word, but not in every language.
   return (
-    <ResearchCard title={t('marketIntel.infoway.marketTemperature')} aside={lang === locale && intro}>
+    <ResearchCard title={t('marketIntel.infoway.marketTemperature')} aside={intro}>
       <FactList
         facts={[
           { label: t('marketIntel.infoway.temperature'), value: `${scoreText(temp)}/100` },
