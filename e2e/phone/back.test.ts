@@ -145,3 +145,19 @@ test('back leaves an open branch of the rankings, and a stock of theirs returns 
     search: '',
   })
 })
+
+test.each([
+  { list: 'Branches', row: 'li > .rank-row', opened: '.branch-stocks' },
+  { list: 'Sectors', row: '.rank-row__name > button', opened: '.rankings-board' },
+])('back to the $list of the rankings leads to where it was', async ({ list, row, opened }) => {
+  const page = await openWorkbench('/', { ...PHONE, viewport: { width: 390, height: 500 } })
+  await pressRow(page, 'auction')
+  await page.getByText(list, { exact: true }).tap()
+  const last = page.locator(row).last()
+  await last.tap()
+  await page.locator(opened).waitFor()
+  await page.goBack()
+  await page.locator(opened).waitFor({ state: 'detached' })
+  await last.waitFor()
+  expect(await last.evaluate((element) => element.closest('.rankings-list')!.scrollTop)).toBeGreaterThan(0)
+})

@@ -57,35 +57,38 @@ export function BranchRankView({
       onChange={({ target }) => onDaysChange(Number(target.value))}
     />
   )
-  if (state.entity) {
-    return <BranchDetailView state={state} windowSelect={windowSelect} onBack={leave} onRetry={onRefresh} />
-  }
   return (
     <>
-      <form
-        className="rankings-bar"
-        role="search"
-        onSubmit={(event) => {
-          event.preventDefault()
-          onSearch(text)
-        }}
-      >
-        <SearchField
-          size="sm"
-          aria-label={t('panelExtras.dragonBranch.searchAria')}
-          placeholder={t('panelExtras.dragonBranch.searchPlaceholder')}
-          value={text}
-          onChange={({ target }) => {
-            setText(target.value)
-            // The cross of the field empties it without a submission.
-            if (!target.value) onSearch('')
+      {!state.entity && (
+        <form
+          className="rankings-bar"
+          role="search"
+          onSubmit={(event) => {
+            event.preventDefault()
+            onSearch(text)
           }}
-        />
-        {windowSelect}
-      </form>
-      <div className="rankings-list" aria-busy={state.loading}>
+        >
+          <SearchField
+            size="sm"
+            aria-label={t('panelExtras.dragonBranch.searchAria')}
+            placeholder={t('panelExtras.dragonBranch.searchPlaceholder')}
+            value={text}
+            onChange={({ target }) => {
+              setText(target.value)
+              // The cross of the field empties it without a submission.
+              if (!target.value) onSearch('')
+            }}
+          />
+          {windowSelect}
+        </form>
+      )}
+      {/* It keeps its place while the user looks at a branch. */}
+      <div className="rankings-list" hidden={state.entity !== null} aria-busy={state.loading}>
         <Ranking state={state} onSelectEntity={onSelectEntity} onRefresh={onRefresh} />
       </div>
+      {state.entity && (
+        <BranchDetailView state={state} windowSelect={windowSelect} onBack={leave} onRetry={onRefresh} />
+      )}
     </>
   )
 }

@@ -122,24 +122,6 @@ function Ranking({ market, category, active }: RankingProps) {
   const [kept, setKept] = useState(answer)
   if (answer && answer !== kept) setKept(answer)
   const data = answer ?? kept
-  if (board) {
-    const boardName = board.localizedNames[locale] ?? board.name
-    return (
-      <div className="rankings-list">
-        <Button
-          size="sm"
-          variant="ghost"
-          icon={<Icon icon={ChevronLeft} size="sm" />}
-          onClick={() => setBoard(undefined)}
-        >
-          {t('marketIntel.boards.backToRanking')}
-        </Button>
-        <div className="rankings-board">
-          {active && <MarketBoardMembers market={market} plate={board.plateCode!} name={boardName} />}
-        </div>
-      </div>
-    )
-  }
   const sortBy = (key: string) => {
     setSorting({ sort: key, order: sort === key && order === 'desc' ? 'asc' : 'desc' })
     setPage(1)
@@ -155,8 +137,8 @@ function Ranking({ market, category, active }: RankingProps) {
     />
   )
   const pageCount = Math.min(MAX_RANK_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / RANK_PAGE_ROWS)))
-  return (
-    <div className="rankings-list" aria-busy={loading}>
+  const ranking = (
+    <div className="rankings-list" hidden={board !== undefined} aria-busy={loading}>
       {isStale && <p className="rankings-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
       <div ref={rowsAsOneStop} role="table">
@@ -192,6 +174,33 @@ function Ranking({ market, category, active }: RankingProps) {
         onPage={setPage}
       />
     </div>
+  )
+  return (
+    <>
+      {/* It keeps its place while the user looks at a board's members. */}
+      {ranking}
+      {board && (
+        <div className="rankings-list">
+          <Button
+            size="sm"
+            variant="ghost"
+            icon={<Icon icon={ChevronLeft} size="sm" />}
+            onClick={() => setBoard(undefined)}
+          >
+            {t('marketIntel.boards.backToRanking')}
+          </Button>
+          <div className="rankings-board">
+            {active && (
+              <MarketBoardMembers
+                market={market}
+                plate={board.plateCode!}
+                name={board.localizedNames[locale] ?? board.name}
+              />
+            )}
+          </div>
+        </div>
+      )}
+    </>
   )
 }
 
