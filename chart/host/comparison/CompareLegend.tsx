@@ -15,6 +15,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { useCompareUnsupportedReason } from './compareRules.ts'
 import { compareSymbolsStore, useCompareSymbols, type CompareEntry, type CompareStatus } from './compareSymbolsStore.ts'
 import '#chart/host/legend/legend.css'
 
@@ -25,9 +26,11 @@ export function CompareLegend() {
   const { palette, bgCanvas } = useChartTheme()
   const { Comparison: AskButton } = askParts()
   const mainSymbol = useChartSession((session) => session.symbol)
+  const timeframe = useChartSession((session) => session.timeframe)
+  const isUnsupported = useCompareUnsupportedReason(timeframe, chartIndex) !== null
   const statuses = compareSymbolsStore((state) => state.statuses[chartIndex])
   const entries = useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, mainSymbol))
-  if (!statuses || entries.length === 0) return null
+  if (isUnsupported || entries.length === 0) return null
   return (
     <div role="group" aria-label={t('chartScaleCompare.compare.legendAria')}>
       {entries.map((entry) => {
@@ -43,7 +46,7 @@ export function CompareLegend() {
             </Tooltip>
             <CompareValue
               entry={entry}
-              status={statuses[entry.id] ?? 'loading'}
+              status={statuses?.[entry.id] ?? 'loading'}
               color={color && legibleOn(color, bgCanvas)}
             />
             {AskButton && (

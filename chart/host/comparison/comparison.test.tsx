@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { beginWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { COIN, hoverBar, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -81,6 +82,18 @@ test('a line reaches as far back as the chart, and one that fails says so', asyn
   loadBars(other)
   await expect.poll(legendText).toBe('SOL/USDTFailed to load')
   expect(chart.controller.hasComparisonSeries()).toBe(false)
+})
+
+test('the first bars leave room for the rows of comparisons that come back', async () => {
+  vi.spyOn(getKlineService(), 'getCandles').mockRejectedValue(new Error('down'))
+  store().add(0, coin('ETH'))
+  store().add(0, coin('SOL'))
+  beginWaitForFirstBars()
+  const chart = await mountChart(BARS)
+  const insetPx = () => chart.controller.getContext().legendTopInset
+  const atFirstPx = insetPx()
+  await expect.poll(legendText).toContain('SOL')
+  expect(insetPx()).toBe(atFirstPx)
 })
 
 test('while a chart is fed by a question or its review, it says that it takes no comparisons', async () => {
