@@ -1,3 +1,4 @@
+import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
 import { isKeyNewest } from '#app/kit/interaction/newestInput.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -47,7 +48,7 @@ export function keepKeyboardPlace(goHome: () => void): Release {
     // The browser takes the focus from a hidden control a moment later, which may be after this frame.
     const isLost = focused === document.body || !isWithinReach(focused)
     // Without the document's focus, the user has gone on to the browser's own bars.
-    if (!place || !isLost || !document.hasFocus() || !isKeyNewest()) return
+    if (!place || !isLost || !document.hasFocus() || !isKeyNewest() || isTypedByTouch(followed[0]!)) return
     const stop = nearestStop(place)
     if (stop) stop.focus()
     else goHome()
@@ -67,6 +68,11 @@ export function keepKeyboardPlace(goHome: () => void): Release {
     () => changes.disconnect(),
     () => cancelAnimationFrame(frame),
   )
+}
+
+/** The keys of a touch screen's own keyboard only write. Whoever sends a text with its Enter goes on by touch. */
+function isTypedByTouch(element: Element): boolean {
+  return takesTypedText(element) && matchMedia('(pointer: coarse)').matches
 }
 
 /** The element itself comes first. */

@@ -128,3 +128,26 @@ test.each<{ name: string; children: (isDone: boolean, finish: () => void) => Rea
   await userEvent.keyboard('{Enter}')
   await expect.element(button(focus)).toHaveFocus()
 })
+
+test('nothing takes the focus after a text that was sent with the keyboard of a touch screen', async () => {
+  const touch = vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList)
+  onTestFinished(() => touch.mockRestore())
+  onTestFinished(keepKeyboardPlace(() => {}))
+  await render(
+    <Passing>
+      {(isDone, finish) => (
+        <>
+          <div inert={isDone}>
+            <input aria-label="question" onKeyDown={finish} />
+          </div>
+          <button>next</button>
+        </>
+      )}
+    </Passing>,
+  )
+  page.getByRole('textbox').element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => document.activeElement).toBe(document.body)
+  for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame)
+  expect(document.activeElement).toBe(document.body)
+})
