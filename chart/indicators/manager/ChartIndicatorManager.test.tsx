@@ -74,6 +74,19 @@ test('prices widen the range; directions and hidden overlays do not', () => {
   expect([minPrice > 80, maxPrice > 120 && maxPrice < 130]).toEqual([true, true])
 })
 
+test('bars that come before the results of an overlay leave room for its value tags', () => {
+  const { chart, viewport, compute, show } = openIndicatorChart()
+  const boll = compute('BOLL')
+  chart.setAllIndicators([{ ...boll, result: { type: 'BOLL', values: {} } }], [])
+  chart.setCandles(HISTORY)
+  const lastBarX = () => viewport.indexToX(HISTORY.length - 1)
+  const before = lastBarX()
+  show('BOLL')
+  const withTags = lastBarX()
+  show()
+  expect([withTags, lastBarX() > before]).toEqual([before, true])
+})
+
 test('lines and the price range stay on their bars when history arrives before the new results', () => {
   const { chart, viewport, compute, show, stored, settle } = open()
   const shown = [compute('BOLL'), compute('ICHIMOKU'), compute('RSI')]

@@ -67,14 +67,13 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     const { overlayIndicators: oldOverlays, subIndicators: oldSubs } = context
     const overlays = (context.overlayIndicators = keepUnchanged(oldOverlays, this.placeAll(this.givenOverlays)))
     const subs = (context.subIndicators = keepUnchanged(oldSubs, this.placeAll(this.givenSubs)))
+    // The bars may have come since the overlays did.
+    context.viewport.setRightLabelWidth(valueTagRoom(context, overlays))
     if (overlays === oldOverlays && subs === oldSubs) return
 
     if (overlays.length > 0 || subs.length > 0) this.addPainters()
 
-    if (overlays !== oldOverlays) {
-      this.syncViewportSupplementalPrices()
-      context.viewport.setRightLabelWidth(valueTagRoom(context.ctx, context, overlays))
-    }
+    if (overlays !== oldOverlays) this.syncViewportSupplementalPrices()
     if (isStructureChanged(oldSubs, subs)) this.layOutPanels()
     context.redraw()
   }

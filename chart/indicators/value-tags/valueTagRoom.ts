@@ -44,10 +44,14 @@ type Overlays = readonly OverlayIndicatorEntry[]
 
 /**
  * Returns how many px the overlays' tags may take at the plot's right edge. It goes by the latest values, because the page
- * has to know it also while a worker draws the tags.
+ * has to know it also while a worker draws the tags. For an overlay that still waits for its result it goes by the last
+ * close, so that the bars do not move when the result comes.
  */
-export function valueTagRoom(ctx: Surface, state: Readonly<ChartState>, overlays: Overlays): number {
-  return columnWidth(ctx, state, taggedPrices(overlays, { startIndex: 0, endIndex: Infinity }))
+export function valueTagRoom(context: PassContext, overlays: Overlays): number {
+  const prices = taggedPrices(overlays, { startIndex: 0, endIndex: Infinity })
+  const isAwaited = overlays.some((overlay) => isTagged(overlay) && Object.keys(overlay.result.values).length === 0)
+  const lastClose = isAwaited ? context.viewport.getAllCandles().close.at(-1) : undefined
+  return columnWidth(context.ctx, context, lastClose === undefined ? prices : [...prices, lastClose])
 }
 
 /** Returns the boxes that the overlays' tags will take, as long as nothing else lies there. */
@@ -70,10 +74,14 @@ export function valueTagBoxes(context: PassContext): Rect[] {
 
 function taggedPrices(overlays: Overlays, range: IndexRange): number[] {
   return overlays
-    .filter(({ result, config }) => !UNTAGGED_TYPES.has(result.type) && config?.visible !== false)
+    .filter(isTagged)
     .flatMap(({ result }) => Object.values(result.values))
     .map((series) => lastValueIn(series, range))
     .filter((price) => !Number.isNaN(price))
+}
+
+function isTagged({ result, config }: OverlayIndicatorEntry): boolean {
+  return !UNTAGGED_TYPES.has(result.type) && config?.visible !== false
 }
 
 function columnWidth(ctx: Surface, state: Readonly<ChartState>, prices: readonly number[]): number {
