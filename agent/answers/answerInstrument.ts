@@ -5,6 +5,7 @@ import { agentTimeZoneFor, chartDayZone } from '#agent/asking/data/agentTimes.ts
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { SHARES_PER_LOT, volumeUnitOf } from '#packages/core/instruments/volumeUnitOf.ts'
 import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
@@ -38,12 +39,15 @@ export function knownStockOf(instrumentId: string): StockInfo | undefined {
   return (known && catalogInstrumentToStockInfo(known)) ?? undefined
 }
 
+/** In how many decimals a price of the instrument is quoted. Undefined where nothing tells its market. */
+export function answerQuoteDecimals(price: number, instrumentId: string): number | undefined {
+  const { market, code } = marketAndCodeOf(instrumentId)
+  return market ? instrumentPriceDecimals(price, market, code) : undefined
+}
+
 /** The volume with its unit, as on the other screens. Answers count that of mainland shares in lots. */
 export function answerVolumeText(volume: number, instrumentId: string): string {
-  const { market, code } = knownStockOf(instrumentId) ?? {
-    market: marketOf(instrumentId),
-    code: instrumentCodeOf(instrumentId),
-  }
+  const { market, code } = marketAndCodeOf(instrumentId)
   const isInLots = volumeUnitOf(market, code) === 'mainlandShares'
   return formatVolumeByAsset(isInLots ? volume * SHARES_PER_LOT : volume, market, code)
 }
@@ -53,6 +57,10 @@ export function barTimeText(startMs: number, period: string, instrumentId: strin
   if (isDatedTimeframe(period)) return formatDateInMarketZone(startMs, chartDayZone(instrumentId))
   const instrument = { market: marketOf(instrumentId), code: instrumentCodeOf(instrumentId) }
   return formatDateTimeInZone(resolveBarDisplayTime(startMs, instrument, period), agentTimeZoneFor(instrumentId))
+}
+
+function marketAndCodeOf(instrumentId: string): { market?: string | undefined; code: string } {
+  return knownStockOf(instrumentId) ?? { market: marketOf(instrumentId), code: instrumentCodeOf(instrumentId) }
 }
 
 function marketOf(instrumentId: string): string | undefined {

@@ -1,6 +1,6 @@
 // Turns a checked surface into the components that show it.
 import type { ReactNode } from 'react'
-import { answerVolumeText, instrumentCodeOf, knownStockOf } from '#agent/answers/answerInstrument.ts'
+import { answerQuoteDecimals, answerVolumeText, instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
 import { commonPriceDecimals } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
@@ -15,7 +15,6 @@ import type {
   AnswerQuoteData,
 } from '#packages/core/agent/blocks/answerData.ts'
 import type { SurfaceNode } from '#packages/core/agent/blocks/parseAnswerSurface.ts'
-import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { AnswerBlockActions } from './AnswerBlockActions.ts'
 import {
@@ -162,11 +161,9 @@ function quoteCard(quote: AnswerQuoteData, context: SurfaceContext): ReactNode {
   const { instrumentId, name, at, session, delayed } = quote
   const text = (key: string) => t(`chartAgent.answerBlocks.quote.${key}`)
   const { last, open, high, low, prevClose, volume } = quote
-  const stock = knownStockOf(instrumentId)
   const digits =
-    stock && isFiniteNumber(last.value)
-      ? instrumentPriceDecimals(last.value, stock.market, stock.code)
-      : commonPriceDecimals([last, open, high, low, prevClose].map(({ value }) => value))
+    (isFiniteNumber(last.value) ? answerQuoteDecimals(last.value, instrumentId) : undefined) ??
+    commonPriceDecimals([last, open, high, low, prevClose].map(({ value }) => value))
   const price: AnswerFormat = { ...PRICE_FORMAT, digits }
   const stat = (key: 'open' | 'high' | 'low' | 'prevClose' | 'volume' | 'amount', format = price) => ({
     label: text(key),

@@ -59,9 +59,12 @@ test('a surface that fails while it renders leaves the enlarged block with its t
 
 test('the prices of a quote have the same decimals', async () => {
   const { quote } = BLOCKS.quote_card.a2ui['dataModel'] as { quote: object }
+  const coin = { instrumentId: 'global.crypto-spot.okx.pepusdt' }
   const prices = { last: bound(0.0000312), open: bound(0.00003146), change: bound(-2.6e-7) }
   await show(
-    blockWith('quote_card', [{ component: 'QuoteCard', data: { path: '/quote' } }], { quote: { ...quote, ...prices } }),
+    blockWith('quote_card', [{ component: 'QuoteCard', data: { path: '/quote' } }], {
+      quote: { ...quote, ...coin, ...prices },
+    }),
   )
   await expect.element(page.getByRole('img', { name: 'Last 0.00003120' })).toBeVisible()
   await expect.element(page.getByText('−0.00000026')).toBeVisible()
@@ -83,6 +86,10 @@ test("a quote's price and volume read as on the other screens", async () => {
   await expect.element(page.getByText('17.97M shares')).toBeVisible()
   await show(BLOCKS.quote_card)
   await expect.element(page.getByText('41.40K lots')).toBeVisible()
+  // The page has not seen this one.
+  const future = { instrumentId: 'cn.futures.dce.c2605', last: bound(2569) }
+  await show(blockWith('quote_card', card, { quote: { ...quote, ...future } }))
+  await expect.element(page.getByRole('img', { name: 'Last 2569', exact: true })).toBeVisible()
 })
 
 test('a table has every column, and its dialog closes for an instrument and opens no source beneath it', async () => {
@@ -100,7 +107,7 @@ test('a table has every column, and its dialog closes for an instrument and open
 test('a press on its head sorts a table, and the source of a number shows under the pointer', async () => {
   await show(BLOCKS.table)
   await button('Last').click()
-  expect(textsOf('cell').filter((_, index) => index % 5 === 2)).toEqual(['60240.50', '1771.07', '368.65', '0.0000213'])
+  expect(textsOf('cell').filter((_, index) => index % 5 === 2)).toEqual(['60240.50', '1771.07', '368.650', '0.0000213'])
   await page.getByText('1771.07').hover()
   await expect.element(page.getByRole('tooltip', { name: 'Source Bars' })).toBeVisible()
   await userEvent.keyboard('{Escape}')

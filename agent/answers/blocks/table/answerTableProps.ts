@@ -1,7 +1,7 @@
-import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
+import { answerQuoteDecimals, instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
 import { answerTextCell, formatAnswerCell, type AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
 import type { SurfaceContext } from '#agent/answers/blocks/answerSurfaceView.tsx'
-import type { AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
+import type { AnswerFormat, AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { AnswerRowAction, AnswerSort, AnswerTableColumn } from './answerTable.ts'
 
 interface TableNode {
@@ -31,6 +31,13 @@ export function answerTableProps(
     return instrumentId && (actions.symbolOf?.(instrumentId) ?? instrumentCodeOf(instrumentId))
   }
 
+  /** A price has the decimals of its row's instrument. */
+  function formatIn(row: number, value: number, format: AnswerFormat = { style: 'plain' }): AnswerFormat {
+    const instrumentId = instruments[row]
+    if (format.style !== 'price' || format.digits !== undefined || !instrumentId) return format
+    return { ...format, digits: answerQuoteDecimals(value, instrumentId) }
+  }
+
   function cellOf(row: number, index: number): AnswerCell {
     const { format, evidenceId } = columns[index]!
     const value = rows[row]![index]!
@@ -38,7 +45,7 @@ export function answerTableProps(
       return answerTextCell(symbolOf(row) ?? (value === null ? null : String(value)))
     }
     const cell =
-      typeof value === 'number' ? formatAnswerCell(value, format ?? { style: 'plain' }, lang) : answerTextCell(value)
+      typeof value === 'number' ? formatAnswerCell(value, formatIn(row, value, format), lang) : answerTextCell(value)
     if (typeof value === 'number') cell.provenance = evidenceId ? sourceLabel(evidenceId) : onlySource
     if (mergesIntoName && index === nameColumn) cell.sub = symbolOf(row)
     return cell
