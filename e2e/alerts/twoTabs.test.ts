@@ -47,7 +47,10 @@ test('an alert edited in two tabs by turns keeps every setting, over a hit and a
   for (const tab of [first, second]) await openEditor(tab)
   await first.locator('summary', { hasText: 'Delivery' }).click()
   await first.getByRole('dialog').getByText('System notification', { exact: true }).last().click()
+  await first.getByRole('textbox', { name: 'Condition 1 Price' }).fill('8500000')
   await save(first)
+  // Tabs learn of each other's changes a moment late, which is less than anybody needs to go from one to the other.
+  await second.locator('.alert-row', { hasText: '8500000' }).waitFor()
   await second.getByRole('textbox', { name: 'Message' }).fill('Sell half now')
   await save(second)
   await first.getByText('Sell half now').waitFor()
