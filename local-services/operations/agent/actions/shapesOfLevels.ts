@@ -1,9 +1,7 @@
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
-import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
+import { MAX_SHAPE_TEXT_LENGTH, MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import type { KeyLevel } from '#packages/core/agent/Turn.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
-
-const MAX_LABEL_LENGTH = 40
 
 /** A labelled line for each level. */
 export function shapesOfLevels(levels: readonly KeyLevel[]): ShapeArguments[] {
@@ -11,7 +9,7 @@ export function shapesOfLevels(levels: readonly KeyLevel[]): ShapeArguments[] {
     type: 'horizontalLine',
     points: [{ price }],
     tone: kind === 'other' ? 'neutral' : kind,
-    text: cutText(label, MAX_LABEL_LENGTH),
+    text: cutText(label, MAX_SHAPE_TEXT_LENGTH),
     dashed: true,
   }))
 }

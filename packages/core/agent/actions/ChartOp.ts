@@ -10,6 +10,8 @@ import { isOneOf } from '#packages/core/records/readFields.ts'
 
 export const MAX_CHART_OPS = 8
 export const MAX_SHAPES = 16
+/** Long enough to name every reason for a level, in any language. */
+export const MAX_SHAPE_TEXT_LENGTH = 100
 export const MAX_REPLAY_STEPS = 100
 
 export const CLEAR_SCOPES = ['indicators', 'scripts', 'all'] as const

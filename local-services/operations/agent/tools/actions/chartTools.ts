@@ -10,7 +10,13 @@ import {
 } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { DRAWN_SHAPE_TYPES, type DrawnShapeType } from '#packages/core/agent/actions/agentLayer.ts'
-import { MAX_SHAPES, SHAPE_TONES, type AgentShape, type ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import {
+  MAX_SHAPE_TEXT_LENGTH,
+  MAX_SHAPES,
+  SHAPE_TONES,
+  type AgentShape,
+  type ChartOp,
+} from '#packages/core/agent/actions/ChartOp.ts'
 import { describeResearchParams, isValidResearchParams } from '#packages/core/agent/actions/researchParams.ts'
 import { ADVANCED_INDICATOR_TYPES } from '#packages/core/indicators/IndicatorConfig.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
@@ -68,7 +74,7 @@ const drawArgs = z.object({
         type: z.enum(SHAPE_NAMES),
         points: z.array(pointArg).min(1).max(3).describe('A horizontal line needs no time.'),
         tone: z.enum(SHAPE_TONES).default('neutral'),
-        text: z.string().max(40).optional(),
+        text: z.string().max(MAX_SHAPE_TEXT_LENGTH).optional(),
         dashed: z.boolean().optional(),
         fibLevels: z.array(z.number()).max(10).optional(),
       }),
