@@ -5,7 +5,7 @@ import { reviewHoldingsOf } from '#features/review/window/completion.ts'
 import { useReviewDay } from '#features/review/window/reviewDay.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
-import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
+import { adjacentTradeDate, isMarketTradingDay, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
 import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { computePositionFromTrades, reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
@@ -15,7 +15,7 @@ import {
   type LedgerTrade,
 } from '#packages/core/review/ledger/Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
-import { countsInReview, reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
+import { countsInReview, reviewMarketOfInstrument, reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
@@ -80,13 +80,20 @@ export function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQu
   if (price === undefined) return { holding, quantity, pnl: null, pct, marketValue: null, basis: null }
   const isPaid = hasPayoutOn(trades, tradeDate)
   // Until its market has closed, a foreign share has the price of the day before, which the payout hasn't lowered yet.
-  const paidClose = tradeDateKey === compactTradeDate(tradeDate) ? earlier[code]?.price : null
+  const isAwaited = tradeDateKey !== compactTradeDate(tradeDate) && canStillClose(holding, tradeDate)
+  const paidClose = isAwaited ? null : earlier[code]?.price
   const closeBefore = isPaid ? paidClose : pct !== null && pct > -100 ? price / (1 + pct / 100) : null
   const pnl = computeHoldingDayPnl(trades, tradeDate, price, closeBefore)
   const marketValue = decimalProduct(quantity, price)
   // The value of the evening lacks what was sold by then.
   const basis = pnl === null ? null : decimalSum(decimalSum(marketValue, cashReceivedOn(trades, tradeDate)), -pnl)
   return { holding, quantity, pnl, pct, marketValue, basis }
+}
+
+/** False also for a day on which the holding's market is closed. */
+function canStillClose({ market }: Holding, date: string): boolean {
+  const own = reviewMarketOfInstrument(market)
+  return isMarketTradingDay(own, date) && latestSettledTradeDate(Date.now(), own) < date
 }
 
 /** By sales and dividends. */
