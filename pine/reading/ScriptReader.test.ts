@@ -68,6 +68,7 @@ test.each([
     'x = 1\nif open > 1\n    x == 2\nf(a) =>\n    a == 3\n    a == 4\nplot(f(x) ? 1 : 0)',
     ['3 assignsNothing x := …', '5 assignsNothing a := …'],
   ],
+  ['f(a) =>\n    for i = 1 to 3\n        a == i\nplot(f(2) ? 1 : 0)', []],
   ['x = close open', ['1 withoutEffect open']],
   ['f(x) =>\n    return x\nf(1)', ['2 unknownName return']],
   ['indicator("A", "B", true)', ['1 extraArgument indicator']],

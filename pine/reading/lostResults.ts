@@ -22,6 +22,10 @@ export function resultsOf(statements: readonly Statement[]): Expression[] {
       return [...resultsOf(last.consequent), ...resultsOf([last.alternate ?? []].flat())]
     case 'SwitchStatement':
       return [...last.cases.flatMap(({ body }) => resultsOf(body)), ...resultsOf(last.defaultCase ?? [])]
+    case 'ForStatement':
+    case 'ForInStatement':
+    case 'WhileStatement':
+      return resultsOf(last.body)
     default:
       return []
   }
