@@ -187,7 +187,7 @@ function unlistedOwnerIn({ reading }: Answering, question: string): string | und
 
 /** What else stands there alone in small letters: "open bigger 1h", "switch to intraday 5m". */
 const NO_OWNER =
-  /^(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|finer|full|whole|normal|regular|standard|default|plain|usual|same|other|another|next|previous|first|second|third|left|main|adjusted|unadjusted|line|candles?|candlesticks?|log|logarithmic|linear|clean|simple|big|small|large|long|short|high|low|intraday|live|current|real|time|timeframe|interval|period|view|scale|window|layout|both|all|each|every|them|these|those|everything|again|back|only|instead|also|maybe|our|your|his|her|their|one|two|three|four|six|nine|replay|grid|magnet)$/
+  /^(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|finer|full|whole|normal|regular|standard|default|plain|usual|same|other|another|next|previous|first|second|third|left|main|adjusted|unadjusted|line|area|baseline|hollow|candles?|candlesticks?|heikin|renko|log|logarithmic|linear|clean|simple|big|small|large|long|short|high|low|intraday|live|current|real|time|timeframe|interval|period|view|scale|window|layout|both|all|each|every|them|these|those|everything|again|back|only|instead|also|maybe|our|your|his|her|their|one|two|three|four|six|nine|replay|grid|magnet)$/
 
 /** "Open tesla 1h": a single word in small letters is a name, too, unless it is known to be something else. */
 function mayBeName(word: string): boolean {

@@ -197,6 +197,7 @@ test.each<[string, RegExp]>([
   ['打开茅台的周线', /^还不清楚问的是哪个标的。\n\? 茅台$/],
   ['Open the TSLA weekly chart', /^It is not clear which instrument[^>]*\? TSLA$/],
   ['open tesla 1h', /^It is not clear which instrument[^>]*\? tesla$/],
+  ['豆一日线怎么样', /豆一/],
   ['open wyckoff 1h', /tool:WYCKOFF[^?]*op:set_timeframe,interval:1h$/],
   ["Show Tesla's chart", /^It is not clear which instrument[^>]*\? Tesla$/],
   ['Please switch this chart to weekly', /^\n> kind:view,op:set_timeframe,interval:1w$/],
