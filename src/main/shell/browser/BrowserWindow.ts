@@ -64,6 +64,8 @@ const CLOSE_RETRY_MS = 20
 /** A page that never loads must not keep other windows from opening. */
 const SYSTEM_WINDOW_WAIT_MS = 2000
 const SYSTEM_WINDOW_POLL_MS = 20
+/** The window manager may still be restoring the window, and then moves it away once more. It may also refuse a place. */
+const MAX_PLACEMENTS = 3
 /** A page that crashes again sooner than this stays away, until the user reloads it. */
 const MIN_RUN_BEFORE_RELOAD_MS = 60_000
 
@@ -87,6 +89,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   #isReady = false
   /** The browser may open the window maximised, as it was. It then takes its place when it is that no longer. */
   #wantedBounds?: Partial<Bounds>
+  #placementsLeft = 0
   #placed?: Promise<void>
   /** Resolves when the system's window is known, or was looked for in vain. */
   systemWindowSearch?: Promise<void>
@@ -188,6 +191,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       displays.take(await this.readDisplays())
       const isVisible = x !== undefined && y !== undefined && isBoundsVisible(whole, displays.list)
       this.#wantedBounds = isVisible ? { x, y, ...size } : size
+      this.#placementsLeft = MAX_PLACEMENTS
       await this.refreshBounds()
     }
     this.#placed = move().catch((error) => log.warn(messageOf(error)))
@@ -488,11 +492,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     // A window that was hidden for want of a better way looks minimised, and the user may bring it back.
     if (this.state !== 'hidden' || (!this.#isWithdrawn && windowState !== 'minimized')) this.#takeState(windowState)
     if (this.state !== 'normal') return
-    if (this.#wantedBounds) {
-      this.setBounds(this.#wantedBounds)
-      this.#wantedBounds = undefined
-      return
+    if (this.#wantedBounds && this.#placementsLeft > 0 && !isPlacedAt(next, this.#wantedBounds)) {
+      this.#placementsLeft--
+      return this.setBounds(this.#wantedBounds)
     }
+    this.#wantedBounds = undefined
     this.normalBounds = next
     if (isTooSmall(next, minSize)) this.setBounds(next)
     if (last.width !== next.width || last.height !== next.height) this.emit('resize')
@@ -509,6 +513,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     if (state === 'normal' && isLarge(before)) this.emit('unmaximize')
     if (state === 'hidden' || state === 'minimized') this.emit('hide')
   }
+}
+
+function isPlacedAt(bounds: Bounds, wanted: Partial<Bounds>): boolean {
+  return (['x', 'y', 'width', 'height'] as const).every((side) => (wanted[side] ?? bounds[side]) === bounds[side])
 }
 
 function isTooSmall({ width, height }: Size, minSize: Size): boolean {

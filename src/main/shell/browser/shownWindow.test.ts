@@ -53,10 +53,10 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
   await expect.poll(listed).toEqual([])
   window.show()
   await expect.poll(listed).toEqual([id])
-  expect({ state: window.state, normalBounds: window.normalBounds }).toEqual({
-    state: 'maximized',
-    normalBounds: place,
-  })
+  // Until the window manager has enlarged it again, the browser calls it normal.
+  await expect
+    .poll(() => ({ state: window.state, normalBounds: window.normalBounds }))
+    .toEqual({ state: 'maximized', normalBounds: place })
 
   window.setState('fullscreen')
   await expect.poll(() => window.bounds.height).toBe(1000)
@@ -86,8 +86,12 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
 
   const overTheEdge = { x: -300, y: 50, width: 1100, height: 700 }
   const hanging = await openWindow(overTheEdge)
-  hanging.setState('normal')
-  await expect.poll(() => hanging.bounds).toEqual(overTheEdge)
+  // The browser opens it as large as the last one, and the shell hears of that a moment later.
+  const restore = () => {
+    hanging.setState('normal')
+    return hanging.bounds
+  }
+  await expect.poll(restore).toEqual(overTheEdge)
   hanging.close()
   await expect.poll(listed).toEqual([id])
 
