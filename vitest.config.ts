@@ -36,10 +36,14 @@ export default defineConfig({
     projects: [
       project({
         name: 'node',
+        globalSetup: 'tools/trainClassifiers.js',
         include: ['**/*.test.ts'],
         exclude: [...defaultExclude, 'e2e/**', GLOBAL_EDITION_TESTS],
       }),
-      project({ name: 'global', include: [GLOBAL_EDITION_TESTS] }, buildSettings('global')),
+      project(
+        { name: 'global', globalSetup: 'tools/trainClassifiers.js', include: [GLOBAL_EDITION_TESTS] },
+        buildSettings('global'),
+      ),
       {
         ...project({
           name: 'page',

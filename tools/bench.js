@@ -7,6 +7,7 @@ import { chromium } from 'playwright'
 import { build, preview } from 'vite'
 import { findBrowser } from './browser.js'
 import { isWithin, listSources, namedPaths } from './sources.js'
+import trainClassifiers from './trainClassifiers.js'
 
 /** An isolated page gets a clock of 5 µs instead of 100 µs. */
 const ISOLATION = { 'Cross-Origin-Opener-Policy': 'same-origin', 'Cross-Origin-Embedder-Policy': 'require-corp' }
@@ -14,6 +15,7 @@ const PAGE = '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="
 
 const paths = namedPaths()
 mkdirSync('dist', { recursive: true })
+await trainClassifiers()
 for (const file of listSources().filter((file) => /\.bench\.tsx?$/.test(file) && isWithin(file, paths))) {
   console.log(`\n${file}`)
   const outDir = mkdtempSync('dist/bench-')

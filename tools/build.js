@@ -1,6 +1,7 @@
 // Builds the page and the local services into dist/, unless nothing has changed since the last build.
 import { cpSync, existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { listSources } from './sources.js'
+import trainClassifiers from './trainClassifiers.js'
 import { whenChanged } from './whenChanged.js'
 
 const NOT_IN_THE_PRODUCT = /^(e2e|showcase)\/|\.(test|testing|bench)\.|\.md$/
@@ -12,11 +13,13 @@ const settings = Object.entries(process.env).filter(([name]) => name === 'KESTRU
 const inputs = [JSON.stringify(settings), ...files.flatMap((file) => [file, readFileSync(file)])]
 
 try {
+  const trained = trainClassifiers()
   await whenChanged('dist/.built', inputs, async () => {
     const { createBuilder } = await import('vite')
     await (await createBuilder({ logLevel: 'warn' })).buildApp()
     keepLastAssets()
   })
+  await trained
 } catch (error) {
   console.error(error instanceof Error ? error.message : error)
   process.exit(1)

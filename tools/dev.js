@@ -1,6 +1,7 @@
 // The page with instant reload, and the local services, which start anew when one of their files changes.
 import { mkdirSync } from 'node:fs'
 import { createServer, createServerModuleRunner, runnerImport } from 'vite'
+import trainClassifiers from './trainClassifiers.js'
 
 const DEFAULT_PORTS = { dev: 5173, page: 8030 }
 const port = Number(process.env['KESTRUNE_DEV_PORT'] || DEFAULT_PORTS.dev)
@@ -31,6 +32,7 @@ let services
 let restarts = Promise.resolve()
 
 try {
+  await trainClassifiers()
   await restartServices()
   await vite.listen().catch(() => {
     throw new Error(`Port ${port} is taken. End the program that uses it, or set KESTRUNE_DEV_PORT to another port.`)

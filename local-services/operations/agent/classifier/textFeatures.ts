@@ -1,0 +1,81 @@
+import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+
+/** Stands for any name or symbol of the catalogue. No text that somebody types holds this character. */
+const SIGN = '\u{E000}'
+const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
+/** A shorter bare number is a year, a price or a count. */
+const SHORT_NUMBER = /^\d{1,4}$/
+/** Each name begins with at least two characters that few others begin with. */
+const START_LENGTH = 2
+const SPELT = /[a-z\d]/
+/** Written without spaces between words, or with endings on them. */
+const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\u{E000}]/u
+const EASTERN_RUNS = [1, 2, 3]
+const OTHER_RUN = 4
+
+/**
+ * By what the classifier knows a text: its words, pairs of words, and short runs of characters. Training and asking must
+ * read a text in the same way.
+ */
+export function textFeatures(text: string, catalogue: Catalogue): string[] {
+  const plain = withSigns(text.normalize('NFKC').toLowerCase(), catalogue)
+    .replaceAll(/\d+(?:[.,]\d+)*/g, '0')
+    .replaceAll(/[^\p{L}\p{M}\p{N}\u{E000}]+/gu, ' ')
+    .trim()
+  const features: string[] = []
+  const words = plain.split(' ').filter((word) => !EASTERN.test(word))
+  for (const [index, word] of words.entries()) {
+    features.push(`=${word}`)
+    if (index > 0) features.push(`=${words[index - 1]} ${word}`)
+  }
+  const padded = ` ${plain} `
+  for (let start = 0; start < padded.length; start++) {
+    for (const length of EASTERN_RUNS) {
+      const run = padded.slice(start, start + length)
+      if (run.length === length && EASTERN.test(run)) features.push(run)
+    }
+    const run = padded.slice(start, start + OTHER_RUN)
+    if (run.length === OTHER_RUN && !EASTERN.test(run)) features.push(run)
+  }
+  return features
+}
+
+/** Names hold words that mean a topic, such as 银行, so one sign takes the place of them all. */
+function withSigns(text: string, catalogue: Catalogue): string {
+  const withoutSymbols = text.replaceAll(SYMBOL, (word) => {
+    return !SHORT_NUMBER.test(word) && lookUp(catalogue, word).length > 0 ? SIGN : word
+  })
+  const byStart = namesByStart(catalogue)
+  let plain = ''
+  for (let index = 0; index < withoutSymbols.length;) {
+    const names = byStart.get(withoutSymbols.slice(index, index + START_LENGTH))
+    const name = names?.find((name) => withoutSymbols.startsWith(name, index) && isWhole(withoutSymbols, index, name))
+    plain += name ? SIGN : withoutSymbols[index]
+    index += name?.length ?? 1
+  }
+  return plain
+}
+
+function isWhole(text: string, index: number, name: string): boolean {
+  const isInside = (one = '', other = '') => SPELT.test(one) && SPELT.test(other)
+  return !isInside(text[index - 1], name[0]) && !isInside(name.at(-1), text[index + name.length])
+}
+
+const knownNames = new WeakMap<Catalogue, ReadonlyMap<string, readonly string[]>>()
+
+/** The names in lower case, longest first. */
+function namesByStart(catalogue: Catalogue): ReadonlyMap<string, readonly string[]> {
+  let byStart = knownNames.get(catalogue)
+  if (!byStart) {
+    const names = new Set(catalogue.instruments.flatMap(writtenNamesOf).map((name) => name.toLowerCase()))
+    const lists = new Map<string, string[]>()
+    for (const name of [...names].toSorted((a, b) => b.length - a.length)) {
+      const start = name.slice(0, START_LENGTH)
+      lists.set(start, [...(lists.get(start) ?? []), name])
+    }
+    knownNames.set(catalogue, (byStart = lists))
+  }
+  return byStart
+}
