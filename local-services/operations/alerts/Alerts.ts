@@ -13,7 +13,7 @@ import { PUBLIC_NETWORK, type SendOutcome, type WebhookNetwork } from './deliver
 import { SealedSecrets } from './delivery/SealedSecrets.ts'
 import { Evaluator, type Markets } from './evaluation/Evaluator.ts'
 import type { Hit } from './evaluation/Watch.ts'
-import { HIT, listLivingRules, LIVING_RULES_INDEX, RULE, type StoredHit, type StoredRule } from './storedAlerts.ts'
+import { FIRED, HIT, listLivingRules, LIVING_RULES_INDEX, RULE, type StoredHit, type StoredRule } from './storedAlerts.ts'
 
 /** Real time, like the next. How late after its instant a tick may be checked. */
 const PULSE_MS = 100
@@ -107,7 +107,7 @@ export class Alerts extends Owner {
         triggerCount: rule.triggerCount + 1,
         lastHitMs: hit.atMs,
         checkedUntilMs: hit.checkedUntilMs,
-        ...(isOnce && { status: 'stopped', statusReason: 'triggered' }),
+        ...(isOnce && { status: 'stopped', statusReason: FIRED }),
       })
     })
   }

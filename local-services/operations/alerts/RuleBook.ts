@@ -9,11 +9,17 @@ import { parseWebhookUrl } from '#packages/core/alerts/webhookAddress.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { ALERT_EVALUATOR, type AlertRuleContent, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { planRule } from './evaluation/planRule.ts'
-import { addVersion, RULE, type StoredRule } from './storedAlerts.ts'
+import { addVersion, FIRED, hasFired, RULE, type StoredRule } from './storedAlerts.ts'
 
 const RULE_SCHEMA_VERSION = 1
 
 const isoOf = (timeMs: number | undefined) => (Number.isFinite(timeMs) ? new Date(timeMs!).toISOString() : undefined)
+
+/**
+ * Whether a rule runs after a change. Whoever gives a rule something else to wait for wants one that has fired to run
+ * again, while a paused one stays as it is: "runningIfFired". "fired" takes such a start back.
+ */
+export type Run = 'running' | 'runningIfFired' | 'paused' | 'fired'
 
 /** One user's rules, and every way in which a request changes one. A change throws `InvalidField` before it writes. */
 export class RuleBook {
@@ -63,8 +69,11 @@ export class RuleBook {
     })
   }
 
-  /** Makes a new version. A change of name or channels leaves the running check as it is. */
-  revise(rule: StoredRule, content: AlertRuleContent): StoredRule {
+  /**
+   * Makes a new version, and settles in the same write whether the rule runs from now on. A change of name or channels
+   * leaves the running check as it is.
+   */
+  revise(rule: StoredRule, content: AlertRuleContent, run?: Run): StoredRule {
     const { nowMs } = this.operations.alerts.evaluator
     const watched = ({ symbol, type, params, targetScope }: AlertRuleContent) => [symbol, type, params, targetScope]
     const watchesOther = !isSameJson(watched(rule.content), watched(content))
@@ -75,20 +84,31 @@ export class RuleBook {
       instrumentId: this.check(content, rule),
       ...(content.webhookUrl !== rule.content.webhookUrl && { undeliveredCount: 0 }),
       ...(watchesOther && { storedAtMs: nowMs, armedAtMs: nowMs, checkedUntilMs: undefined }),
+      ...this.changeOfRun(rule, run),
     })
   }
 
-  setEnabled(rule: StoredRule, enabled: boolean): StoredRule {
-    const { alerts } = this.operations
-    if (enabled === (rule.status === 'active')) return rule
-    if (!enabled) return alerts.save({ ...rule, status: 'stopped', statusReason: 'manual' })
-    const fresh = {
-      statusReason: undefined,
-      deliveryFailure: undefined,
-      checkedUntilMs: undefined,
-      undeliveredCount: 0,
+  /** Starts or stops a rule without a new version. */
+  setRun(rule: StoredRule, run: Run): StoredRule {
+    const change = this.changeOfRun(rule, run)
+    return change ? this.operations.alerts.save({ ...rule, ...change }) : rule
+  }
+
+  private changeOfRun(rule: StoredRule, run: Run | undefined): Partial<StoredRule> | undefined {
+    const isRunning = rule.status === 'active'
+    const starts = run === 'running' || (run === 'runningIfFired' && hasFired(rule))
+    if (starts && !isRunning) {
+      return {
+        status: 'active',
+        statusReason: undefined,
+        deliveryFailure: undefined,
+        checkedUntilMs: undefined,
+        undeliveredCount: 0,
+        armedAtMs: this.operations.alerts.evaluator.nowMs,
+      }
     }
-    return alerts.save({ ...rule, ...fresh, status: 'active', armedAtMs: alerts.evaluator.nowMs })
+    const stops = run === 'paused' || run === 'fired'
+    return stops && isRunning ? { status: 'stopped', statusReason: run === 'fired' ? FIRED : 'manual' } : undefined
   }
 
   remove(rule: StoredRule): StoredRule {

@@ -119,11 +119,13 @@ async function listHits(book: RuleBook, { query, context }: SignedInCall): Promi
 }
 
 function patchRule(book: RuleBook, { params, body }: SignedInCall) {
-  let rule = book.requireAt(params['id']!, readWhole('ruleVersion', body['ruleVersion'], 1) ?? 1)
+  const rule = book.requireAt(params['id']!, readWhole('ruleVersion', body['ruleVersion'], 1) ?? 1)
   const channels = Object.entries(body).filter(([name]) => CHANNEL_FIELDS.includes(name))
   const content = readContent({ ...rule.content, ...Object.fromEntries(channels) })
-  if (!isSameJson(content, rule.content)) rule = book.revise(rule, content)
-  if (typeof body['enabled'] === 'boolean') book.setEnabled(rule, body['enabled'])
+  const { enabled } = body
+  const run = typeof enabled === 'boolean' ? (enabled ? 'running' : 'paused') : undefined
+  if (!isSameJson(content, rule.content)) book.revise(rule, content, run)
+  else if (run) book.setRun(rule, run)
   return () => book.describe(book.require(rule.id))
 }
 
@@ -131,7 +133,7 @@ function restoreVersion(book: RuleBook, { params, body }: SignedInCall) {
   const rule = book.requireAt(params['id']!, readWhole('ruleVersion', body['ruleVersion'], 1) ?? 1)
   const old = findVersion(book.docs, rule.id, Number(params['version']))
   if (!old) throw new Failure('NOT_FOUND')
-  const { version } = book.revise(rule, old.content)
+  const { version } = book.revise(rule, old.content, 'runningIfFired')
   const restored = describeVersion(findVersion(book.docs, rule.id, version)!)
   return () => restored
 }

@@ -131,12 +131,11 @@ function updateRule(book: RuleBook, stored: StoredRule, fields: Body): StoredRul
   const content = readContent(fields)
   const version = readWhole('ruleVersion', fields['ruleVersion'], 1) ?? 1
   const { enablementIntent: intent } = fields
-  let rule = stored
+  // An upload without an intent starts no rule that has fired.
+  const run = intent === 'user_pause' ? 'paused' : intent === 'user_resume' ? 'running' : undefined
   if (!isSameJson(content, stored.content)) {
-    if (version === stored.version) rule = book.revise(stored, content)
-    else if (!isSameJson(content, findVersion(book.docs, stored.id, version)?.content)) {
-      return undefined
-    }
+    if (version === stored.version) return book.revise(stored, content, run)
+    if (!isSameJson(content, findVersion(book.docs, stored.id, version)?.content)) return undefined
   }
-  return intent === 'user_pause' || intent === 'user_resume' ? book.setEnabled(rule, intent === 'user_resume') : rule
+  return run ? book.setRun(stored, run) : stored
 }

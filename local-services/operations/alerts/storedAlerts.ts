@@ -67,6 +67,13 @@ export interface StoredHit {
   webhook?: { url: string; handle: string }
 }
 
+/** Why a rule that tells something once has stopped. */
+export const FIRED = 'triggered'
+
+export function hasFired({ status, statusReason }: StoredRule): boolean {
+  return status === 'stopped' && statusReason === FIRED
+}
+
 /** Deleted rules stay, and each may hold a whole script. So the living ones are found without reading any. */
 const IS_LIVING = `kind = '${RULE}' AND NOT gone AND json_valid(body) AND json_extract(body, '$.status') <> 'deleted'`
 export const LIVING_RULES_INDEX = `CREATE INDEX IF NOT EXISTS livingAlerts ON docs (owner) WHERE ${IS_LIVING}`

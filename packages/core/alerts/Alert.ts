@@ -27,7 +27,7 @@ export const DEFAULT_ALERT_VOLUME = 0.65
 
 type AlertSource = (typeof ALERT_SOURCES)[number]
 export type ValueOperator = (typeof VALUE_OPERATORS)[number]
-type AlertOperator = (typeof ALERT_OPERATORS)[number]
+export type AlertOperator = (typeof ALERT_OPERATORS)[number]
 export type AlertFrequency = (typeof ALERT_FREQUENCIES)[number]
 export type TargetScope = (typeof TARGET_SCOPES)[number]
 type AlertDirection = 'above' | 'below' | 'cross'

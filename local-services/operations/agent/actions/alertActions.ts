@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { RuleBook } from '#local-services/operations/alerts/RuleBook.ts'
-import { countLivingRules, findVersion, RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
+import { countLivingRules, findVersion, hasFired, RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
 import { readContent } from '#local-services/operations/alerts/storeUpload.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
@@ -15,7 +15,7 @@ import {
 } from '#packages/core/alerts/Alert.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { indicatorAlertFields } from '#packages/core/alerts/indicatorAlertSpecs.ts'
-import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { MAX_ALERTS_OF_ACCOUNT, type AlertRuleContent } from '#packages/core/wire/alerts.ts'
 import { conflict, type ServiceAction } from './ServiceAction.ts'
@@ -116,18 +116,20 @@ export const alertChange: ServiceAction = {
       return rule
     })
     for (const [index, rule] of rules.entries()) {
-      if (op === 'pause' || op === 'resume') book.setEnabled(rule, op === 'resume')
+      if (op === 'pause' || op === 'resume') book.setRun(rule, op === 'resume' ? 'running' : 'paused')
       else if (op === 'delete' || op === 'delete_by_symbol') book.remove(rule)
-      else book.revise(rule, revisedContent(book.docs, rule, items[index]!))
+      else book.revise(rule, revisedContent(book.docs, rule, items[index]!), op === 'rename' ? undefined : 'runningIfFired')
     }
-    // Tells an undo which of them were running.
-    return { alertChange: { op, items: items.map((item, i) => ({ ...item, wasActive: isActive(rules[i]!) })) } }
+    // Tells an undo which of them were running, and which had fired.
+    const before = (rule: StoredRule) => ({ wasActive: isActive(rule), wasFired: hasFired(rule) })
+    return { alertChange: { op, items: items.map((item, index) => ({ ...item, ...before(rules[index]!) })) } }
   },
   undo({ alertChange: change }, { operations, owner }) {
     const book = new RuleBook(operations, owner)
     const { op, items } = change!
     for (const item of items) {
-      const { alertId, version, wasActive = false } = item
+      const { alertId, version, wasActive = false, wasFired = false } = item
+      const runBefore = wasActive ? 'running' : wasFired ? 'fired' : 'paused'
       const rule = book.docs.get<StoredRule>(RULE, alertId)?.body
       if (!rule) throw conflict('target_changed')
       const demand = (isAsLeft: boolean) => {
@@ -139,17 +141,17 @@ export const alertChange: ServiceAction = {
         book.create(randomUUID(), rule.content, wasActive)
       } else if (op === 'pause' || op === 'resume') {
         demand(rule.version === version && rule.status !== 'deleted' && isActive(rule) === (op === 'resume'))
-        book.setEnabled(rule, wasActive)
+        book.setRun(rule, runBefore)
       } else {
         demand(rule.version === version + 1 && rule.status !== 'deleted')
-        book.revise(rule, contentOfVersion(book.docs, alertId, version))
+        book.revise(rule, contentOfVersion(book.docs, alertId, version), runBefore)
       }
     }
   },
 }
 
 function revisedContent(docs: Documents, rule: StoredRule, item: AlertChangeItem): AlertRuleContent {
-  const { toName, toValue, toFrequency, snapshotVersion } = item
+  const { toName, toFrequency, toCondition, snapshotVersion } = item
   const { content } = rule
   if (snapshotVersion !== undefined) return contentOfVersion(docs, rule.id, snapshotVersion)
   // A rule with a message is known by it.
@@ -162,8 +164,7 @@ function revisedContent(docs: Documents, rule: StoredRule, item: AlertChangeItem
       params: { ...params, frequency: toFrequency, repeat, ...('oneShot' in params && { oneShot }) },
     }
   }
-  const conditions = listOf(params['conditions']).map((condition) => ({ ...fieldsOf(condition), value: toValue }))
-  return { ...content, params: { ...params, threshold: toValue, price: toValue, conditions } }
+  return { ...content, ...toCondition }
 }
 
 function contentOfVersion(docs: Documents, alertId: string, version: number): AlertRuleContent {

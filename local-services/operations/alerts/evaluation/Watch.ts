@@ -49,9 +49,13 @@ export abstract class Watch<Plan extends RulePlan = RulePlan> {
     return untilMs - this.checkedUntilMs > MAX_LIVE_GAP_MS
   }
 
-  /** The distance counts in both directions, or a clock that was set back would silence the rule. */
+  /**
+   * Only a hit of the present run counts. The distance counts in both directions, or a clock that was set back would
+   * silence the rule.
+   */
   protected isCoolingDown(atMs: number): boolean {
-    return Math.abs(atMs - (this.rule.lastHitMs ?? Infinity)) < this.plan.cooldownMs
+    const { lastHitMs, armedAtMs } = this.rule
+    return lastHitMs !== undefined && lastHitMs >= armedAtMs && Math.abs(atMs - lastHitMs) < this.plan.cooldownMs
   }
 }
 

@@ -74,13 +74,15 @@ export interface AlertChangeItem {
   condition: { type: string; params: Fields }
   /** Whether it was running before a change that has been made. */
   wasActive?: boolean
+  /** Whether it had told its one hit. */
+  wasFired?: boolean
   fromValue?: number
   toValue?: number
   toName?: string
   fromFrequency?: string
   toFrequency?: (typeof ALERT_FREQUENCIES)[number]
   snapshotVersion?: number
-  /** What the version waits for. */
+  /** What an older version, or the alert at its new level, waits for. */
   toCondition?: AlertChangeItem['condition']
   snapshotCreatedAt?: string
 }

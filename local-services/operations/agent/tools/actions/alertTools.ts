@@ -11,7 +11,12 @@ import {
 } from '#local-services/operations/alerts/storedAlerts.ts'
 import { nameIn, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { ALERT_CHANGES, type AlertChangeItem, type AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
-import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
+import {
+  ALERT_FREQUENCIES,
+  defaultOperatorOf,
+  directionOf,
+  type AlertOperator,
+} from '#packages/core/alerts/Alert.ts'
 import {
   ALERT_INDICATORS,
   ALERT_INDICATOR_SPECS,
@@ -22,10 +27,13 @@ import {
   DIVERGENCE_INDICATORS,
   MAX_ALERT_PERIOD,
   type AlertIndicator,
+  type AlertTimeframe,
 } from '#packages/core/alerts/alertIndicators.ts'
 import type { IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
+import { MARKET_SUPPORTED_TIMEFRAMES } from '#packages/core/markets/timeframes/marketCapability.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { isOneOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
@@ -99,7 +107,7 @@ export const createPriceAlert = defineTool({
     if ((price === undefined) === (indicator === undefined)) {
       throw new ToolRefusal('invalid_arguments', 'Give either "price" or "indicator".')
     }
-    const condition = indicator ? specOf(indicator, reading) : priceRuleOf(instrument, price!, args, reading)
+    const condition = indicator ? specOf(indicator, instrument, reading) : priceRuleOf(instrument, price!, args, reading)
     const alertProposal: AlertProposal = {
       instrumentId,
       symbol: displaySymbol,
@@ -138,13 +146,15 @@ function wayTo(price: number, asked: keyof typeof RULES | undefined, last: numbe
 
 function specOf(
   { name, sign, level: threshold, line, period, slowPeriod, timeframe }: z.output<typeof signArgs>,
+  instrument: Instrument,
   { request }: Reading,
 ): IndicatorAlertSpec {
   const { condition, subject, ...traits }: SignTraits = SIGNS[sign]
   const refuse = (reason: string) => new ToolRefusal('invalid_arguments', reason)
   const shown = request.context?.interval
+  const hasShown = isOneOf(shown, ALERT_TIMEFRAMES) && hasBarsOf(instrument, shown)
   const facts = {
-    timeframe: timeframe ?? (isOneOf(shown, ALERT_TIMEFRAMES) ? shown : DEFAULT_ALERT_TIMEFRAME),
+    timeframe: timeframe ?? (hasShown ? shown : DEFAULT_ALERT_TIMEFRAME),
     indicator: name,
     ...traits,
   }
@@ -167,6 +177,12 @@ function specOf(
   const periods = period === undefined ? undefined : [period]
   const indicator = withoutUndefined({ ...facts, line: line ?? lines[0], periods, ...(!subject && { threshold }) })
   return { condition, indicator, ...(subject && { subject }) }
+}
+
+/** The chart may show another instrument, whose market has longer days. */
+function hasBarsOf({ market }: Instrument, timeframe: AlertTimeframe): boolean {
+  const offered = MARKET_SUPPORTED_TIMEFRAMES.get(market)
+  return offered?.some((id) => normalizeTimeframe(id) === timeframe) !== false
 }
 
 /** The one that the alert will be checked against. That of a replay says nothing about it. */
@@ -223,7 +239,7 @@ function conditionOf({ type, params }: StoredRule['content']): AlertChangeItem['
 function changeOf(
   rule: StoredRule,
   { op, name, price, frequency, version }: z.output<typeof manageArgs>,
-  { docs }: Reading,
+  reading: Reading,
 ): Partial<AlertChangeItem> {
   const missing = (field: string) => new ToolRefusal('invalid_arguments', `"${field}" is missing.`)
   const { params, type } = rule.content
@@ -241,14 +257,15 @@ function changeOf(
       const [from, conditions] = [params['threshold'] ?? params['price'], params['conditions']]
       const isPlain = type.startsWith('price_') && !(Array.isArray(conditions) && conditions.length > 1)
       if (!isPlain) throw new ToolRefusal('alert_unsupported', 'This alert waits for more than one price.')
-      return withoutUndefined({ toValue: price, fromValue: isFiniteNumber(from) ? from : undefined })
+      const fromValue = isFiniteNumber(from) ? from : undefined
+      return withoutUndefined({ toValue: price, fromValue, toCondition: movedTo(price, rule, reading) })
     }
     case 'set_frequency':
       if (!frequency) throw missing('frequency')
       return { toFrequency: frequency, fromFrequency: params['repeat'] === true ? 'every_time' : 'once' }
     case 'restore_snapshot': {
       const isKept = version !== undefined && version < rule.version && keptVersionsOf(rule).includes(version)
-      const old = isKept ? findVersion(docs, rule.id, version) : undefined
+      const old = isKept ? findVersion(reading.docs, rule.id, version) : undefined
       if (!old) throw new ToolRefusal('invalid_arguments', 'There is no such version.')
       return {
         snapshotVersion: old.version,
@@ -260,4 +277,28 @@ function changeOf(
     case 'delete_by_symbol':
       return {}
   }
+}
+
+/** From the latest price, the new level may lie the other way. An alert that doesn't care from where goes on so. */
+function movedTo(
+  price: number,
+  { instrumentId, content: { type, params } }: StoredRule,
+  reading: Reading,
+): AlertChangeItem['condition'] {
+  const instrument = reading.markets.catalogue.find(instrumentId)
+  const { operator: shown = defaultOperatorOf(type) } = params
+  const hasWay = shown === RULES.above.operator || shown === RULES.below.operator
+  const rule =
+    instrument && hasWay
+      ? RULES[wayTo(price, undefined, lastPriceOf(instrument, reading))]
+      : { condition: type, operator: shown as AlertOperator }
+  const { condition: toType, operator } = rule
+  const conditions = listOf(params['conditions']).map((own) => ({
+    ...fieldsOf(own),
+    type: toType,
+    operator,
+    value: price,
+  }))
+  const moved = { threshold: price, price, operator, condition: directionOf(operator), conditions }
+  return { type: toType, params: { ...params, ...moved } }
 }
