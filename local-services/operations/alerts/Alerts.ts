@@ -13,7 +13,15 @@ import { PUBLIC_NETWORK, type SendOutcome, type WebhookNetwork } from './deliver
 import { SealedSecrets } from './delivery/SealedSecrets.ts'
 import { Evaluator, type Markets } from './evaluation/Evaluator.ts'
 import type { Hit } from './evaluation/Watch.ts'
-import { FIRED, HIT, listLivingRules, LIVING_RULES_INDEX, RULE, type StoredHit, type StoredRule } from './storedAlerts.ts'
+import {
+  FIRED,
+  HIT,
+  listLivingRules,
+  LIVING_RULES_INDEX,
+  RULE,
+  type StoredHit,
+  type StoredRule,
+} from './storedAlerts.ts'
 
 /** Real time, like the next. How late after its instant a tick may be checked. */
 const PULSE_MS = 100

@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { RuleBook } from '#local-services/operations/alerts/RuleBook.ts'
-import { countLivingRules, findVersion, hasFired, RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
+import {
+  countLivingRules,
+  findVersion,
+  hasFired,
+  RULE,
+  type StoredRule,
+} from '#local-services/operations/alerts/storedAlerts.ts'
 import { readContent } from '#local-services/operations/alerts/storeUpload.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
@@ -118,7 +124,12 @@ export const alertChange: ServiceAction = {
     for (const [index, rule] of rules.entries()) {
       if (op === 'pause' || op === 'resume') book.setRun(rule, op === 'resume' ? 'running' : 'paused')
       else if (op === 'delete' || op === 'delete_by_symbol') book.remove(rule)
-      else book.revise(rule, revisedContent(book.docs, rule, items[index]!), op === 'rename' ? undefined : 'runningIfFired')
+      else
+        book.revise(
+          rule,
+          revisedContent(book.docs, rule, items[index]!),
+          op === 'rename' ? undefined : 'runningIfFired',
+        )
     }
     // Tells an undo which of them were running, and which had fired.
     const before = (rule: StoredRule) => ({ wasActive: isActive(rule), wasFired: hasFired(rule) })

@@ -11,12 +11,7 @@ import {
 } from '#local-services/operations/alerts/storedAlerts.ts'
 import { nameIn, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { ALERT_CHANGES, type AlertChangeItem, type AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
-import {
-  ALERT_FREQUENCIES,
-  defaultOperatorOf,
-  directionOf,
-  type AlertOperator,
-} from '#packages/core/alerts/Alert.ts'
+import { ALERT_FREQUENCIES, defaultOperatorOf, directionOf, type AlertOperator } from '#packages/core/alerts/Alert.ts'
 import {
   ALERT_INDICATORS,
   ALERT_INDICATOR_SPECS,
@@ -107,7 +102,9 @@ export const createPriceAlert = defineTool({
     if ((price === undefined) === (indicator === undefined)) {
       throw new ToolRefusal('invalid_arguments', 'Give either "price" or "indicator".')
     }
-    const condition = indicator ? specOf(indicator, instrument, reading) : priceRuleOf(instrument, price!, args, reading)
+    const condition = indicator
+      ? specOf(indicator, instrument, reading)
+      : priceRuleOf(instrument, price!, args, reading)
     const alertProposal: AlertProposal = {
       instrumentId,
       symbol: displaySymbol,
