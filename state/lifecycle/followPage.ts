@@ -8,7 +8,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { fromStoredForm, updateTimeOf } from '#packages/core/storage/storedForm.ts'
-import { L2_USER_TOOLS } from '#packages/core/storage/storeKeys.ts'
+import { L2_USER_TOOLS, ownerOf, VIEW_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { WORKSPACE_CHANGED_EVENT } from '#packages/core/wire/storeSync.ts'
 import { WATCHLIST_CHANGED_EVENT } from '#packages/core/wire/watchlist.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -24,7 +24,7 @@ import { REVIEW_STORAGE_KEY } from '#state/review/storage/reviewKeys.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { reloadAppStoreKeys } from '#state/workspace/load/mergeAppStoreFromCloud.ts'
-import { APP_STORE_PERSISTED_KEYS, type PersistedKey } from '#state/workspace/load/persistedFields.ts'
+import { APP_STORE_PERSISTED_KEYS } from '#state/workspace/load/persistedFields.ts'
 import { syncOnVisibility } from './userStoreLifecycle.ts'
 
 /**
@@ -49,22 +49,12 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
 ])
 
 /**
- * These are written whole too, and a change of them shows on the charts. So that none jumps under the user's eyes, a tab
- * takes them in when the user comes back to it. What a tab shows, such as its instrument, waits for the next pull.
+ * Settings are written whole too, and a change of them shows on the charts. So that none jumps under the user's eyes, a
+ * tab takes them in when the user comes back to it. How another tab is arranged waits for the next pull.
  */
-const SETTINGS_KEYS: readonly PersistedKey[] = [
-  'indicators',
-  'chartSettings',
-  'subPanelHeightRatios',
-  'chanLunParams',
-  'smcParams',
-  'dowTheoryParams',
-  'volumeProfileParams',
-  'pinnedTimeframes',
-  'defaultTemplateId',
-  'customShortcuts',
-  'themeOverrides',
-]
+const SETTINGS_KEYS = APP_STORE_PERSISTED_KEYS.filter(
+  (key) => ownerOf(key) === 'account' && !FOLLOWED_KEYS.has(key) && !VIEW_STORE_KEYS.has(key),
+)
 
 /**
  * An instrument may come with a group that the other device has just made. It sends the group's name two seconds later.

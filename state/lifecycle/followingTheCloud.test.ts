@@ -106,6 +106,24 @@ test('a pull undoes neither what the user does meanwhile, nor a drill', async ()
   expect(await persistenceManager.load('currentSymbol')).toMatchObject({ code: 'AAPL' })
 })
 
+test('a return to a tab takes over what another device shows, but not what another tab does', async () => {
+  const { account, page, setOnPhone } = await openBesidePhone()
+  await page.signIn(account)
+  workspace().setCurrentSymbol(usStock('AAPL'))
+  const otherTab = new PersistenceManager(page.currentDevice().openTab())
+  await otherTab.persist('currentSymbol', usStock('MSFT'))
+  await otherTab.persist('timeframe', '5m')
+  workspace().openStockPicker('chart-override', 2)
+  await setOnPhone({ chartLayout: { rows: 1, cols: 2 }, stockPickerMode: 'watchlist' })
+  await syncOnVisibility()
+  expect(workspace()).toMatchObject({
+    currentSymbol: { code: 'AAPL' },
+    timeframe: '1d',
+    chartLayout: { cols: 2 },
+    stockPickerMode: 'chart-override',
+  })
+})
+
 test('a pull leaves the instrument and the grid of a replay alone', async () => {
   const { account, page, setOnPhone } = await openBesidePhone()
   await page.signIn(account)

@@ -45,6 +45,24 @@ test('a write that is called after a removal stays', async () => {
   expect(await manager.load('chartSettings')).toEqual({ name: 'new' })
 })
 
+test('each tab keeps what it shows, until another device shows something else', async () => {
+  const { device, tab, manager: a } = open()
+  await a.persist('timeframe', '1d')
+  const b = open(device).manager
+  expect(await b.load('timeframe')).toBe('1d')
+
+  await b.persist('timeframe', '5m')
+  await b.persist('customTimeframes', ['90m'])
+  const reloaded = open(device, device.openTab(tab.sessionStore)).manager
+  const shown = async () => Promise.all([a, reloaded, b, open(device).manager].map((one) => one.load('timeframe')))
+  expect(await shown()).toEqual(['1d', '1d', '5m', '5m'])
+  expect(await a.load('customTimeframes')).toEqual(['90m'])
+
+  await b.persistFromCloud('timeframe', '1h')
+  await b.persist('timeframe', '1w')
+  expect(await shown()).toEqual(['1h', '1h', '1w', '1w'])
+})
+
 test.each([
   { place: 'the page store', kind: 'browser', filler: '' },
   { place: 'the indexed database', kind: 'browser', filler: LARGE_TEXT },

@@ -23,6 +23,7 @@ import { announceCloudWrite, warnUser } from './persistenceEvents.ts'
 import { EventBus } from '#services/events/EventBus.ts'
 import { withChanges, type RecordChanges } from './recordChanges.ts'
 import { SyncCopies, type Address } from './SyncCopies.ts'
+import { TabCopies } from './TabCopies.ts'
 import { WindowChanges, type WindowChange } from './WindowChanges.ts'
 
 const DEBOUNCE_MS = 300
@@ -76,6 +77,7 @@ export class PersistenceManager {
   private readonly _localModifiedAt = new Map<string, number>()
   private pageStorage!: PageStorage
   private copies!: SyncCopies
+  private tabCopies!: TabCopies
   private windowChanges!: WindowChanges
   /** In a chart window: for each key, the entries of its lists that the window knows. */
   private readonly seenEntries = new Map<string, readonly string[]>()
@@ -99,6 +101,7 @@ export class PersistenceManager {
     this.hasWarnedOfFullStorage = false
     this.pageStorage = storage
     this.copies = new SyncCopies(storage)
+    this.tabCopies = new TabCopies(storage)
     this.windowChanges = new WindowChanges(storage.entries)
     this.seenEntries.clear()
     const markDirty = (address: Address) => this.markDirty(address)
@@ -204,6 +207,7 @@ export class PersistenceManager {
     try {
       await this.inContext(context, () => {
         const json = toJson(stored)
+        this.tabCopies.noteNews(address, stored)
         this.writeShadow(address, json)
         return context.adapter.set(this.getNamespacedKey(key, context), stored, json)
       })
@@ -235,7 +239,8 @@ export class PersistenceManager {
         buffered ?? (stored === IDB_OVERFLOW_MARKER ? undefined : stored),
         context,
       )
-      if (this.isChartWindow()) this.seenEntries.set(key, namesOfEntries(key, value))
+      if (!this.isChartWindow()) return fromStoredForm(this.tabCopies.choose(address, value))
+      this.seenEntries.set(key, namesOfEntries(key, value))
       return fromStoredForm(value)
     } catch (error) {
       return reportFailure('load', key, error, options)
@@ -277,6 +282,7 @@ export class PersistenceManager {
       this.cancelPendingWrite(key, context)
       if (this.isChartWindow()) return await this.sendToMainWindow(address, {}, context)
       this.copies.removeAll(address)
+      this.tabCopies.forget(address)
       await this.inContext(context, () => context.adapter.delete(this.getNamespacedKey(key, context)))
     } catch (error) {
       reportFailure('remove', key, error, options)
@@ -379,6 +385,7 @@ export class PersistenceManager {
       if (this.isChartWindow()) return await this.sendToMainWindow(address, { value, intent }, context)
       const stored = toStoredForm(key, value, nowMs)
       const json = toJson(stored)
+      this.tabCopies.keep(address, stored)
       const buffered = this.copies.bufferText(address)
       // Once the shadow holds the change it will be loaded again, even if the rest of this write is dropped.
       const isShadowed = this.writeShadow(address, json)

@@ -1,4 +1,5 @@
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 
@@ -19,9 +20,11 @@ export function persistAppStoreKey(key: string, value: unknown): void {
   if (acceptsWrites() && !excludedKeys.has(key)) void persistenceManager.persist(key, value, { intent: 'user' })
 }
 
-/** From now on this page keeps these fields to itself, as a chart tab does with its instrument and timeframe. */
-export function excludeFromPersistence(...keys: string[]): void {
-  for (const key of keys) excludedKeys.add(key)
+/** Until the release, this page keeps these fields to itself, as a chart tab does with its instrument and timeframe. */
+export function excludeFromPersistence(...keys: string[]): Release {
+  const added = keys.filter((key) => !excludedKeys.has(key))
+  for (const key of added) excludedKeys.add(key)
+  return () => added.forEach((key) => excludedKeys.delete(key))
 }
 
 export function isExcludedFromPersistence(key: string): boolean {

@@ -18,6 +18,7 @@ import { NetworkBanner } from '#features/network-banner/NetworkBanner.tsx'
 import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
 import { isNativeShell } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { excludeFromPersistence } from '#state/workspace/persistAppStoreKey.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
@@ -84,7 +85,8 @@ function Shell() {
     if (path === MARKET_PATH) openMarketSheet()
     if (!page) openShellPath(redirectOf(path, location.search), { replace: true })
   }, [page, path])
-  useEffect(() => useAppStore.getState().setActiveChartIndex(0), [])
+  const isStoreLoaded = useAppStore((state) => state.isStoreLoaded)
+  useEffect(showMainChart, [isStoreLoaded])
   useEffect(() => offerPagesToAgent(pages, rail), [pages, rail])
   useEffect(followAgentRequests, [])
   useEffect(followNavigator, [])
@@ -238,6 +240,17 @@ function rememberSoon(tab: MobileTab): Release {
   const remember = () => rememberTab(tab)
   const timer = setTimeout(remember, REMEMBER_DELAY_MS)
   return releaseAll(() => clearTimeout(timer), listen(window, 'pagehide', remember))
+}
+
+/** This layout has the main chart alone. The one that was active before is so again when the window becomes wide. */
+function showMainChart(): Release {
+  const { activeChartIndex, setActiveChartIndex } = useAppStore.getState()
+  const release = excludeFromPersistence('activeChartIndex')
+  setActiveChartIndex(0)
+  return () => {
+    release()
+    setActiveChartIndex(activeChartIndex)
+  }
 }
 
 /** Shows the agent once for each request. One that stays waiting does not hold the user there. */

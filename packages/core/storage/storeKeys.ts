@@ -70,10 +70,8 @@ export const L2_USER_TOOLS = [
   'drawing-style-named-templates',
 ] as const
 
-export const L2_SCRIPT_EDITOR = [
-  'currentLanguage',
-  'scriptVisibilityById',
-  'installedScriptIds',
+/** The days that a backtest computes and its report shows. */
+const BACKTEST_PERIODS = [
   'backtestComputeRange',
   'backtestComputeStartDate',
   'backtestComputeEndDate',
@@ -83,6 +81,13 @@ export const L2_SCRIPT_EDITOR = [
   'backtestRange',
   'backtestStartDate',
   'backtestEndDate',
+] as const
+
+export const L2_SCRIPT_EDITOR = [
+  'currentLanguage',
+  'scriptVisibilityById',
+  'installedScriptIds',
+  ...BACKTEST_PERIODS,
   'tradeDirection',
 ] as const
 
@@ -124,14 +129,21 @@ export const REBUILDABLE_CACHE_KEYS = [
   'analysis-panel:cache-v3',
 ] as const
 
-/** These keys never leave the device. */
-export const LOCAL_ONLY_STORE_KEYS = [
+/** Settings that suit the device, whoever uses it. */
+const DEVICE_STORE_KEYS = [
   'sidebarCollapsed',
   'rightPanelVisible',
   'watchlistPanelSide',
   'uiZoom',
   'extendedPinnedTimeframesEnabled',
   'stockPickerTab',
+  'replaySpeed',
+  'dataTimestamps',
+] as const
+
+/** These keys never leave the device. */
+export const LOCAL_ONLY_STORE_KEYS = [
+  ...DEVICE_STORE_KEYS,
   'watchlist',
   'watchlist-sync-meta',
   'watchlistGroupAssign',
@@ -141,7 +153,6 @@ export const LOCAL_ONLY_STORE_KEYS = [
   'stockList',
   'stockListUpdatedAt',
   'themeTemplates',
-  'replaySpeed',
   'drawingsMap-local-cache',
   'drawing-storage',
   'scripts',
@@ -157,7 +168,6 @@ export const LOCAL_ONLY_STORE_KEYS = [
   'dataSource',
   'credentials',
   'remembered_account_v1',
-  'dataTimestamps',
   'backtest-import-storage',
   'review-workspace-storage',
   'agent-action-journal',
@@ -220,6 +230,22 @@ export const ALLOWED_STORE_KEYS: ReadonlySet<string> = new Set([
 ])
 
 const SYNCED_KEYS: ReadonlySet<string> = new Set(SYNCABLE_STORE_KEYS)
+const TAB_KEYS: ReadonlySet<string> = new Set([
+  ...SHOWN_CHARTS,
+  'rightPanelActiveTab',
+  ...BACKTEST_PERIODS,
+  'editorDraft',
+])
+const DEVICE_KEYS: ReadonlySet<string> = new Set(DEVICE_STORE_KEYS)
+
+/**
+ * Whose a stored value is. The account's is the same in all tabs, and mostly on all devices. The device's stays when
+ * its user signs in or out. The tab's is what that tab shows, and where a new tab begins.
+ */
+export function ownerOf(key: string): 'account' | 'device' | 'tab' {
+  if (TAB_KEYS.has(key)) return 'tab'
+  return DEVICE_KEYS.has(key) ? 'device' : 'account'
+}
 
 export function isSyncedKey(key: string): boolean {
   return SYNCED_KEYS.has(key)

@@ -2,6 +2,7 @@ import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { contentSnapshot } from '#packages/core/storage/storedForm.ts'
+import { ownerOf } from '#packages/core/storage/storeKeys.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -20,12 +21,9 @@ import type { Snapshot } from './schemaSteps.ts'
 /** A change this close to a pull counts as made during it. */
 const LOCAL_WINDOW_MARGIN_MS = 5000
 
-const LAYOUT_KEYS: readonly PersistedKey[] = ['chartLayout', 'activeChartIndex', 'chartSyncEnabled', 'chartOverrides']
-
-/** What the user is arranging at the moment of a pull stays as they have it. */
+/** What the user is arranging at the moment of a pull stays as they have it, and so does what the tab shows. */
 const SKIPPED_WHEN_LOCAL: readonly PersistedKey[] = [
-  'currentSymbol',
-  ...LAYOUT_KEYS,
+  ...APP_STORE_CLOUD_MERGE_KEYS.filter((key) => ownerOf(key) === 'tab'),
   'watchlistGroups',
   'chanLunParams',
   'dowTheoryParams',
@@ -34,14 +32,25 @@ const SKIPPED_WHEN_LOCAL: readonly PersistedKey[] = [
   'subPanelHeightRatios',
 ]
 
-/** These would pull a chart away from the drill that feeds it, or end a replay. */
-const BLOCKED_WHILE_FED: readonly PersistedKey[] = [...LAYOUT_KEYS, 'timeframe', 'chartTimeframeOverrides']
+const PICKER_KEYS: readonly PersistedKey[] = ['stockPickerMode', 'stockPickerChartIndex']
 
 const log = createLogger('AppStore')
 
 /** Brings what a pull has stored into the running store, without undoing what the user did while it ran. */
 export async function mergeAppStoreFromCloud(startedAt?: number, mergedAt = startedAt, isCurrent = () => true) {
-  const stored = await readKeys(APP_STORE_CLOUD_MERGE_KEYS)
+  const state = useAppStore.getState()
+  // Another view would pull a chart away from the drill that feeds it, or end a replay.
+  const isViewFixed = state.replayMode || Object.keys(externalFeedRegistry.getState().charts).length > 0
+  const isSymbolFixed = state.currentSymbolTransient || isSymbolFromAddress(state.currentSymbol)
+  const isWithheld = (key: PersistedKey) =>
+    isExcludedFromPersistence(key) ||
+    (isViewFixed && ownerOf(key) === 'tab') ||
+    (isSymbolFixed && key === 'currentSymbol') ||
+    // The next pick would go elsewhere than the user has asked.
+    (state.stockPickerOpen && PICKER_KEYS.includes(key))
+  // News of what the tab shows counts as seen once it is read, so what is withheld isn't.
+  const keys = APP_STORE_CLOUD_MERGE_KEYS.filter((key) => !isWithheld(key))
+  const stored = await readKeys(keys)
   if (!stored || !isCurrent()) return
 
   const isLocal = (key: PersistedKey) => {
@@ -50,16 +59,8 @@ export async function mergeAppStoreFromCloud(startedAt?: number, mergedAt = star
     if (startedAt === undefined || mergedAt === undefined || !modifiedAt) return false
     return modifiedAt >= startedAt - LOCAL_WINDOW_MARGIN_MS && modifiedAt <= mergedAt + LOCAL_WINDOW_MARGIN_MS
   }
-  const state = useAppStore.getState()
-  const isFed = Object.keys(externalFeedRegistry.getState().charts).length > 0
-  const isWithheld = (key: PersistedKey) =>
-    isExcludedFromPersistence(key) ||
-    ((isFed || state.replayMode) && BLOCKED_WHILE_FED.includes(key)) ||
-    (key === 'currentSymbol' && (state.currentSymbolTransient || state.replayMode))
-  const keys = APP_STORE_CLOUD_MERGE_KEYS.filter((key) => !isWithheld(key))
   const localKeys = keys.filter((key) => SKIPPED_WHEN_LOCAL.includes(key) && isLocal(key))
-  const isTaken = (key: PersistedKey) =>
-    !localKeys.includes(key) && !(key === 'currentSymbol' && isSymbolFromAddress(state.currentSymbol))
+  const isTaken = (key: PersistedKey) => !localKeys.includes(key)
 
   const count = applyStoredFields(Object.fromEntries(keys.filter(isTaken).map((key) => [key, stored[key]])))
   if (count > 0) log.info(`Cloud sync refreshed ${count} main store keys`)

@@ -1,5 +1,6 @@
 // The fields of the workspace store that are read from storage, each with the rule by which a stored value is
-// accepted. A field that is to outlast a reload gets a row here, and its name goes into `storeKeys.ts`.
+// accepted. A field that is to outlast a reload gets a row here. Its name goes into `storeKeys.ts`, where its list says
+// whether it is the account's, the device's or the tab's.
 import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { DOW_THEORY_DEFAULTS } from '#packages/core/analysis/dowTheoryParams.ts'
 import { normalizeSmcParams } from '#packages/core/analysis/smcParams.ts'

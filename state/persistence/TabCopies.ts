@@ -1,0 +1,71 @@
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { ownerOf } from '#packages/core/storage/storeKeys.ts'
+import { KEY_PREFIX } from './adapters/PageEntries.ts'
+import type { PageStorage } from './adapters/pageStorage.ts'
+import { nameOf, type Address } from './SyncCopies.ts'
+
+const COPY_PREFIX = `${KEY_PREFIX}tab_`
+const NEWS_KEY = '_news/'
+
+const log = createLogger('PersistenceManager')
+
+/**
+ * Keeps a tab from taking over what another one shows. Both store the keys that are a tab's own under the same names, so
+ * that a new tab begins with what was shown last. Each also has its own values in its session store, which outlasts a
+ * reload, and reads those. Only what another device has stored since replaces them: the tab that hears of it leaves a
+ * note for the others.
+ *
+ * A copy names the note that its tab has seen. Without a `value` it says that the tab shows the default.
+ */
+export class TabCopies {
+  constructor(private readonly storage: PageStorage) {}
+
+  /** Keeps what this tab has chosen. Keys that aren't a tab's own are ignored, here and below. */
+  keep(address: Address, stored: unknown): void {
+    if (ownerOf(address.key) !== 'tab') return
+    const name = nameOf(COPY_PREFIX, address)
+    try {
+      this.storage.sessionStore.setItem(name, JSON.stringify({ value: stored, seen: this.newsOf(address).id }))
+    } catch (error) {
+      log.warn(`This tab has no room for its own "${address.key}".`, error)
+      this.storage.sessionStore.removeItem(name)
+    }
+  }
+
+  /** Returns what this tab shows. A new tab takes over what was stored last. */
+  choose(address: Address, stored: unknown): unknown {
+    if (ownerOf(address.key) !== 'tab') return stored
+    const copy = this.read(address)
+    const news = this.newsOf(address)
+    if (copy && copy['seen'] === news.id) return copy['value']
+    const value = copy ? news.value : stored
+    this.keep(address, value)
+    return value
+  }
+
+  /** Notes what another device shows, which this tab and the others take over when their user comes back to them. */
+  noteNews(address: Address, stored: unknown): void {
+    if (ownerOf(address.key) !== 'tab') return
+    const { key } = address
+    const id = crypto.randomUUID()
+    this.storage.entries.set(
+      nameOf(KEY_PREFIX, { ...address, key: NEWS_KEY + key }),
+      JSON.stringify({ value: stored, id }),
+    )
+  }
+
+  forget(address: Address): void {
+    this.storage.sessionStore.removeItem(nameOf(COPY_PREFIX, address))
+  }
+
+  private read(address: Address): Record<string, unknown> | undefined {
+    const text = this.storage.sessionStore.getItem(nameOf(COPY_PREFIX, address))
+    return text === null ? undefined : fieldsOf(parseJson(text))
+  }
+
+  private newsOf({ namespace, key }: Address): { id?: unknown; value?: unknown } {
+    return fieldsOf(parseJson(this.storage.entries.get(nameOf(KEY_PREFIX, { namespace, key: NEWS_KEY + key })) ?? ''))
+  }
+}
