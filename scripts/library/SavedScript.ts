@@ -1,12 +1,12 @@
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isJsonObject, listOf } from '#packages/core/records/readFields.ts'
-import type { ScriptContent, ScriptKind } from '#packages/core/wire/scriptSync.ts'
+import type { ScriptContent, ScriptKind, ScriptPlacement } from '#packages/core/wire/scriptSync.ts'
 import { hashScriptText } from './hashScriptText.ts'
 
 export const MAX_SCRIPT_NAME_LENGTH = 50
 
 /** A script that the user wrote. Times are in milliseconds. */
-export interface SavedScript {
+export interface SavedScript extends ScriptPlacement {
   id: string
   title: string
   description?: string
@@ -14,8 +14,6 @@ export interface SavedScript {
   kind: ScriptKind
   language: 'pine'
   tags?: string[]
-  folderId?: string
-  favorited?: boolean
   published?: boolean
   /** The community's id of the copy that was published last. */
   publishedId?: string
@@ -27,6 +25,8 @@ export interface SavedScript {
   cloudUpdatedAt?: number
   /** The `contentHashOf` that version. While the script's own is the same, it has no change to send. */
   cloudHash?: string
+  /** Where that version was kept. What differs from it has been changed here. */
+  cloudPlacement?: ScriptPlacement
 }
 
 export function newScriptId(): string {
@@ -55,6 +55,20 @@ export function contentOf(script: Pick<SavedScript, keyof ScriptContent>): Scrip
   return { title, description, code, kind, language, tags }
 }
 
+/** Leaves out what isn't known. */
+export function placementOf({ folderId, favorited }: ScriptPlacement): ScriptPlacement {
+  return { ...(folderId !== undefined && { folderId }), ...(favorited !== undefined && { favorited }) }
+}
+
+/** What has changed here since the service told where the script is kept. */
+export function changedPlacementOf({ folderId, favorited, cloudPlacement }: SavedScript): ScriptPlacement {
+  return placementOf({
+    folderId: folderId === cloudPlacement?.folderId ? undefined : folderId,
+    favorited: favorited === cloudPlacement?.favorited ? undefined : favorited,
+  })
+}
+
+/** Without the place where it is kept: a script that was only moved must not count as changed. */
 export function contentHashOf(script: Pick<SavedScript, keyof ScriptContent>): string {
   return hashScriptText(JSON.stringify(contentOf(script)))
 }

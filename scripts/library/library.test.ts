@@ -80,6 +80,22 @@ test("another tab's inputs and hidden scripts stay when this one changes its own
   })
 })
 
+test('a changed commission leaves the capital that another tab has set', async () => {
+  store().setBacktestSettings({ backtestConfig: { slippage: 1 }, explicitBacktestConfigFields: ['slippage'] })
+  await persistenceManager.flushPendingWrites()
+  device.seed('ann', {
+    backtestConfig: { slippage: 1, initialCapital: 500 },
+    explicitBacktestConfigFields: ['slippage', 'initialCapital'],
+  })
+  store().setBacktestSettings({ backtestConfig: { commission: 0.1 }, explicitBacktestConfigFields: ['commission'] })
+  await reload()
+  const { backtestConfig, explicitBacktestConfigFields: explicit } = store()
+  expect({ backtestConfig, explicit }).toEqual({
+    backtestConfig: { initialCapital: 500, commission: 0.1 },
+    explicit: ['commission', 'initialCapital'],
+  })
+})
+
 test('a save that finds no room fails, stays unsaved, and is carried by the next', async () => {
   const { id } = await add('A', 'old')
   const scriptId = store().savedScripts[0]!.id

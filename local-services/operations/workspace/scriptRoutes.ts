@@ -1,5 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { readChoice, readList, readRecord, readText, readTexts, readWhole } from '#local-services/http/readRequest.ts'
+import {
+  readChoice,
+  readFlag,
+  readList,
+  readRecord,
+  readText,
+  readTexts,
+  readWhole,
+  type Body,
+} from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
@@ -10,9 +19,11 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_SCRIPT_LENGTH,
+  MAX_SCRIPT_SYNC_BYTES,
   MAX_SCRIPTS_OF_ACCOUNT,
   type RejectedScript,
   type ScriptContent,
+  type ScriptPlacement,
   type ScriptSyncResponse,
 } from '#packages/core/wire/scriptSync.ts'
 import { findScriptVersion, forgetScriptVersions, keepScriptVersion, listScriptVersions } from './scriptVersions.ts'
@@ -20,7 +31,7 @@ import { findScriptVersion, forgetScriptVersions, keepScriptVersion, listScriptV
 const MAX_TITLE_LENGTH = 500
 const MAX_DESCRIPTION_LENGTH = 10_000
 const MAX_TAGS = 100
-const LIMITS = { maxBodyBytes: 16 * 2 ** 20, maxBodyValues: 100_000 }
+const LIMITS = { maxBodyBytes: MAX_SCRIPT_SYNC_BYTES, maxBodyValues: 100_000 }
 /** Room for a full account's scripts and for those that its device cannot store here. */
 const MAX_ITEMS = 10 * MAX_SCRIPTS_OF_ACCOUNT
 
@@ -37,8 +48,13 @@ interface Item {
   id?: string
   localId: string
   stamp?: number
-  content: ScriptContent
+  /** Undefined for a script that is only named. */
+  content?: ScriptContent
+  /** Holds only the fields that the request gave. */
+  placement: ScriptPlacement
 }
+
+type StoredScript = ScriptContent & ScriptPlacement
 
 type SyncOutcome = Omit<ScriptSyncResponse, 'pulled'> & { pulledIds: string[] }
 
@@ -89,6 +105,7 @@ class ScriptSync {
     updated: [],
     deleted: [],
     createdMappings: [],
+    missing: [],
     rejected: [],
   }
 
@@ -111,7 +128,8 @@ class ScriptSync {
     if ('reason' in item) this.reply.rejected.push(item)
     else if (item.id && this.stored.has(item.id)) this.update(item.id, item)
     else if (item.id && this.docs.get(DELETED_SCRIPT, item.id)) this.reply.deleted.push(item.id)
-    else this.create(item)
+    else if (item.content) this.create(item.localId, { ...item.content, ...item.placement })
+    else this.reply.missing.push(item.id!)
   }
 
   finish(): SyncOutcome {
@@ -122,23 +140,24 @@ class ScriptSync {
     return { ...this.reply, deleted: [...new Set(this.reply.deleted)], pulledIds: changed.map(([id]) => id) }
   }
 
-  private update(id: string, { stamp, content }: Item): void {
+  private update(id: string, { stamp, content, placement }: Item): void {
     this.sentStamps.set(id, stamp)
-    if (stamp !== this.stored.get(id)) return
-    const { body, at } = this.docs.get<ScriptContent>(SCRIPT, id)!
-    if (isSameJson(body, content)) return
-    if (body.code !== content.code) keepScriptVersion(this.docs, id, { at, code: body.code })
-    this.stored.set(id, this.docs.put(SCRIPT, id, content).rev)
+    if (stamp !== this.stored.get(id) || (!content && Object.keys(placement).length === 0)) return
+    const { body, at } = this.docs.get<StoredScript>(SCRIPT, id)!
+    const script = { ...body, ...content, ...placement }
+    if (isSameJson(body, script)) return
+    if (body.code !== script.code) keepScriptVersion(this.docs, id, { at, code: body.code })
+    this.stored.set(id, this.docs.put(SCRIPT, id, script).rev)
     this.reply.updated.push(id)
   }
 
-  private create({ localId, content }: Item): void {
+  private create(localId: string, script: StoredScript): void {
     let cloudId = this.docs.get<string>(SCRIPT_ORIGIN, localId)?.body
     if (cloudId === undefined || !this.stored.has(cloudId)) {
       if (this.stored.size >= MAX_SCRIPTS_OF_ACCOUNT)
         return void this.reply.rejected.push({ localId, reason: 'tooMany' })
       cloudId = randomUUID()
-      this.stored.set(cloudId, this.docs.put(SCRIPT, cloudId, content).rev)
+      this.stored.set(cloudId, this.docs.put(SCRIPT, cloudId, script).rev)
       this.docs.put(SCRIPT_ORIGIN, localId, cloudId)
       this.reply.created.push(cloudId)
     }
@@ -148,30 +167,42 @@ class ScriptSync {
 
 /** One bad item must not keep a user's other scripts from being saved, so it is named and not thrown. */
 function readItem(value: unknown): Item | RejectedScript {
-  const { localId: givenId, code } = fieldsOf(value)
+  const { localId: givenId, code, id } = fieldsOf(value)
   const localId = typeof givenId === 'string' ? givenId : ''
   if (typeof code === 'string' && code.length > MAX_SCRIPT_LENGTH) return { localId, reason: 'tooLong' }
   try {
     const fields = readRecord('Each script', value)
-    if (typeof code !== 'string') throw new InvalidField('code', 'must be a text')
-    const { id, description = '' } = fields
+    const isOnlyNamed = code === undefined && id !== undefined
     return {
       id: id === undefined ? undefined : readId('id', id),
       localId: readId('localId', localId),
       stamp: readWhole('cloudUpdatedAt', fields['cloudUpdatedAt']),
-      content: {
-        title: readText('title', fields['title'], MAX_TITLE_LENGTH),
-        description: readText('description', description, MAX_DESCRIPTION_LENGTH),
-        code,
-        kind: readChoice('kind', fields['kind'] ?? 'strategy', ['strategy', 'indicator']),
-        language: readChoice('language', fields['language'] ?? 'pine', ['pine']),
-        tags: readTexts('tags', fields['tags'] ?? [], MAX_TAGS),
-      },
+      content: isOnlyNamed ? undefined : readContent(fields),
+      placement: readPlacement(fields),
     }
   } catch (error) {
     if (error instanceof InvalidField) return { localId, reason: 'malformed' }
     throw error
   }
+}
+
+function readContent({ title, description, code, kind, language, tags }: Body): ScriptContent {
+  if (typeof code !== 'string') throw new InvalidField('code', 'must be a text')
+  return {
+    title: readText('title', title, MAX_TITLE_LENGTH),
+    description: readText('description', description ?? '', MAX_DESCRIPTION_LENGTH),
+    code,
+    kind: readChoice('kind', kind ?? 'strategy', ['strategy', 'indicator']),
+    language: readChoice('language', language ?? 'pine', ['pine']),
+    tags: readTexts('tags', tags ?? [], MAX_TAGS),
+  }
+}
+
+function readPlacement({ folderId, favorited }: Body): ScriptPlacement {
+  const placement: ScriptPlacement = {}
+  if (folderId !== undefined) placement.folderId = readText('folderId', folderId)
+  if (favorited !== undefined) placement.favorited = readFlag('favorited', favorited)
+  return placement
 }
 
 function readId(name: string, value: unknown): string {

@@ -3,6 +3,8 @@
 
 export const MAX_SCRIPTS_OF_ACCOUNT = 500
 export const MAX_SCRIPT_LENGTH = 200_000
+/** Bytes of one request. A device that has more new texts sends them in several. */
+export const MAX_SCRIPT_SYNC_BYTES = 16 * 2 ** 20
 
 export type ScriptKind = 'strategy' | 'indicator'
 
@@ -16,24 +18,35 @@ export interface ScriptContent {
   tags: string[]
 }
 
-export interface ScriptSyncItem extends ScriptContent {
+/**
+ * Where the user keeps a script. Older pages know neither field, and a browser that has never been told a script's
+ * folder sends none, so a field that is missing changes nothing.
+ */
+export interface ScriptPlacement {
+  folderId?: string
+  favorited?: boolean
+}
+
+/** Without its content, a script is only named: its text is still that of the stamp, or goes with another request. */
+export interface ScriptSyncItem extends ScriptPlacement, Partial<ScriptContent> {
   /** The service's id. A new script has none. */
   id?: string
   localId: string
   /** ISO 8601, by the device's clock. */
-  updatedAt: string
+  updatedAt?: string
   /** The service's stamp, in milliseconds, of the version that this copy is based on. */
   cloudUpdatedAt?: number
 }
 
 export interface ScriptSyncRequest {
+  /** Every script that the device holds, except new ones that go with another request. Older pages send all texts. */
   scripts: ScriptSyncItem[]
   /** A script whose creation got no reply is named by its local id. */
   deletedCloudIds: string[]
   lastSyncAt?: string
 }
 
-export interface CloudScript extends ScriptContent {
+export interface CloudScript extends ScriptContent, ScriptPlacement {
   id: string
   /** The service's stamp, as ISO 8601. */
   updatedAt: string
@@ -59,6 +72,8 @@ export interface ScriptSyncResponse {
   /** The ids that the request deleted, and those of its scripts that another device had deleted. */
   deleted: string[]
   createdMappings: { localId: string; cloudId: string }[]
+  /** Scripts that came without their text, and that the service has never had: they are to be sent as new ones. */
+  missing: string[]
   /** Every stored script that was not sent with its present stamp, those just written included. */
   pulled: CloudScript[]
   rejected: RejectedScript[]

@@ -2,10 +2,12 @@
 // changes it is emptied at once, editor included, and `startScriptLibrary` reads the next one's.
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { isOneOf } from '#packages/core/records/readFields.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { asStringList, isOneOf } from '#packages/core/records/readFields.ts'
 import { ScriptCloudSync } from '#scripts/library/sync/ScriptCloudSync.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { changesBetween } from '#state/persistence/recordChanges.ts'
+import { SharedList } from '#state/persistence/SharedList.ts'
 import { activeScriptsSlice } from './activeScriptsSlice.ts'
 import { editorSlice, getDefaultScriptCode } from './editorSlice.ts'
 import { librarySlice } from './librarySlice.ts'
@@ -58,7 +60,11 @@ const INITIAL_FIELDS: ScriptFields = {
 }
 
 /** What this tab shows stays as it is when another one changes these, so it stores only the entries that it changes. */
-const RECORDS_BY_SCRIPT = ['scriptVisibilityById', 'scriptInputOverridesById'] as const
+const STORED_BY_ENTRY = ['scriptVisibilityById', 'scriptInputOverridesById', 'backtestConfig'] as const
+
+const explicitFields = new SharedList('explicitBacktestConfigFields', asStringList)
+
+const log = createLogger('ScriptStore')
 
 const slice: ScriptSlice = {
   get: (): ScriptFields => useScriptStore.getState(),
@@ -71,11 +77,19 @@ const slice: ScriptSlice = {
     // Until the user's own values have been read, this would replace them with the defaults and one change.
     if (!state.isLoaded) return
     for (const [name, value] of changed) {
-      if (isOneOf(name, RECORDS_BY_SCRIPT))
+      if (isOneOf(name, STORED_BY_ENTRY))
         void persistenceManager.persistEntries(name, changesBetween(state[name], patch[name]!), { intent: 'user' })
+      else if (name === 'explicitBacktestConfigFields') storeExplicitFields(state[name], patch[name]!)
       else void persistenceManager.persist(name, value, { intent: 'user' })
     }
   },
+}
+
+/** Another tab may have set other fields of the backtest's settings, and those stay explicit. */
+function storeExplicitFields(before: readonly string[], after: readonly string[]): void {
+  explicitFields
+    .change((stored) => [...new Set([...after, ...stored.filter((name) => !before.includes(name))])])
+    .catch((error) => log.warn('The names of the backtest settings could not be stored.', error))
 }
 
 export const scriptListWriter = new ScriptListWriter(slice)

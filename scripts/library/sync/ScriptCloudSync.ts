@@ -6,6 +6,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_SCRIPT_LENGTH,
+  MAX_SCRIPT_SYNC_BYTES,
   MAX_SCRIPTS_OF_ACCOUNT,
   type RejectedScript,
   type ScriptSyncItem,
@@ -13,6 +14,7 @@ import {
   type ScriptSyncResponse,
 } from '#packages/core/wire/scriptSync.ts'
 import {
+  changedPlacementOf,
   contentHashOf,
   contentOf,
   dedupeScriptsForSync,
@@ -34,6 +36,8 @@ import { unansweredScripts } from './unansweredScripts.ts'
 const ORPHAN_SYNC_DELAY_MS = 200
 const STATUS_SHOWN_MS = 3000
 const RETRY_MS = 10_000
+/** Characters of code in one request. Each may take three bytes, and there is more in a request than code. */
+const MAX_CODE_OF_REQUEST = MAX_SCRIPT_SYNC_BYTES / 4
 
 const REJECTION_KEYS: Record<RejectedScript['reason'], string> = {
   tooMany: 'scriptingUi.cloud.tooMany',
@@ -56,8 +60,9 @@ declare module '#services/events/pageEvents.ts' {
 const log = createLogger('ScriptSync')
 
 /**
- * Keeps the saved scripts in step with the service. One request sends them all, and its reply is applied to the list as
- * it is by then. One sync runs at a time, and all that are asked for meanwhile become one more.
+ * Keeps the saved scripts in step with the service. A request names them all and holds the changed texts, and its reply
+ * is applied to the list as it is by then. Only very many new texts take more than one. One sync runs at a time, and all
+ * that are asked for meanwhile become one more.
  */
 export class ScriptCloudSync {
   private readonly nextSync = new Timer()
@@ -129,29 +134,53 @@ export class ScriptCloudSync {
     // The session may have changed hands during the read, and the request would carry the next user's token.
     if (!isOwnedBySession(context)) return
     this.removeDuplicates('before sync', context)
-    const { savedScripts, deletedCloudScriptIds, lastSyncAt } = this.store.get()
-    const sent = savedScripts.filter(hasTitle)
+    const requests = splitIntoRequests(this.store.get().savedScripts.filter(hasUnsentText))
+    for (const [index, withText] of requests.entries()) {
+      const deletedCloudIds = [...this.store.get().deletedCloudScriptIds, ...(index === 0 ? duplicateCloudIds : [])]
+      await this.send(withText, deletedCloudIds, context, { isLast: index === requests.length - 1 })
+    }
+    this.store.set({ cloudSyncStatus: 'success', lastSyncAt: new Date().toISOString() })
+    eventBus.emit('script:synced')
+  }
+
+  private async send(
+    withText: ReadonlySet<string>,
+    deletedCloudIds: string[],
+    context: NamespaceContext,
+    { isLast }: { isLast: boolean },
+  ): Promise<void> {
+    const { savedScripts, lastSyncAt } = this.store.get()
+    const sent = savedScripts.filter((script) => hasTitle(script) && (withText.has(script.id) || script.cloudId))
     const body: ScriptSyncRequest = {
-      scripts: sent.map(toItem),
-      deletedCloudIds: [...deletedCloudScriptIds, ...duplicateCloudIds],
+      scripts: sent.map((script) => ({ ...toName(script), ...(withText.has(script.id) && toText(script)) })),
+      deletedCloudIds,
       lastSyncAt: lastSyncAt ?? undefined,
     }
-    unansweredScripts.note(sent.filter(hasUnsentChange).map((script) => [script.id, contentHashOf(script)]))
+    const texts = sent.filter(({ id }) => withText.has(id))
+    unansweredScripts.note(texts.map((script) => [script.id, contentHashOf(script)]))
     const reply = await apiRequest<ScriptSyncResponse>(OPERATIONS_ROUTES.scriptsSync, { method: 'POST', body })
     // Another tab may have saved meanwhile. The read also throws when the user has changed.
     await this.writer.read(context)
     persistenceManager.assertNamespaceContext(context)
-    this.apply(reply, sent, context)
+    this.apply(reply, sent, context, { isLast })
   }
 
-  private apply(reply: ScriptSyncResponse, sent: SavedScript[], context: NamespaceContext): void {
+  private apply(
+    reply: ScriptSyncResponse,
+    sent: SavedScript[],
+    context: NamespaceContext,
+    { isLast }: { isLast: boolean },
+  ): void {
     const state = this.store.get()
     const isHeld = (localId: string) => state.savedScripts.some(({ id }) => id === localId)
+    const followed = state.savedScripts.flatMap((script) => followService(script, reply))
+    // An unknown script may be one of this device whose first reply was lost, and that a later request names.
+    const isKnown = (id: string) => isLast || followed.some(({ cloudId }) => cloudId === id)
     const orphans = reply.createdMappings.filter(({ localId }) => !isHeld(localId)).map(({ cloudId }) => cloudId)
     const earlier = unansweredScripts.read()
     const merged = mergeCloudScripts({
-      scripts: state.savedScripts.flatMap((script) => followService(script, reply)),
-      pulled: reply.pulled,
+      scripts: followed,
+      pulled: reply.pulled.filter(({ id }) => isKnown(id)),
       pendingDeleteIds: [...orphans, ...state.deletedCloudScriptIds],
       sentHashes: new Map(
         sent.map((script) => [script.id, [contentHashOf(script), ...(earlier.get(script.id) ?? [])]]),
@@ -175,9 +204,7 @@ export class ScriptCloudSync {
       this.store.set({ currentCode: editorReplacement, parseErrors: [] })
       void persistenceManager.persist(DRAFT_KEY, draftOf(this.store.get()), { context })
     }
-    this.store.set({ cloudSyncStatus: 'success', lastSyncAt: new Date().toISOString() })
 
-    eventBus.emit('script:synced')
     for (const rejected of reply.rejected) reportRejected(rejected, sent)
     const { created, deleted, updated, pulled } = reply
     log.info(
@@ -223,7 +250,27 @@ function isOwnedBySession(context: NamespaceContext): boolean {
 }
 
 function hasUnsentChange(script: SavedScript): boolean {
+  return hasUnsentText(script) || Object.keys(changedPlacementOf(script)).length > 0
+}
+
+function hasUnsentText(script: SavedScript): boolean {
   return contentHashOf(script) !== script.cloudHash
+}
+
+/** For each request, the local ids of the scripts that it sends with their texts. There is always one. */
+function splitIntoRequests(scripts: readonly SavedScript[]): Set<string>[] {
+  const requests = [new Set<string>()]
+  let length = 0
+  for (const { id, code } of scripts) {
+    const added = Math.min(code.length, MAX_SCRIPT_LENGTH)
+    if (length + added > MAX_CODE_OF_REQUEST) {
+      requests.push(new Set())
+      length = 0
+    }
+    requests.at(-1)!.add(id)
+    length += added
+  }
+  return requests
 }
 
 function hasTitle({ id, title }: SavedScript): boolean {
@@ -231,19 +278,28 @@ function hasTitle({ id, title }: SavedScript): boolean {
   return !!title
 }
 
-function toItem(script: SavedScript): ScriptSyncItem {
+function toName(script: SavedScript): ScriptSyncItem {
   const { id, cloudId, cloudUpdatedAt } = script
+  return { id: cloudId, localId: id, cloudUpdatedAt, ...changedPlacementOf(script) }
+}
+
+function toText(script: SavedScript): Partial<ScriptSyncItem> {
   // `toJSON` gives null for a time that no date can hold.
   const updatedAt = new Date(script.updatedAt).toJSON() ?? new Date().toISOString()
-  return { ...contentOf(script), id: cloudId, localId: id, updatedAt, cloudUpdatedAt }
+  // One character too many is enough for the service to refuse a text that would fill the request.
+  const code = script.code.slice(0, MAX_SCRIPT_LENGTH + 1)
+  return { ...contentOf(script), code, updatedAt }
 }
 
 /** Gives a script its new cloud id. One that was deleted elsewhere goes, unless it has changes: then it counts as new. */
-function followService(script: SavedScript, { createdMappings, deleted }: ScriptSyncResponse): SavedScript[] {
-  const unsynced = { ...script, cloudId: undefined, cloudUpdatedAt: undefined, cloudHash: undefined }
+function followService(script: SavedScript, { createdMappings, deleted, missing }: ScriptSyncResponse): SavedScript[] {
+  const known = { cloudId: undefined, cloudUpdatedAt: undefined, cloudHash: undefined, cloudPlacement: undefined }
+  const unsynced = { ...script, ...known }
   const cloudId = createdMappings.find(({ localId }) => localId === script.id)?.cloudId
   if (cloudId) return [cloudId === script.cloudId ? script : { ...unsynced, cloudId }]
-  if (!script.cloudId || !deleted.includes(script.cloudId)) return [script]
+  if (!script.cloudId) return [script]
+  if (missing.includes(script.cloudId)) return [unsynced]
+  if (!deleted.includes(script.cloudId)) return [script]
   return contentHashOf(script) === script.cloudHash ? [] : [unsynced]
 }
 

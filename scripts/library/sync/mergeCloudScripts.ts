@@ -1,5 +1,12 @@
 import type { CloudScript } from '#packages/core/wire/scriptSync.ts'
-import { contentHashOf, contentOf, newScriptId, type SavedScript } from '#scripts/library/SavedScript.ts'
+import {
+  changedPlacementOf,
+  contentHashOf,
+  contentOf,
+  newScriptId,
+  placementOf,
+  type SavedScript,
+} from '#scripts/library/SavedScript.ts'
 
 interface MergeInput {
   scripts: readonly SavedScript[]
@@ -31,22 +38,27 @@ export function mergeCloudScripts(input: MergeInput): MergeResult {
   for (const record of pulled) {
     if (pendingDeleteIds.includes(record.id)) continue
     const stamp = Date.parse(record.updatedAt)
-    const agreed = { cloudUpdatedAt: Number.isNaN(stamp) ? undefined : stamp, cloudHash: contentHashOf(record) }
+    const cloudPlacement = placementOf(record)
+    const cloudHash = contentHashOf(record)
+    const known = { cloudUpdatedAt: Number.isNaN(stamp) ? undefined : stamp, cloudHash, cloudPlacement }
     const index = scripts.findIndex((script) => script.cloudId === record.id)
     const local = scripts[index]
     if (!local) {
       // Two tabs that pull the same script give it the same id.
       const id = `script_${record.id}`
-      const writtenAt = agreed.cloudUpdatedAt ?? completedAt
-      scripts.push({ ...scriptFrom(record, writtenAt), ...agreed, id, cloudId: record.id })
+      const writtenAt = known.cloudUpdatedAt ?? completedAt
+      scripts.push({ ...scriptFrom(record, writtenAt), ...known, id, cloudId: record.id })
       continue
     }
     if (Number.isNaN(stamp)) continue
 
+    const agreed = { ...cloudPlacement, ...changedPlacementOf(local), ...known }
     const localHash = contentHashOf(local)
     const isOpen = editor.currentScriptId === local.id
     const isEditorDirty = isOpen && editor.currentCode !== local.code
-    if (agreed.cloudHash === localHash || sentHashes.get(local.id)?.includes(agreed.cloudHash)) {
+    // A script that was only moved elsewhere has a new stamp, and still the text from which a change here began.
+    const ownHashes = [localHash, local.cloudHash, ...(sentHashes.get(local.id) ?? [])]
+    if (ownHashes.includes(cloudHash)) {
       scripts[index] = { ...local, ...agreed }
     } else if (localHash === local.cloudHash && !isEditorDirty) {
       scripts[index] = { ...local, ...contentOf(record), ...agreed, updatedAt: stamp }
@@ -66,5 +78,5 @@ export function mergeCloudScripts(input: MergeInput): MergeResult {
 }
 
 function scriptFrom(record: CloudScript, nowMs: number): SavedScript {
-  return { id: newScriptId(), ...contentOf(record), createdAt: nowMs, updatedAt: nowMs }
+  return { id: newScriptId(), ...contentOf(record), ...placementOf(record), createdAt: nowMs, updatedAt: nowMs }
 }

@@ -1,7 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { MAX_SCRIPT_LENGTH, MAX_SCRIPTS_OF_ACCOUNT, type ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
+import {
+  MAX_SCRIPT_LENGTH,
+  MAX_SCRIPT_SYNC_BYTES,
+  MAX_SCRIPTS_OF_ACCOUNT,
+  type ScriptSyncRequest,
+  type ScriptSyncResponse,
+} from '#packages/core/wire/scriptSync.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScripts.ts'
 import { scriptListWriter, useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -103,6 +109,39 @@ test.each([
   ])
   await sync()
   expect({ shown: store().currentCode, count: texts().length }).toEqual({ shown, count })
+})
+
+test('a folder and a star reach the other device, and a move beside an edit makes no copy', async () => {
+  const { account, use } = await openDevices()
+  add('A', 'first')
+  await sync()
+  await use(1)
+  edit('from the phone')
+  const move = { folderId: 'trend', favorited: true }
+  await use(0)
+  store().updateScript(store().savedScripts[0]!.id, move)
+  await sync()
+  const { id, updatedAt } = (await call(account)).pulled[0]!
+  const older = { id, localId: 'old page', title: 'A', code: 'first', kind: 'indicator' }
+  await call(account, [{ ...older, cloudUpdatedAt: Date.parse(updatedAt) }])
+  await use(1)
+  await sync()
+  await use(0)
+  expect(store().savedScripts).toMatchObject([{ code: 'from the phone', ...move }])
+})
+
+test('more new texts than one request can hold all arrive, and none is sent again', async () => {
+  const { account, page } = await openDevices()
+  let sent = 0
+  page.answer(ROUTE, ({ body }, pass) => {
+    sent += (body as ScriptSyncRequest).scripts.filter(({ code }) => code !== undefined).length
+    return pass()
+  })
+  const count = Math.ceil(MAX_SCRIPT_SYNC_BYTES / MAX_SCRIPT_LENGTH / 3) + 1
+  for (let index = 0; index < count; index++) add(`${index}`, `${index}`.padEnd(MAX_SCRIPT_LENGTH, '线'))
+  await sync()
+  await sync()
+  expect({ sent, stored: (await call(account)).pulled.length }).toEqual({ sent: count, stored: count })
 })
 
 test('a script that changes or goes while its sync runs', async () => {
