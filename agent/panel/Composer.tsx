@@ -2,6 +2,7 @@ import { ArrowUp, Mic, Square, X } from 'lucide-react'
 import { useMemo, useRef, useState, type ClipboardEvent, type KeyboardEvent, type Ref, type RefObject } from 'react'
 import { useStore } from 'zustand'
 import { useExpiryCountdown } from '#agent/actions/cards/useExpiryCountdown.ts'
+import { selectedBarsLabel } from '#agent/asking/charts/AgentRangeSelection.ts'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { entryDataLabel, entryOriginLabel } from '#agent/asking/data/entryTexts.ts'
 import { loadStructureChoice, structureSummary } from '#agent/asking/structure/structureChoice.ts'
@@ -317,7 +318,7 @@ function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | '
       {bars.selection && (
         <Tooltip content={t('chartAgent.composer.clearBars')}>
           <button type="button" className="agent-composer__context" onClick={bars.clear}>
-            <span>{bars.selection.label}</span>
+            <span>{selectedBarsLabel(bars.selection)}</span>
             <Icon icon={X} size="sm" aria-hidden />
           </button>
         </Tooltip>

@@ -104,6 +104,8 @@ test("money and dates are the instrument's", () => {
   expect(format.money(1234.5)).toBe('$1,235')
   expect(format.time(Date.parse('2024-03-15T00:00Z'))).toBe('2024-03-15')
   expect(reportFormatFor(COIN, '5m').time(Date.parse('2024-03-15T23:55Z'))).toBe('03-15 23:55')
+  const share: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
+  expect(reportFormatFor(share, '1h').fullTime(Date.parse('2024-03-15T09:30+08:00'))).toBe('2024-03-15 10:30')
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { currencyOfInstrument } from '#packages/core/instruments/currencyOfInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
+import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { dailyBarTimeZone, marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 
 export type DisplayMode = 'percent' | 'absolute'
@@ -22,7 +23,7 @@ export interface ReportFormat {
   price: (price: number) => string
   /** The zone in which the run's bars are dated. */
   timeZone: string
-  /** The date of a daily or longer bar; month, day and time of a shorter one. */
+  /** Names a bar as the chart does: by its date, or by month, day and time where it is shorter than a day. */
   time: (timeMs: number) => string
   /** The same, always with the year. */
   fullTime: (timeMs: number) => string
@@ -50,7 +51,10 @@ export function reportFormatFor(symbol: StockInfo | null | undefined, timeframe:
   const timeZone = isIntraday ? marketTimeZone(symbol) : dailyBarTimeZone(marketTimeZone(symbol))
   const money = (amount: number) => moneyPrefix + formatFigure(amount, 0)
   const fullTime = (timeMs: number) =>
-    formatDateTimeInZone(timeMs, timeZone).slice(0, isIntraday ? undefined : 'YYYY-MM-DD'.length)
+    formatDateTimeInZone(resolveBarDisplayTime(timeMs, symbol, timeframe), timeZone).slice(
+      0,
+      isIntraday ? undefined : 'YYYY-MM-DD'.length,
+    )
   return {
     currency,
     moneyPrefix,

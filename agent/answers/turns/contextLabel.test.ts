@@ -4,7 +4,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { sampleRequest, sampleResearch, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import { boundChartLabel } from './contextLabel.ts'
+import { boundChartLabel, contextLabel } from './contextLabel.ts'
 
 const research = sampleResearch()
 const quotedElsewhere = { ...research, target: { ...research.target, source: 'named' as const } }
@@ -33,4 +33,11 @@ test.each<{ name: string; changes: Partial<Turn>; label: string | undefined }>([
   { name: 'nothing of the market', changes: {}, label: undefined },
 ])('an answer with $name names the chart "$label"', ({ changes, label }) => {
   expect(boundChartLabel(sampleTurn(sampleRequest(), changes))).toBe(label)
+})
+
+test('chosen bars have the times that the chart gives them', () => {
+  const at = (time: string) => Date.parse(`2026-06-18T${time}+08:00`)
+  const selectedRange = { fromMs: at('09:30'), toMs: at('14:00') }
+  const context = { ...sampleTurn(sampleRequest(), {}).context!, interval: '1h', selectedRange }
+  expect(contextLabel(context)).toContain('2026-06-18 10:30 to 2026-06-18 15:00')
 })

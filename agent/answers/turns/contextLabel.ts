@@ -1,13 +1,11 @@
-import { instrumentNameOf } from '#agent/answers/answerInstrument.ts'
-import { agentDateText, instrumentTimeZone, selectionRangeLabelKey } from '#agent/asking/data/agentTimes.ts'
+import { barTimeText, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
+import { selectionRangeLabelKey } from '#agent/asking/data/agentTimes.ts'
 import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { ResearchTarget, Turn } from '#packages/core/agent/Turn.ts'
-import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** Evidence that is worked out from an instrument's bars, and so stands for a chart when it names that one's instrument. */
@@ -50,11 +48,9 @@ export function contextLabel(context: AgentChartContext, target?: ResearchTarget
   // Forward-adjusted prices are what a chart shows unless its reader has chosen otherwise.
   const adjusted = adjustment === 'hfq' ? t('chartAgent.backAdjusted') : ''
   if (!selectedRange) return [chart, adjusted].filter(Boolean).join(' · ')
-  const zone = instrumentTimeZone(instrumentId)
-  const textOf = isDatedTimeframe(interval) ? agentDateText : formatDateTimeInZone
   const range = t(selectionRangeLabelKey(), {
-    from: textOf(selectedRange.fromMs, zone),
-    to: textOf(selectedRange.toMs, zone),
+    from: barTimeText(selectedRange.fromMs, interval, instrumentId),
+    to: barTimeText(selectedRange.toMs, interval, instrumentId),
   })
   return [chart, adjusted, range].filter(Boolean).join(' · ')
 }

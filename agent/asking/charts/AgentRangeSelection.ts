@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
+import { barTimeText } from '#agent/answers/answerInstrument.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { BarRange as ChartBarRange } from '#chart/engine/input/range/BarRange.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
@@ -18,8 +18,6 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
-import { agentDateText, instrumentTimeZone } from '#agent/asking/data/agentTimes.ts'
-import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import {
   contextTargetKey,
   currentAgentChartContext,
@@ -30,9 +28,8 @@ import {
 import { checkInstrumentSupport, getAgentChartScope } from './agentChartScope.ts'
 
 /** Bars that the user has marked on the chart. */
-export interface SelectedBars extends BarRange {
+export interface SelectedBars extends BarRange, Pick<AgentChartContext, 'instrumentId' | 'interval'> {
   barCount: number
-  label: string
 }
 
 interface SelectionView {
@@ -222,7 +219,8 @@ export class AgentRangeSelection {
       this.refuse(hasSameBars ? 'minBars' : 'barsChanged')
       return this.restoreHighlight()
     }
-    this.keep({ range: describeRange(range, bars.barCount, context), target, scope })
+    const { instrumentId, interval } = context
+    this.keep({ range: { ...range, instrumentId, interval, barCount: bars.barCount }, target, scope })
     this.onSelected?.()
   }
 
@@ -259,7 +257,7 @@ export class AgentRangeSelection {
     controller.restoreRangeSelectionHighlightIfAvailable(bars.start, bars.end, this.owner)
     // Bars that were missing have arrived within the range.
     if (bars.barCount !== stored.range.barCount) {
-      this.keep({ ...stored, range: describeRange(stored.range, bars.barCount, context) })
+      this.keep({ ...stored, range: { ...stored.range, barCount: bars.barCount } })
     }
   }
 
@@ -279,6 +277,12 @@ export class AgentRangeSelection {
 
 export const agentRangeSelection = new AgentRangeSelection()
 onStartFresh(() => agentRangeSelection.close())
+
+/** "2024-03-05 10:30 to 2024-03-05 15:00 · 4 bars", each bar as the chart names it. */
+export function selectedBarsLabel({ fromMs, toMs, instrumentId, interval, barCount }: SelectedBars): string {
+  const textOf = (timeMs: number) => barTimeText(timeMs, interval, instrumentId)
+  return t('chartAgent.selectionLogic.label', { from: textOf(fromMs), to: textOf(toMs), count: barCount })
+}
 
 /** The active chart without a choice of bars, once its own bars are there. */
 export function captureChartContext(): AgentChartContext | null {
@@ -316,17 +320,6 @@ function findBars(
   return times[start] === fromMs && times[end] === toMs && start < end
     ? { start, end, barCount: end - start + 1 }
     : undefined
-}
-
-function describeRange({ fromMs, toMs }: BarRange, barCount: number, context: AgentChartContext): SelectedBars {
-  const zone = instrumentTimeZone(context.instrumentId)
-  const textOf = isDatedTimeframe(context.interval) ? agentDateText : formatDateTimeInZone
-  const label = t('chartAgent.selectionLogic.label', {
-    from: textOf(fromMs, zone),
-    to: textOf(toMs, zone),
-    count: barCount,
-  })
-  return { fromMs, toMs, barCount, label }
 }
 
 function isSameList(one: ArrayLike<number>, other: ArrayLike<number>): boolean {

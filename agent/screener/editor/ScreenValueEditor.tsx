@@ -5,6 +5,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { SCREEN_LIMITS, type ScreenOperator } from '#packages/core/screen/ScreenSpec.ts'
 import { RANK_OPERATORS, screenInputError, VALUE_OPERATORS, type ScreenForm } from './screenForm.ts'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 export interface FormEditing {
   form: ScreenForm
@@ -26,7 +27,7 @@ export function ScreenValueEditor({ form, update, showsErrors, unit }: FormEditi
   const isUpsideDown =
     !screenInputError(form.low, 'value') &&
     !screenInputError(form.high, 'value') &&
-    Number(form.low) > Number(form.high)
+    typedNumber(form.low) > typedNumber(form.high)
   const number = (field: 'value' | 'low' | 'high', label: string, error = errorOf(form[field])) => (
     <Input
       fullWidth

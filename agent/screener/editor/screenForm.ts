@@ -10,6 +10,7 @@ import {
   type ScreenSpec,
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 export interface ScreenForm {
   mode: 'value' | 'industry' | 'market'
@@ -47,7 +48,7 @@ const INVALID = 'chartAgentScreen.editor.invalid'
 
 /** Returns the key of what is wrong with an input, and undefined when nothing is. */
 export function screenInputError(text: string, kind: 'value' | 'percentile' | 'days'): string | undefined {
-  const number = text.trim() === '' ? NaN : Number(text)
+  const number = typedNumber(text)
   if (!Number.isFinite(number)) return `${INVALID}.${kind === 'days' ? 'days' : 'number'}`
   if (kind === 'percentile' && (number < 0 || number > 100)) return `${INVALID}.percentile`
   const isDays = Number.isInteger(number) && number >= 0 && number <= SCREEN_LIMITS.days
@@ -106,19 +107,20 @@ export function screenEditFromForm(
   }
   if (target.kind === 'universe') {
     if (screenInputError(value, 'days')) return undefined
-    return { kind: 'universe', key: target.key, value: Number(value) }
+    return { kind: 'universe', key: target.key, value: typedNumber(value) }
   }
   const field = target.field.id
   if (mode !== 'value') {
     if (screenInputError(value, 'percentile')) return undefined
     const rankOp = RANK_OPERATORS.includes(op) ? op : '>='
-    return { kind: 'leaf', node: { field, op: rankOp, pctRank: { within: mode, value: Number(value) } } }
+    return { kind: 'leaf', node: { field, op: rankOp, pctRank: { within: mode, value: typedNumber(value) } } }
   }
   if (op === 'between') {
-    const isRange = !screenInputError(low, 'value') && !screenInputError(high, 'value') && Number(low) <= Number(high)
-    return isRange ? { kind: 'leaf', node: { field, op, value: [Number(low), Number(high)] } } : undefined
+    const isRange =
+      !screenInputError(low, 'value') && !screenInputError(high, 'value') && typedNumber(low) <= typedNumber(high)
+    return isRange ? { kind: 'leaf', node: { field, op, value: [typedNumber(low), typedNumber(high)] } } : undefined
   }
-  return screenInputError(value, 'value') ? undefined : { kind: 'leaf', node: { field, op, value: Number(value) } }
+  return screenInputError(value, 'value') ? undefined : { kind: 'leaf', node: { field, op, value: typedNumber(value) } }
 }
 
 /** The head of the form. */

@@ -7,6 +7,7 @@ import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { describe } from './catalog.ts'
 import { ISSUE_MESSAGES, validateAlertPick, type AlertPick } from './conditionForms.ts'
 import { AlertPickEditor } from './pickEditors.tsx'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 interface AlertPickedListProps {
   picks: readonly AlertPick[]
@@ -84,7 +85,9 @@ function scrollIntoView(message: HTMLElement | null): void {
 /** Such a rule does not hit at once: the reading has to leave its level and reach it again. */
 function isAlreadyPast(pick: AlertPick, quote: Quote | null): boolean {
   if (pick.type === 'change')
-    return (quote?.changePercent ?? NaN) * (pick.direction === 'above' ? 1 : -1) >= Number(pick.value)
+    return (quote?.changePercent ?? NaN) * (pick.direction === 'above' ? 1 : -1) >= typedNumber(pick.value)
   if (pick.type !== 'price' || !quote || pick.operator === 'crossing') return false
-  return pick.operator === 'crossing_up' ? quote.price >= Number(pick.value) : quote.price <= Number(pick.value)
+  return pick.operator === 'crossing_up'
+    ? quote.price >= typedNumber(pick.value)
+    : quote.price <= typedNumber(pick.value)
 }

@@ -14,6 +14,7 @@ import {
   type StrategySignal,
 } from './conditionForms.ts'
 import { findStrategyTemplate } from './strategyTemplates.ts'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 const PRICE_TYPES = {
   crossing_up: 'price_above',
@@ -105,12 +106,12 @@ function specOf(condition: IndicatorConditionForm, timeframe: string): Indicator
   const period = effectivePeriod(condition)
   const facts = { timeframe, indicator, line, operator, ...(period !== undefined && { periods: [period] }) }
   return condition.kind === 'indicator'
-    ? { condition: 'indicator', indicator: { ...facts, threshold: Number(condition.threshold) } }
+    ? { condition: 'indicator', indicator: { ...facts, threshold: typedNumber(condition.threshold) } }
     : { condition: 'indicator', indicator: facts, subject: 'close' }
 }
 
 function quoteConditionOf(pick: Extract<PickContent, { value: string }>) {
-  const value = Number(pick.value)
+  const value = typedNumber(pick.value)
   if (pick.type === 'price') return { type: PRICE_TYPES[pick.operator], value, operator: pick.operator }
   return {
     type: `change_${pick.direction}`,

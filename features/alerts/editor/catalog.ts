@@ -127,11 +127,16 @@ export function contentsOfAlert(alert: Alert): PickContent[] | undefined {
 
 function quoteContent({ type, value, operator = defaultOperatorOf(type) }: AlertCondition): PickContent | undefined {
   if (!isOneOf(operator, PRICE_OPERATORS)) return undefined
-  const text = Math.abs(value).toLocaleString('en', { useGrouping: false, maximumFractionDigits: 12 })
+  const text = plainText(Math.abs(value))
   if (type.startsWith('price_')) return { type: 'price', operator, value: text }
   if (type.startsWith('change_'))
     return { type: 'change', direction: type === 'change_above' ? 'above' : 'below', value: text }
   return undefined
+}
+
+/** A stored number as somebody would type it, so without an exponent. */
+function plainText(value: number): string {
+  return value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 12 })
 }
 
 function indicatorContent(spec: IndicatorAlertSpec, alert: Alert): PickContent | undefined {
@@ -161,5 +166,5 @@ function conditionForm({
   const indicator = alertIndicatorOf(name)!
   const period = ALERT_INDICATOR_SPECS[indicator].defaultPeriod ? first : ''
   const shared = { id, indicator, period, line: facts.line ?? '', operator }
-  return subject ? { kind: 'indicator_price', ...shared } : { kind, ...shared, threshold: String(facts.threshold) }
+  return subject ? { kind: 'indicator_price', ...shared } : { kind, ...shared, threshold: plainText(facts.threshold!) }
 }

@@ -9,6 +9,7 @@ import {
   type CrossPair,
   type DivergenceKind,
 } from '#packages/core/alerts/alertIndicators.ts'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 const MAX_THRESHOLD = 1e9
 const MAX_CHANGE_PERCENT = 1e4
@@ -95,7 +96,7 @@ export function conditionIndicator(condition: IndicatorConditionForm): AlertIndi
 
 /** NaN for an entry that is no number. */
 export function effectivePeriod({ period, indicator }: Pick<LineForm, 'period' | 'indicator'>): number | undefined {
-  return period.trim() ? Number(period) : ALERT_INDICATOR_SPECS[indicator].defaultPeriod
+  return period.trim() ? typedNumber(period) : ALERT_INDICATOR_SPECS[indicator].defaultPeriod
 }
 
 export function crossPeriods({ fastPeriod, slowPeriod }: CrossConditionForm): {
@@ -103,8 +104,8 @@ export function crossPeriods({ fastPeriod, slowPeriod }: CrossConditionForm): {
   slowPeriod: number
 } {
   return {
-    fastPeriod: Number(fastPeriod.trim() || DEFAULT_MA_CROSS.fast),
-    slowPeriod: Number(slowPeriod.trim() || DEFAULT_MA_CROSS.slow),
+    fastPeriod: fastPeriod.trim() ? typedNumber(fastPeriod) : DEFAULT_MA_CROSS.fast,
+    slowPeriod: slowPeriod.trim() ? typedNumber(slowPeriod) : DEFAULT_MA_CROSS.slow,
   }
 }
 
@@ -131,14 +132,14 @@ export function validateIndicatorCondition(condition: IndicatorConditionForm): A
   if (!isAlertPeriod(effectivePeriod(condition) ?? 1)) return 'period_invalid'
   if (condition.kind === 'indicator_price') return undefined
   if (!condition.threshold.trim()) return 'threshold_required'
-  return Math.abs(Number(condition.threshold)) <= MAX_THRESHOLD ? undefined : 'threshold_invalid'
+  return Math.abs(typedNumber(condition.threshold)) <= MAX_THRESHOLD ? undefined : 'threshold_invalid'
 }
 
 export function validateAlertPick(pick: PickContent): AlertIssue | undefined {
   if (pick.type === 'strategy') return undefined
   if (pick.type === 'indicator') return validateIndicatorCondition(pick.condition)
   if (!pick.value.trim()) return `${pick.type}_required`
-  const value = Number(pick.value)
+  const value = typedNumber(pick.value)
   return value > 0 && value <= (pick.type === 'change' ? MAX_CHANGE_PERCENT : Number.MAX_VALUE)
     ? undefined
     : `${pick.type}_invalid`

@@ -13,6 +13,7 @@ import {
   type CrossConditionForm,
   type IndicatorConditionForm,
 } from './conditionForms.ts'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 /** The user's own line, operator and threshold. */
 export const CUSTOM_PRESET_ID = 'custom'
@@ -108,7 +109,7 @@ function matches(preset: ConditionPreset, condition: IndicatorConditionForm): bo
   if (!('line' in condition) || condition.operator !== preset.operator) return false
   if (condition.line !== (preset.line ?? firstLine(condition))) return false
   if (condition.kind === 'indicator_price') return preset.threshold === undefined
-  return condition.threshold.trim() !== '' && Number(condition.threshold) === preset.threshold
+  return condition.threshold.trim() !== '' && typedNumber(condition.threshold) === preset.threshold
 }
 
 function firstLine(condition: { indicator: AlertIndicator; period: string }): string {

@@ -91,7 +91,7 @@ test('a preset is recognised again, keeps the period, and gives way to a custom 
   )
   const rsi = withPeriod(formOf('RSI', 'rsiOverbought') as ValueConditionForm, '30')
   expect(applyConditionPreset(rsi, 'RSI', 'rsiBelow50')).toMatchObject({ period: '30', line: 'rsi30', threshold: '50' })
-  expect(matchConditionPreset({ ...rsi, threshold: '8e1' })).toBe('rsiOverbought')
+  expect(matchConditionPreset({ ...rsi, threshold: '８０' })).toBe('rsiOverbought')
   expect(applyConditionPreset(rsi, 'RSI', CUSTOM_PRESET_ID)).toEqual({ ...rsi, threshold: '' })
 })
 
@@ -99,7 +99,9 @@ test.each<[PickContent, string | undefined]>([
   [price(' '), 'price_required'],
   [price('0'), 'price_invalid'],
   [price('Infinity'), 'price_invalid'],
-  [change('10000'), undefined],
+  [change('10,000'), undefined],
+  [price('１２００'), undefined],
+  [card('RSI', 'rsiAbove50', { threshold: '−1,5' }), 'threshold_invalid'],
   [change('10000.5'), 'change_invalid'],
   [card('RSI', 'rsiAbove50', { period: '1e9' }), 'period_invalid'],
   [card('RSI', 'rsiAbove50', { threshold: 'x' }), 'threshold_invalid'],

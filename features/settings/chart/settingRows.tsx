@@ -10,6 +10,7 @@ import { CHART_NUMBER_LIMITS, type ChartSettings, type NumberLimits } from '#pac
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { CHART_SETTING_LABELS, type LabelledChartSetting } from './chartSettingLabels.ts'
 import './chartSettings.css'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 type FieldOf<Value> = {
   [Field in LabelledChartSetting]: ChartSettings[Field] extends Value ? Field : never
@@ -91,7 +92,7 @@ export function NumberSetting({ field, descriptionKey }: SettingTexts & { field:
   const limits: NumberLimits = CHART_NUMBER_LIMITS[field]
   const commit = () => {
     if (!draft) return
-    const number = draft.text.trim() ? Number(draft.text.normalize('NFKC')) : NaN
+    const number = typedNumber(draft.text)
     if (!isWithin(number, limits)) return setDraft({ ...draft, isRefused: true })
     write(number)
     setDraft(undefined)

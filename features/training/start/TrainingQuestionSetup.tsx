@@ -17,6 +17,7 @@ import {
   saveTrainingQuestionPrefs,
   TRAINING_BOARDS,
 } from './trainingSettings.ts'
+import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 export const BOARD_LABEL_KEYS = {
   random: 'miscUi.training.settings.boardRandom',
@@ -59,7 +60,7 @@ export function TrainingQuestionSetup({ busy, draft, onStart }: TrainingQuestion
   const unit = useAuthStore((state) => (state.user ? 'days' : 'bars'))
   const { presets, isValid, limits } = LENGTHS[unit]
   const { prefs, setPrefs, typed, setTyped } = draft
-  const length = typed.trim() ? Number(typed) : prefs[unit]
+  const length = typed.trim() ? typedNumber(typed) : prefs[unit]
   const isWrong = !isValid(length)
   const text = (name: string, values?: Record<string, number>) => t(`miscUi.training.settings.${name}`, values)
 

@@ -18,6 +18,7 @@ import { chosenColor } from '#chart/drawings/style/drawingColor.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { AUTO_COLOR, type DrawingStyle } from '#chart/drawings/model/DrawingStyle.ts'
 import type { DrawingEditor } from '#chart/host/drawings/DrawingEditor.ts'
+import { parseTypedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 /** The drawing changes in place; the panel renders its sections again after every change. */
 export interface SectionProps {
@@ -182,8 +183,8 @@ export function NumberField({ label, value, decimals, disabled, onCommit }: Numb
     value === null || !Number.isFinite(value) ? '' : decimals === undefined ? String(value) : value.toFixed(decimals)
 
   function commit(): void {
-    const number = readTypedNumber(typed ?? '')
-    if (Number.isFinite(number)) onCommit(number)
+    const number = parseTypedNumber(typed ?? '')
+    if (number !== null) onCommit(number)
     setTyped(undefined)
   }
 
@@ -210,13 +211,6 @@ export function NumberField({ label, value, decimals, disabled, onCommit }: Numb
       onKeyDown={onKeyDown}
     />
   )
-}
-
-/** Also reads "100,000", and the full-width digits and the "。" that an input method writes. NaN for no number. */
-function readTypedNumber(typed: string): number {
-  const text = typed.normalize('NFKC').trim().replace('−', '-').replace('。', '.')
-  const isGrouped = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text)
-  return text ? Number(isGrouped ? text.replaceAll(',', '') : text) : NaN
 }
 
 export function NumberRow(field: NumberFieldProps) {

@@ -50,7 +50,7 @@ function Review({ review, onOpened }: { review: DrillReview; onOpened: () => voi
     const { bars, timeframe, market, symbol } = review
     const marks = buildReviewTradeMarks(timeline)
     return quickReviewChartOption(
-      { bars: bars.items, timeframe, market, isBlind: !symbol.name, timeline, marks },
+      { bars: bars.items, timeframe, market, code: symbol.code, isBlind: !symbol.name, timeline, marks },
       colors,
       t,
     )

@@ -9,12 +9,12 @@ import type { ChartColors } from '#features/training-hub/hub/chartTooltip.ts'
 import { quickReviewChartOption } from './quickReviewChartOption.ts'
 
 test.each([
-  { name: 'its true times', isBlind: false, labels: ['2026-06-18 09:45', '2026-06-18 10:00', '2026-06-18 10:15'] },
+  { name: 'their closes', isBlind: false, labels: ['2026-06-18 10:00', '2026-06-18 10:15', '2026-06-18 10:30'] },
   { name: 'no date while they are moved', isBlind: true, labels: ['T−1', 'T', 'T+1'] },
 ])('the bars of a quick review are labelled with $name', ({ isBlind, labels }) => {
   const bars = ['09:45', '10:00', '10:15'].map((time) => ({ time: Date.parse(`2026-06-18T${time}+08:00`) }) as Candle)
   const timeline = { rounds: [], priceScale: 100, startIndex: 1 } as unknown as ReviewTimeline
-  const content = { bars, timeframe: '15m', market: 'SH', isBlind, timeline, marks: [] }
+  const content = { bars, timeframe: '15m', market: 'SH', code: '600519', isBlind, timeline, marks: [] }
   const option = quickReviewChartOption(content, {} as ChartColors, (key) => key)
   expect(option).toMatchObject({ xAxis: { data: labels } })
 })
@@ -26,7 +26,7 @@ test('the first date under a narrow chart is not cut off at the left edge', () =
     return { time, open: 10, close: 11, low: 9, high: 12 } as Candle
   })
   const timeline = { rounds: [], priceScale: 100, startIndex: 93 } as unknown as ReviewTimeline
-  const content = { bars, timeframe: '15m', market: 'SH', isBlind: false, timeline, marks: [] }
+  const content = { bars, timeframe: '15m', market: 'SH', code: '600519', isBlind: false, timeline, marks: [] }
   const { series, ...option } = quickReviewChartOption(content, {} as ChartColors, (key) => key)
   const chart = init(null, null, { renderer: 'svg', ssr: true, width: 320, height: 420 })
   onTestFinished(() => chart.dispose())

@@ -11,6 +11,7 @@ import {
 } from '#features/training/review/reviewModel.ts'
 import { blindDistanceLabel } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import type { ReviewRound, ReviewTimeline } from '#packages/core/training/ReviewTimeline.ts'
 import { buildTooltip, type ChartColors, type TooltipRow } from '#features/training-hub/hub/chartTooltip.ts'
@@ -72,6 +73,7 @@ interface QuickReviewContent {
   bars: readonly Candle[]
   timeframe: string
   market: string
+  code: string
   /** The dates are moved, so that nobody can tell the instrument by them. */
   isBlind: boolean
   timeline: ReviewTimeline
@@ -80,14 +82,16 @@ interface QuickReviewContent {
 
 /** The question's candles, the spans in which something was held, and the trades, those of a round joined by a line. */
 export function quickReviewChartOption(
-  { bars, timeframe, market, isBlind, timeline, marks }: QuickReviewContent,
+  { bars, timeframe, market, code, isBlind, timeline, marks }: QuickReviewContent,
   colors: ChartColors,
   t: Translate,
 ): EChartsCoreOption {
   const { rounds, priceScale, startIndex } = timeline
   const zone = marketTimeZoneForMarket(market)
   const labels = bars.map(({ time }, index) =>
-    isBlind ? blindDistanceLabel(index - startIndex) : formatBarTimeForTimeframe(time, zone, timeframe),
+    isBlind
+      ? blindDistanceLabel(index - startIndex)
+      : formatBarTimeForTimeframe(resolveBarDisplayTime(time, { market, code }, timeframe), zone, timeframe),
   )
   const longestLabel = Math.max(0, ...labels.map(({ length }) => length))
   const tones = { up: colors.up, down: colors.down, flat: colors.fgMuted }

@@ -1,6 +1,7 @@
 import { CUSTOM_TIMEFRAME_PREFIX, CUSTOM_TIMEFRAME_UNITS, CUSTOM_UNIT_TRAITS } from './customTimeframe.ts'
 import { getMinutes, TF_MINUTES } from './timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from './timeframeConfig.ts'
+import { parseTypedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 /** The timeframes in menu order. */
 export const BUILTIN_TIMEFRAME_IDS: readonly string[] =
@@ -28,7 +29,7 @@ export function parseCustomTimeframe(
   unitLabel: string,
   existing: CustomTimeframes,
 ): CustomTimeframeCandidate {
-  const count = Number.parseInt(countText, 10)
+  const count = Math.trunc(parseTypedNumber(countText) ?? Number.parseInt(countText, 10))
   if (!(count > 0)) return refuse('invalid-int')
   if (count > CUSTOM_TIMEFRAME_MAX_VALUE) return refuse('too-large')
   const unit = CUSTOM_TIMEFRAME_UNITS.find((letter) => letter === unitLetter)

@@ -43,9 +43,9 @@ test.each([
 test.each([
   ['0', 'm', '', 'invalid-int'],
   ['abc', 'm', '', 'invalid-int'],
-  ['1000', 's', '', 'too-large'],
+  ['1,000', 's', '', 'too-large'],
   ['5', 'constructor', '', 'invalid-unit'],
-  ['60', 'm', '1h', 'builtin-exists'],
+  ['６０', 'm', '1h', 'builtin-exists'],
   ['3', 'M', '1q', 'builtin-exists'],
   ['45', 'm', 'custom_45m', 'exists'],
   ['12', 'M', 'custom_12M', undefined],
