@@ -22,10 +22,10 @@ import { ResearchLoadError } from '#features/market/research/InfowayResourceGate
 import { useActiveChartSession, useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { activityOf, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { currencyOfInstrument } from '#packages/core/instruments/currencyOfInstrument.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
@@ -58,7 +58,7 @@ export function MobileMarketSheet({ open, onClose, ...view }: MobileMarketSheetP
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const { currentSymbol: stock } = useActiveChartSession({ includeCandles: false })
-  const [name, code] = stock ? [nameOf(stock), toQualifiedCode(stock)] : []
+  const [name, code] = stock ? [nameOf(stock), writtenCodeText(stock)] : []
   return (
     <BottomSheet
       open={open}

@@ -4,8 +4,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { marketGroupOf } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { LiveFigure } from './LiveFigure.tsx'
@@ -19,7 +19,7 @@ export function MarketHero() {
   const stock = useMarketInstrument()
   const { lastCandle, quoteSnapshot, change, changePercent } = useMarketQuote()
   const { market, code } = stock
-  const displayCode = toQualifiedCode(stock)
+  const displayCode = writtenCodeText(stock)
   const name = nameOf(stock) || displayCode
   const price = quoteSnapshot?.price ?? lastCandle?.close
   const hasPrice = price !== undefined && price > 0

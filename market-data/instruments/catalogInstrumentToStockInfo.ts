@@ -1,8 +1,10 @@
+import { COIN_VENUE_NAMES } from '#packages/core/instruments/coinVenues.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
+import { normalizeFuturesExchange } from '#packages/core/markets/futures/futuresExchanges.ts'
 import { MAIN_CONTRACT_DIGITS, productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { lowerText, trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
@@ -10,7 +12,7 @@ import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { dataVenueOf } from './isTimeframeSupported.ts'
 
 const COUNTRY_CLASS = /^(?:global\.)?(hk|us|kr|jp|in|tw)-/
-const CONTRACT = /^([A-Z]+)(\d{3,4})\./
+const CONTRACT = /^([A-Z]+)(\d{3,4})\.([A-Z]+)$/
 const CHINESE = /\p{Script=Han}/u
 const FX_CLASSES = ['fx', 'commodity', 'global-futures', 'crypto-spot', 'perpetual']
 
@@ -62,10 +64,11 @@ export function catalogInstrumentToStockInfo(row: CatalogInstrument): StockInfo 
 export function catalogDisplayName(row: CatalogInstrument): string {
   const name = trimmedText(row.name) || row.displaySymbol
   if (EDITION !== 'cn' || marketOfCatalogInstrument(row) !== 'FUTURES') return name
-  const [, letters = '', digits] = CONTRACT.exec(upperText(row.displaySymbol)) ?? []
+  const [, letters = '', digits, exchange = ''] = CONTRACT.exec(upperText(row.displaySymbol)) ?? []
   const product = productByCode.get(letters)
-  // At the gold exchange 9999 is the metal's purity, not the mark of a main contract.
-  if (!product || product.exchange === 'SGE') return name
+  // AU9999.SGE has the letters of another exchange's gold future. There 9999 is the metal's purity, not the mark of a
+  // main contract.
+  if (product?.exchange !== normalizeFuturesExchange(exchange)) return name
   if (digits === MAIN_CONTRACT_DIGITS || lowerText(row.productKind) === 'futures-continuous') {
     return product.name.endsWith('主连') ? product.name : `${product.name}主连`
   }
@@ -99,7 +102,7 @@ function sourcesOfCatalogInstrument({ instrumentId, assetClass, dataPlan }: Cata
   const source =
     provider === 'infoway'
       ? provider
-      : dataVenueOf({ instrumentId, klineSource: provider }, ['binance', 'okx', 'hyperliquid'])
+      : dataVenueOf({ instrumentId, klineSource: provider }, [...COIN_VENUE_NAMES.keys()])
   if (source) return { catalogSource: source, quoteSource: source, klineSource: source }
   return instrumentId.startsWith('cn.') || lowerText(assetClass).startsWith('cn-')
     ? { catalogSource: 'tushare', quoteSource: 'tqsdk', klineSource: 'tushare' }

@@ -9,10 +9,10 @@ import { getLocale, localeStore } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { deviceStore } from '#app/platform/browserStores.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
 import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -114,7 +114,12 @@ export function instrumentDisplayName(stock: NamedStock, locale = getLocale()): 
     if (name) return name
   }
   // Characters that this reader can't read would soon give way to another name.
-  return names || !CHINESE.test(stock.name) ? stock.name : stock.displaySymbol || toQualifiedCode(stock)
+  return names || !CHINESE.test(stock.name) ? stock.name : writtenCodeText(stock)
+}
+
+/** Whether any language knows the instrument by this name. What was named in one language may be read in another. */
+export function isInstrumentName(name: string, stock: NamedStock): boolean {
+  return name === stock.name || Object.values(localizedNamesOf(stock) ?? {}).includes(name)
 }
 
 /** The same as `instrumentTitle`, in the reader's language. */

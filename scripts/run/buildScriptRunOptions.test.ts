@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { listedStocks } from '#market-data/dataService.testing.ts'
-import { isOwnRequestSymbol } from '#pine/runtime/requests/SecurityRequests.ts'
+import { isOwnRequestSymbol } from '#pine/runtime/requests/requestedSymbol.ts'
 import { buildScriptRunOptions } from './buildScriptRunOptions.ts'
 
 test('on every market, syminfo.prefix and syminfo.ticker together name the chart', () => {

@@ -10,7 +10,7 @@ import {
   usesBarMagnifier,
 } from '#pine/backtest/requestedBars.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
-import { isOwnRequestSymbol } from '#pine/runtime/requests/SecurityRequests.ts'
+import { isOwnRequestSymbol } from '#pine/runtime/requests/requestedSymbol.ts'
 import type { InputOverrideValue } from '#scripts/library/store/ScriptState.ts'
 import type { ScriptRunOptions } from '#scripts/runtime/pool/prepareScriptExecutionConfig.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'

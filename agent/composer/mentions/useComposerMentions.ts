@@ -3,9 +3,9 @@ import { instrumentMentionFor, plainMentionLabel } from '#agent/asking/entry/ask
 import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -136,7 +136,7 @@ function useInstruments(query: string): readonly MentionOption[] {
     const stocks = query && found?.query === query ? found.stocks : listed
     return stocks.flatMap((stock) => {
       const mention = instrumentMentionFor(stock)?.mentions[0]
-      return mention ? [{ key: mention.id, mention, detail: stock.displaySymbol ?? toQualifiedCode(stock) }] : []
+      return mention ? [{ key: mention.id, mention, detail: writtenCodeText(stock) }] : []
     })
   }, [watchlist, query, found])
 }

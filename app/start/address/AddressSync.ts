@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { findSymbol } from '#app/start/duties/workspaceUpkeep.ts'
-import { inferInstrumentType } from '#market-data/instruments/chartSymbolInfo.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { readSymbolFromUrl, removeSymbolFromUrl, writeSymbolToUrl } from '#packages/core/instruments/symbolInUrl.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -137,7 +137,10 @@ class AddressSync extends Owner {
   }
 }
 
-/** The workspace's own record goes first, then what the address says. A bare code is looked up. */
+/**
+ * The workspace's own record goes first, then what the address says. Where it names no type, the catalogue is asked, since
+ * a code alone doesn't tell an index from a share.
+ */
 async function findNamed(named: AddressSymbol): Promise<StockInfo | undefined> {
   if (named.code.length > MAX_CODE_LENGTH) return undefined
   const { currentSymbol, watchlist } = useAppStore.getState()
@@ -148,9 +151,9 @@ async function findNamed(named: AddressSymbol): Promise<StockInfo | undefined> {
       fields.every((field) => !named[field] || !symbol[field] || named[field] === symbol[field]),
   )
   if (known) return { ...named, ...known, name: known.name || (named.name ?? '') }
-  const { code, market } = named
-  if (market) return { name: '', type: inferInstrumentType(code, market), ...named, market }
-  const found = await findSymbol(code)
+  const { market, type } = named
+  if (market && type) return { name: '', ...named, market, type }
+  const found = await findSymbol(toQualifiedCode(named), market)
   return found && { ...found, name: found.name || (named.name ?? '') }
 }
 

@@ -7,12 +7,14 @@ import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { beginWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
+import { instrumentLookupOf } from '#market-data/instruments/instrumentLookup.ts'
 import { resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -110,11 +112,14 @@ function symbolTextOf({ isChartOnly, isMarketingEmbed, initialSymbol }: ChartOnl
   return text || (isMarketingEmbed ? EMBED_SYMBOL.text : '')
 }
 
-/** Returns the instrument that a text names: a watched one, else the catalogue's, else a guess from its spelling. */
-export async function findSymbol(text: string): Promise<StockInfo | undefined> {
+/**
+ * Returns the instrument that a text names: a watched one, else the catalogue's, else a guess from its spelling. `market`
+ * is where the guess looks when the text shows no market.
+ */
+export async function findSymbol(text: string, market?: MarketCode): Promise<StockInfo | undefined> {
   if (!text) return undefined
   const watched = useAppStore.getState().watchlist.find((item) => item.code === text || toQualifiedCode(item) === text)
-  return watched ?? (await askCatalogue(text)) ?? guessSymbol(text)
+  return watched ?? (await askCatalogue(text)) ?? guessSymbol(text, market)
 }
 
 /** A text such as AAPL shows no market, and only the catalogue knows it. */
@@ -128,8 +133,8 @@ async function askCatalogue(code: string): Promise<StockInfo | null> {
   }
 }
 
-function guessSymbol(text: string): StockInfo {
-  const { code, market } = parseSymbolText(text) ?? { code: text, market: 'SH' }
+function guessSymbol(text: string, usualMarket: MarketCode = 'SH'): StockInfo {
+  const { code, market } = parseSymbolText(instrumentLookupOf({ code: text })) ?? { code: text, market: usualMarket }
   const name = text === EMBED_SYMBOL.text ? EMBED_SYMBOL.name : ''
   return { code, market, name, type: inferInstrumentType(code, market) }
 }

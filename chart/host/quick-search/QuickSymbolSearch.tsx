@@ -3,6 +3,7 @@ import type { RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { useQuickSymbolSearch } from './useQuickSymbolSearch.ts'
 import './QuickSymbolSearch.css'
@@ -34,7 +35,7 @@ export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProp
             onClick={() => handleSelect(symbol)}
           >
             <span>{nameOf(symbol)}</span>
-            <span>{symbol.displaySymbol ?? toQualifiedCode(symbol)}</span>
+            <span>{writtenCodeText(symbol)}</span>
           </div>
         ))}
       </div>

@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { instrumentLabel, priceDecimalsOf, stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
+import { isInstrumentName } from '#market-data/instruments/instrumentNames.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { cloudAlertType } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
@@ -63,7 +64,8 @@ export function serviceText(message: string): string {
 /** A rule bears its instrument's name, as the record has it, unless whoever made the rule gave it another. */
 export function ruleNameOf({ code, name, message }: Pick<Alert, 'code' | 'name' | 'message'>): string {
   const stock = stockOfCode(code)
-  const isOfInstrument = message || !name || [code, stock.name, instrumentTitle(stock).title].includes(name)
+  const isOfInstrument =
+    message || !name || [code, instrumentTitle(stock).title].includes(name) || isInstrumentName(name, stock)
   return isOfInstrument ? instrumentLabel(stock) : name
 }
 

@@ -6,6 +6,7 @@ import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
 import { useInstrumentSearch } from '#features/picker/search/useInstrumentSearch.ts'
 import { MAX_KEYWORD_LENGTH } from '#features/picker/search/usePickerSearch.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { countsInReview, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
@@ -79,7 +80,7 @@ interface AddHoldingRowProps {
 function AddHoldingRow({ stock, meta, isHeld, onSelect }: AddHoldingRowProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const [name, symbol] = [nameOf(stock), toQualifiedCode(stock)]
+  const [name, symbol] = [nameOf(stock), writtenCodeText(stock)]
   const mark = t(isHeld ? 'reviewFlow.addHolding.addRow.update' : 'reviewFlow.addHolding.addRow.select')
   return (
     <button type="button" className="add-holding__row" onClick={onSelect}>

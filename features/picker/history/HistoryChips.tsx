@@ -1,8 +1,8 @@
 // The rows of one-click chips above a list.
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { displayCodeOf } from '#features/picker/PickerInstrument.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS } from '#state/watchlist/watchlistItems.ts'
@@ -53,7 +53,7 @@ export function SelectHistoryChips({ history, onUse, onClear }: HistoryChipsProp
   const { nameOf } = useInstrumentNames()
   const chips = history.map((stock) => {
     const chip = stockChip(stock, nameOf, onUse)
-    return { ...chip, text: EDITION === 'cn' ? chip.fullText : displayCodeOf(stock) }
+    return { ...chip, text: EDITION === 'cn' ? chip.fullText : writtenCodeText(stock) }
   })
   return (
     <ChipRow
@@ -133,6 +133,6 @@ function keywordChips(keywords: readonly string[], onUse: (keyword: string) => v
 }
 
 function stockChip(stock: StockInfo, nameOf: (stock: StockInfo) => string, onUse: (stock: StockInfo) => void) {
-  const [code, name] = [displayCodeOf(stock), nameOf(stock).trim()]
+  const [code, name] = [writtenCodeText(stock), nameOf(stock).trim()]
   return { text: name || code, fullText: `${code} ${name}`.trim(), onClick: () => onUse(stock) }
 }

@@ -1,5 +1,6 @@
 import { Clock, Lock, Pin } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type PointerEvent } from 'react'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
@@ -14,7 +15,6 @@ import type { ResonanceTag } from '#features/watchlist/resonance/queryResonanceB
 import { ResonanceBadge } from '#features/watchlist/resonance/WatchlistResonanceBar.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -70,7 +70,7 @@ export function RowContent({ isPinned, addedAtMs, group, resonance, ...quote }: 
   const { nameOf } = useInstrumentNames()
   const { stock } = quote.item
   const isInReplay = useAppStore((state) => isReplayed(state, stock))
-  const [name, code] = [nameOf(stock), toQualifiedCode(stock)]
+  const [name, code] = [nameOf(stock), writtenCodeText(stock)]
   const added = addedAtMs && t('rightPanel.row.addedAt', { date: formatDate(addedAtMs) })
 
   return (

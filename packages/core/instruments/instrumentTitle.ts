@@ -1,5 +1,5 @@
+import { writtenCodeText } from './coinVenues.ts'
 import type { StockInfo } from './StockInfo.ts'
-import { toQualifiedCode } from './toQualifiedCode.ts'
 
 /**
  * Returns the word by which traders know an instrument, and the other of name and code. They say AAPL and BTC/USDT, but
@@ -7,7 +7,7 @@ import { toQualifiedCode } from './toQualifiedCode.ts'
  */
 export function instrumentTitle(stock: StockInfo): { title: string; subtitle: string } {
   const { name, code, displaySymbol } = stock
-  const displayCode = displaySymbol || toQualifiedCode(stock)
-  if (!name || name === displayCode || name === code) return { title: displayCode, subtitle: '' }
+  const displayCode = writtenCodeText(stock)
+  if (!name || [displayCode, displaySymbol, code].includes(name)) return { title: displayCode, subtitle: '' }
   return /^\d+(\.|$)/.test(code) ? { title: name, subtitle: displayCode } : { title: displayCode, subtitle: name }
 }

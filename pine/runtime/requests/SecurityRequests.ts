@@ -1,13 +1,7 @@
-import {
-  isAShareMarket,
-  marketFromSymbol,
-  normalizeMarketCode,
-} from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { HEIKIN_ASHI_PREFIX } from '#pine/runtime/context/registerRuntimeFunctions.ts'
-import type { ScriptSymbol } from '#pine/runtime/context/symbolInfo.ts'
 import type { CallSite } from '#pine/runtime/PineBuiltin.ts'
 import {
   mapBarsByTime,
@@ -29,6 +23,7 @@ import {
 } from './barTimes.ts'
 import type { DeferredExpression } from './DeferredExpression.ts'
 import { evaluateRequest, listOf, type RequestSeries } from './RequestEvaluator.ts'
+import { isOwnRequestSymbol } from './requestedSymbol.ts'
 
 const MAX_DYNAMIC_REQUESTS = 200
 
@@ -226,19 +221,4 @@ function attempt<Series>(serve: () => Series | undefined): Answer<Series> {
 
 function keyOf({ symbol, timeframe, expression }: SecurityRequest): string {
   return JSON.stringify([symbol, timeframe.period, expression.cacheKey])
-}
-
-/** The chart's symbol may be written with or without its exchange: "600519", "600519.SH" and "SSE:600519". */
-export function isOwnRequestSymbol(
-  text: string,
-  { ticker, tickerid }: Pick<ScriptSymbol, 'ticker' | 'tickerid'>,
-): boolean {
-  const spellings = [ticker, tickerid, tickerid.replace(/\.[^.]*$/, '')]
-    .filter(Boolean)
-    .map((name) => name.trim().toUpperCase())
-  const name = text.toUpperCase()
-  // Mainland exchanges share codes: 000001 is an index in Shanghai and a stock in Shenzhen.
-  const [asked, own] = [normalizeMarketCode(/^([^:]+):/.exec(name)?.[1]), marketFromSymbol(tickerid)]
-  if (isAShareMarket(asked) && isAShareMarket(own) && asked !== own) return false
-  return name === '' || spellings.includes(name) || spellings.includes(name.replace(/^[^:]+:/, ''))
 }

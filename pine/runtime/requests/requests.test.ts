@@ -6,7 +6,7 @@ import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
-import { isOwnRequestSymbol } from './SecurityRequests.ts'
+import { isOwnRequestSymbol } from './requestedSymbol.ts'
 
 /** The bars before it cross the Spring Festival and New York's change of the clocks. */
 const NOW = Date.parse('2026-03-18T06:10Z')
@@ -139,8 +139,13 @@ test('a request that is new on every bar stops at the limit', () => {
   expect(logs.at(-1)).toMatchObject({ message: 'request.security 动态请求超过 200 次上限', line: 4 })
 })
 
-test("the same code on another mainland exchange is not the chart's own symbol", () => {
-  const texts = ['000001', 'SSE:000001', 'SH:000001', 'SZSE:000001', 'SZ:000001', '000001.SZ']
-  const own = texts.filter((text) => isOwnRequestSymbol(text, { ticker: '000001', tickerid: '000001.SH' }))
-  expect(own).toEqual(['000001', 'SSE:000001', 'SH:000001'])
+test.each([
+  { chart: '000001.SH', own: '000001 SSE:000001 SH:000001', others: 'SZSE:000001 SZ:000001 000001.SZ' },
+  { chart: 'AU9999.SHF', own: 'AU9999 SHFE:AU9999 FUTURES:AU9999.SHF', others: 'SGE:AU9999 AU9999.SGE' },
+  { chart: 'BTC/USDT', own: 'BINANCE:BTC/USDT FX:BTC/USDT', others: 'OKX:BTC/USDT OKX:BTCUSDT' },
+  { chart: 'AAPL', own: 'NASDAQ:AAPL US:AAPL', others: 'MSFT' },
+])("the same code on another exchange is not $chart's own symbol", ({ chart, own, others }) => {
+  const texts = `${own} ${others}`.split(' ')
+  const found = texts.filter((text) => isOwnRequestSymbol(text, { ticker: chart, tickerid: chart }))
+  expect(found.join(' ')).toBe(own)
 })

@@ -1,17 +1,16 @@
 import { t } from '#app/i18n/i18n.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
-import { parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
-import { resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
+import { MarketInstrumentResolutionError, resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { parseRequestTimeframes, sourceTimeframeOf } from '#pine/backtest/requestedBars.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { MAX_AUXILIARY_BARS } from '#pine/limits.ts'
 import type { PineBarSeries } from '#pine/PineExecuteOptions.ts'
+import { spellingsOfRequest } from '#pine/runtime/requests/requestedSymbol.ts'
 import type { CrossSymbolRequests } from '#pine/reading/requests/CrossSymbolPreflight.ts'
 import type { RunLogLine } from '#scripts/run/RunBars.ts'
 import { fetchRequestedSeries, type RunSeries } from './fetchRequestedSeries.ts'
@@ -104,12 +103,15 @@ async function fetchSymbol(text: string, requests: CrossSymbolRequests, run: Run
   }
 }
 
-/** Reads "600036.SH", "SSE:600036" and "AAPL". The catalogue has the last word, and knows the trading hours. */
+/** Only the catalogue tells which instrument a script means, since it also knows the trading hours. */
 async function resolveRequestedSymbol(text: string): Promise<StockInfo | null> {
-  const [, prefix, code = text] = /^([^:]+):(.+)$/.exec(text) ?? []
-  // The engine can't make Renko or Kagi bars, and plain ones in their place would be wrong.
-  if (prefix?.startsWith('__')) return null
-  const market = normalizeMarketCode(prefix)
-  const { instrument } = await resolveInstrumentStatus(market ? { code, market } : (parseSymbolText(code) ?? { code }))
-  return instrument ? catalogInstrumentToStockInfo(instrument) : null
+  for (const code of spellingsOfRequest(text)) {
+    try {
+      const { instrument } = await resolveInstrumentStatus({ code })
+      return instrument ? catalogInstrumentToStockInfo(instrument) : null
+    } catch (error) {
+      if (!(error instanceof MarketInstrumentResolutionError)) throw error
+    }
+  }
+  return null
 }

@@ -8,8 +8,8 @@ import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
-import { displayCodeOf } from '#features/picker/PickerInstrument.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { getDefaultCustomDates } from '#pine/backtest/backtestRanges.ts'
 import { hasInvalidDates, scanBoundOptions, settleScanChoices } from '#scripts/scans/scanChoices.ts'
@@ -161,7 +161,7 @@ function StockSection({ stocks, checked, onChange }: StockSectionProps) {
           const key = watchlistEntryKey(stock)
           const label = (
             <>
-              {instrumentDisplayName(stock)} <span className="scan-settings__muted">{displayCodeOf(stock)}</span>
+              {instrumentDisplayName(stock)} <span className="scan-settings__muted">{writtenCodeText(stock)}</span>
             </>
           )
           return (

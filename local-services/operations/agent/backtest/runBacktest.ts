@@ -10,7 +10,6 @@ import type { BarQuery } from '#local-services/market/readings/readBars.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
@@ -53,7 +52,7 @@ import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from '#pine/read
 import { hasUnsafeLookahead } from '#pine/reading/requests/hasUnsafeLookahead.ts'
 import { mayRequestBars } from '#pine/reading/requests/scriptTrees.ts'
 import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
-import { isOwnRequestSymbol } from '#pine/runtime/requests/SecurityRequests.ts'
+import { isOwnRequestSymbol, spellingsOfRequest } from '#pine/runtime/requests/requestedSymbol.ts'
 
 export interface BacktestRequest {
   /** "draft" only tells whether the script runs, and takes indicators too. */
@@ -301,15 +300,11 @@ class BacktestRun {
     }
   }
 
-  /** Reads "600036.SH", "SSE:600036" and "AAPL". */
   private readForeign(text: string, requests: CrossSymbolRequests | undefined, candles: BarColumns) {
-    const [, prefix = '', code = text] = /^([^:]+):(.+)$/.exec(text.trim()) ?? []
-    // The engine can't make Renko or Kagi bars, and plain ones in their place would be wrong.
-    if (prefix.startsWith('__')) return undefined
-    const marketCode = normalizeMarketCode(prefix)
     const catalogue = this.market.catalogueAt(this.request.nowMs)
-    const spellings = [text.trim(), ...(marketCode ? [toQualifiedCode({ code, market: marketCode })] : []), code]
-    const matches = spellings.map((spelling) => lookUp(catalogue, spelling)).find((found) => found.length === 1)
+    const matches = spellingsOfRequest(text)
+      .map((spelling) => lookUp(catalogue, spelling))
+      .find((found) => found.length === 1)
     if (!matches) return undefined
     const key = text.trim().toUpperCase()
     const periods = parseRequestTimeframes(requests?.timeframesBySymbol.get(key))
