@@ -45,6 +45,7 @@ import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
 import { startReviewSync } from './duties/reviewSync.ts'
 import { startScriptLibraryLater } from './duties/scriptLibrary.ts'
 import { startUpdatesLater } from './duties/updates.tsx'
+import { fetchPublicConfiguration } from '#services/config/ApiConfig.ts'
 import { fetchDataReadiness } from '#services/data/requestMarketData.ts'
 import { watchReachability } from '#services/http/reachability.ts'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
@@ -97,7 +98,7 @@ const STARTS: (() => unknown)[] = [
   startFinancialReaders,
   () => new CrossWindowChartSync(chartSyncManager),
   inMainWindow(subscribeWechatDesktopHandoff),
-  () => watchReachability(fetchDataReadiness),
+  () => watchReachability({ data: fetchDataReadiness, operations: fetchPublicConfiguration }),
   inMainWindow(startFeatureUsageFlusher),
   inMainWindow(startUpdatesLater),
 ]

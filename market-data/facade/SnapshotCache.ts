@@ -2,6 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { createAbortError, delay, isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { serviceReturnCount } from '#services/http/reachability.ts'
 
 const CACHE_BOUND = 300
 const FAILURE_BOUND = 200
@@ -48,7 +49,7 @@ export class SnapshotCache {
   /** The entries are in the order in which they were stored, and so are the failures. */
   private readonly cache = new Map<string, { value: unknown; expiresAt: number }>()
   private readonly inflight = new Map<string, { value: Promise<unknown>; signal: AbortSignal | undefined }>()
-  private readonly failures = new Map<string, { until: number; error: Error }>()
+  private readonly failures = new Map<string, { until: number; error: Error; returns: number }>()
   private readonly referenceStarts = new Map<string, number[]>()
 
   async getOrFetch<Value>(
@@ -60,8 +61,8 @@ export class SnapshotCache {
     const stored = this.cache.get(key)
     if (stored && !forceRefresh && stored.expiresAt > Date.now()) return stored.value as Value
 
-    const failure = this.failures.get(cooldownKey)
-    if (failure && failure.until > Date.now() && (!forceRefresh || referenceRateLimitKey)) {
+    const failure = this.coolingFailure(cooldownKey)
+    if (failure && (!forceRefresh || referenceRateLimitKey)) {
       return this.staleValueOr(new SnapshotCooldownError(failure.until, failure.error), key, options)
     }
 
@@ -91,9 +92,16 @@ export class SnapshotCache {
   /** Returns null when none of the keys is cooling down. */
   getNearestFailureRemainingMs(cooldownKeys: readonly string[]): number | null {
     const remaining = cooldownKeys
-      .map((key) => (this.failures.get(key)?.until ?? 0) - Date.now())
-      .filter((ms) => ms > 0)
+      .map((key) => this.coolingFailure(key))
+      .filter((failure) => failure !== undefined)
+      .map(({ until }) => until - Date.now())
     return remaining.length > 0 ? Math.min(...remaining) : null
+  }
+
+  /** A service that has come back since is asked at once. */
+  private coolingFailure(cooldownKey: string) {
+    const failure = this.failures.get(cooldownKey)
+    return failure && failure.until > Date.now() && failure.returns === serviceReturnCount() ? failure : undefined
   }
 
   private async load<Value>(
@@ -118,7 +126,7 @@ export class SnapshotCache {
           FAILURE_BOUND,
           this.failures,
           cooldownKey,
-          { until: Date.now() + cooldownMs, error },
+          { until: Date.now() + cooldownMs, error, returns: serviceReturnCount() },
           (entry) => entry.until,
         )
         log.info(`[cooldown] ${cooldownKey} ${cooldownMs}ms`)

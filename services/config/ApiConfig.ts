@@ -5,6 +5,7 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
 import { withOperationsAuthorization } from '#services/http/operationsHeaders.ts'
+import { operationsFetch } from '#services/http/reachability.ts'
 import { setServerFeatureFlags } from './featureFlags.ts'
 import { resolveOperationsUrl } from './resolveOperationsUrl.ts'
 import { setSignInMethods } from './signInMethods.ts'
@@ -90,6 +91,11 @@ export class ApiConfig {
 }
 
 onStartFresh(() => ApiConfig.getInstance().reset())
+
+/** It carries no credentials, and tells whether the operations service answers at all. */
+export function fetchPublicConfiguration(signal: AbortSignal): Promise<Response> {
+  return operationsFetch(resolveOperationsUrl(OPERATIONS_ROUTES.config), { credentials: 'omit', signal })
+}
 
 async function fetchRemoteValues(): Promise<Record<string, unknown>> {
   try {

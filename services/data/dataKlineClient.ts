@@ -21,7 +21,7 @@ import { isDesktopHost } from '#services/config/shell.ts'
 import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
 import { addBarsOnTheWay } from './barsOnTheWay.ts'
 import { findFirstPageTiming, timePhase } from './firstPageTiming.ts'
-import { serviceFetch } from '#services/http/reachability.ts'
+import { dataFetch } from '#services/http/reachability.ts'
 import { fallbackCodeOf, readMarketErrorDetails } from './requestMarketData.ts'
 
 type Method = 'GET' | 'POST'
@@ -210,7 +210,7 @@ function sendDataKlineRequest({ method, url, body, signal }: DataRequest, token:
     ...(method === 'POST' && { 'Content-Type': 'application/json' }),
   }
   const text = method === 'POST' ? JSON.stringify(body) : undefined
-  return serviceFetch(url, {
+  return dataFetch(url, {
     method,
     headers,
     body: text,

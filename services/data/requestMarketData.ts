@@ -10,7 +10,7 @@ import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
 import { usesLentToken, whenLentTokenIsFresh } from '#services/auth/lentToken.ts'
 import { forceFreshAccessToken, isRefreshUnanswered, obtainAccessToken } from '#services/auth/refreshAuthToken.ts'
 import { env } from '#services/config/env.ts'
-import { serviceFetch } from '#services/http/reachability.ts'
+import { dataFetch } from '#services/http/reachability.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
 
@@ -76,7 +76,7 @@ export async function requestMarketData<Data = unknown>(
 
   const buildHeaders = async (forceRefresh: boolean) =>
     marketRequestHeaders(init.headers, await buildMarketAuthHeaders(path, forceRefresh, signal), clientSurface)
-  const send = (headers: Headers) => serviceFetch(url, { ...init, headers, credentials: 'omit', signal })
+  const send = (headers: Headers) => dataFetch(url, { ...init, headers, credentials: 'omit', signal })
   try {
     const headers = await buildHeaders(false)
     let response = await send(headers)
@@ -113,7 +113,7 @@ export function dataMarketOrigin(): string {
 /** It carries no credentials, so it also tells the truth to somebody whose session has ended. */
 export function fetchDataReadiness(signal?: AbortSignal): Promise<Response> {
   const request = { credentials: 'omit', headers: { Accept: 'application/json' }, ...(signal && { signal }) } as const
-  return serviceFetch(dataMarketOrigin() + DATA_ROUTES.readiness, request)
+  return dataFetch(dataMarketOrigin() + DATA_ROUTES.readiness, request)
 }
 
 /** A signed-out viewer sends no token, and neither does a window to whose requests the host adds it. A signed-in user who cannot get one fails. */

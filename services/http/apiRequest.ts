@@ -27,7 +27,7 @@ import {
   operationsCredentialsMode,
   sessionHeaders,
 } from './operationsHeaders.ts'
-import { serviceFetch } from './reachability.ts'
+import { operationsFetch } from './reachability.ts'
 import { requestScheduler, resolveRequestPriority, type RequestPriority } from './RequestScheduler.ts'
 
 const MAX_READ_ATTEMPTS = 3
@@ -174,7 +174,7 @@ async function send(path: string, request: RequestInit, { signal, timeoutMs = en
   const timer = setTimeout(() => attempt.abort(new DOMException('The request timed out.', 'TimeoutError')), timeoutMs)
   const release = signal && listen(signal, 'abort', () => attempt.abort())
   try {
-    const response = await serviceFetch(resolveOperationsUrl(path), { ...request, signal: attempt.signal })
+    const response = await operationsFetch(resolveOperationsUrl(path), { ...request, signal: attempt.signal })
     return { response, body: parseBody(await response.text(), response.status) }
   } catch (failure) {
     throwIfAborted(signal)

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { isOffline, onReachabilityChange, serviceFetch } from './reachability.ts'
+import { isOffline, onReachabilityChange, dataFetch } from './reachability.ts'
 
 test('an answer to what was asked since outweighs the browser’s flag, until the flag falls anew', async () => {
   const network = { onLine: true }
@@ -9,12 +9,12 @@ test('an answer to what was asked since outweighs the browser’s flag, until th
   const onChange = vi.fn()
   onTestFinished(onReachabilityChange(onChange))
 
-  const sentBefore = serviceFetch('/api/')
+  const sentBefore = dataFetch('/api/')
   network.onLine = false
   expect(isOffline()).toBe(true)
   await sentBefore
   expect(isOffline()).toBe(true)
-  await serviceFetch('/api/')
+  await dataFetch('/api/')
   expect({ isOffline: isOffline(), changes: onChange.mock.calls.length }).toEqual({ isOffline: false, changes: 1 })
 
   network.onLine = true

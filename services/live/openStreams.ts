@@ -16,7 +16,7 @@ import {
   type MarketRequestOptions,
 } from '#services/data/requestMarketData.ts'
 import { clientType, withOperationsAuthorization } from '#services/http/operationsHeaders.ts'
-import { serviceFetch } from '#services/http/reachability.ts'
+import { dataFetch } from '#services/http/reachability.ts'
 import { demandEventsStream, eventsStreamPath } from './NamespaceEventsHubs.ts'
 
 const EVENT_STREAM = 'text/event-stream'
@@ -46,7 +46,7 @@ export async function openMarketStreamWeb(
     const auth = await buildMarketAuthHeaders(path, forceRefresh, signal)
     const headers = marketRequestHeaders(init.headers, auth, clientSurface)
     headers.set('Accept', EVENT_STREAM)
-    const response = await serviceFetch(url, { ...init, headers, credentials: 'omit', signal })
+    const response = await dataFetch(url, { ...init, headers, credentials: 'omit', signal })
     return { response, hadToken: headers.has('Authorization') }
   }
   try {

@@ -1,8 +1,6 @@
 import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { listen } from '#packages/core/lifetime/listen.ts'
-import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import './LazyLoadErrorScreen.css'
 
@@ -26,16 +24,8 @@ interface LazyLoadErrorScreenProps {
 
 export function LazyLoadErrorScreen({ label, onRetry }: LazyLoadErrorScreenProps) {
   const { t } = useI18n()
-  useEffect(() => {
-    const retry = () => onRetry('connection')
-    return releaseAll(
-      listen(window, 'online', retry),
-      // The browser counts as online while only the service is away, whose events stream then tells of its return.
-      eventBus.on('operations:connected', retry),
-      // Several parts may need the same file, and one click is enough for all of them.
-      eventBus.on('late-code:asked-again', retry),
-    )
-  }, [onRetry])
+  // Several parts may need the same file, and one click is enough for all of them.
+  useEffect(() => eventBus.on('late-code:asked-again', () => onRetry('connection')), [onRetry])
   const retryAll = () => {
     onRetry('click')
     eventBus.emit('late-code:asked-again')

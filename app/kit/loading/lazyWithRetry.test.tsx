@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import { LateBoundary } from './LateBoundary.tsx'
 import { lazyWithRetry } from './lazyWithRetry.tsx'
 import { isStaleDevModule, loadWithRetries } from './loadWithRetries.ts'
@@ -85,10 +85,10 @@ test('one click asks again for every part that failed', async () => {
   await expect.poll(() => page.getByRole('heading').all().length).toBe(2)
 })
 
-test.each([
-  { returning: 'network', announce: () => window.dispatchEvent(new Event('online')) },
-  { returning: 'service', announce: () => eventBus.emit('operations:connected', { isFirst: false }) },
-])('instances share one load, and the returning $returning brings all back with one more', async ({ announce }) => {
+test('instances share one load, and the returning network brings all back with one more', async () => {
+  const answer = () => Promise.resolve(new Response())
+  onTestFinished(watchReachability({ data: answer, operations: answer }))
+  const announce = () => window.dispatchEvent(new Event('online'))
   const Greeting = ({ name }: { name: string }) => <h1>{name}</h1>
   const loader = vi.fn(() => Promise.resolve({ Greeting })).mockRejectedValueOnce(new Error('offline'))
   const Lazy = lazyWithRetry(loader, 'Greeting', { displayKey: 'platformUi.lazyLoad.chart' }, { retries: 0 })

@@ -4,6 +4,7 @@ import { loadTexts } from '#app/i18n/i18n.ts'
 import type { TextScope } from '#app/i18n/catalog/catalogLoaders.ts'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { isOffline } from '#services/http/reachability.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
 import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
 import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
@@ -48,6 +49,8 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   let isPreloading = false
   let othersStylesheets: ReadonlySet<string> | undefined
 
+  const returnRetry = new ReturnRetry(() => retry(useAttempt.getState(), 'connection'))
+
   async function tryOnce(): Promise<ElementType> {
     // A stylesheet that failed before this screen's first try is another screen's, and must not take this one with it.
     othersStylesheets ??= failedStylesheets()
@@ -56,19 +59,23 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
     return component
   }
 
-  const start = (cause?: RetryCause) =>
-    loadWithRetries(tryOnce, {
+  async function start(cause?: RetryCause) {
+    const outcome = await loadWithRetries(tryOnce, {
       tag: exportName,
       retries,
-      // Without a network the user need not wait for the retries: the retry screen notices when it is back.
+      // Without a network the user need not wait for the retries: the load begins anew when it is back.
       isHopeless: (failure) =>
         isOffline() || (cause === 'click' && failure instanceof UnrecoverableImportError) || isStaleDevModule(failure),
     })
+    if (!outcome.ok) returnRetry.wait()
+    return outcome
+  }
   const currentLoad = () => (load ??= start())
 
   function retry(failedAttempt: number, cause: RetryCause): void {
     if (useAttempt.getState() !== failedAttempt) return
     load = start(cause)
+    if (cause === 'click') returnRetry.reset()
     // The page reloads only after the user's click, because a reload discards their unfinished work.
     if (cause === 'click') void load.then(reloadIfUnrecoverable)
     useAttempt.setState(failedAttempt + 1)

@@ -1,6 +1,7 @@
 // The state of a screen's own requests, for data that no store holds.
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 interface Answer<Value> {
   /** The last one stays while the next is loading. */
@@ -16,14 +17,15 @@ interface Answer<Value> {
 export function useAnswer<Value>(load: () => Promise<Value>): Answer<Value> {
   const [attempt, setAttempt] = useState(0)
   const [last, setLast] = useState<{ load: unknown; attempt: number; value?: Value; error?: string }>()
-  useEffect(() => {
-    let isCurrent = true
-    load().then(
-      (value) => isCurrent && setLast({ load, attempt, value }),
-      (failure) => isCurrent && setLast({ load, attempt, error: messageOf(failure) }),
-    )
-    return () => void (isCurrent = false)
-  }, [load, attempt])
+  useEffect(
+    () =>
+      readThroughOutage(
+        () => load(),
+        (value) => setLast({ load, attempt, value }),
+        (failure) => setLast({ load, attempt, error: messageOf(failure) }),
+      ),
+    [load, attempt],
+  )
   const isLoading = last?.load !== load || last.attempt !== attempt
   return {
     value: last?.value,

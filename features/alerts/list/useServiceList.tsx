@@ -2,6 +2,8 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 
 /**
@@ -13,18 +15,29 @@ export function useServiceList<Item>(read: () => Promise<Item[]>) {
   const [items, setItems] = useState<Item[]>()
   const [hasFailed, setFailed] = useState(false)
   const newest = useRef(0)
+  const returnRetry = useRef<ReturnRetry>(undefined)
   const reload = useCallback(() => {
     const own = ++newest.current
-    const take = (answer?: Item[]) => {
+    const take = (answer: Item[]) => {
       if (own !== newest.current) return
-      setFailed(!answer)
-      if (answer) setItems(answer)
+      returnRetry.current?.reset()
+      setFailed(false)
+      setItems(answer)
     }
-    return read().then(take, () => take())
+    const fail = (failure: unknown) => {
+      if (own !== newest.current) return
+      returnRetry.current?.after(failure)
+      setFailed(true)
+    }
+    return read().then(take, fail)
   }, [read])
   useEffect(() => {
+    const retry = (returnRetry.current = new ReturnRetry(() => void reload()))
     void reload()
-    return useAlertStore.subscribe(({ alerts }, before) => alerts !== before.alerts && void reload())
+    return releaseAll(
+      retry,
+      useAlertStore.subscribe(({ alerts }, before) => alerts !== before.alerts && void reload()),
+    )
   }, [reload])
 
   const placeholder = hasFailed ? (

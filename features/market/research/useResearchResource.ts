@@ -6,9 +6,11 @@ import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { referenceSnapshotCache } from '#market-data/reference/referenceSnapshotCache.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 
 /** A user who runs through a list asks for the last instrument only. */
@@ -66,25 +68,21 @@ export function useResearchResource<Data>(
 
   useEffect(() => {
     if (!isActive || pageVisibility.isPageHidden()) return undefined
-    const abort = new AbortController()
-    const { signal } = abort
-    const settle = (result: Pick<Loaded<Data>, 'data' | 'error'>) => {
-      if (signal.aborted) return
+    const reading = new Slot()
+    const settle = (result: Pick<Loaded<Data>, 'data' | 'error'>) =>
       setLoaded((before) => ({ ...(before.key === key && { data: before.data! }), ...result, key, isLoading: false }))
-    }
     const start = () => {
       if (pageVisibility.isPageHidden()) return
       setLoaded((before) => ({ ...(before.key === key && { data: before.data! }), key, isLoading: true }))
-      load(signal).then(
+      const read = readThroughOutage(
+        (signal) => load(signal),
         (data) => settle({ data }),
-        (error: unknown) => settle({ error }),
+        (error) => settle({ error }),
       )
+      reading.set(read)
     }
     const timer = setTimeout(start, delayMs)
-    return () => {
-      clearTimeout(timer)
-      abort.abort()
-    }
+    return releaseAll(reading, () => clearTimeout(timer))
   }, [isActive, key, attempt, delayMs])
 
   const refresh = useCallback(() => setAttempt((count) => count + 1), [])

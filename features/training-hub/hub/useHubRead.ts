@@ -3,6 +3,7 @@
 // everything is read again when the next one begins.
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { useOfficialDay } from '#features/training-hub/official/useMinuteTick.ts'
 
 export type ReadStatus = 'loading' | 'ready' | 'error'
@@ -32,19 +33,16 @@ export function useRecord<Data>(
 
   useEffect(() => {
     if (key === null) return undefined
-    const reading = new AbortController()
-    const settle = (answer: { status: ReadStatus; data?: Data; failure?: unknown }) => {
-      if (reading.signal.aborted) return
+    const settle = (answer: { status: ReadStatus; data?: Data; failure?: unknown }) =>
       setHeld((before) => ({ data: before?.key === key ? before.data : null, ...answer, key }))
-    }
-    latestRead.current(reading.signal).then(
+    return readThroughOutage(
+      (signal) => latestRead.current(signal),
       (data) => settle({ status: 'ready', data }),
-      (failure: unknown) => {
-        if (!reading.signal.aborted) log.warn('The service has not answered.', failure)
+      (failure) => {
+        log.warn('The service has not answered.', failure)
         settle({ status: 'error', failure })
       },
     )
-    return () => reading.abort()
   }, [key, attempt, version, day])
 
   const reload = useCallback(() => {
@@ -110,11 +108,10 @@ export function usePages<Page>({ key, version, read, cursorOf }: ListRequest<Pag
 
   useEffect(() => {
     if (key === null) return undefined
-    const reading = new AbortController()
     const own = ++generation.current
     isAskingMore.current = false
     const settle = (answer: Pick<HeldPages<Page>, 'status'> & { pages?: readonly Page[] }) => {
-      if (reading.signal.aborted || own !== generation.current) return
+      if (own !== generation.current) return
       setHeld((before) => ({
         pages: before?.key === key ? before.pages : [],
         ...answer,
@@ -123,7 +120,8 @@ export function usePages<Page>({ key, version, read, cursorOf }: ListRequest<Pag
         moreFailed: false,
       }))
     }
-    latest.current.read(undefined, reading.signal).then(
+    return readThroughOutage(
+      (signal) => latest.current.read(undefined, signal),
       (page) => {
         settle({ status: 'ready', pages: [page] })
         if (own !== generation.current) return
@@ -131,12 +129,11 @@ export function usePages<Page>({ key, version, read, cursorOf }: ListRequest<Pag
         generation.current++
         isAskingMore.current = false
       },
-      (failure: unknown) => {
-        if (!reading.signal.aborted) log.warn('A list could not be read.', failure)
+      (failure) => {
+        log.warn('A list could not be read.', failure)
         settle({ status: 'error' })
       },
     )
-    return () => reading.abort()
   }, [key, attempt, version, day])
 
   const current = held?.key === key ? held : undefined
