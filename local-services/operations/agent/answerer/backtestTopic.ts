@@ -10,7 +10,7 @@ import ko from '#locales/scriptingUi/phrases/ko.ts'
 import zhCN from '#locales/scriptingUi/phrases/zh-CN.ts'
 import zhTW from '#locales/scriptingUi/phrases/zh-TW.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
-import { readyScriptFor } from './scriptCommand.ts'
+import { readyScriptFor } from './requests/scriptCommand.ts'
 import type { Topic } from './Topic.ts'
 
 const MAX_OFFERED = 3

@@ -10,7 +10,7 @@ import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimal
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
-import { OVER_LEVELS } from './overLevels.ts'
+import { OVER_LEVELS } from './requests/overLevels.ts'
 import { tellBars } from './tellBars.ts'
 import { tellMove, tellPrices } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
