@@ -1,9 +1,9 @@
 // Alerts at a level that an analysis has found.
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
-import type { Answerer, Answering } from '../Answering.ts'
-import { tellUnreadable } from '../instrumentTopics.ts'
-import { addReport, nearestLevel } from '../reportTopics.ts'
+import type { Answerer, Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { addReport, nearestLevel } from '#local-services/operations/agent/answerer/reportTopics.ts'
 
 const NO_LEVEL: Texts = {
   'zh-CN': '那个回答里没有这个价位了。',

@@ -1,5 +1,5 @@
 // The verbs of requests that change a chart.
-import { anyWordOf, holdsAny } from '../words.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 export const ADD = anyWordOf({
   'zh-CN': '打开|加上|添加|加入|加个|加一个|加|开启|显示|叠加',

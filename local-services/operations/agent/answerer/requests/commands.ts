@@ -2,7 +2,7 @@
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import type { Answering } from '../Answering.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { changeCharts } from './chartCommands.ts'
 import { hasChartVerb, REMOVE } from './chartVerbs.ts'
 import { marksLevels } from './drawingRequests.ts'
@@ -10,8 +10,8 @@ import { lastChangeCommandOf, removeSpokenOf } from './lastChange.ts'
 import { memberCommandOf, type Command } from './memberCommands.ts'
 import { asksForChange, requestIn, withoutPoliteness } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
-import { findTopic } from '../topics.ts'
-import { ASKS_NOTHING, EXCEPTS, holdsAny } from '../words.ts'
+import { findTopic } from '#local-services/operations/agent/answerer/topics.ts'
+import { ASKS_NOTHING, EXCEPTS, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul})\.(?=\s))/u

@@ -2,9 +2,9 @@
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import { sameText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { ChartType, ScaleType } from '#packages/core/chart/ChartSettings.ts'
-import type { Answering } from '../Answering.ts'
-import { datesInQuestion } from '../datesInQuestion.ts'
-import { anyWordOf, holdsAny } from '../words.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { datesInQuestion } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 /** The first row with a word of the request counts. `verb` says what has to be asked of it. */
 const CHANGES: readonly { verb: 'show' | 'hide' | 'open'; words: Texts; change: WorkspaceChange }[] = [

@@ -2,16 +2,24 @@
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import type { Answering } from '../Answering.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { MARK } from './chartVerbs.ts'
-import { withoutDates } from '../datesInQuestion.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { findIndicators } from './indicatorRequests.ts'
-import { tellUnreadable } from '../instrumentTopics.ts'
-import { tellTrendLine } from '../patternTopics.ts'
-import { takeBars, tellBars } from '../tellBars.ts'
-import { tellMove, tellPrices } from '../tellSummary.ts'
-import { findTopic } from '../topics.ts'
-import { anyWordOf, ASKS_NOTHING, findKey, holdsAny, pricesIn, toWords, withoutCounts } from '../words.ts'
+import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
+import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
+import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
+import { findTopic } from '#local-services/operations/agent/answerer/topics.ts'
+import {
+  anyWordOf,
+  ASKS_NOTHING,
+  findKey,
+  holdsAny,
+  pricesIn,
+  toWords,
+  withoutCounts,
+} from '#local-services/operations/agent/answerer/words.ts'
 
 const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
 const AGENTS = anyWordOf({

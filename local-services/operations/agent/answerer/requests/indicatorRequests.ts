@@ -2,8 +2,8 @@
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { ADD, MARK, REMOVE } from './chartVerbs.ts'
-import { AVERAGE_DAYS, takeTimeframe } from '../timeframesInQuestion.ts'
-import { holdsAny, holdsWord } from '../words.ts'
+import { AVERAGE_DAYS, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { holdsAny, holdsWord } from '#local-services/operations/agent/answerer/words.ts'
 
 const CLAUSE_END = /[,，、;；。]|\b(?:and|then)\b|然后|然後|并|並|再/i
 

@@ -4,10 +4,10 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import type { Answering } from '../Answering.ts'
-import { takeTimeframe } from '../timeframesInQuestion.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { OVER_LEVELS } from './overLevels.ts'
-import { ABOVE, anyWordOf, BELOW, holdsAny } from '../words.ts'
+import { ABOVE, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 const TIMEFRAME_UNSUPPORTED: Texts = {
   'zh-CN': '指标预警支持1分到周线的周期。',

@@ -4,12 +4,12 @@ import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
-import type { Answering } from '../Answering.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingRequests.ts'
-import { withoutCorrection } from '../followUps.ts'
+import { withoutCorrection } from '#local-services/operations/agent/answerer/followUps.ts'
 import { findActiveIndicators } from './indicatorRequests.ts'
 import type { Command } from './memberCommands.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny, PRICE, priceIn } from '../words.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny, PRICE, priceIn } from '#local-services/operations/agent/answerer/words.ts'
 
 const TAKE_BACK = anyWordOf({
   'zh-CN': '撤销|撤回|撤掉|还原|恢复原样|回退|改回去|换回去|变回去|取消刚才',

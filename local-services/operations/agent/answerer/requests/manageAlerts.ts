@@ -1,8 +1,15 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { tellNoAlerts } from '../alertsTopic.ts'
-import type { Answering } from '../Answering.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny, PRICE, priceIn, pricesIn } from '../words.ts'
+import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import {
+  anyWordOf,
+  ASKS_NOTHING,
+  holdsAny,
+  PRICE,
+  priceIn,
+  pricesIn,
+} from '#local-services/operations/agent/answerer/words.ts'
 
 export const ALERTS = anyWordOf({
   'zh-CN': '预警|提醒',

@@ -2,7 +2,7 @@ import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesO
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
-import type { Answerer } from '../Answering.ts'
+import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 
 const NO_LEVELS: Texts = {
   'zh-CN': '这个回答没有关键价位。',

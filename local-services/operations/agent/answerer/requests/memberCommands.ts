@@ -1,14 +1,24 @@
 // What the answerer without a model can do for the user beside the charts: alerts, the watchlist, theme and colors.
-import { ABOVE, anyWordOf, ASKS_NOTHING, BELOW, holdsAny, PRICE, priceIn, pricesIn, withoutCounts } from '../words.ts'
+import {
+  ABOVE,
+  anyWordOf,
+  ASKS_NOTHING,
+  BELOW,
+  holdsAny,
+  PRICE,
+  priceIn,
+  pricesIn,
+  withoutCounts,
+} from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
-import type { Answering } from '../Answering.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { hasChartVerb } from './chartVerbs.ts'
 import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
-import { tellUnreadable } from '../instrumentTopics.ts'
+import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { alertChangeIn, ALERTS, changeAlerts, THIS_INSTRUMENT } from './manageAlerts.ts'
-import { namesInQuestion, UNCLEAR } from '../namesInQuestion.ts'
+import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 
 /** Returns false when the text turns out to ask for nothing. */
 export type Command = (answering: Answering, text: string) => Promise<boolean | void>

@@ -1,5 +1,5 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import type { Answerer } from '../Answering.ts'
+import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 
 const NO_SCRIPT: Texts = {
   'zh-CN': '那个回答里没有脚本。',

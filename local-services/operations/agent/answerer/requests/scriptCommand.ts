@@ -3,9 +3,9 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, sameText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
-import type { Answering } from '../Answering.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { requestIn } from './requestIn.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny } from '../words.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 const WRITE = anyWordOf({
   'zh-CN': '写|编一|创建|生成|做一个|做个',
