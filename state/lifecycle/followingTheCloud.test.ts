@@ -110,11 +110,14 @@ test('a return to a tab takes over what another device shows, but not what anoth
   const { account, page, setOnPhone } = await openBesidePhone()
   await page.signIn(account)
   workspace().setCurrentSymbol(usStock('AAPL'))
+  page.currentDevice().recordUser(account.id)
   const otherTab = new PersistenceManager(page.currentDevice().openTab())
   await otherTab.persist('currentSymbol', usStock('MSFT'))
   await otherTab.persist('timeframe', '5m')
   workspace().openStockPicker('chart-override', 2)
   await setOnPhone({ chartLayout: { rows: 1, cols: 2 }, stockPickerMode: 'watchlist' })
+  // The user's last change was long ago.
+  persistenceManager.resetAllLocalModificationTracking()
   await syncOnVisibility()
   expect(workspace()).toMatchObject({
     currentSymbol: { code: 'AAPL' },
