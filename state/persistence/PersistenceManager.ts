@@ -77,7 +77,7 @@ export class PersistenceManager {
   private readonly _localModifiedAt = new Map<string, number>()
   private pageStorage!: PageStorage
   private copies!: SyncCopies
-  private tabCopies!: TabCopies
+  private ownCopies!: TabCopies
   private windowChanges!: WindowChanges
   /** In a chart window: for each key, the entries of its lists that the window knows. */
   private readonly seenEntries = new Map<string, readonly string[]>()
@@ -101,7 +101,7 @@ export class PersistenceManager {
     this.hasWarnedOfFullStorage = false
     this.pageStorage = storage
     this.copies = new SyncCopies(storage)
-    this.tabCopies = new TabCopies(storage)
+    this.ownCopies = new TabCopies(storage)
     this.windowChanges = new WindowChanges(storage.entries)
     this.seenEntries.clear()
     const markDirty = (address: Address) => this.markDirty(address)
@@ -112,6 +112,10 @@ export class PersistenceManager {
 
   get storage(): PageStorage {
     return this.pageStorage
+  }
+
+  get tabCopies(): TabCopies {
+    return this.ownCopies
   }
 
   get anonymousNamespace(): string {

@@ -15,13 +15,15 @@ const log = createLogger('storedJson')
 const changes = new Listeners<[]>('stored values', log)
 
 /** The result is outside data: the caller checks its shape. */
-export function readStoredJson(key: string, fallback?: unknown, namespace?: string): unknown {
+export function readStoredJson(key: string, fallback?: unknown, namespace = currentNamespace()): unknown {
   const text = persistenceManager.storage.entries.get(entryNameOf(key, namespace))
-  return (text === null ? undefined : parseJson(text)) ?? fallback
+  const stored = text === null ? undefined : parseJson(text)
+  return persistenceManager.tabCopies.choose({ namespace, key }, stored) ?? fallback
 }
 
-export function writeStoredJson(key: string, value: unknown, namespace?: string): void {
+export function writeStoredJson(key: string, value: unknown, namespace = currentNamespace()): void {
   try {
+    persistenceManager.tabCopies.keep({ namespace, key }, value)
     persistenceManager.storage.entries.set(entryNameOf(key, namespace), toJson(value))
     changes.emit()
   } catch (error) {
@@ -32,6 +34,19 @@ export function writeStoredJson(key: string, value: unknown, namespace?: string)
 export function removeStoredJson(key: string): void {
   persistenceManager.storage.entries.remove(entryNameOf(key))
   changes.emit()
+}
+
+/** Reads a value that no other tab sees, and that lasts as long as this one. */
+export function readTabJson(key: string): unknown {
+  return parseJson(persistenceManager.storage.sessionStore.getItem(entryNameOf(key)) ?? '')
+}
+
+export function writeTabJson(key: string, value: unknown): void {
+  try {
+    persistenceManager.storage.sessionStore.setItem(entryNameOf(key), toJson(value))
+  } catch (error) {
+    log.warn(`"${key}" could not be kept for this tab.`, error)
+  }
 }
 
 /** Follows a value through every write in this page and every change of user. `read` checks its shape, and must be stable. */
@@ -68,6 +83,10 @@ function onChange(listener: () => void): Release {
   return releaseAll(changes.add(listener), persistenceManager.onNamespaceChange(listener))
 }
 
-function entryNameOf(key: string, namespace = describeNamespace(persistenceManager.getNamespace())): string {
+function currentNamespace(): string {
+  return describeNamespace(persistenceManager.getNamespace())
+}
+
+function entryNameOf(key: string, namespace = currentNamespace()): string {
   return nameOf(KEY_PREFIX, { namespace, key })
 }

@@ -16,6 +16,7 @@ import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { lockAcrossTabs } from '#state/persistence/SharedList.ts'
+import { readTabJson, writeTabJson } from '#state/persistence/storedJson.ts'
 
 export interface LocalScreenRecord {
   id: string
@@ -33,8 +34,9 @@ export interface LocalScreenRecord {
 const STORE_KEY = 'agent-screen-results'
 const MAX_RECORDS = 20
 const MAX_CONVERSATIONS = 50
-/** A conversation that the service doesn't know yet. */
+/** A conversation that the service doesn't know yet. Each tab has its own. */
 export const NEW_CONVERSATION = 'new'
+const NEW_KEY = `${STORE_KEY}/new`
 
 /** Each reads what the one before has written. */
 const changes = new SerialQueue()
@@ -49,54 +51,62 @@ export const isLocalScreenRecord: Guard<LocalScreenRecord> = recordOf({
   edited: optionalOf(isFlag),
 })
 
-export async function loadLocalScreenResults(slot: string): Promise<LocalScreenRecord[]> {
-  return readRecords((await loadAll())[slot])
+/** Waits for what is still being stored. */
+export function loadLocalScreenResults(slot: string): Promise<LocalScreenRecord[]> {
+  return changes.run(async () =>
+    readRecords(slot === NEW_CONVERSATION ? readTabJson(NEW_KEY) : (await loadAll())[slot]),
+  )
 }
 
 /**
  * Puts the records in the place of those before. Screens that another tab has run in the same conversation stay. It
  * keeps the newest, and makes room by forgetting the conversations whose last screen is the oldest.
  */
-export async function saveLocalScreenResults(
+export function saveLocalScreenResults(
   slot: string,
   records: readonly LocalScreenRecord[],
   before: readonly LocalScreenRecord[] = [],
+): Promise<void> {
+  const context = persistenceManager.captureNamespaceContext()
+  return changes.run(async () => {
+    if (slot === NEW_CONVERSATION) writeTabJson(NEW_KEY, records.slice(-MAX_RECORDS))
+    else await store(slot, records, before, context)
+  })
+}
+
+/** A new conversation has got its id. */
+export function moveLocalScreenResults(slot: string, records: readonly LocalScreenRecord[]): Promise<void> {
+  const context = persistenceManager.captureNamespaceContext()
+  return changes.run(async () => {
+    if (records.length > 0 && (await store(slot, records, [], context))) writeTabJson(NEW_KEY, [])
+  })
+}
+
+/** Resolves to whether the records are stored. */
+async function store(
+  slot: string,
+  records: readonly LocalScreenRecord[],
+  before: readonly LocalScreenRecord[],
+  context: NamespaceContext,
 ): Promise<boolean> {
   const own = new Set([...records, ...before].map(({ id }) => id))
-  const context = persistenceManager.captureNamespaceContext()
   try {
-    await changes.run(() =>
-      lockAcrossTabs(STORE_KEY, async () => {
-        const { [slot]: stored, ...rest } = await loadAll(context)
-        const foreign = readRecords(stored).filter(({ id }) => !own.has(id))
-        const kept = [...foreign, ...records].toSorted((a, b) => a.createdAt - b.createdAt).slice(-MAX_RECORDS)
-        const others = Object.entries(rest)
-        const oldestFirst = others.toSorted(([, a], [, b]) => latestOf(a) - latestOf(b)).map(([name]) => name)
-        const dropped = kept.length > 0 ? oldestFirst.slice(0, Math.max(0, others.length + 1 - MAX_CONVERSATIONS)) : []
-        const forgotten = Object.fromEntries(dropped.map((name) => [name, undefined]))
-        const entry = kept.length > 0 ? kept : undefined
-        await persistenceManager.persistEntries(
-          STORE_KEY,
-          { ...forgotten, [slot]: entry },
-          { context, throwOnError: true },
-        )
-      }),
-    )
+    await lockAcrossTabs(STORE_KEY, async () => {
+      const { [slot]: stored, ...rest } = await loadAll(context)
+      const foreign = readRecords(stored).filter(({ id }) => !own.has(id))
+      const kept = [...foreign, ...records].toSorted((a, b) => a.createdAt - b.createdAt).slice(-MAX_RECORDS)
+      const others = Object.entries(rest)
+      const oldestFirst = others.toSorted(([, a], [, b]) => latestOf(a) - latestOf(b)).map(([name]) => name)
+      const dropped = kept.length > 0 ? oldestFirst.slice(0, Math.max(0, others.length + 1 - MAX_CONVERSATIONS)) : []
+      const forgotten = Object.fromEntries(dropped.map((name) => [name, undefined]))
+      const entry = kept.length > 0 ? kept : undefined
+      const options = { context, throwOnError: true }
+      await persistenceManager.persistEntries(STORE_KEY, { ...forgotten, [slot]: entry }, options)
+    })
     return true
   } catch {
     return false
   }
-}
-
-/** A new conversation has got its id. */
-export async function moveLocalScreenResults(
-  slot: string,
-  records: readonly LocalScreenRecord[],
-): Promise<readonly LocalScreenRecord[]> {
-  if (records.length > 0 && (await saveLocalScreenResults(slot, records))) {
-    await saveLocalScreenResults(NEW_CONVERSATION, [], records)
-  }
-  return records
 }
 
 async function loadAll(context?: NamespaceContext): Promise<Record<string, unknown>> {

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import type { ConversationState } from '#agent/panel/PanelState.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
@@ -24,10 +23,6 @@ interface Shown {
 
 const NONE: readonly LocalScreenRecord[] = []
 
-/** The new conversation that was on screen before the page was reloaded. Any later one begins without screens. */
-let firstNewKey: string | undefined
-onStartFresh(() => (firstNewKey = undefined))
-
 /** The screens that were run in the conversation, each below the turn after which it was run. */
 export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
   const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
@@ -44,17 +39,14 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
   useEffect(() => {
     if (!userId || (own && !isMoved)) return undefined
     let isCurrent = true
-    const isFresh = slot === NEW_CONVERSATION && (firstNewKey ??= key) !== key
     const loading = own
-      ? moveLocalScreenResults(slot, own.records)
-      : isFresh
-        ? Promise.resolve([])
-        : loadLocalScreenResults(slot)
+      ? moveLocalScreenResults(slot, own.records).then(() => own.records)
+      : loadLocalScreenResults(slot)
     void loading.then((loaded) => {
       if (isCurrent) setShown({ owner, slot, records: loaded })
     })
     return () => void (isCurrent = false)
-  }, [userId, key, owner, slot, isMoved, own])
+  }, [userId, owner, slot, isMoved, own])
 
   function change(next: readonly LocalScreenRecord[]): void {
     setShown({ owner, slot, records: next })

@@ -7,6 +7,7 @@ import { COIN, hoverBar, loadBars, mountChart, unmountCharts } from '#chart/host
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { attachExternalFeed } from '#state/workspace/externalFeeds.ts'
@@ -31,7 +32,7 @@ test('a chart takes four instruments, each once, and a freed colour is used agai
   expect(compareSymbolsOf(0).map(({ color }) => color)).toEqual([0, 2, 3, 1])
 })
 
-test('each user gets their own comparisons back', () => {
+test('each user gets their own comparisons back, whatever another tab compares', () => {
   const names = () => compareSymbolsOf(0).map(({ symbol, color, hidden }) => [symbol.name, color, hidden])
   for (const name of ['A', 'B', 'C']) store().add(0, coin(name))
   store().remove(0, compareSymbolsOf(0)[0]!.id)
@@ -40,6 +41,7 @@ test('each user gets their own comparisons back', () => {
   const user = persistenceManager.getNamespace()
   persistenceManager.setNamespace('other')
   const others = names()
+  persistenceManager.storage.entries.set(`kestrune_${user}:${HABIT_KEYS.comparisons}`, '{}')
   persistenceManager.setNamespace(user)
   expect({ others, again: names() }).toEqual({ others: [], again: before })
   expect(before).toEqual([

@@ -235,6 +235,7 @@ const TAB_KEYS: ReadonlySet<string> = new Set([
   'rightPanelActiveTab',
   ...BACKTEST_PERIODS,
   'editorDraft',
+  HABIT_KEYS.comparisons,
 ])
 const DEVICE_KEYS: ReadonlySet<string> = new Set(DEVICE_STORE_KEYS)
 
