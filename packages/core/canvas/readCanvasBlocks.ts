@@ -128,6 +128,8 @@ function readLeaf(value: unknown, ids: Set<string>): ConditionLeaf | undefined {
   const operands = readOperands(value)
   const id = takeId(value['id'], ids)
   if (!id || !field || !operands || !isText(op) || !Object.hasOwn(CONDITION_OPS, op)) return undefined
+  const words = CONDITION_OPS[op as ConditionOp] === 'keywords' && Array.isArray(operands.value) ? operands.value : []
+  if (words.length > OPERAND_LIMITS.keywords) return undefined
   const timeframes = Array.isArray(field.tf) ? field.tf.length : 1
   return {
     id,

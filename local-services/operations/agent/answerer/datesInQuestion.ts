@@ -433,16 +433,33 @@ const COMPARED = {
   year: comparedWith(...SIDES.year),
 }
 const ANY_SIDE = new RegExp(Object.values(SIDES).flat().join('|'), 'gi')
+const COMPARING = /compare|对比|對比|比较|比較|相比|비교/i
 
-function comparedWith(earlier: string, now: string): RegExp {
+interface Compared {
+  /** "Than yesterday", "和昨天" and the like. */
+  phrase: RegExp
+  sides: readonly RegExp[]
+}
+
+function comparedWith(earlier: string, now: string): Compared {
   const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${earlier})`
   const chinese = `(?:和|跟|与|與|同|比|较|較)\\s*(?:${earlier})|是\\s*(?:${earlier})的?(?:几|幾|多少)倍`
-  const both = `(?:compare|对比|對比|比较|比較|相比|비교).*(?:(?:${earlier}).*(?:${now})|(?:${now}).*(?:${earlier}))`
-  return new RegExp(`${english}|${chinese}|${both}|(?:${earlier})(?:と比べ|보다|와 비교)`, 'i')
+  return {
+    phrase: new RegExp(`${english}|${chinese}|(?:${earlier})(?:と比べ|보다|와 비교)`, 'i'),
+    sides: [new RegExp(earlier, 'i'), new RegExp(now, 'i')],
+  }
+}
+
+/** Also of "compare today with yesterday". One pattern for its three words would take cubic time. */
+function compares(question: string, { phrase, sides }: Compared): boolean {
+  if (phrase.test(question)) return true
+  const comparing = COMPARING.exec(question)
+  const behind = comparing && question.slice(comparing.index + comparing[0].length)
+  return behind !== null && sides.every((side) => side.test(behind))
 }
 
 export function comparesTimes(question: string): boolean {
-  return Object.values(COMPARED).some((words) => words.test(question))
+  return Object.values(COMPARED).some((compared) => compares(question, compared))
 }
 
 /**
@@ -456,10 +473,10 @@ export function spansCompared(
 ): { now: DaySpan; before: DaySpan } | undefined {
   // "The close of March 3 and of yesterday" compares nothing with now.
   if (dateWordsIn(question.replaceAll(ANY_SIDE, ' ')) !== undefined) return undefined
-  if (COMPARED.day.test(question)) return { now: oneDay(today), before: oneDay(previousTradingDay(today)) }
-  if (COMPARED.week.test(question)) return spansFrom(monday(today), monday(today) - 7)
-  if (COMPARED.month.test(question)) return spansFrom(monthStart(today), monthStart(today, -1))
-  if (!COMPARED.year.test(question)) return undefined
+  if (compares(question, COMPARED.day)) return { now: oneDay(today), before: oneDay(previousTradingDay(today)) }
+  if (compares(question, COMPARED.week)) return spansFrom(monday(today), monday(today) - 7)
+  if (compares(question, COMPARED.month)) return spansFrom(monthStart(today), monthStart(today, -1))
+  if (!compares(question, COMPARED.year)) return undefined
   const { year } = dateOfDay(today)
   return spansFrom(dayOfDate(year, 1, 1), dayOfDate(year - 1, 1, 1))
 

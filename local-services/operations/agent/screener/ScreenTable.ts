@@ -24,6 +24,9 @@ const GROUP_NAMES: Record<StockGroup, (instrument: Instrument) => readonly strin
   concept: ({ concepts = [] }) => concepts,
 }
 
+/** A figure that takes long to read pauses by itself. */
+type ReadFigure = (stock: StockDay) => number | undefined | Steps<number | undefined>
+
 /** All stocks of a market at one moment. Each field that is asked for becomes a column, which later screens find ready. */
 export class ScreenTable {
   /** In the order of their codes. */
@@ -52,12 +55,7 @@ export class ScreenTable {
    * Reads a figure of each stock, once for each key. It goes on when the first who has asked leaves, since others may be
    * waiting for it by then, but takes the turns of the account that has asked first.
    */
-  figures(
-    owner: string,
-    key: string,
-    read: (stock: StockDay) => number | undefined,
-    prepare?: (table: this) => Steps<unknown>,
-  ): Promise<Values> {
+  figures(owner: string, key: string, read: ReadFigure, prepare?: (table: this) => Steps<unknown>): Promise<Values> {
     let values = this.read.get(key)
     if (!values) {
       values = this.readAll(owner, read, prepare)
@@ -106,12 +104,18 @@ export class ScreenTable {
 
   private async readAll(
     owner: string,
-    read: (stock: StockDay) => number | undefined,
+    read: ReadFigure,
     prepare: ((table: this) => Steps<unknown>) | undefined,
   ): Promise<Values> {
     const turns = new Turns(owner)
     if (prepare) await turns.run(prepare(this))
-    return Float64Array.from(await turns.map(this.stocks, (stock) => finite(read(stock))))
+    const values = new Float64Array(this.stocks.length)
+    for (const [index, stock] of this.stocks.entries()) {
+      const value = read(stock)
+      values[index] = finite(typeof value === 'object' ? await turns.run(value) : value)
+      if (turns.isOver) await turns.next()
+    }
+    return values
   }
 }
 

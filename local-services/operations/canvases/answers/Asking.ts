@@ -8,7 +8,7 @@ import {
   type CanvasField,
 } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import type { Values } from '#local-services/operations/agent/screener/placesAmong.ts'
-import { NOW, readAt } from '#local-services/operations/canvases/filter/CanvasDay.ts'
+import { NOW, readNow } from '#local-services/operations/canvases/filter/CanvasDay.ts'
 import { numbersOf, type Judging } from '#local-services/operations/canvases/filter/judgeLeaf.ts'
 import { fillText, type Language } from '#local-services/operations/api/languages.ts'
 import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
@@ -89,7 +89,7 @@ async function readFew(asking: Asking, { field, parameters, timeframe }: FigureA
     const stock = day.table.stocks[index]!
     if (isMemberField(field)) values[index] = Number(field.read(stock, member) ?? NaN)
     else if (field.kind === 'number' || field.kind === 'percent')
-      values[index] = readAt(stock, { field, parameters }, timeframe) ?? NaN
+      values[index] = readNow(stock, { field, parameters }, timeframe) ?? NaN
     if (turns.isOver) await turns.next()
   }
   return values

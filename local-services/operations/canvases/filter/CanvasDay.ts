@@ -71,7 +71,9 @@ export class CanvasDay {
     return this.table.figures(
       owner,
       key,
-      (stock) => readAt(stock, { field, parameters }, timeframe, moment),
+      moment.mode === 'now'
+        ? (stock) => readNow(stock, { field, parameters }, timeframe)
+        : (stock) => readThen(stock, { field, parameters }, timeframe, moment),
       prepare && ((table) => prepare(table, moment.bars + 1)),
     )
   }
@@ -101,32 +103,42 @@ function eveningOf(day: Day): number {
   return instantOnDay(day, COMPLETE_AT, BEIJING_TIME_ZONE)
 }
 
-export function readAt(
+export function readNow(
   stock: StockDay,
   { field, parameters }: NumberAsked,
   timeframe: ConditionTimeframe,
-  { mode, bars }: Moment = NOW,
 ): number | undefined {
-  if (mode === 'now' && timeframe === '1d') return field.read(stock, parameters)
-  if (mode === 'now') return field.line && lastOf(field.line(stock.on(timeframe), parameters))
-  const values = newestValues(stock, { field, parameters }, timeframe, mode === 'selfAvg' ? bars : bars + 1)
+  return timeframe === '1d'
+    ? field.read(stock, parameters)
+    : field.line && lastOf(field.line(stock.on(timeframe), parameters))
+}
+
+/** An average of 250 days reads the market's figures of each of them, so it pauses after each. */
+function* readThen(
+  stock: StockDay,
+  { field, parameters }: NumberAsked,
+  timeframe: ConditionTimeframe,
+  { mode, bars }: Moment,
+): Steps<number | undefined> {
+  const count = mode === 'selfAvg' ? bars : bars + 1
+  const line = field.line?.(stock.on(timeframe), parameters)
+  // Oldest first. Those from before the listing are missing.
+  const values: number[] = []
+  for (let back = count - 1; back >= 0; back--) {
+    if (line) values.push(line[line.length - 1 - back] ?? NaN)
+    else values.push((yield* readEarlier(stock, { field, parameters }, back)) ?? NaN)
+    if (mode === 'selfAgo') break
+  }
   return mode === 'selfAvg' ? average(values) : values[0]
 }
 
-/** Oldest first. Those from before the listing are missing. */
-function newestValues(
-  stock: StockDay,
-  { field, parameters }: NumberAsked,
-  timeframe: ConditionTimeframe,
-  count: number,
-): number[] {
-  const line = field.line?.(stock.on(timeframe), parameters)
-  return Array.from({ length: count }, (_, place) => {
-    const back = count - 1 - place
-    if (line) return line[line.length - 1 - back] ?? NaN
-    const then = back === 0 ? stock : stock.earlier(back)
-    return (then && field.read(then, parameters)) ?? NaN
-  })
+function* readEarlier(stock: StockDay, { field, parameters }: NumberAsked, back: number): Steps<number | undefined> {
+  const then = back === 0 ? stock : stock.earlier(back)
+  if (!then) return undefined
+  // The bars of a suspended share lie further back than the days that were prepared for the whole market.
+  if (field.prepare) yield* field.prepare(then, 1)
+  yield
+  return field.read(then, parameters)
 }
 
 function* readMarketAt(

@@ -1,3 +1,4 @@
+import { Turns } from '#local-services/http/turns.ts'
 import { isFiltering, isGroup } from '#packages/core/canvas/conditionTree.ts'
 import type { CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ConditionGroup, ConditionLeaf, ConditionNode } from '#packages/core/canvas/conditions.ts'
@@ -17,6 +18,26 @@ export interface Filtered {
   closedBy: ConditionLeaf | undefined
 }
 
+/** One way through a tree of conditions: what it has found so far, and its turns. */
+class Passage {
+  readonly verdicts = new Map<string, Verdicts>()
+  private readonly turns: Turns
+
+  constructor(readonly judging: Judging) {
+    this.turns = new Turns(judging.owner)
+  }
+
+  /** Each condition is judged for all stocks at once, so the way pauses between any two. */
+  async judgeAll(nodes: readonly ConditionNode[]): Promise<Verdicts[]> {
+    const judged: Verdicts[] = []
+    for (const node of nodes) {
+      judged.push(await judgeNode(node, this))
+      if (this.turns.isOver) await this.turns.next()
+    }
+    return judged
+  }
+}
+
 /** The one way through a filter: a sample counts with it, and a run goes by it. */
 export async function filterStocks({ where, gate }: CanvasBlock, judging: Judging): Promise<Filtered> {
   const judgedGate = new Map<string, GateVerdict>()
@@ -27,30 +48,28 @@ export async function filterStocks({ where, gate }: CanvasBlock, judging: Judgin
     if (verdict) judgedGate.set(leaf.id, verdict)
     if (!verdict?.holds) closedBy ??= leaf
   }
-  const verdicts = new Map<string, Verdicts>()
-  const judged = where && isFiltering(where) ? await judgeNode(where, judging, verdicts) : undefined
+  const passage = new Passage(judging)
+  const judged = where && isFiltering(where) ? await judgeNode(where, passage) : undefined
   const { entering } = judging
   const passing = judged ? entering.filter((index) => judged[index] === HOLDS) : entering
-  return { passing: closedBy ? [] : passing, verdicts, gate: judgedGate, closedBy }
+  return { passing: closedBy ? [] : passing, verdicts: passage.verdicts, gate: judgedGate, closedBy }
 }
 
 /** Undefined for a tree that lets everything through. */
 export async function judgeTree(root: ConditionGroup, judging: Judging): Promise<Verdicts | undefined> {
-  return isFiltering(root) ? judgeNode(root, judging, new Map()) : undefined
+  return isFiltering(root) ? judgeNode(root, new Passage(judging)) : undefined
 }
 
 /** Only for a node that filters. */
-async function judgeNode(node: ConditionNode, judging: Judging, all: Map<string, Verdicts>): Promise<Verdicts> {
-  const judged = isGroup(node) ? judgeGroup(node, judging, all) : judgeLeaf(node, judging)
+async function judgeNode(node: ConditionNode, passage: Passage): Promise<Verdicts> {
+  const { judging, verdicts } = passage
+  const judged = isGroup(node) ? judgeGroup(node, passage) : judgeLeaf(node, judging)
   // Most conditions have been judged before, and waiting for each would take longer than all else.
-  const verdicts = judged instanceof Promise ? await judged : judged
-  const known = verdicts ?? new Uint8Array(judging.day.table.stocks.length).fill(UNKNOWN)
-  if (verdicts) all.set(node.id, verdicts)
-  return known
+  const known = judged instanceof Promise ? await judged : judged
+  if (known) verdicts.set(node.id, known)
+  return known ?? new Uint8Array(judging.day.table.stocks.length).fill(UNKNOWN)
 }
 
-async function judgeGroup(group: ConditionGroup, judging: Judging, all: Map<string, Verdicts>): Promise<Verdicts> {
-  const members: Verdicts[] = []
-  for (const child of group.children) if (isFiltering(child)) members.push(await judgeNode(child, judging, all))
-  return combine(group.op, members, group.n)
+async function judgeGroup(group: ConditionGroup, passage: Passage): Promise<Verdicts> {
+  return combine(group.op, await passage.judgeAll(group.children.filter(isFiltering)), group.n)
 }

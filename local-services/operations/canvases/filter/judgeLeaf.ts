@@ -103,8 +103,10 @@ async function judgeAnew(leaf: ConditionLeaf, judging: Judging): Promise<Verdict
         const isSo = field.read(stock)
         return isSo === undefined ? undefined : isSo === (leaf.op === 'isTrue')
       })
-    case 'text':
-      return judgeEach((stock) => holdsWords(leaf.op, field.read(stock), chosen))
+    case 'text': {
+      const words = chosen.map((word) => word.toLowerCase())
+      return judgeEach((stock) => holdsWords(leaf.op, field.read(stock), words))
+    }
     case 'event':
       return judgeEvent(leaf, field, judging)
   }
@@ -280,8 +282,9 @@ function holdsNames(op: ConditionOp, own: readonly string[], chosen: readonly st
   }
 }
 
+/** The words are in small letters. */
 function holdsWords(op: ConditionOp, text: string, words: readonly string[]): boolean {
   const lower = text.toLowerCase()
-  const isIn = (word: string) => lower.includes(word.toLowerCase())
+  const isIn = (word: string) => lower.includes(word)
   return op === 'keywordAll' ? words.every(isIn) : words.some(isIn)
 }
