@@ -10,7 +10,12 @@ import { MAX_ALERT_CONDITIONS } from '#packages/core/alerts/Alert.ts'
 import { ALERT_TIMEFRAMES } from '#packages/core/alerts/alertIndicators.ts'
 import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
 import { CANVAS_LIMITS, newBlock, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
-import { CONDITION_LIMITS, CONDITION_TIMEFRAMES, type ConditionLeaf } from '#packages/core/canvas/conditions.ts'
+import {
+  CONDITION_LIMITS,
+  CONDITION_TIMEFRAMES,
+  OPERAND_LIMITS,
+  type ConditionLeaf,
+} from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import type { ReviewCanvas, ReviewCanvasRun, ReviewRunSummary } from '#packages/core/canvas/ReviewCanvas.ts'
 import { DAY_MS, dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
@@ -67,6 +72,7 @@ interface Sending {
 const STALL_GOAL_MS = 100
 const START_MS = beijing('12-22 10:40:07')
 const MIB = 2 ** 20
+const ACCOUNTS_WITH_COMMENTS = 5
 
 const listOf = <Item>(length: number, itemAt: (index: number) => Item) => Array.from({ length }, (_, i) => itemAt(i))
 const instrumentIds = new SimulatedMarket().catalogueAt(START_MS).instruments.map(({ instrumentId }) => instrumentId)
@@ -274,8 +280,9 @@ async function timeCommunityRoutes(): Promise<void> {
   const comment = { body: { content: '评'.repeat(COMMUNITY_LIMITS.commentLength) } }
   const { database, community } = services.operations
   database.transaction(() => {
-    for (let i = 1; i < COMMUNITY_LIMITS.commentsOfScript; i++) {
-      const stored = { id: `${i}`, userId: script!.author.id, ...comment.body, likedBy: [] }
+    for (let i = 1; i < ACCOUNTS_WITH_COMMENTS * COMMUNITY_LIMITS.commentsOfAccount; i++) {
+      const userId = i < COMMUNITY_LIMITS.commentsOfAccount ? script!.author.id : `user ${i % ACCOUNTS_WITH_COMMENTS}`
+      const stored = { id: `${i}`, userId, ...comment.body, likedBy: [] }
       community.docs.put(commentsKindOf(script!.id), stored.id, stored)
     }
   })
@@ -388,6 +395,9 @@ async function timeAgentRoutes(): Promise<void> {
   const asked = question({ context, question: '问'.repeat(4000) })
   const body = { ...asked, userDrawings: 'x'.repeat(DEFAULT_INPUT_LIMITS.maxRequestBytes - 13_000) }
   await time('the largest question, about all minutes of a coin', `${CHART_AGENT_ROOT}/turns/stream`, { body })
+
+  const repeated = question({ context, question: '对比今天'.repeat(1000) })
+  await time('the longest question that compares days', `${CHART_AGENT_ROOT}/turns/stream`, { body: repeated })
 
   const shareContext = chartOf(services, '600519.SH', { visibleFromMs: START_MS - 300 * DAY_MS, visibleToMs: START_MS })
   for (const { example } of TOPICS) {
@@ -586,6 +596,13 @@ async function timeCanvasRoutes(): Promise<void> {
     "every stock's longest average of its valuation",
     filterOf([leaf(1, { field: { id: 'pe', args: [] }, ...ownAverage })]),
   )
+  await sample(
+    'the longest averages of lists, auctions and ranges',
+    filterOf(['dragonNet', 'auctionGap', 'atrPct'].map((id, i) => leaf(i, { field: { id, args: [] }, ...ownAverage }))),
+  )
+  const words = listOf(OPERAND_LIMITS.keywords, (i) => `${i}`.padEnd(60, 'İ'))
+  const named = (i: number) => condition(`c${i}`, 'name', 'keywordAny', { value: [`${i}`, ...words.slice(1)] })
+  await sample("the most words in each stock's name", filterOf(listOf(condLeaves, named)))
   await sample('a year of dragon-tiger lists', filterOf([condition('c1', 'dragonTiger', 'withinPast', { value: 250 })]))
   const gate = [{ ...condition('g1', 'advancers', 'gte'), ...ownAverage } as ConditionLeaf]
   await sample("the market's longest average", filterOf([], gate))

@@ -14,16 +14,29 @@ export class FairQueue<Item> {
     else this.lines.set(owner, [item])
   }
 
-  shift(): Item | undefined {
-    for (const [owner, line] of this.lines) {
-      // With a line that had become empty, this owner may stand first again.
-      if (owner === this.lastServed && this.lines.size > 1) continue
-      this.lastServed = owner
-      const item = line.shift()
-      this.lines.delete(owner)
-      if (line.length > 0) this.lines.set(owner, line)
-      return item
+  /** Whether an owner waits who is ready. */
+  has(isReady: (owner: string) => boolean): boolean {
+    return [...this.lines.keys()].some(isReady)
+  }
+
+  /** Passes over owners who are not ready. */
+  shift(isReady: (owner: string) => boolean = () => true): Item | undefined {
+    // With a line that had become empty, the owner who was served last may stand first again.
+    let again: string | undefined
+    for (const owner of this.lines.keys()) {
+      if (!isReady(owner)) continue
+      if (owner !== this.lastServed) return this.serve(owner)
+      again = owner
     }
-    return undefined
+    return again === undefined ? undefined : this.serve(again)
+  }
+
+  private serve(owner: string): Item | undefined {
+    this.lastServed = owner
+    const line = this.lines.get(owner)!
+    const item = line.shift()
+    this.lines.delete(owner)
+    if (line.length > 0) this.lines.set(owner, line)
+    return item
   }
 }

@@ -16,6 +16,10 @@ interface ThreadEntry {
   beside: string
   /** The time allowed for one run. The first one of a thread has more, to load it. */
   deadlineMs: number
+  /** The same while another account waits. */
+  sharedDeadlineMs?: number
+  /** One unless given. An account never has more than one at work. */
+  threads?: number
   /** For a thread that takes much memory: it ends after so long without a run. */
   idleMs?: number
   /** 1024 unless given. A thread keeps most of what it has once taken, and one that needs more ends. */
@@ -24,18 +28,25 @@ interface ThreadEntry {
 
 type Outcome<Reply> = Reply | { error: string; wasTooSlow: boolean }
 
+interface Run<Request, Reply> {
+  account: string
+  request: Request
+  handedOver: ArrayBuffer[]
+  resolve: (outcome: Outcome<Reply>) => void
+}
+
 /**
- * A thread for work that cannot be split into turns. It does one run at a time, of each account in turn. It starts when
- * first needed, and anew after a failure.
+ * A thread for work that cannot be split into turns, or a few of them. Each does one run at a time, of the accounts in
+ * turn. It starts when first needed, and anew after a failure.
  */
 export class WorkThread<Request, Reply> {
-  private readonly waiting = new FairQueue<() => Promise<void>>()
-  private isBusy = false
-  private readonly ended = new AbortController()
-  private worker: Worker | undefined
-  private readonly idle = new Timer()
+  private readonly waiting = new FairQueue<Run<Request, Reply>>()
+  private readonly atWork = new Map<Thread<Request, Reply>, string>()
+  private readonly threads: readonly Thread<Request, Reply>[]
 
-  constructor(private readonly entry: ThreadEntry) {}
+  constructor(private readonly entry: ThreadEntry) {
+    this.threads = Array.from({ length: entry.threads ?? 1 }, () => new Thread(entry))
+  }
 
   /**
    * Never fails: a lost thread is an error of the run that lost it. What is handed over is not copied, and is gone for
@@ -43,9 +54,70 @@ export class WorkThread<Request, Reply> {
    */
   run(account: string, request: Request, handedOver: ArrayBuffer[] = []): Promise<Outcome<Reply>> {
     return new Promise((resolve) => {
-      this.waiting.push(account, async () => resolve(await this.runNow(request, handedOver)))
-      if (!this.isBusy) void this.work()
+      this.waiting.push(account, { account, request, handedOver, resolve })
+      this.goOn()
     })
+  }
+
+  dispose(): void {
+    for (const thread of this.threads) thread.dispose()
+  }
+
+  private goOn(): void {
+    const accounts = new Set(this.atWork.values())
+    const isReady = (account: string) => !accounts.has(account)
+    for (const thread of this.threads) {
+      const run = this.atWork.has(thread) ? undefined : this.waiting.shift(isReady)
+      if (!run) continue
+      accounts.add(run.account)
+      this.atWork.set(thread, run.account)
+      void thread.run(run).then((outcome) => {
+        this.atWork.delete(thread)
+        run.resolve(outcome)
+        this.goOn()
+      })
+    }
+    const { sharedDeadlineMs } = this.entry
+    if (sharedDeadlineMs === undefined || !this.waiting.has(isReady)) return
+    for (const thread of this.atWork.keys()) thread.endAfter(sharedDeadlineMs)
+  }
+}
+
+class Thread<Request, Reply> {
+  private readonly ended = new AbortController()
+  private readonly idle = new Timer()
+  private readonly deadline = new Timer()
+  private worker: Worker | undefined
+  private startedMs = 0
+  private endRun = () => {}
+
+  constructor(private readonly entry: ThreadEntry) {}
+
+  async run({ request, handedOver }: Run<Request, Reply>): Promise<Outcome<Reply>> {
+    const tooSlow = new AbortController()
+    this.idle.clear()
+    this.endRun = () => tooSlow.abort()
+    // Loading is no part of the run.
+    this.startedMs = performance.now() + (this.worker ? 0 : LOADING_MS)
+    this.endAfter(this.entry.deadlineMs)
+    try {
+      this.ended.signal.throwIfAborted()
+      const worker = (this.worker ??= startWorker(this.entry))
+      worker.postMessage(request, handedOver)
+      const [reply] = await once(worker, 'message', { signal: tooSlow.signal })
+      return reply as Reply
+    } catch (error) {
+      this.endWorker()
+      return { error: messageOf(error), wasTooSlow: tooSlow.signal.aborted }
+    } finally {
+      this.deadline.clear()
+      if (this.entry.idleMs !== undefined) this.idle.start(this.entry.idleMs, () => this.endWorker())
+    }
+  }
+
+  /** The time counts from the start of the run. */
+  endAfter(durationMs: number): void {
+    this.deadline.start(Math.max(0, this.startedMs + durationMs - performance.now()), this.endRun)
   }
 
   dispose(): void {
@@ -54,31 +126,6 @@ export class WorkThread<Request, Reply> {
     // This fails the run that is waiting for its reply.
     this.worker?.emit('error', new Error('The service has stopped.'))
     this.endWorker()
-  }
-
-  private async work(): Promise<void> {
-    this.isBusy = true
-    this.idle.clear()
-    for (let run = this.waiting.shift(); run; run = this.waiting.shift()) await run()
-    this.isBusy = false
-    if (this.entry.idleMs !== undefined) this.idle.start(this.entry.idleMs, () => this.endWorker())
-  }
-
-  private async runNow(request: Request, handedOver: ArrayBuffer[]): Promise<Outcome<Reply>> {
-    const deadline = new AbortController()
-    const timer = setTimeout(() => deadline.abort(), this.entry.deadlineMs + (this.worker ? 0 : LOADING_MS))
-    try {
-      this.ended.signal.throwIfAborted()
-      const worker = (this.worker ??= startWorker(this.entry))
-      worker.postMessage(request, handedOver)
-      const [reply] = await once(worker, 'message', { signal: deadline.signal })
-      return reply as Reply
-    } catch (error) {
-      this.endWorker()
-      return { error: messageOf(error), wasTooSlow: deadline.signal.aborted }
-    } finally {
-      clearTimeout(timer)
-    }
   }
 
   private endWorker(): void {

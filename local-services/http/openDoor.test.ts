@@ -72,6 +72,58 @@ test('of more than a thousand waiting requests, the oldest are refused', async (
   expect(await finish(working)).toEqual(new Set([200]))
 })
 
+test('replies that nobody reads give their places to those who wait', async () => {
+  const app = new Hono()
+  app.use(openDoor({ findParty: () => 'pages', refuse: (context) => context.text('', 429) }))
+  let answered = 0
+  app.get('/large', (context) => {
+    answered++
+    return context.text('x'.repeat(20e6))
+  })
+  app.get('/small', (context) => context.text('small'))
+  const server = await serveOnLoopback(app.fetch, { port: 0 })
+  onTestFinished(() => server.close())
+  // Each reply takes ten of the 64 places.
+  const sockets = many(7, () => {
+    const socket = connect(server.port, '127.0.0.1')
+      .on('error', () => {})
+      .pause()
+    socket.write('GET /large HTTP/1.1\r\nHost: 127.0.0.1\r\n\r\n')
+    return socket
+  })
+  onTestFinished(() => sockets.forEach((socket) => socket.destroy()))
+  await expect.poll(() => answered).toBe(7)
+  const startedMs = performance.now()
+  const reply = await fetch(`${server.origin}/small`)
+  expect(await reply.text()).toBe('small')
+  // Otherwise they would be cut off after half a minute.
+  expect(performance.now() - startedMs).toBeLessThan(20_000)
+})
+
+test('of a party, those who name somebody else don’t wait behind a crowd', async () => {
+  const app = new Hono()
+  const served: string[] = []
+  let open = () => {}
+  const opened = new Promise<void>((resolve) => (open = resolve))
+  const findLine = (_: unknown, __: string, body: Buffer) => body.toString()
+  app.use(openDoor({ findParty: () => 'ann', findLine, refuse: (context) => context.text('', 429) }))
+  app.post('/', async (context) => {
+    const name = await context.req.text()
+    await opened
+    served.push(name)
+    return context.text('')
+  })
+  const server = await serveOnLoopback(app.fetch, { port: 0 })
+  onTestFinished(() => server.close())
+  const ask = (body: string) => fetch(server.origin, { method: 'POST', body })
+  const crowd = many(200, () => ask('crowd'))
+  await Promise.all(many(5, () => new Promise((resolve) => setTimeout(resolve, 20))))
+  const other = ask('other')
+  open()
+  await Promise.all([...crowd, other])
+  expect(served.indexOf('other')).toBeLessThan(100)
+})
+
 test('what a client has sent before it left is still stored', async () => {
   const app = new Hono()
   const stored: string[] = []

@@ -30,6 +30,9 @@ const MAX_WAITING = 1000
 export const RETRY_AFTER_MS = 1000
 const MAX_REFUSAL_DELAY_MS = 3000
 
+/** A browser on this machine has read a reply by then. Later, somebody who waits for a place gets that of the reply. */
+const MAX_UNHURRIED_MS = 1000
+
 /** For all bodies of a party, from their first byte until they are answered. */
 const MAX_BODY_BYTES = 64 * 2 ** 20
 const UNREAD_BYTES_OF_PLACE = 2 * 2 ** 20
@@ -41,6 +44,8 @@ export type SharedParty = keyof typeof MAX_AT_WORK_OF
 interface Door {
   /** Names the account of a request, or a `SharedParty`. */
   findParty: (context: Context) => string | Promise<string>
+  /** In which line of its party a request waits. The lines take turns. A long body isn't looked at. */
+  findLine?: (context: Context, party: string, body: Buffer) => string
   /** Answers 429, with `RETRY_AFTER_MS`. */
   refuse: (context: Context) => Response
 }
@@ -52,7 +57,7 @@ interface Door {
  * A request takes one of its party's places once its body has arrived, and begins its work with a turn. It gives the
  * place back when the reply has been worked out, so an open stream holds none.
  */
-export function openDoor({ findParty, refuse }: Door): MiddlewareHandler {
+export function openDoor({ findParty, findLine, refuse }: Door): MiddlewareHandler {
   const parties = new Map<string, Party>()
   return async (context, next) => {
     const name = await findParty(context)
@@ -66,11 +71,12 @@ export function openDoor({ findParty, refuse }: Door): MiddlewareHandler {
     // A page that is being closed sends its last changes and is gone. They are stored all the same.
     const hangUp = isReading ? caller.hangUp : undefined
     const bodyBytes = isReading ? 0 : bodyBytesOf(context)
-    const forgetBody = bodyBytes > SHORT_BODY_BYTES ? await party.bodies.take(bodyBytes, caller.hangUp) : () => {}
+    const forgetBody = bodyBytes > SHORT_BODY_BYTES ? await party.bodies.take(bodyBytes, caller) : () => {}
     let leave: Release | undefined
     try {
-      if (forgetBody && bodyBytes > 0 && bodyBytes <= MAX_BODY_BYTES) await receiveBody(incoming)
-      leave = forgetBody && (await party.places.take(1, hangUp))
+      const body = forgetBody && bodyBytes > 0 && bodyBytes <= MAX_BODY_BYTES ? await receiveBody(incoming) : undefined
+      const line = body && bodyBytes <= SHORT_BODY_BYTES ? findLine?.(context, name, body) : undefined
+      leave = forgetBody && (await party.enter({ hangUp, line }))
       if (leave) {
         await new Turns(name, hangUp).next()
         await next()
@@ -88,19 +94,49 @@ export function openDoor({ findParty, refuse }: Door): MiddlewareHandler {
 }
 
 class Party {
-  readonly places: Room
+  private readonly places: Room
   readonly bodies = new Room(MAX_BODY_BYTES, MAX_WAITING)
+  /** With the places that they take, the oldest first. */
+  private readonly unread = new Map<ServerResponse, number>()
 
   constructor(name: string) {
     this.places = new Room(MAX_AT_WORK_OF[name as SharedParty] ?? MAX_AT_WORK, MAX_WAITING)
+  }
+
+  /** Returns what gives the place back. */
+  enter(asking: { hangUp: AbortSignal | undefined; line: string | undefined }): Promise<Release | undefined> {
+    const place = this.places.take(1, asking)
+    this.cutOffUnread()
+    return place
   }
 
   /** What the client has not read when the reply is complete takes places until it has, or until it is cut off. */
   watchReply(reply: ServerResponse): void {
     reply.once('prefinish', () => {
       const places = Math.ceil(reply.writableLength / UNREAD_BYTES_OF_PLACE)
-      if (places > 0) reply.once('close', this.places.occupy(places))
+      if (places === 0) return
+      const free = this.places.occupy(places)
+      const unhurried = setTimeout(() => {
+        this.unread.set(reply, places)
+        this.cutOffUnread()
+      }, MAX_UNHURRIED_MS)
+      reply.once('close', () => {
+        clearTimeout(unhurried)
+        this.unread.delete(reply)
+        free()
+      })
     })
+  }
+
+  /** While others wait for a place, the oldest replies that nobody reads give theirs up. */
+  private cutOffUnread(): void {
+    let missing = this.places.missing
+    for (const [reply, places] of this.unread) {
+      if (missing <= 0) return
+      this.unread.delete(reply)
+      reply.destroy()
+      missing -= places
+    }
   }
 }
 
@@ -110,7 +146,7 @@ function bodyBytesOf({ req }: Context): number {
 }
 
 /** A route refuses a body that is too long for it, by its length. One that has no end is cut off here. */
-async function receiveBody(incoming: IncomingMessage): Promise<void> {
+async function receiveBody(incoming: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = []
   let bytes = 0
   for await (const chunk of incoming as AsyncIterable<Buffer>) {
@@ -120,5 +156,7 @@ async function receiveBody(incoming: IncomingMessage): Promise<void> {
     if (bytes > MAX_BODY_BYTES) break
   }
   // Hono's server takes the body from here.
-  Object.assign(incoming, { rawBody: Buffer.concat(chunks) })
+  const rawBody = Buffer.concat(chunks)
+  Object.assign(incoming, { rawBody })
+  return rawBody
 }

@@ -53,7 +53,7 @@ export function replyInPieces({ context, session }: Asker, data: Steps): Respons
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
-        leave ??= await room.take(1, hangUp)
+        leave ??= await room.take(1, { hangUp })
         // The client may have left while it waited.
         if (hangUp.aborted) return end()
         const { value, done } = await chunks.next().catch((error: unknown) => {

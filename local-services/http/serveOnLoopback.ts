@@ -1,6 +1,6 @@
 import { once } from 'node:events'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo, Socket } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { acceptBetweenTurns } from './turns.ts'
 
@@ -23,6 +23,12 @@ const ARRIVAL_CHECK_MS = 5000
 /** A client that reads nothing of its reply for so long is cut off. */
 const MAX_SILENCE_MS = 30_000
 
+/**
+ * Open connections without a request. Browsers keep a few for the next one; a program that opens thousands would use up
+ * what the system allows, often 20,000 or fewer, and then nobody could connect any more.
+ */
+const MAX_IDLE = 3000
+
 /** Connections beyond those that wait to be accepted are dropped, and their clients try again only after a second. */
 const MAX_UNACCEPTED = 4096
 
@@ -37,6 +43,7 @@ export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }
     void listener(request, response)
   })
   acceptBetweenTurns(server)
+  limitIdle(server)
   try {
     await once(server.listen({ port, host: '127.0.0.1', backlog: MAX_UNACCEPTED }), 'listening')
   } catch (error) {
@@ -53,4 +60,25 @@ export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }
       await closed
     },
   }
+}
+
+/** Closes the connections that have been idle the longest. */
+function limitIdle(server: Server): void {
+  const idle = new Set<Socket>()
+  const rest = (socket: Socket) => {
+    if (socket.destroyed) return
+    idle.add(socket)
+    if (idle.size <= MAX_IDLE) return
+    const [oldest] = idle
+    idle.delete(oldest!)
+    oldest!.destroy()
+  }
+  server.on('connection', (socket) => {
+    rest(socket)
+    socket.once('close', () => idle.delete(socket))
+  })
+  server.on('request', ({ socket }, response) => {
+    idle.delete(socket)
+    response.once('close', () => rest(socket))
+  })
 }

@@ -4,8 +4,11 @@ import { guardLoopback, refuseForeignLinks } from '#local-services/http/guardLoo
 import { openDoor, RETRY_AFTER_MS, type SharedParty } from '#local-services/http/openDoor.ts'
 import { readBearer } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { addOfficialRoutes } from './accounts/identities/officialRoutes.ts'
 import { addRelayRoutes } from './accounts/identities/relayRoutes.ts'
@@ -104,6 +107,7 @@ export function createOperationsService(operations: Operations, { pageFolder, is
   app.use(
     openDoor({
       findParty: (context) => findParty(context, operations),
+      findLine: (context, party, body) => (party === 'signingIn' ? findAccountNamed(context, body, operations) : ''),
       refuse: (context) => new Failure('TOO_MANY_REQUESTS', { retryAfterMs: RETRY_AFTER_MS }).toResponse(context),
     }),
   )
@@ -130,6 +134,18 @@ function findParty(context: Context, { sessions }: Operations): string {
   const nobody: SharedParty = SIGN_IN_PATH.test(path) ? 'signingIn' : 'visitors'
   const session = sessions.findByAccessToken(readBearer(context) ?? '')
   return session?.userId ?? nobody
+}
+
+/**
+ * Attempts at one account take turns with those at all others, and a browser that the account knows with strangers. So
+ * thousands of guesses keep nobody from signing in.
+ */
+function findAccountNamed(context: Context, body: Buffer, { sessions, users }: Operations): string {
+  const fields = parseJson(body.toString())
+  const named = isRecord(fields) && (fields['account'] ?? fields['target'])
+  if (typeof named !== 'string') return ''
+  const account = normalizeAccount(named)
+  return sessions.browsers.countedAs(account, { context, userId: users.find(account)?.id })
 }
 
 function toFailure(error: Error, context: Context): Failure {

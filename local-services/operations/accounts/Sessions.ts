@@ -6,6 +6,7 @@ import type { SessionEndCode } from '#packages/core/accounts/errorCodes.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { SessionMode } from '#packages/core/wire/accounts.ts'
+import { KnownBrowsers } from './KnownBrowsers.ts'
 
 export const ACCESS_TOKEN_LIFETIME_MS = 30 * MINUTE_MS
 /** Counted from the last refresh. */
@@ -54,13 +55,16 @@ type EndListener = (sessionId: string, cause: SessionEndCode) => void
  * keeps its row for a while, so that its client can be told why it ended.
  */
 export class Sessions {
+  readonly browsers: KnownBrowsers
   private readonly endListeners = new Set<EndListener>()
 
   constructor(
     private readonly database: Database,
     private readonly key: SigningKey,
     private readonly now: () => number,
-  ) {}
+  ) {
+    this.browsers = new KnownBrowsers(key)
+  }
 
   open(userId: string, mode: SessionMode): Grant {
     const id = randomUUID()

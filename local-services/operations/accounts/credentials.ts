@@ -43,12 +43,13 @@ export function clearCookie(context: Context): void {
   deleteCookie(context, COOKIE_NAME, COOKIE_OPTIONS)
 }
 
-/** Opens a session of the kind that the client needs. Call it last in a transaction, because it sets the cookie. */
+/** Opens a session of the kind that the client needs. Call it last in a transaction, because it sets the cookies. */
 export function signIn(context: Context, sessions: Sessions, user: User, mode = sessionModeOf(context)): SessionReply {
   const grant = sessions.open(user.id, mode)
   if (grant.session.mode === 'cookie') {
     setCookie(context, COOKIE_NAME, grant.secret, { ...COOKIE_OPTIONS, maxAge: COOKIE_MAX_AGE_SECONDS })
   }
+  sessions.browsers.remember(context, user.id)
   return { ...tokensOf(sessions, grant), user: toServiceUser(user) }
 }
 

@@ -1,4 +1,5 @@
 // What a user reads and changes of their own account.
+import type { Context } from 'hono'
 import { callerOf } from '#local-services/http/callerOf.ts'
 import { readText, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
@@ -12,9 +13,10 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 import { reissueTokens } from './credentials.ts'
 import { exportAccount } from './exportAccount.ts'
 import { hashPassword, isPasswordOf } from './passwords.ts'
-import { readCodeAnswer, readContact, readNewPassword, readPassword } from './readAccountFields.ts'
+import { readContact, readNewPassword, readPassword } from './readAccountFields.ts'
 import type { Session } from './Sessions.ts'
 import { toServiceUser, type User } from './Users.ts'
+import { readCodeAnswer } from './verificationCodes.ts'
 
 export function addProfileRoutes(api: Api, operations: Operations): void {
   const { users } = operations
@@ -40,9 +42,11 @@ function readNickname(body: Body): string {
   throw new InvalidField('name', `must have 1 to ${NICKNAME_MAX_LENGTH} printable characters`)
 }
 
-function bindPhone({ secrets, sessions, users }: Operations, { body, session }: SignedInCall): () => SessionReply {
+function bindPhone(operations: Operations, call: SignedInCall): () => SessionReply {
+  const { secrets, sessions, users } = operations
+  const { body, session } = call
   const contact = readContact(body, 'phone', 'phone')
-  const answer = readCodeAnswer(body, contact, 'register')
+  const answer = readCodeAnswer(operations, call, contact, 'register')
   secrets.checkCode(answer)
   return () => {
     const holder = users.find(contact.address)
@@ -54,38 +58,45 @@ function bindPhone({ secrets, sessions, users }: Operations, { body, session }: 
 }
 
 async function changePassword(operations: Operations, { body, session, context }: SignedInCall): Promise<() => void> {
-  const { secrets, users } = operations
-  const { username, passwordHash: oldHash } = users.get(session.userId)
+  const { secrets, sessions, users } = operations
+  const { userId } = session
+  const { username, passwordHash: oldHash } = users.get(userId)
   const asker = { name: normalizeAccount(username), isKnown: true, hangUp: callerOf(context).hangUp }
   const currentPassword = readPassword(body, 'currentPassword')
   const newPassword = readNewPassword(body, 'newPassword')
-  secrets.countAttempt('passwordAttempts', session.userId)
+  secrets.countAttempt('passwordAttempts', sessions.browsers.countedAs(userId, { context, userId }))
   const isRight = await isPasswordOf(currentPassword, oldHash, asker)
   if (!isRight) throw new Failure('CURRENT_PASSWORD_WRONG')
   const passwordHash = await hashPassword(newPassword, asker)
-  return () => replacePassword(operations, session.userId, passwordHash, session.id)
+  return () => replacePassword(operations, context, { userId, passwordHash, sparedSessionId: session.id })
 }
 
-async function resetPassword(operations: Operations, { body, context }: Call): Promise<void> {
+async function resetPassword(operations: Operations, call: Call): Promise<void> {
   const { database, secrets, users } = operations
-  const answer = readCodeAnswer(body, readContact(body, 'account'), 'reset_password')
+  const { body, context } = call
+  const contact = readContact(body, 'account')
+  const answer = readCodeAnswer(operations, call, contact, 'reset_password')
   const newPassword = readNewPassword(body, 'newPassword')
   secrets.checkCode(answer)
-  const asker = { name: answer.target, isKnown: true, hangUp: callerOf(context).hangUp }
+  const asker = { name: contact.address, isKnown: true, hangUp: callerOf(context).hangUp }
   const passwordHash = await hashPassword(newPassword, asker)
   database.transaction(() => {
     secrets.useCode(answer)
-    const user = users.find(answer.target)
+    const user = users.find(contact.address)
     if (!user) throw new Failure('ACCOUNT_NOT_FOUND')
-    replacePassword(operations, user.id, passwordHash)
+    replacePassword(operations, context, { userId: user.id, passwordHash })
   })
 }
 
 /** Whoever knew the old password loses every way in: their sessions, and links that would sign them in again. */
-function replacePassword(operations: Operations, userId: string, passwordHash: string, sparedSessionId?: string): void {
-  const { secrets, sessions, users } = operations
+function replacePassword(
+  { secrets, sessions, users }: Operations,
+  context: Context,
+  { userId, passwordHash, sparedSessionId }: { userId: string; passwordHash: string; sparedSessionId?: string },
+): void {
   users.set(userId, 'passwordHash', passwordHash)
   sessions.endAllOf(userId, 'PASSWORD_CHANGED', sparedSessionId)
   secrets.revokeTokensOf(userId)
   secrets.forgetAttempts('passwordAttempts', userId)
+  secrets.forgetAttempts('passwordAttempts', sessions.browsers.countedAs(userId, { context, userId }))
 }

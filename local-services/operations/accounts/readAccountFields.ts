@@ -9,9 +9,8 @@ import {
 } from '#packages/core/accounts/accountFields.ts'
 import { validatePassword } from '#packages/core/accounts/validatePassword.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { LEGAL_CONSENT_VERSIONS, type CodePurpose, type LegalConsents } from '#packages/core/wire/accounts.ts'
+import { LEGAL_CONSENT_VERSIONS, type LegalConsents } from '#packages/core/wire/accounts.ts'
 import { isWechatPlaceholderEmail } from '#packages/core/wire/identities.ts'
-import type { CodeAnswer } from './Secrets.ts'
 import type { Contact } from './Users.ts'
 
 /** Far above the password rule, so that a password that is merely too long gets the rule's message. */
@@ -24,10 +23,6 @@ export function readContact(body: Body, field: string, wanted?: Contact['kind'])
   // Nobody receives mail at a placeholder's address, so whoever names one is not its owner.
   if (!kind || kind !== (wanted ?? kind) || isWechatPlaceholderEmail(address)) throw new Failure('CONTACT_INVALID')
   return { kind, address }
-}
-
-export function readCodeAnswer(body: Body, { address }: Contact, purpose: CodePurpose): CodeAnswer {
-  return { target: address, purpose, code: readText('code', body['code']).trim() }
 }
 
 export function readUsername(value: unknown): string {

@@ -23,7 +23,7 @@ test('a browser has a lasting cookie, with which its tabs refresh together into 
   const services = await startTestServices()
   const { username: account, password } = await services.register()
   const reply = await services.ask(ROUTES.login, { body: { account, password }, clientType: 'web' })
-  const [cookie = '', ...attributes] = reply.headers.get('Set-Cookie')!.split('; ')
+  const [cookie = '', ...attributes] = reply.headers.getSetCookie()[0]!.split('; ')
   expect(attributes.sort()).toEqual(['HttpOnly', expect.stringMatching(/^Max-Age/), 'Path=/api/v1', 'SameSite=Strict'])
   const { data } = (await reply.json()) as { data: SessionReply }
   expect(data).toMatchObject({ sessionMode: 'cookie', refreshToken: null })

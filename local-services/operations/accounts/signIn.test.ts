@@ -121,6 +121,45 @@ test('twenty wrong passwords at once get ten tries, for a known and an unknown a
   for (let count = 0; count <= 10; count++) await services.signIn(account)
 })
 
+test('whoever has signed in with a browser before gets in there, whatever strangers try', async () => {
+  const services = await startTestServices()
+  const { username, email, password, id } = await services.register()
+  const signedIn = await services.ask(ROUTES.login, { body: { account: username, password } })
+  const own = {
+    cookie: signedIn.headers
+      .getSetCookie()
+      .map((cookie) => cookie.split(';')[0])
+      .join('; '),
+  }
+  const typed = { account: username, password }
+  const ask = (path: string, sending: object) => services.outcome(path, sending)
+  const codeFor = { target: email, purpose: 'login' }
+  for (let i = 0; i < 11; i++) {
+    await ask(ROUTES.login, { body: { account: username, password: 'guess-123' } })
+    await ask(ROUTES.sendCode, { body: codeFor })
+  }
+  expect({
+    stranger: await ask(ROUTES.login, { body: typed }),
+    owner: await ask(ROUTES.login, { body: typed, ...own }),
+    strangersCode: await ask(ROUTES.sendCode, { body: codeFor }),
+    ownersCode: await ask(ROUTES.sendCode, { body: codeFor, ...own }),
+  }).toEqual({
+    stranger: '429 TOO_MANY_ATTEMPTS',
+    owner: 'ok',
+    strangersCode: '429 TOO_MANY_ATTEMPTS',
+    ownersCode: 'ok',
+  })
+
+  const code = services.lastCode(email)
+  for (let i = 0; i < 5; i++) await ask(ROUTES.loginWithCode, { body: { account: email, code: otherThan(code) } })
+  const { user } = await services.call<SessionReply>(ROUTES.loginWithCode, { body: { account: email, code }, ...own })
+  expect(user.id).toBe(id)
+
+  // The browser's own attempts are as few as a stranger's.
+  const guess = () => ask(ROUTES.login, { body: { account: username, password: 'guess-123' }, ...own })
+  expect((await Promise.all(Array.from({ length: 11 }, guess))).sort().at(-1)).toBe('429 TOO_MANY_ATTEMPTS')
+})
+
 test.each([
   { path: `${ROUTES.login}/google`, body: { idToken: 'x' }, outcome: '501 SOCIAL_LOGIN_UNAVAILABLE' },
   { path: `${ROUTES.wechat}/authorize`, outcome: '501 WECHAT_UNAVAILABLE' },

@@ -11,15 +11,9 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 import { createUser } from './createUser.ts'
 import { signIn } from './credentials.ts'
 import { hashPassword, isPasswordOf } from './passwords.ts'
-import {
-  readCodeAnswer,
-  readContact,
-  readLegalConsents,
-  readNewPassword,
-  readPassword,
-  readUsername,
-} from './readAccountFields.ts'
+import { readContact, readLegalConsents, readNewPassword, readPassword, readUsername } from './readAccountFields.ts'
 import type { Contact, User } from './Users.ts'
+import { codeTargetOf, readCodeAnswer } from './verificationCodes.ts'
 
 /** Long enough to fill in the whole registration form beside the slider. */
 const CAPTCHA_LIFETIME_MS = 30 * MINUTE_MS
@@ -30,10 +24,10 @@ export function addSignInRoutes(api: Api, operations: Operations): void {
   api.open('POST', ROUTES.registerByEmail, (call) => register(operations, call, 'email'))
   api.open('POST', ROUTES.login, (call) => signInWithPassword(operations, call))
   api.open('POST', ROUTES.loginWithCode, (call) => signInWithCode(operations, call))
-  api.open('POST', ROUTES.sendCode, ({ body }) => sendCode(operations, body))
-  api.open('POST', ROUTES.verifyCode, ({ body }) => {
-    const purpose = readChoice('purpose', body['purpose'], CODE_PURPOSES)
-    secrets.checkCode(readCodeAnswer(body, readContact(body, 'target'), purpose))
+  api.open('POST', ROUTES.sendCode, (call) => sendCode(operations, call))
+  api.open('POST', ROUTES.verifyCode, (call) => {
+    const purpose = readChoice('purpose', call.body['purpose'], CODE_PURPOSES)
+    secrets.checkCode(readCodeAnswer(operations, call, readContact(call.body, 'target'), purpose))
   })
   api.open('GET', ROUTES.captcha, (): SliderChallenge => ({
     captchaId: secrets.issueToken('captcha', CAPTCHA_LIFETIME_MS),
@@ -41,10 +35,11 @@ export function addSignInRoutes(api: Api, operations: Operations): void {
   api.open('GET', ROUTES.checkUsername, ({ query }) => ({ available: !users.find(readUsername(query['username'])) }))
 }
 
-async function register(operations: Operations, { body, context }: Call, kind: Contact['kind']): Promise<SessionReply> {
+async function register(operations: Operations, call: Call, kind: Contact['kind']): Promise<SessionReply> {
   const { database, secrets, sessions } = operations
+  const { body, context } = call
   const contact = readContact(body, kind, kind)
-  const answer = readCodeAnswer(body, contact, 'register')
+  const answer = readCodeAnswer(operations, call, contact, 'register')
   const username = readUsername(body['username'])
   const password = readNewPassword(body, 'password')
   if (body['confirmPassword'] !== password) throw new Failure('PASSWORD_MISMATCH')
@@ -74,7 +69,7 @@ export async function proveAccount(operations: Operations, call: Call): Promise<
   if (body['code'] === undefined) return provePassword(operations, call)
   const { secrets, users } = operations
   const contact = readContact(body, 'account')
-  const answer = readCodeAnswer(body, contact, 'login')
+  const answer = readCodeAnswer(operations, call, contact, 'login')
   secrets.checkCode(answer)
   return () => {
     const user = users.find(contact.address)
@@ -84,12 +79,13 @@ export async function proveAccount(operations: Operations, call: Call): Promise<
   }
 }
 
-async function provePassword({ secrets, users }: Operations, { body, context }: Call): Promise<() => User> {
+async function provePassword({ secrets, sessions, users }: Operations, { body, context }: Call): Promise<() => User> {
   const account = normalizeAccount(readText('account', body['account']))
   const password = readPassword(body, 'password')
   const found = users.find(account)
+  const counted = sessions.browsers.countedAs(found?.id ?? account, { context, userId: found?.id })
   // Writing down hundreds of attempts when they arrive would hold up everybody who signs in meanwhile.
-  const admit = () => secrets.countAttempt('passwordAttempts', found?.id ?? account)
+  const admit = () => secrets.countAttempt('passwordAttempts', counted)
   const isKnown = found !== undefined && normalizeAccount(found.username) === account
   const asker = { name: account, isKnown, admit, hangUp: callerOf(context).hangUp }
   const isRight = await isPasswordOf(password, found?.passwordHash, asker)
@@ -98,16 +94,17 @@ async function provePassword({ secrets, users }: Operations, { body, context }: 
     const user = users.get(found.id)
     // The password may have been replaced while the old one was being hashed.
     if (user.passwordHash !== found.passwordHash) throw new Failure('INVALID_CREDENTIALS')
-    secrets.forgetAttempts('passwordAttempts', user.id)
+    secrets.forgetAttempts('passwordAttempts', counted)
     return user
   }
 }
 
 /** An unknown contact becomes an account once the request carries the legal consents. Until then its code stays good. */
-function signInWithCode(operations: Operations, { body, context }: Call): SessionReply {
+function signInWithCode(operations: Operations, call: Call): SessionReply {
   const { database, secrets, sessions, users } = operations
+  const { body, context } = call
   const contact = readContact(body, 'account')
-  const answer = readCodeAnswer(body, contact, 'login')
+  const answer = readCodeAnswer(operations, call, contact, 'login')
   if (body['captchaId'] !== undefined) takeCaptcha(operations, body)
   secrets.checkCode(answer)
   return database.transaction(() => {
@@ -118,15 +115,17 @@ function signInWithCode(operations: Operations, { body, context }: Call): Sessio
   })
 }
 
-/** Never looks at the accounts, so that the reply cannot tell whether the target has one. */
-function sendCode({ database, secrets, deliver }: Operations, body: Body): void {
-  const target = readContact(body, 'target').address
-  const purpose = readChoice('purpose', body['purpose'], CODE_PURPOSES)
+/** The reply can't tell a stranger whether the target has an account. */
+function sendCode(operations: Operations, call: Call): void {
+  const { database, secrets, deliver } = operations
+  const contact = readContact(call.body, 'target')
+  const purpose = readChoice('purpose', call.body['purpose'], CODE_PURPOSES)
+  const askedBy = codeTargetOf(operations, call, contact)
   const code = database.transaction(() => {
-    secrets.countAttempt('codesSent', target)
-    return secrets.issueCode(target, purpose)
+    secrets.countAttempt('codesSent', askedBy)
+    return secrets.issueCode(askedBy, purpose)
   })
-  deliver({ target, purpose, code })
+  deliver({ target: contact.address, purpose, code })
 }
 
 /** The slider always reports its maximum, so its position proves nothing. A challenge is good for one attempt. */

@@ -41,11 +41,11 @@ function postComment(visit: CommunityVisit): { id: string } {
   const kind = commentsKindOf(scriptId)
   const content = readText('content', body['content'], COMMUNITY_LIMITS.commentLength).trim()
   if (!content) throw new InvalidField('content', 'must not be empty')
-  const ids = docs.keys(kind)
-  const limit = COMMUNITY_LIMITS.commentsOfScript
-  if (ids.length >= limit) throw new Failure('COMMUNITY_LIMIT_REACHED', { details: { limit } })
-  const repliedId = ids.find((id) => id === body['parentId'])
-  const parent = repliedId === undefined ? undefined : docs.get<StoredComment>(kind, repliedId)?.body
+  const comments = docs.list<StoredComment>(kind).map(({ body }) => body)
+  const own = comments.filter(({ userId, deletedAt }) => userId === visit.userId && !deletedAt)
+  const limit = COMMUNITY_LIMITS.commentsOfAccount
+  if (own.length >= limit) throw new Failure('COMMUNITY_LIMIT_REACHED', { details: { limit } })
+  const parent = comments.find(({ id }) => id === body['parentId'])
   if (body['parentId'] !== undefined && !parent) throw new InvalidField('parentId', 'must be a comment of this script')
   const id = scriptId + ID_JOINT + randomUUID()
   const createdAt = new Date(visit.operations.now()).toISOString()
@@ -59,9 +59,15 @@ function likeComment(visit: CommunityVisit): void {
   if (!comment.likedBy.includes(visit.userId)) change({ likedBy: [...comment.likedBy, visit.userId] })
 }
 
+/** One with replies leaves its place to them. Others go without a trace, or there would be no limit to their number. */
 function deleteComment(visit: CommunityVisit): void {
   const { script, comment, change } = findComment(visit)
   if (visit.userId !== comment.userId && visit.userId !== script.authorId) throw new Failure('COMMENT_NOT_YOURS')
+  const { docs } = visit.community
+  const kind = commentsKindOf(script.id)
+  if (!docs.list<StoredComment>(kind).some(({ body }) => body.parentId === comment.id)) {
+    return docs.erase(kind, comment.id)
+  }
   change({ content: '', likedBy: [], deletedAt: new Date(visit.operations.now()).toISOString() })
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
+import { COMMUNITY_LIMITS, COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import type * as Wire from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
@@ -153,6 +153,20 @@ test('a reply to a reply joins the thread, and a deleted comment keeps its repli
       ],
     },
   ])
+})
+
+test('an account that has filled a script with comments keeps nobody else from commenting, and can go on after deleting', async () => {
+  const { author, reader } = await openCommunity()
+  const id = await author.publish()
+  const post = (caller: typeof reader) => caller.ask(`POST scripts/${id}/comments`, { content: 'x' })
+  for (let i = 1; i < COMMUNITY_LIMITS.commentsOfAccount; i++) await post(reader)
+  const last = await post(reader)
+  expect({ more: (await post(reader)).status, another: (await post(author)).status }).toEqual({
+    more: 409,
+    another: 200,
+  })
+  await reader.call(`DELETE comments/${last.reply.data.id}`)
+  expect((await post(reader)).status).toBe(200)
 })
 
 test('new code is a new version, and bad input is refused by its field and changes nothing', async () => {

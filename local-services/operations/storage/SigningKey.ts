@@ -4,7 +4,14 @@ import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 const KEY_BYTES = 32
 
 /** Each use of the key has its own name, so that a signature made for one is worthless for another. */
-type Purpose = 'accessToken' | 'sessionSecret' | 'refreshToken' | 'secret' | 'imageAddress' | 'drillQuestion'
+type Purpose =
+  | 'accessToken'
+  | 'sessionSecret'
+  | 'refreshToken'
+  | 'secret'
+  | 'imageAddress'
+  | 'drillQuestion'
+  | 'knownBrowser'
 
 /** The installation's own key, made at the first start. It signs tokens and addresses, and hashes stored secrets. */
 export class SigningKey {

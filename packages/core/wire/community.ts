@@ -13,7 +13,8 @@ export const COMMUNITY_LIMITS = {
   tags: 5,
   tagLength: 20,
   scriptsOfAccount: 200,
-  commentsOfScript: 500,
+  /** Of one account, on one script. */
+  commentsOfAccount: 100,
   viewers: 50,
   pageSize: 50,
 } as const

@@ -9,6 +9,8 @@ import { isRecognitionInstalled } from './languageData.ts'
 import type { ScreenshotReply, ScreenshotRequest } from './readScreenshot.ts'
 
 const RETRY_AFTER_MS = 5 * MINUTE_MS
+/** A page of positions takes a second or two. Somebody else's pictures don't wait longer than this for a noisy one. */
+const SHARED_DEADLINE_MS = 10_000
 
 const log = createLogger('Screenshots')
 
@@ -18,6 +20,7 @@ export class ScreenshotReader {
     name: 'screenshot.thread',
     beside: import.meta.url,
     deadlineMs: MINUTE_MS,
+    sharedDeadlineMs: SHARED_DEADLINE_MS,
     idleMs: MINUTE_MS,
   })
   private readonly isInstalled = isRecognitionInstalled()

@@ -2,7 +2,7 @@ import { copyFile, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createWorker, OEM, PSM, type Block, type Line, type Worker } from 'tesseract.js'
-import { decodeGreyPng, enlarge, enlargementFor, toFile, withoutGround } from './greyPicture.ts'
+import { decodeGreyPng, enlargementFor, reductionFor, scale, toFile, withoutGround } from './greyPicture.ts'
 import { dataFileName, dataFileOf, LANGUAGES } from './languageData.ts'
 
 /** A piece of text with its box in pixels of the screenshot. */
@@ -38,23 +38,26 @@ export class TextReader {
   /** Line by line, from left to right. */
   async read(picture: Buffer): Promise<Word[][]> {
     const decoded = await this.worker.recognize(picture, {}, { text: false, imageGrey: true })
-    const clear = withoutGround(decodeGreyPng(Buffer.from(decoded.data.imageGrey!.split(',')[1]!, 'base64')))
+    const grey = decodeGreyPng(Buffer.from(decoded.data.imageGrey!.split(',')[1]!, 'base64'))
+    const reduction = reductionFor(grey)
+    const clear = withoutGround(scale(grey, reduction))
     const layout = await this.worker.recognize(toFile(clear), {}, { text: false, layoutBlocks: true })
     const heights = linesOf((layout.data as unknown as { layoutBlocks: Block[] | null }).layoutBlocks).map(
       ({ bbox }) => bbox.y1 - bbox.y0,
     )
     const usual = heights.toSorted((a, b) => a - b)[heights.length >> 1]
     if (!usual) return []
-    const enlargement = enlargementFor(usual)
-    const { data } = await this.worker.recognize(toFile(enlarge(clear, enlargement)), {}, { text: false, blocks: true })
+    const enlargement = enlargementFor(clear, usual)
+    const { data } = await this.worker.recognize(toFile(scale(clear, enlargement)), {}, { text: false, blocks: true })
+    const scaled = reduction * enlargement
     return linesOf(data.blocks).map(({ words }) =>
       words.map(({ text, confidence, bbox }) => ({
         text,
         confidence,
-        left: bbox.x0 / enlargement,
-        right: bbox.x1 / enlargement,
-        top: bbox.y0 / enlargement,
-        bottom: bbox.y1 / enlargement,
+        left: bbox.x0 / scaled,
+        right: bbox.x1 / scaled,
+        top: bbox.y0 / scaled,
+        bottom: bbox.y1 / scaled,
       })),
     )
   }

@@ -12,6 +12,9 @@ export interface GreyPicture {
 /** The recognition wants lines of about this height. Text of one pixel a point has a third of it. */
 const LINE_HEIGHT_PX = 40
 const MAX_ENLARGEMENT = 4
+/** A window that fills a screen of four thousand columns. The time for a reading grows with the pixels. */
+const MAX_PIXELS = 9e6
+const MAX_ENLARGED_PIXELS = 36e6
 
 /** What differs from the ground by less is a line or the fill of a row, and what differs by more is text. */
 const FAINT = 35
@@ -75,9 +78,15 @@ export function withoutGround({ pixels, ...size }: GreyPicture): GreyPicture {
   return { ...size, pixels: pixels.map((level) => levels[level]!) }
 }
 
+/** By how much to make a picture smaller before anything looks for text in it. */
+export function reductionFor({ width, height }: GreyPicture): number {
+  return Math.min(1, Math.sqrt(MAX_PIXELS / (width * height)))
+}
+
 /** By how much to enlarge a picture with lines of this height. */
-export function enlargementFor(lineHeightPx: number): number {
-  return clamp(LINE_HEIGHT_PX / lineHeightPx, 1, MAX_ENLARGEMENT)
+export function enlargementFor({ width, height }: GreyPicture, lineHeightPx: number): number {
+  const largest = Math.sqrt(MAX_ENLARGED_PIXELS / (width * height))
+  return clamp(LINE_HEIGHT_PX / lineHeightPx, 1, Math.min(MAX_ENLARGEMENT, largest))
 }
 
 /** As a PGM file, which needs no compression. */
@@ -92,34 +101,34 @@ function mostFrequent(pixels: Uint8Array): number {
 }
 
 /** Between four pixels, each counts by its distance. */
-export function enlarge({ width, height, pixels }: GreyPicture, factor: number): GreyPicture {
+export function scale({ width, height, pixels }: GreyPicture, factor: number): GreyPicture {
   if (factor === 1) return { width, height, pixels }
-  const large = { width: Math.round(width * factor), height: Math.round(height * factor) }
-  const result = new Uint8Array(large.width * large.height)
-  const columns = placesOf(large.width, width, factor)
-  const rows = placesOf(large.height, height, factor)
-  for (let y = 0; y < large.height; y++) {
+  const size = { width: Math.round(width * factor), height: Math.round(height * factor) }
+  const result = new Uint8Array(size.width * size.height)
+  const columns = placesOf(size.width, width, factor)
+  const rows = placesOf(size.height, height, factor)
+  for (let y = 0; y < size.height; y++) {
     const top = rows.before[y]! * width
     const bottom = rows.after[y]! * width
     const down = rows.share[y]!
-    for (let x = 0; x < large.width; x++) {
+    for (let x = 0; x < size.width; x++) {
       const left = columns.before[x]!
       const right = columns.after[x]!
       const across = columns.share[x]!
       const above = pixels[top + left]! * (1 - across) + pixels[top + right]! * across
       const below = pixels[bottom + left]! * (1 - across) + pixels[bottom + right]! * across
-      result[y * large.width + x] = above * (1 - down) + below * down
+      result[y * size.width + x] = above * (1 - down) + below * down
     }
   }
-  return { ...large, pixels: result }
+  return { ...size, pixels: result }
 }
 
-/** The pixels before and after each place of the larger picture, and how far it lies towards the second one. */
-function placesOf(largeLength: number, length: number, factor: number) {
-  const before = new Uint32Array(largeLength)
-  const after = new Uint32Array(largeLength)
-  const share = new Float32Array(largeLength)
-  for (let i = 0; i < largeLength; i++) {
+/** The pixels before and after each place of the scaled picture, and how far it lies towards the second one. */
+function placesOf(scaledLength: number, length: number, factor: number) {
+  const before = new Uint32Array(scaledLength)
+  const after = new Uint32Array(scaledLength)
+  const share = new Float32Array(scaledLength)
+  for (let i = 0; i < scaledLength; i++) {
     const place = clamp((i + 0.5) / factor - 0.5, 0, length - 1)
     before[i] = Math.floor(place)
     after[i] = Math.min(length - 1, before[i]! + 1)
