@@ -279,9 +279,9 @@ async function timeCommunityRoutes(): Promise<void> {
   const path = `${COMMUNITY_ROOT}/scripts/${script!.id}`
   const comment = { body: { content: '评'.repeat(COMMUNITY_LIMITS.commentLength) } }
   const { database, community } = services.operations
+  const { id: userId } = await services.register()
   database.transaction(() => {
-    for (let i = 1; i < ACCOUNTS_WITH_COMMENTS * COMMUNITY_LIMITS.commentsOfAccount; i++) {
-      const userId = i < COMMUNITY_LIMITS.commentsOfAccount ? script!.author.id : `user ${i % ACCOUNTS_WITH_COMMENTS}`
+    for (let i = 0; i < ACCOUNTS_WITH_COMMENTS * COMMUNITY_LIMITS.commentsOfAccount; i++) {
       const stored = { id: `${i}`, userId, ...comment.body, likedBy: [] }
       community.docs.put(commentsKindOf(script!.id), stored.id, stored)
     }
