@@ -74,6 +74,19 @@ test('a list that the user emptied stays empty, also on a new device', async () 
   expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: [], stored: [] })
 })
 
+test('a list that another device emptied is not filled again, and takes what was added here meanwhile', async () => {
+  const { account, page } = await signedInWith('AAPL', 'MSFT')
+  await page.signOut()
+  workspace().addToWatchlist(usStock('NVDA'))
+  await whenEditsSettled()
+  for (const symbol of ['AAPL', 'MSFT']) await removeElsewhere(account, symbol)
+  await page.signIn(account)
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: ['NVDA'], stored: ['NVDA'] })
+  await removeElsewhere(account, 'NVDA')
+  await workspace().retryLoadWatchlist()
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: [], stored: [] })
+})
+
 test('order, groups and batches reach the service', async () => {
   const { account } = await signedInWith('AAPL', 'MSFT')
   workspace().addWatchlistGroup('Tech')
@@ -216,7 +229,7 @@ test("a guest's additions join the account once, and a guest's removals never re
   expect(shown()).toEqual(['AAPL', 'NVDA'])
 })
 
-test("a guest's addition that a full list has no room for is given up, and the account's list shows", async () => {
+test("a guest's addition that a full list has no room for is named once, and stays on this device", async () => {
   const account = await accountWith('AAPL')
   const page = await openCloudPage(world.service)
   workspace().addToWatchlist(usStock('MSFT'))
@@ -225,12 +238,15 @@ test("a guest's addition that a full list has no room for is given up, and the a
   const toasts = collectToasts()
   await page.signIn(account)
   expect({ shown: shown(), error: workspace().watchlistError, toasts }).toEqual({
-    shown: ['AAPL'],
+    shown: ['AAPL', 'MSFT'],
     error: null,
-    toasts: [expect.stringContaining('is full')],
+    toasts: [expect.stringMatching(/is full.*MSFT/)],
   })
   await workspace().retryLoadWatchlist()
-  expect(toasts).toHaveLength(1)
+  expect({ shown: shown(), told: toasts.length }).toEqual({ shown: ['AAPL', 'MSFT'], told: 1 })
+  page.answer('watchlist', (_, pass) => pass())
+  await workspace().retryLoadWatchlist()
+  expect(await stored(account)).toEqual(['AAPL', 'MSFT'])
 })
 
 test("a guest's group goes to the account whole, and leaves nothing for the next one", async () => {

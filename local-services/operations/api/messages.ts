@@ -308,11 +308,11 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ko: '관심종목이 최대 개수({limit}개)에 도달했습니다',
   },
   WATCHLIST_SEED_REFUSED: {
-    'zh-CN': '自选股已整理过，不再添加默认列表',
-    'zh-TW': '自選股已整理過，不再加入預設清單',
-    en: 'The watchlist has been edited, so the default list is not added again',
-    ja: 'ウォッチリストは編集済みのため、既定のリストは追加されません',
-    ko: '관심종목을 편집한 적이 있어 기본 목록을 다시 추가하지 않습니다',
+    'zh-CN': '自选股已整理过，不再添加以前的列表',
+    'zh-TW': '自選股已整理過，不再加入先前的清單',
+    en: 'The watchlist has been edited, so no earlier list is added again',
+    ja: 'ウォッチリストは編集済みのため、以前のリストは追加されません',
+    ko: '관심종목을 편집한 적이 있어 이전 목록을 다시 추가하지 않습니다',
   },
   DRAWING_CONFLICT: {
     'zh-CN': '这些绘图已在其他设备上修改',

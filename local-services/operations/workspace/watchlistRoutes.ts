@@ -5,11 +5,12 @@ import { tooLarge, type Api, type SignedInCall } from '#local-services/operation
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_HEADERS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
-  DEFAULT_WATCHLIST_SEED,
   MAX_WATCHLIST_ENTRIES,
   WATCHLIST_CHANGED_EVENT,
+  WATCHLIST_SEEDS,
   type WatchlistChange,
   type WatchlistItem,
 } from '#packages/core/wire/watchlist.ts'
@@ -17,7 +18,7 @@ import {
 const KIND = 'watchlist'
 const KEY = 'list'
 const MAX_GROUPS_OF_ENTRY = 200
-/** Every request parses the whole list, which must hold up nobody else. A full one takes a quarter of this. */
+/** Every request parses the whole list, which must hold up nobody else. It has room for as many entries as allowed. */
 const MAX_LIST_LENGTH = 2 ** 21
 const OPTIONAL_TEXTS = ['stockKind', 'instrumentId', 'catalogSource'] as const
 
@@ -57,7 +58,7 @@ function addEntry({ body, context, docs }: SignedInCall, { catalogue, now }: Ope
   const wantedOrder = readWhole('order', body['order'])
   const createdAt = readTime('addedAt', body['addedAt']) ?? new Date(now()).toISOString()
   const { entries, hasRemoved } = readWatchlist(docs)
-  const isSeed = context.req.header(OPERATIONS_HEADERS.watchlistSeed) === DEFAULT_WATCHLIST_SEED
+  const isSeed = isOneOf(context.req.header(OPERATIONS_HEADERS.watchlistSeed), WATCHLIST_SEEDS)
   if (isSeed && hasRemoved) throw new Failure('WATCHLIST_SEED_REFUSED')
 
   let order = entries.findIndex(({ symbol }) => symbol === fields.symbol)

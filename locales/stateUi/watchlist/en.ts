@@ -1,6 +1,7 @@
 export default {
   resaveNotSaved: '{name} could not be saved on this device and was not added. Free some storage and try again.',
   tierLimit: 'The watchlist is full. Remove an instrument to add another.',
+  leftOut: 'The watchlist is full. On this device only: {names}',
   addNetworkFailed: '{code} was not added because the service cannot be reached. Try again once you are connected.',
   addFailed: '{code} was not added: {message}',
   removeFailed: 'The removal of {name} could not be saved, so it stays on the list. Try again.',

@@ -1,6 +1,7 @@
 export default {
   resaveNotSaved: '{name}を端末に保存できず、追加されませんでした。空き容量を確保して再試行してください。',
   tierLimit: 'ウォッチリストが上限に達しました。追加するには銘柄を削除してください。',
+  leftOut: 'ウォッチリストが上限に達しました。この端末にのみ保存：{names}',
   addNetworkFailed: 'サービスに接続できないため、{code}は追加されませんでした。接続後に再試行してください。',
   addFailed: '{code}を追加できませんでした：{message}',
   removeFailed: '削除を保存できなかったため、{name}はリストに残っています。再試行してください。',

@@ -1,6 +1,7 @@
 export default {
   resaveNotSaved: '{name} 종목을 이 기기에 저장하지 못해 추가하지 않았습니다. 저장 공간을 확보한 뒤 다시 시도하세요.',
   tierLimit: '관심종목이 가득 찼습니다. 일부 종목을 삭제한 뒤 추가하세요.',
+  leftOut: '관심종목이 가득 찼습니다. 이 기기에만 저장된 종목: {names}',
   addNetworkFailed: '서비스에 연결할 수 없어 {code} 종목을 추가하지 못했습니다. 연결된 뒤 다시 시도하세요.',
   addFailed: '{code} 종목을 추가하지 못했습니다: {message}',
   removeFailed: '삭제 내용을 저장하지 못해 {name} 종목이 목록에 남아 있습니다. 다시 시도하세요.',

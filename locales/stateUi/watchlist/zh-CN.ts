@@ -1,6 +1,7 @@
 export default {
   resaveNotSaved: '{name} 未能保存到本机，未加入自选。请清理存储空间后重试。',
   tierLimit: '自选已满，请先移除部分标的再添加。',
+  leftOut: '自选股已满，仅保存在本机：{names}',
   addNetworkFailed: '无法连接服务，{code} 未加入自选。请在连接恢复后重试。',
   addFailed: '{code} 未加入自选：{message}',
   removeFailed: '移除操作未能保存，{name} 仍在自选中。请重试。',

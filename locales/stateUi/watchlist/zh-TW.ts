@@ -1,6 +1,7 @@
 export default {
   resaveNotSaved: '{name} 未能儲存到本機，未加入自選。請清理儲存空間後重試。',
   tierLimit: '自選已滿，請先移除部分標的再加入。',
+  leftOut: '自選股已滿，僅儲存在本機：{names}',
   addNetworkFailed: '無法連線服務，{code} 未加入自選。請在連線恢復後重試。',
   addFailed: '{code} 未加入自選：{message}',
   removeFailed: '移除操作未能儲存，{name} 仍在自選中。請重試。',

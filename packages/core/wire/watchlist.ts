@@ -1,12 +1,16 @@
 /** The records of the operations service's watchlist routes. */
-export const MAX_WATCHLIST_ENTRIES = 1000
+export const MAX_WATCHLIST_ENTRIES = 4000
 
 /** Stands for the entries that belong to no group. It is never defined, and never stored with an entry. */
 export const DEFAULT_GROUP_ID = 'default'
 export const MAX_GROUP_NAME_LENGTH = 32
 
-/** The value of the seed header with which a page uploads the built-in list. */
-export const DEFAULT_WATCHLIST_SEED = 'default'
+/**
+ * The values of the seed header: a page uploads the built-in list, or the one that it still holds while the service's is
+ * empty. Neither may fill a list again that its user has emptied on another device.
+ */
+export const WATCHLIST_SEEDS = ['default', 'refill'] as const
+export type WatchlistSeed = (typeof WATCHLIST_SEEDS)[number]
 
 export interface WatchlistAddRequest {
   /** The qualified code, which is the entry's identity. */

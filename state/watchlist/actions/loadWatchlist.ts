@@ -6,14 +6,9 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
-import { DEFAULT_WATCHLIST_SEED, type WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import type { WatchlistItem, WatchlistSeed } from '#packages/core/wire/watchlist.ts'
 import { reconcileUnsentItems, uploadMissingWatchlistItems } from '#state/watchlist/server/uploadItems.ts'
-import {
-  creationTimeOf,
-  groupIdsOfItem,
-  watchlistApi,
-  type WatchlistAddOptions,
-} from '#state/watchlist/server/watchlistApi.ts'
+import { creationTimeOf, groupIdsOfItem, watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
 import {
   clearWatchlistDirty,
   isWatchlistDirty,
@@ -51,7 +46,7 @@ export async function loadWatchlist(edit: WatchlistEdit): Promise<string | null>
       edit.assertCurrent()
       if (hasNewerEdit()) continue
       if (listWatchlistDeletions().length > 0) return t('stateUi.watchlist.deletePendingNotice')
-      const items = convert(edit, await readReconciledList(edit))
+      const items = withLeftOut(convert(edit, await readReconciledList(edit)))
       edit.assertCurrent()
       // An answer that is older than the user's last edit would take that edit back.
       if (hasNewerEdit()) continue
@@ -69,8 +64,7 @@ export async function loadWatchlist(edit: WatchlistEdit): Promise<string | null>
 async function readReconciledList(edit: WatchlistEdit): Promise<WatchlistItem[]> {
   const serverItems = await watchlistApi.getAll()
   edit.assertCurrent()
-  const unsent = listUnsentItems()
-  const isCleared = serverItems.length === 0 && unsent.length === 0 && hasExplicitClear()
+  const isCleared = serverItems.length === 0 && listUnsentItems().length === 0 && hasExplicitClear()
   if (isCleared) log.info('自选股为用户显式清空，保持空列表（跳过本地/恢复快照回填）')
   if (serverItems.length > 0) forgetExplicitClear()
 
@@ -79,6 +73,7 @@ async function readReconciledList(edit: WatchlistEdit): Promise<WatchlistItem[]>
       ? !hasExplicitClear() && (await refillEmptyList(edit))
       : isBrokenOffSeed(edit, serverItems) && (await seedDefaultList(edit))
   let current = isRefilled ? await watchlistApi.getAll() : serverItems
+  const unsent = listUnsentItems()
   if (unsent.length > 0) {
     await upload('自选股对账失败，保留本地快照，暂不覆盖:', reconcileUnsentItems(edit, unsent, current))
     current = await watchlistApi.getAll()
@@ -88,20 +83,23 @@ async function readReconciledList(edit: WatchlistEdit): Promise<WatchlistItem[]>
   return current
 }
 
-/** Uploads the user's own list, else the one of their last sign-out, else the built-in one. */
+/**
+ * Uploads the user's own list, else the one of their last sign-out, else the built-in one. Resolves to false when the
+ * service refuses it, since the user has emptied the list on another device.
+ */
 async function refillEmptyList(edit: WatchlistEdit): Promise<boolean> {
   const { watchlist } = edit.state
   const local = watchlist.map((stock) => edit.describe(stock))
   if (isRealWatchlist(watchlist)) {
-    await upload('云端自选为空，本地回写失败，保留本地数据:', uploadWhole(edit, local))
-    return true
+    return upload('云端自选为空，本地回写失败，保留本地数据:', uploadWhole(edit, local, 'refill'))
   }
   const snapshot = readRecoverySnapshot()
   if (snapshot.length > 0) {
     edit.replace(snapshot)
-    await upload('自选股恢复快照回填云端失败，先恢复本地显示:', uploadWhole(edit, snapshot))
-    log.info(`自选股从恢复快照回填云端 ${snapshot.length} 条`)
-    return true
+    const refill = uploadWhole(edit, snapshot, 'refill')
+    const isRefilled = await upload('自选股恢复快照回填云端失败，先恢复本地显示:', refill)
+    if (isRefilled) log.info(`自选股从恢复快照回填云端 ${snapshot.length} 条`)
+    return isRefilled
   }
   return isDefaultWatchlist(watchlist) && seedDefaultList(edit)
 }
@@ -115,28 +113,51 @@ function isBrokenOffSeed({ state }: WatchlistEdit, serverItems: readonly Watchli
 /** Resolves to false when the service refuses the default list. */
 async function seedDefaultList(edit: WatchlistEdit): Promise<boolean> {
   const local = edit.state.watchlist.map((stock) => edit.describe(stock))
-  const seeded = { seed: DEFAULT_WATCHLIST_SEED } as const
   try {
-    await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], seeded)
+    await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], { seed: 'default' })
   } catch (error) {
-    // The user has removed entries on another device.
-    if (error instanceof HttpError && error.status === 409) return false
+    if (isRefusedSeed(error)) return false
     throw error
   }
-  await uploadWhole(edit, local, seeded)
-  return true
+  return uploadWhole(edit, local, 'default')
 }
 
-/** The items are noted first. After an upload that broke off, the next load would otherwise show only its beginning. */
-function uploadWhole(edit: WatchlistEdit, items: readonly WatchedItem[], options?: WatchlistAddOptions): Promise<void> {
-  const stocks = items.map(({ stock }) => stock)
-  return edit.whileUnsent(stocks, () => uploadMissingWatchlistItems(edit, items, [], options).then(() => []))
+/**
+ * The items are noted first. After an upload that broke off, the next load would otherwise show only its beginning.
+ * Resolves to false when the service refuses them. Only what had been unsent before is then still noted.
+ */
+async function uploadWhole(edit: WatchlistEdit, items: readonly WatchedItem[], seed: WatchlistSeed): Promise<boolean> {
+  let isTaken = true
+  await edit.whileUnsent(
+    items.map(({ stock }) => stock),
+    async () => {
+      try {
+        await uploadMissingWatchlistItems(edit, items, [], { seed })
+        return []
+      } catch (error) {
+        if (!isRefusedSeed(error)) throw error
+        isTaken = false
+        return items.map(({ symbol }) => symbol)
+      }
+    },
+  )
+  return isTaken
 }
 
-function upload(logText: string, work: Promise<void>): Promise<void> {
+function isRefusedSeed(error: unknown): boolean {
+  return error instanceof HttpError && error.code === 'WATCHLIST_SEED_REFUSED'
+}
+
+function upload<Result>(logText: string, work: Promise<Result>): Promise<Result> {
   return work.catch((cause) => {
     throw new UploadFailed(`${logText} ${messageOf(cause)}`)
   })
+}
+
+/** What a full list at the service has no room for stays on this device, after the others. */
+function withLeftOut(items: WatchedItem[]): WatchedItem[] {
+  const known = new Set(items.map(({ symbol }) => symbol))
+  return [...items, ...listUnsentItems().filter(({ symbol }) => !known.has(symbol))]
 }
 
 /** An item that has not changed keeps its objects, so a load that brings no news renders and stores nothing. */

@@ -1,3 +1,4 @@
+import { listSomeTexts } from '#app/i18n/joinTexts.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { stockFromWatchlistItem } from '#packages/core/instruments/normalizeStockInfo.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -9,22 +10,31 @@ import { groupIdsOfItem, watchlistApi, type WatchlistAddOptions } from './watchl
 import { clearWatchlistDirty, listWatchlistDeletions } from './watchlistOutbox.ts'
 import type { UnsentItem, WatchedItem } from './WatchlistSyncMeta.ts'
 
+/** The notes, by their stamps, of the items that this page has named as left out. */
+const namedStamps = new Set<number>()
+
 /**
  * Brings the service up to date with the items, and takes their notes away. It stops at the first failure, except that
- * a full list is final: what it has no room for is given up, and the user told so.
+ * what a full list has no room for keeps its notes, and so stays on this device. The user is told once what that is.
  */
 export async function reconcileUnsentItems(
   edit: WatchlistEdit,
   items: readonly UnsentItem[],
   serverItems: readonly WatchlistItem[],
 ): Promise<void> {
-  await uploadMissingWatchlistItems(edit, items, serverItems).catch((error) => {
+  let leftOut: readonly UnsentItem[] = []
+  await uploadMissingWatchlistItems(edit, items, serverItems).catch(async (error) => {
     if (!(error instanceof HttpError) || error.code !== 'WATCHLIST_LIMIT_EXCEEDED') throw error
-    edit.warn('stateUi.watchlist.tierLimit')
+    const stored = indexBySymbol(await watchlistApi.getAll())
+    leftOut = items.filter(({ symbol }) => !stored.has(upperText(symbol)))
   })
   await pushMissingGroupMemberships(edit, items, serverItems)
   edit.assertCurrent()
-  await clearWatchlistDirty(items)
+  await clearWatchlistDirty(items.filter((item) => !leftOut.includes(item)))
+  if (leftOut.some(({ changedAt }) => !namedStamps.has(changedAt))) {
+    edit.warn('stateUi.watchlist.leftOut', { names: listSomeTexts(leftOut.map(({ stock }) => stock.name)) })
+  }
+  for (const { changedAt } of leftOut) namedStamps.add(changedAt)
 }
 
 /** Appends, in their order, the items that the service lacks. */

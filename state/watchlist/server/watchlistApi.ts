@@ -5,16 +5,16 @@ import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { OPERATIONS_HEADERS, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type {
-  DEFAULT_WATCHLIST_SEED,
   WatchlistAddRequest,
   WatchlistItem,
   WatchlistPosition,
+  WatchlistSeed,
 } from '#packages/core/wire/watchlist.ts'
 import { currentSessionEpoch, staleFailure } from '#services/auth/credentials.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
 
 export interface WatchlistAddOptions {
-  seed?: typeof DEFAULT_WATCHLIST_SEED
+  seed?: WatchlistSeed
   addedAt?: number
 }
 
