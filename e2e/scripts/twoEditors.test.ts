@@ -7,15 +7,19 @@ import { closeEditor, openStudio, studioOf } from './studioJourney.ts'
 
 const codeOf = (plot: string) => `indicator("Mine")\nplot(close, "${plot}")`
 
-/** Saves the script "Mine" in the small editor. Resolves when the editor has closed. */
-async function editInPicker(page: Page, plot: string): Promise<void> {
+/** Opens the script "Mine" in the small editor. */
+async function writeInPicker(page: Page, plot: string): Promise<void> {
   await scriptRow(page, /^Mine/).getByRole('button', { name: 'Edit Mine' }).click()
   await writeCode(page, codeOf(plot))
+}
+
+/** Resolves when the small editor has closed. */
+async function saveInPicker(page: Page): Promise<void> {
   await page.keyboard.press('Control+S')
   await page.locator('.script-editor-modal').waitFor({ state: 'detached' })
 }
 
-test('a script edited in two tabs by turns keeps every text, and the last is saved on signing out', async () => {
+test('a script edited in two tabs, by turns and at the same moment, keeps every text, and the last is saved on signing out', async () => {
   const account = await registerAccount()
   const studio = await openWithScripts(account, { Mine: codeOf('First') })
   const storedCodes = () => studio.evaluate((key) => localStorage[key] as string, `kestrune_${account.user.id}:scripts`)
@@ -26,12 +30,14 @@ test('a script edited in two tabs by turns keeps every text, and the last is sav
   const picker = await openTabBeside(studio)
   await openPicker(picker)
 
-  await editInPicker(picker, 'Second')
+  await writeInPicker(picker, 'Second')
+  await saveInPicker(picker)
   await studio.locator('.view-line', { hasText: 'Second' }).waitFor()
-  await writeCode(studio, codeOf('Third'))
-  await editInPicker(picker, 'Fourth')
-  await writeCode(studio, codeOf('Fifth'))
-  await expect.poll(storedCodes).toMatch(/Fourth[^]*Fifth|Fifth[^]*Fourth/)
+  // The studio may save its text by itself before that, and then the picker's is the later one.
+  await writeInPicker(picker, 'Third')
+  await writeCode(studio, codeOf('Fourth'))
+  await Promise.all([saveInPicker(picker), studio.keyboard.press('Control+S')])
+  await expect.poll(storedCodes).toMatch(/Third[^]*Fourth|Fourth[^]*Third/)
 
   await studio.getByRole('button', { name: 'New script' }).click()
   await writeCode(studio, 'indicator("Evening")\nplot(open)')

@@ -6,11 +6,12 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { LARGE_TEXT, muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { StrategyCatalog } from './catalog/StrategyCatalog.ts'
+import { parseCatalogId } from './catalog/catalogIds.ts'
 import { classifyScriptLogCategory } from './classifyScriptLogCategory.ts'
 import { hashScriptText } from './hashScriptText.ts'
 import { startScriptLibrary } from './startScriptLibrary.ts'
 import { loadPersistedScripts } from './store/loadPersistedScripts.ts'
-import { useScriptStore } from './store/ScriptStore.ts'
+import { scriptListWriter, useScriptStore } from './store/ScriptStore.ts'
 
 const store = useScriptStore.getState
 const titles = () => store().savedScripts.map(({ title }) => title)
@@ -47,6 +48,21 @@ test('a save keeps what another tab has stored meanwhile', async () => {
   await add('Mine', 'other code')
   await reload()
   expect(titles()).toEqual(['Mine', 'Theirs', 'Mine (2)'])
+})
+
+test('a text that another tab has stored a moment before becomes a copy', async () => {
+  const { id } = await add('Mine', 'first')
+  const { key } = parseCatalogId(id)
+  device.seed('ann', { scripts: [{ ...store().savedScripts[0], code: 'theirs' }] })
+  const written = StrategyCatalog.updateScriptAndPersist(id, { code: 'mine' })
+  await scriptListWriter.read(persistenceManager.captureNamespaceContext())
+  await written
+  await StrategyCatalog.updateScriptAndPersist(id, { code: 'mine again' })
+  await reload()
+  expect(store().savedScripts).toMatchObject([
+    { id: key, title: 'Mine', code: 'mine again' },
+    { title: 'Mine (cloud version)', code: 'theirs' },
+  ])
 })
 
 test('a script that another tab has installed stays when this one installs the next', async () => {

@@ -1,7 +1,15 @@
+import { t } from '#app/i18n/i18n.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { readSavedScripts, type SavedScript } from '#scripts/library/SavedScript.ts'
+import { hashScriptText } from '#scripts/library/hashScriptText.ts'
+import {
+  contentOf,
+  isSameScriptCode,
+  makeUniqueScriptTitle,
+  readSavedScripts,
+  type SavedScript,
+} from '#scripts/library/SavedScript.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import type { ScriptSlice, ScriptWriteBaseline, ScriptWriteReceipt } from './ScriptState.ts'
@@ -108,12 +116,33 @@ function applyChange(stored: SavedScript[], { before, after }: Change): SavedScr
     earlier.delete(script.id)
     if (script === old) continue
     const other = scripts.get(script.id)
+    const isNewText = script.code !== old?.code
+    if (other && isNewText && ![old?.code, script.code].some((code) => isSameText(code, other.code))) {
+      const copy = copyOf(other, [...scripts.values()])
+      scripts.set(copy.id, copy)
+    }
     if (old && other) scripts.set(script.id, { ...other, ...changedFields(old, script) })
     // A script that another tab has removed comes back only for the sake of new text.
-    else if (script.code !== old?.code) scripts.set(script.id, script)
+    else if (isNewText) scripts.set(script.id, script)
   }
   for (const removedId of earlier.keys()) scripts.delete(removedId)
   return [...scripts.values()]
+}
+
+function isSameText(code: string | undefined, stored: string): boolean {
+  return code !== undefined && isSameScriptCode(code, stored)
+}
+
+/**
+ * Another tab has stored this text, and its news has not arrived here before this tab's own text replaced it. A change is
+ * applied again at each read until it is written, so its copy always has the same id.
+ */
+function copyOf(script: SavedScript, scripts: readonly SavedScript[]): SavedScript {
+  const id = `${script.id}_${hashScriptText(script.code)}`
+  const others = scripts.filter((other) => other.id !== id)
+  const title = makeUniqueScriptTitle(t('scriptingUi.cloud.versionCopy', { title: script.title }), others)
+  const { folderId, updatedAt } = script
+  return { ...contentOf(script), id, title, folderId, createdAt: updatedAt, updatedAt }
 }
 
 function changedFields(old: SavedScript, script: SavedScript): Partial<SavedScript> {
