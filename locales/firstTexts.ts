@@ -19,7 +19,7 @@ export const texts = import.meta.glob<LocaleCatalog>(
     './miscUi/{appShell,feedback,overlay}/*.ts',
     './platformUi/{formatters,hooks,lazyLoad,timezone}/*.ts',
     './renderUi/{agentNote,canvas,chart,indicatorValue,legend,rangeSelect,weekdays}/*.ts',
-    './residualUi/{auth,dataAccess,http,store,timeframe}/*.ts',
+    './residualUi/{auth,dataAccess,http,list,store,timeframe}/*.ts',
     './rightPanel/watchlist/*.ts',
     './scriptingUi/chart/*.ts',
     './shellUi/{chartGrid,chartWindow,common,errorBoundary,mainLayout}/*.ts',

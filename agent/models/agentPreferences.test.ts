@@ -8,8 +8,22 @@ import {
   modelsOf,
   selectedModelOf,
   selectModel,
+  setThinking,
   useAgentPreferences,
 } from './agentPreferences.ts'
+
+test('thinking is switched beside the model that another tab has chosen meanwhile', async () => {
+  const page = await openTestPage()
+  let stored: unknown = { modelId: 'Oracle', thinking: 'off' }
+  page.answer('chart-agent/preferences', ({ body }) => success((stored = body ?? stored)))
+  adoptCredentials('ada', 'token')
+  useAuthStore.setState({ isLoggedIn: true })
+  announceAuthIdentityChange('test')
+  await loadAgentPreferences()
+  stored = { modelId: 'Sage', thinking: 'off' }
+  await setThinking('on')
+  expect(stored).toEqual({ modelId: 'Sage', thinking: 'on' })
+})
 
 test('a choice stays while it is being saved, and one that is refused names who still answers', async () => {
   const page = await openTestPage()

@@ -131,9 +131,11 @@ export function clearNotice(): void {
   setState({ notice: '' })
 }
 
+/** Both preferences are sent together, and another tab or device may have changed the other one. */
 async function save(change: (stored: AgentPreferences) => AgentPreferences): Promise<void> {
   const current = captureAccountScope()
   const saving = lastSave.then(async () => {
+    stored = undefined
     const preferences = await loadAgentPreferences()
     if (!current || !preferences || !isAccountScopeCurrent(current))
       throw new Error('The preferences could not be read.')

@@ -21,15 +21,16 @@ const script = (id: string, fields: object = {}) => ({ id, title: id, code: id, 
 let device: TestDevice
 
 /** Empties the store, as a reload does. */
-async function leaveAndReturn(): Promise<void> {
+async function leaveAndReturn({ inNewTab = false } = {}): Promise<void> {
   await persistenceManager.flushPendingWrites()
+  if (inNewTab) persistenceManager.open(device.openTab())
   persistenceManager.setNamespace('nobody')
   persistenceManager.resetAllLocalModificationTracking()
   persistenceManager.setNamespace('ann')
 }
 
-async function reload(): Promise<void> {
-  await leaveAndReturn()
+async function reload(options?: { inNewTab: boolean }): Promise<void> {
+  await leaveAndReturn(options)
   await loadPersistedScripts()
 }
 
@@ -169,11 +170,13 @@ test('the next user starts with nothing, editor included, and a write under way 
 })
 
 test.each([
-  { ageMinutes: 1439, isRestored: true },
-  { ageMinutes: 1440, isRestored: false },
-])('a draft of $ageMinutes minutes is restored: $isRestored', async ({ ageMinutes, isRestored }) => {
-  device.seed('ann', { editorDraft: { code: 'draft', timestamp: Date.now() - ageMinutes * 60_000 } })
-  await reload()
+  { ageMinutes: 1439, baseline: 'draft', isRestored: true },
+  { ageMinutes: 1440, baseline: 'draft', isRestored: false },
+  { ageMinutes: 99_999, baseline: 'template', isRestored: true },
+])('a draft of $ageMinutes minutes that began as "$baseline" is restored: $isRestored', async (draft) => {
+  const { ageMinutes, baseline, isRestored } = draft
+  device.seed('ann', { editorDraft: { code: 'draft', baseline, timestamp: Date.now() - ageMinutes * 60_000 } })
+  await reload({ inNewTab: true })
   expect(store().currentCode === 'draft').toBe(isRestored)
   useScriptStore.setState({ currentCode: 'newer typing' })
   await loadPersistedScripts()
@@ -203,7 +206,7 @@ test('loading drops duplicates and damaged values, but no script without a title
     backtestRange: '5y',
     activeScriptIds: 'damaged',
   })
-  await reload()
+  await reload({ inNewTab: true })
   expect(store().savedScripts.map(({ id }) => id)).toEqual(['b', 'c', 'd'])
   expect(store().scriptInputOverridesById).toEqual({ a: { Length: 3 } })
   expect(store()).toMatchObject({ deletedCloudScriptIds: [], backtestViewRange: '3y', activeScriptIds: [] })

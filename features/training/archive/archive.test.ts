@@ -57,6 +57,14 @@ test('a round that is archived again replaces its record, and a full storage giv
   expect(TRAINING_ARCHIVE_LIMIT).toBe(2000)
 })
 
+test("a round joins those that another tab has archived meanwhile", () => {
+  const entries = useStorage()
+  appendTrainingArchiveRecord(record({ finishedAt: NOON }))
+  entries.set(KEY, JSON.stringify([record({ finishedAt: NOON }), record({ finishedAt: NOON + 1 })]))
+  appendTrainingArchiveRecord(record({ finishedAt: NOON + 2 }))
+  expect(JSON.parse(entries.get(KEY)!)).toHaveLength(3)
+})
+
 test('the streak counts days with a trade, and today may still be missing', () => {
   const daysAgo = (days: number, fields = {}) => record({ finishedAt: NOON - days * DAY_MS, ...fields })
   const records = [1, 2, 3, 5].map((days) => daysAgo(days))

@@ -79,7 +79,8 @@ export function useTrainingArchive(): { records: Records } {
 /** Returns false for a record that is not one. A round that is archived again replaces its earlier record. */
 export function appendTrainingArchiveRecord(record: TrainingArchiveRecord): boolean {
   if (!isArchiveRecord(record)) return false
-  const others = archivedRecords().filter(({ id }) => id !== record.id)
+  // Another tab may have archived a round whose news has not arrived here yet.
+  const others = read(ownerOf()).filter(({ id }) => id !== record.id)
   const records = [...others, record].toSorted((a, b) => a.finishedAt - b.finishedAt).slice(-TRAINING_ARCHIVE_LIMIT)
   cached = { owner: ownerOf(), records: store(records) }
   changes.emit()

@@ -10,7 +10,7 @@ import {
   readBacktestRange,
   TRADE_DIRECTIONS,
 } from '#pine/backtest/BacktestConfig.ts'
-import { isNewer, keepOneOfEach } from '#scripts/library/SavedScript.ts'
+import { isNewer, isSameScriptCode, keepOneOfEach } from '#scripts/library/SavedScript.ts'
 import type { SCRIPT_LIBRARY_KEYS } from '#state/persistence/madeLists.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -118,14 +118,19 @@ export function isInputOverrideValue(value: unknown): value is InputOverrideValu
   return typeof value === 'string' || typeof value === 'boolean' || isFiniteNumber(value)
 }
 
-/** The draft of a script that has been removed since comes back as unsaved text of no script. */
+/**
+ * The draft of a script that has been removed since comes back as unsaved text of no script. After a day the editor opens
+ * empty, unless the draft holds text that is stored nowhere else.
+ */
 function readDraft(stored: unknown, { savedScripts }: ScriptFields): Partial<ScriptFields> | undefined {
   const { code, scriptId, baseline, timestamp } = fieldsOf(stored)
   if (typeof code !== 'string' || !code || !isFiniteNumber(timestamp)) return undefined
   const ageMinutes = Math.floor((Date.now() - timestamp) / 60_000)
-  if (ageMinutes >= MAX_DRAFT_AGE_MINUTES) return undefined
+  const script = savedScripts.find(({ id }) => id === scriptId)
+  const isUnchanged = [baseline, script?.code].some((text) => typeof text === 'string' && isSameScriptCode(text, code))
+  if (ageMinutes >= MAX_DRAFT_AGE_MINUTES && isUnchanged) return undefined
   log.info('已恢复编辑器草稿', { ageMinutes })
-  const currentScriptId = savedScripts.find(({ id }) => id === scriptId)?.id ?? null
+  const currentScriptId = script?.id ?? null
   const isOfRemovedScript = typeof scriptId === 'string' && currentScriptId === null
   const draftBaseline = typeof baseline === 'string' && !isOfRemovedScript ? baseline : null
   return { currentCode: code, currentScriptId, draftBaseline }

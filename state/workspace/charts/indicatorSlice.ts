@@ -50,13 +50,9 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
   function commit(label: string, next: Shown): void {
     const { indicators, chartSettings } = get()
     const previous = { indicators, showVolume: next.showVolume === undefined ? undefined : chartSettings.showVolume }
-    const known = new Set([...indicators, ...next.indicators].map(visibilityKeyOf))
-    // What another device has added since is no part of this step, and stays.
-    const restore = (shown: Shown) => {
-      const added = get().indicators.filter((indicator) => !known.has(visibilityKeyOf(indicator)))
-      show({ ...shown, indicators: [...shown.indicators, ...added] })
-    }
-    pushAppHistoryAction({ label, undo: () => restore(previous), redo: () => restore(next) })
+    const change = (from: Shown, to: Shown) =>
+      show({ ...to, indicators: withDifference(get().indicators, from.indicators, to.indicators) })
+    pushAppHistoryAction({ label, undo: () => change(next, previous), redo: () => change(previous, next) })
     show(next)
   }
 
@@ -134,6 +130,22 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
       })
     },
   }
+}
+
+/**
+ * Takes the list from one state of a step to its other one. Only the indicators in which the two differ are changed:
+ * what another tab or device has added, removed or set since is no part of the step, and stays.
+ */
+function withDifference(current: IndicatorConfig[], from: IndicatorConfig[], to: IndicatorConfig[]): IndicatorConfig[] {
+  const instancesIn = (list: IndicatorConfig[], key: string) => list.filter((item) => visibilityKeyOf(item) === key)
+  const remaining = new Map(
+    [...current, ...to].map(visibilityKeyOf).map((key) => {
+      const isOwn = !isSameStoredValue(instancesIn(from, key), instancesIn(to, key))
+      return [key, instancesIn(isOwn ? to : current, key)]
+    }),
+  )
+  const inOrder = to.flatMap((indicator) => remaining.get(visibilityKeyOf(indicator))!.shift() ?? [])
+  return [...inOrder, ...[...remaining.values()].flat()]
 }
 
 /** Shows or hides an analysis. One that is not on the chart yet is added. */

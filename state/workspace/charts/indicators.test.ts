@@ -37,9 +37,10 @@ test('each change is one step that can be undone and redone, and what stands the
   expect(shown()).toBe('MA MACD')
 })
 
-test('a step that is undone or redone leaves what another device has added since', () => {
+test('a step that is undone or redone leaves what another tab or device has added and removed since', () => {
+  add('MA')
   add('RSI')
-  useAppStore.setState({ indicators: [...workspace().indicators, createIndicatorInstance('KDJ')] })
+  useAppStore.setState({ indicators: [workspace().indicators[1]!, createIndicatorInstance('KDJ')] })
   undoAppHistory()
   expect(shown()).toBe('KDJ')
   redoAppHistory()
