@@ -57,7 +57,7 @@ test('a round that is archived again replaces its record, and a full storage giv
   expect(TRAINING_ARCHIVE_LIMIT).toBe(2000)
 })
 
-test("a round joins those that another tab has archived meanwhile", () => {
+test('a round joins those that another tab has archived meanwhile', () => {
   const entries = useStorage()
   appendTrainingArchiveRecord(record({ finishedAt: NOON }))
   entries.set(KEY, JSON.stringify([record({ finishedAt: NOON }), record({ finishedAt: NOON + 1 })]))
