@@ -5,6 +5,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { MAX_NEWS_ITEMS, NEWS_EVENT_TYPE, NEWS_TOPIC } from '#packages/core/wire/news.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { arrangeNews } from './newsList.ts'
 import { matchesNewsQuery, newsQueryKey, readNews, type NewsQuery } from './newsQuery.ts'
 import { useNewsTopicSubscription } from './useNewsTopicSubscription.ts'
@@ -39,10 +40,7 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
 
   useEffect(() => {
     if (!enabled) return
-    const request = new AbortController()
-    arrived.current = []
     const settle = (items: readonly NewsItem[], error?: string) => {
-      if (request.signal.aborted) return
       const before = shown.current?.key === key ? shown.current.items : []
       // A list that stands there is worth more than the news that it could not be read again.
       if (error && before.length > 0) return
@@ -51,11 +49,15 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
       setAnswer({ key, limit: wantedLimit, items: items.filter((item) => !isWaiting(item)), error })
       setWaiting(items.filter(isWaiting))
     }
-    readNews(current.current, wantedLimit, request.signal).then(
+    const read = (signal: AbortSignal) => {
+      arrived.current = []
+      return readNews(current.current, wantedLimit, signal)
+    }
+    return readThroughOutage(
+      read,
       (items) => settle([...arrived.current, ...items]),
       (failure) => settle([], messageOf(failure)),
     )
-    return () => request.abort()
   }, [enabled, isReading, key, wantedLimit, reads])
 
   const reload = useCallback(() => setReads((count) => count + 1), [])

@@ -4,6 +4,7 @@ import { byEdition } from '#packages/core/markets/edition.ts'
 import { dateOfDay, DAY_MS, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { applyExchangeCalendar, type CalendarExchange } from './applyExchangeCalendar.ts'
 import { injectInfowayCalendar, type InfowayCoverage, type InfowayMarket } from './injectInfowayCalendar.ts'
 
@@ -31,11 +32,12 @@ export interface CalendarServices {
 
 /**
  * Replaces the built-in holiday calendars with the exchanges' own from the data service. It checks after each sign-in
- * and on a timer, and reloads the calendars that are stale. No failure reaches a caller: the previous calendar stays in
+ * on a timer, and when the service is back, and reloads the calendars that are stale. No failure reaches a caller: the previous calendar stays in
  * force.
  */
 export class TradingCalendarRefresh extends Owner {
   private readonly refreshedAtMs = new Map<Calendar, number>()
+  private readonly returnRetry = this.own(new ReturnRetry(() => void this.refreshIfSignedIn()))
   private inFlight: Promise<void> | undefined
   private isStarted = false
 
@@ -74,19 +76,20 @@ export class TradingCalendarRefresh extends Owner {
   private async hydrate(asked: readonly Calendar[]): Promise<boolean> {
     const [loaded] = await Promise.all([
       Promise.all(asked.map((calendar) => this.load(calendar))),
-      ...(asked.includes('hk') ? OTHER_MARKETS : []).map((market) => attempt(this.loadVendorList(market))),
+      ...(asked.includes('hk') ? OTHER_MARKETS : []).map((market) => this.attempt(this.loadVendorList(market))),
     ])
     const failures = loaded.filter((isLoaded) => !isLoaded).length
     if (failures > 0)
       logger.warn(`[TradingCalendar] ${failures} runtime calendars unavailable; static fallback remains active`)
+    else this.returnRetry.reset()
     return failures === 0
   }
 
   private async load(calendar: Calendar): Promise<boolean> {
     const isLoaded =
       calendar === 'cn'
-        ? await attempt(this.loadExchangeCalendar('SSE'))
-        : (await attempt(this.loadVendorList('HK'))) || (await attempt(this.loadExchangeCalendar('HKEX')))
+        ? await this.attempt(this.loadExchangeCalendar('SSE'))
+        : (await this.attempt(this.loadVendorList('HK'))) || (await this.attempt(this.loadExchangeCalendar('HKEX')))
     if (isLoaded) this.refreshedAtMs.set(calendar, this.services.now())
     return isLoaded
   }
@@ -112,6 +115,14 @@ export class TradingCalendarRefresh extends Owner {
     return injectInfowayCalendar(market, rows, this.services.readInfowayCoverage(rows))
   }
 
+  private attempt(load: Promise<boolean>): Promise<boolean> {
+    return load.catch((error: unknown) => {
+      this.returnRetry.after(error)
+      logger.debug('A calendar could not be read', error)
+      return false
+    })
+  }
+
   /** Pages ask this as they start. The first question about a zone costs tens of milliseconds, and only New Year needs it. */
   private yearIn(market: string): number {
     const nowMs = this.services.now()
@@ -119,11 +130,4 @@ export class TradingCalendarRefresh extends Owner {
     if (yesterday === tomorrow) return yesterday!
     return dateOfDay(zonedDay(nowMs, marketTimeZoneForMarket(market))).year
   }
-}
-
-function attempt(load: Promise<boolean>): Promise<boolean> {
-  return load.catch((error: unknown) => {
-    logger.debug('A calendar could not be read', error)
-    return false
-  })
 }

@@ -5,7 +5,7 @@ import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { useMarketDataStatus } from './useMarketDataStatus.ts'
 
@@ -49,15 +49,16 @@ test('an instrument that the catalogue does not know has no quote, and the servi
   await expect.poll(() => result.current.freshnessTag?.text).toBe('No quote for this instrument')
 })
 
-test('what could not be read while the service was away is read again when the stream is back', async () => {
+test('what could not be read while the service was away is read again when it is back', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   adoptCredentials('ann', 'ann')
   useAuthStore.setState({ isLoggedIn: true })
   let isAway = true
+  onTestFinished(watchReachability({ data: () => fetch('/'), operations: () => fetch('/') }))
   vi.stubGlobal('fetch', () =>
     Promise.resolve(
       isAway
-        ? new Response('{}', { status: 400 })
+        ? new Response('{}', { status: 503 })
         : Response.json({ rows: [{ ts_code: '600004.SH', trade_date: '20260302', pe_ttm: 35 }] }),
     ),
   )
@@ -68,7 +69,8 @@ test('what could not be read while the service was away is read again when the s
   isAway = false
   await expect
     .poll(() => {
-      eventBus.emit('realtime:reconnected', { timestamp: 0 })
+      // It makes the page ask its services at once.
+      window.dispatchEvent(new Event('online'))
       return result.current.dailyBasic?.peTtm
     })
     .toBe(35)

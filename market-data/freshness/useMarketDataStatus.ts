@@ -22,7 +22,7 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
+import { readThroughOutage, ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveCandles, selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -140,21 +140,21 @@ function useHttpQuote(symbol: StockInfo | null): HttpQuote {
     let latest: HttpQuote = { symbol }
     let isReading = false
     let isCurrent = true
+    const returnRetry = new ReturnRetry(() => void read())
     const read = async () => {
       if (isReading) return
       isReading = true
-      const { item, ...failure } = await readQuote(symbol)
+      const { item, failure, ...missing } = await readQuote(symbol)
       isReading = false
       if (!isCurrent) return
+      if (item) returnRetry.reset()
+      else returnRetry.after(failure)
       if (item) ingestSnapshotQuote(symbol, item, 'http')
-      setKnown((latest = item ? { symbol, item, updatedAt: Date.now() } : { ...latest, ...failure }))
+      setKnown((latest = item ? { symbol, item, updatedAt: Date.now() } : { ...latest, ...missing }))
     }
     void read()
-    const retry =
-      sourceClass === 'poll'
-        ? startVisibilityAwarePoll(read, QUOTE_POLL_MS)
-        : eventBus.on('realtime:reconnected', () => void (latest.error !== undefined && read()))
-    return releaseAll(retry, () => (isCurrent = false))
+    const poll = sourceClass === 'poll' ? startVisibilityAwarePoll(read, QUOTE_POLL_MS) : () => {}
+    return releaseAll(returnRetry, poll, () => (isCurrent = false))
   }, [symbol])
   return known.symbol === symbol ? known : {}
 }
@@ -165,29 +165,20 @@ function useDailyBasic(symbol: StockInfo | null): DailyBasic | null {
   const [known, setKnown] = useState<{ symbol: StockInfo; dailyBasic: DailyBasic | null }>()
   useEffect(() => {
     if (!symbol || !isLoggedIn || !hasDailyBasics(symbol)) return undefined
-    let isCurrent = true
-    let isMissing = false
-    const read = async () => {
-      isMissing = false
-      const dailyBasic = await fetchDailyBasicWithFallback(symbol)
-      if (!isCurrent) return
-      isMissing = dailyBasic === null
-      setKnown({ symbol, dailyBasic })
-    }
-    void read()
-    // Null doesn't tell whether the share has none or the service was away.
-    const retry = eventBus.on('realtime:reconnected', () => void (isMissing && read()))
-    return releaseAll(retry, () => (isCurrent = false))
+    return readThroughOutage(
+      () => fetchDailyBasicWithFallback(symbol),
+      (dailyBasic) => setKnown({ symbol, dailyBasic }),
+    )
   }, [symbol, isLoggedIn])
   return isLoggedIn && known?.symbol === symbol ? (known?.dailyBasic ?? null) : null
 }
 
-async function readQuote(symbol: StockInfo): Promise<Pick<HttpQuote, 'item' | 'error' | 'isMissing'>> {
+async function readQuote(symbol: StockInfo): Promise<Omit<HttpQuote, 'symbol'> & { failure?: unknown }> {
   try {
     const item = (await fetchQuoteSnapshots([symbol]))[quoteMapKey(symbol)]
     return item ? { item } : { error: t('panelExtras.marketData.quoteMissing'), isMissing: true }
   } catch (failure) {
     const isMissing = failure instanceof MarketInstrumentResolutionError
-    return { error: messageOf(failure) || t('panelExtras.marketData.quoteUnavailable'), isMissing }
+    return { error: messageOf(failure) || t('panelExtras.marketData.quoteUnavailable'), isMissing, failure }
   }
 }

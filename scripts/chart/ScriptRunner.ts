@@ -23,6 +23,7 @@ import {
   type PineDiagnostic,
   type PineScriptResult,
 } from '#packages/core/scripts/PineScriptResult.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ActiveScript } from './activeScripts.ts'
@@ -69,6 +70,8 @@ interface Job {
   timedOutOn?: string
   /** The code and series on which it was quick before, then ran out of time, and got another run. */
   triedAgainOn?: string | undefined
+  /** Bars that the script asks for could not be read. */
+  lacksBars?: boolean
   drawing?: ScriptDrawing
   error?: PineDiagnostic
 }
@@ -89,6 +92,7 @@ export class ScriptRunner extends Owner {
   readonly status = createStore<Record<string, ScriptStatus>>(() => ({}))
   private readonly bridge = new ChartBridge()
   private readonly gathering = new Timer()
+  private readonly returnRetry = this.own(new ReturnRetry(() => this.completeBars()))
   private jobs = new Map<string, Job>()
 
   constructor(
@@ -154,8 +158,12 @@ export class ScriptRunner extends Owner {
       job.started = { key: runKeyOf(script, input), version: input.version }
       const { signal } = controller
       const candles = copyBars(input.bars)
-      const engineConfig = await loadOptions(script, { ...input, bars: candles }, signal)
-      if (!engineConfig) return undefined
+      const loaded = await loadOptions(script, { ...input, bars: candles }, signal)
+      if (!loaded) return undefined
+      const { options: engineConfig, failure } = loaded
+      job.lacksBars = failure !== undefined
+      if (job.lacksBars) this.returnRetry.after(failure)
+      else if (![...this.jobs.values()].some((other) => other.lacksBars)) this.returnRetry.reset()
       running.startedMs = performance.now()
       this.bridge.setCandles(candles)
       const output = await this.bridge.runScriptAsync(script.scriptId, script.item.code, { engineConfig, signal })
@@ -178,6 +186,15 @@ export class ScriptRunner extends Owner {
     if (![...this.jobs.values()].some((other) => other.running)) this.publish()
     else if (!this.gathering.isPending) this.gathering.start(GATHER_MS, () => this.publish())
     this.consider(job)
+  }
+
+  /** The next bar may be days away. */
+  private completeBars(): void {
+    for (const job of this.jobs.values()) {
+      if (!job.lacksBars) continue
+      job.started = undefined
+      this.consider(job)
+    }
   }
 
   /** A busy or sleeping machine can use up the time of code that is quick, so that gets one more run. */
@@ -210,7 +227,7 @@ async function loadOptions({ item: { code }, inputOverrides }: ActiveScript, inp
   const { symbol, bars: candles, isLastBarForming, knowledge } = input
   const subject = { code, symbol, timeframe: knowledge.timeframe, candles, inputOverrides, isLastBarForming, signal }
   try {
-    return (await loadScriptRunOptions(subject)).options
+    return await loadScriptRunOptions(subject)
   } catch (error) {
     if (!isAbortError(error)) throw error
     return undefined

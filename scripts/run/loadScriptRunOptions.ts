@@ -41,6 +41,8 @@ export interface LoadedRunOptions {
   logs: RunLogLine[]
   /** The warnings among `logs`, for a report. */
   notices: RunNotice[]
+  /** Why some of the bars that the script asks for are missing, if they could not be read. */
+  failure?: unknown
 }
 
 /**
@@ -72,6 +74,7 @@ export async function loadScriptRunOptions(subject: ScriptRunSubject): Promise<L
     options.crossSymbols = foreignSymbols
     options.getCrossSymbolCandles = (text) => load.map.get(text.trim().toUpperCase())
     report(loaded, 'otherSymbols', describeCrossSymbolLoad(load))
+    loaded.failure ??= load.failure
   }
   if ([code, ...loaded.libraries].some((source) => source.includes('request.financial'))) {
     options.financialData = await unlessAborted(loadPineFinancialData(symbol), signal)
@@ -99,8 +102,10 @@ function readRequests(code: string, loaded: LoadedRunOptions): CrossSymbolReques
 /** Returns how many bars of the engine's limit they take. */
 async function addLowerTimeframes(requested: string[], run: RunSeries & { code: string }, loaded: LoadedRunOptions) {
   const replayTimeframe = usesBarMagnifier(run.code) ? replayTimeframeOf(run.timeframe) : undefined
-  const { series, logs } = await loadLowerTimeframes(replayTimeframe ? [...requested, replayTimeframe] : requested, run)
+  const wanted = replayTimeframe ? [...requested, replayTimeframe] : requested
+  const { series, logs, failure } = await loadLowerTimeframes(wanted, run)
   report(loaded, 'lowerTimeframe', logs)
+  loaded.failure = failure
   loaded.options.lowerTimeframeCandles = series
   const replayed = replayTimeframe && series[parsePineTimeframe(replayTimeframe)!.period]
   if (replayed) loaded.options.replayProvider = createReplayProvider(run, replayed)

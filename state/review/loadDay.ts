@@ -17,6 +17,7 @@ import {
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { pickInstrumentIdentity } from '#packages/core/review/records/watchItems.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { changeOnDay, fieldsOnDay, presentReviewDay, type DayAddress } from './fieldsOnDay.ts'
 import { isRetryableReviewError, parseReviewApiError } from './model/reviewErrors.ts'
 import type { ReviewApi } from './outbox/reviewApi.ts'
@@ -37,6 +38,8 @@ export class DayLoader {
   /** Changes with the market and with the user. */
   private epoch = 0
   private loading: Promise<boolean> | undefined
+  private missed: DayAddress | undefined
+  private readonly returnRetry = new ReturnRetry(() => void this.hydrateFromCloud(this.missed))
 
   constructor(
     private readonly store: StoreApi<ReviewFields>,
@@ -49,6 +52,7 @@ export class DayLoader {
   cancel(): void {
     this.token++
     this.epoch++
+    this.returnRetry.reset()
   }
 
   async hydrateFromCloud(day?: DayAddress): Promise<boolean> {
@@ -88,9 +92,12 @@ export class DayLoader {
         ...owedMessage(state),
       }))
       this.markHydrated(address)
+      this.returnRetry.reset()
       return true
     } catch (error) {
       if (isStale()) return false
+      this.missed = given
+      this.returnRetry.after(error)
       const cloudRetryable = isRetryableReviewError(parseReviewApiError(error))
       this.store.setState({ cloudLoading: false, cloudError: messageOf(error), cloudRetryable })
       this.markHydrated(address)

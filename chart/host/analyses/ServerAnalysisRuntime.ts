@@ -5,6 +5,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import type { PatternsRequest } from '#packages/core/wire/analyses.ts'
 import { isBarInterval } from '#packages/core/wire/bars.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { IDLE_RUNTIME, type AnalysisRuntime, type AnalysisRuntimeStatus } from '#state/analyses/recognitionStores.ts'
 
 const DEBOUNCE_MS = 300
@@ -29,7 +30,15 @@ export function lookbackFor(barCount: number): number {
  */
 export class ServerAnalysisRuntime<Result extends { asOf: number }> extends Owner {
   private readonly timer = new Timer()
+  private readonly returnRetry = this.own(
+    new ReturnRetry(() => {
+      if (!this.question) return
+      this.cancel()
+      void this.send(this.question, 0)
+    }),
+  )
   private request: AbortController | undefined
+  private question: ServerAnalysisQuestion | undefined
   private asked = { series: '', key: '' }
   private shown: AnalysisRuntime<Result> = IDLE_RUNTIME
 
@@ -50,6 +59,8 @@ export class ServerAnalysisRuntime<Result extends { asOf: number }> extends Owne
     const isSameSeries = series === this.asked.series
     this.asked = { series, key }
     this.cancel()
+    this.returnRetry.reset()
+    this.question = hasQuestion ? question : undefined
     if (!hasQuestion) return this.report({ ...IDLE_RUNTIME, status: question })
 
     const { instrumentId, timeframe, adjustment } = question
@@ -83,6 +94,7 @@ export class ServerAnalysisRuntime<Result extends { asOf: number }> extends Owne
         return this.report({ status: 'unavailable', result: null })
       log.warn(`The analysis of ${request.instrumentId} failed.`, error)
       this.report({ status: 'error' })
+      this.returnRetry.after(error)
       retry()
     }
   }

@@ -4,16 +4,19 @@ import { openCharts, sessionOf } from '#market-data/charts/charts.testing.ts'
 import { pass } from '#market-data/dataService.testing.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
+import { fetchDataReadiness } from '#services/data/requestMarketData.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import { startDailyBasics } from './useDailyBasicSeries.ts'
 
-test('statistics that could not be read are read again when the stream is back, and not at each tick', async () => {
+test('statistics that could not be read are read again when the service is back, and not at each tick', async () => {
   const { network, requestsTo } = await openCharts({ timeframe: '1d' })
   const setDailyBasicSeries = vi.fn()
   const barsChanged = new Listeners<[]>('bars', createLogger('Test'))
   const chart = { chartId: 'chart-0', session: sessionOf(), barsChanged, controller: { setDailyBasicSeries } }
   const reads = () => requestsTo('/').filter(({ url }) => url.includes('daily_basic')).length
 
+  vi.stubGlobal('window', new EventTarget())
+  onTestFinished(watchReachability({ data: fetchDataReadiness, operations: fetchDataReadiness }))
   network.isCut = true
   onTestFinished(startDailyBasics(chart as unknown as HostedChart))
   await pass(15_000)
@@ -23,7 +26,6 @@ test('statistics that could not be read are read again when the stream is back, 
   expect({ failedReads, laterReads: reads() - failedReads }).toEqual({ failedReads: 3, laterReads: 0 })
 
   network.isCut = false
-  eventBus.emit('realtime:reconnected', undefined as never)
-  await pass(2000)
+  await pass(12_000)
   expect(setDailyBasicSeries.mock.lastCall![0]).not.toHaveLength(0)
 })

@@ -7,7 +7,7 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { dateKeyOfDay, DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { forEachLiveSeries } from './liveQuote.ts'
 
 /** The lead reaches the start of the first bar's week or month. */
@@ -29,8 +29,6 @@ export const startDailyBasics = (chart: HostedChart) =>
 class DailyBasics extends Owner {
   private readonly read = this.own(new Slot())
   private requestedFromMs = Infinity
-  /** All attempts have failed. The next tick would only fail again, so it waits for the stream to come back. */
-  private hasGivenUp = false
 
   constructor(
     private readonly chart: HostedChart,
@@ -40,7 +38,6 @@ class DailyBasics extends Owner {
     this.own(() => this.clear())
     this.own(chart.barsChanged.add(() => this.coverBars()))
     this.own(subscribeAuthIdentityChange(() => (isSignedIn() ? this.coverBars() : this.clear())))
-    this.own(eventBus.on('realtime:reconnected', () => this.hasGivenUp && this.startOver()))
     this.coverBars()
   }
 
@@ -50,37 +47,30 @@ class DailyBasics extends Owner {
     this.chart.controller.setDailyBasicSeries(null)
   }
 
-  private startOver(): void {
-    this.requestedFromMs = Infinity
-    this.coverBars()
-  }
-
   private coverBars(): void {
     const first = this.chart.session.candles[0]
     if (!first || !isSignedIn()) return
     const fromMs = Math.max(first.time - RANGE.leadMs, Date.now() - RANGE.lookBackMs)
     if (fromMs >= this.requestedFromMs) return
     this.requestedFromMs = fromMs
-    this.hasGivenUp = false
-    const request = new AbortController()
-    this.read.set(() => request.abort())
-    void this.load(fromMs, request.signal)
+    const read = readThroughOutage(
+      (signal) => this.load(fromMs, signal),
+      (rows) => this.chart.controller.setDailyBasicSeries(rows.length > 0 ? rows : null),
+    )
+    this.read.set(read)
   }
 
-  private async load(fromMs: number, signal: AbortSignal): Promise<void> {
-    for (let attempt = 0; attempt < RETRY.attempts && !signal.aborted; attempt++) {
+  private async load(fromMs: number, signal: AbortSignal) {
+    for (let attempt = 1; ; attempt++) {
       try {
-        await delay(attempt === 0 ? START_DELAY_MS : attempt * RETRY.stepMs, signal)
+        await delay(attempt === 1 ? START_DELAY_MS : (attempt - 1) * RETRY.stepMs, signal)
         const [start, end] = [compactDateOf(fromMs), compactDateOf(Date.now() + RANGE.lookAheadMs)]
-        const rows = await fetchDailyBasicSeriesWithFallback(this.symbol, start, end, signal)
-        if (!signal.aborted) this.chart.controller.setDailyBasicSeries(rows.length > 0 ? rows : null)
-        return
+        return await fetchDailyBasicSeriesWithFallback(this.symbol, start, end, signal)
       } catch (error) {
-        if (!signal.aborted)
-          log.debug('daily_basic 序列不可用', { attempt: attempt + 1, code: this.symbol.code, error })
+        if (signal.aborted || attempt === RETRY.attempts) throw error
+        log.debug('daily_basic 序列不可用', { attempt, code: this.symbol.code, error })
       }
     }
-    this.hasGivenUp = !signal.aborted
   }
 }
 

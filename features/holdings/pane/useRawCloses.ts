@@ -2,10 +2,12 @@ import { useEffect, useMemo, useState } from 'react'
 import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
 import { marketDateOf } from '#packages/core/review/ledger/Holding.ts'
 import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { LOOK_BACK_DAYS, type HeldInstrument } from './heldInstruments.ts'
 
 const CANDLES = 15
@@ -24,14 +26,14 @@ export function useRawCloses(held: readonly HeldInstrument[]): ReadonlyMap<strin
   const paid = useMemo(() => held.filter(hasRecentPayout), [held])
 
   useEffect(() => {
-    const reads = new AbortController()
-    for (const { holding, stock } of paid) {
-      readRawCloses(stock, reads.signal).then(
-        (raw) => reads.signal.aborted || setCloses((known) => new Map(known).set(holding.id, raw)),
-        (failure) => reads.signal.aborted || log.debug('The raw closes of a holding could not be read.', failure),
-      )
-    }
-    return () => reads.abort()
+    const reads = paid.map(({ holding, stock }) =>
+      readThroughOutage(
+        (signal) => readRawCloses(stock, signal),
+        (raw) => setCloses((known) => new Map(known).set(holding.id, raw)),
+        (failure) => log.debug('The raw closes of a holding could not be read.', failure),
+      ),
+    )
+    return releaseAll(...reads)
   }, [paid])
   return closes
 }

@@ -4,6 +4,7 @@ import { describeFailure } from '#features/rankings/describeFailure.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { isAuctionDue, loadAuction, type AuctionState } from './auctionRows.ts'
@@ -46,13 +47,15 @@ export function useAuctionBoard(enabled: boolean) {
     }
   }, [enabled, attempt])
 
+  const needsDirectory = enabled && directory.size === 0
   useEffect(() => {
-    if (!enabled || directory.size > 0) return
-    fetchAShareUniverse().then(
+    if (!needsDirectory) return undefined
+    return readThroughOutage(
+      fetchAShareUniverse,
       (stocks) => setDirectory(new Map(stocks.map((stock) => [toTsCode(stock), stock]))),
-      (error: unknown) => log.warn('The names of the shares could not be read', error),
+      (error) => log.warn('The names of the shares could not be read', error),
     )
-  }, [enabled, directory])
+  }, [needsDirectory, attempt])
 
   const reload = useCallback(() => {
     setState({ phase: 'loading' })

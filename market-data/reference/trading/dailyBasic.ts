@@ -7,6 +7,7 @@ import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { isUnanswered } from '#services/http/readThroughOutage.ts'
 import {
   dateDaysAgo,
   newestFirst,
@@ -89,7 +90,7 @@ export function hasDailyBasics({ market, type }: StockInfo): boolean {
   return type === 'stock' && isAShareMarket(market)
 }
 
-/** The latest day's statistics, or those of the latest day up to the given one. */
+/** The latest day's statistics, or those of the latest day up to the given one. Rejects when the service is away. */
 export async function fetchDailyBasicWithFallback(symbol: StockInfo, date?: string): Promise<DailyBasic | null> {
   const tsCode = toTsCode(symbol)
   const last = date && toTradeDate(date)
@@ -107,6 +108,7 @@ export async function fetchDailyBasicWithFallback(symbol: StockInfo, date?: stri
       const found = newestOf(await fetchReferenceDataset('daily_basic', tradeDate), tsCode)
       if (found) return found
     } catch (error) {
+      if (isUnanswered(error)) throw error
       warnUnavailable('daily_basic', symbol.code, error)
       return null
     }

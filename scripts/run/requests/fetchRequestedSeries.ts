@@ -6,12 +6,16 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
+import { serviceReturnCount } from '#services/http/reachability.ts'
 import { assessSeriesQuality } from '#scripts/run/bars/assessSeriesQuality.ts'
 import { fetchBacktestCandlesCached } from '#scripts/run/bars/backtestCandleCache.ts'
 import { closeTimesOf, type SeriesOf } from '#scripts/run/bars/barDates.ts'
 import { sanitizeBacktestCandles } from '#scripts/run/bars/sanitizeBacktestCandles.ts'
 
-/** A failure is kept as long as a success, or an active script would ask a failing service again on every tick. */
+/**
+ * A failure is kept as long as a success, or an active script would ask a failing service again on every tick. Only when
+ * a service is back that was away, everything is asked anew.
+ */
 const PREFETCH_LIFETIME_MS = 60_000
 const MAX_PREFETCHES = 160
 
@@ -21,7 +25,9 @@ export interface RunSeries extends SeriesOf {
   candles: BarColumns
 }
 
-const prefetches = new LruMap<string, { startedAt: number; pending: ReturnType<typeof prefetch> }>(MAX_PREFETCHES)
+const prefetches = new LruMap<string, { startedAt: number; returns: number; pending: ReturnType<typeof prefetch> }>(
+  MAX_PREFETCHES,
+)
 onStartFresh(() => prefetches.clear())
 
 /**
@@ -36,8 +42,9 @@ export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
   // A fetch from before the run's newest closed bar lacks the bars that closed with it.
   const oldestUsable = Math.max(now - PREFETCH_LIFETIME_MS, Math.min(endTime <= now ? endTime : lastTime, now))
   let entry = prefetches.get(key)
-  if (!entry || entry.startedAt < oldestUsable) {
-    prefetches.set(key, (entry = { startedAt: now, pending: prefetch(wanted, run.adjustment, firstTime) }))
+  const returns = serviceReturnCount()
+  if (!entry || entry.startedAt < oldestUsable || entry.returns < returns) {
+    prefetches.set(key, (entry = { startedAt: now, returns, pending: prefetch(wanted, run.adjustment, firstTime) }))
   }
 
   const { all, meta } = await entry.pending

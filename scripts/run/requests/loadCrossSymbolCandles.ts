@@ -26,6 +26,8 @@ export interface CrossSymbolLoad {
   /** The symbols that lack their older bars, or all bars, because the budget was used up. */
   truncatedByBudget: string[]
   qualityWarnings: string[]
+  /** Why one of them could not be read. */
+  failure?: unknown
 }
 
 const log = createLogger('CrossSymbols')
@@ -38,9 +40,17 @@ export async function loadCrossSymbolCandles(
   reservedAuxiliaryBars = 0,
 ): Promise<CrossSymbolLoad> {
   const fetched = new Map<string, Awaited<ReturnType<typeof fetchSymbol>>>()
+  let failure: unknown
   const waiting = foreignSymbols.values()
   const runLane = async () => {
-    for (const text of waiting) fetched.set(text, await fetchSymbol(text, requests, run))
+    for (const text of waiting) {
+      try {
+        fetched.set(text, await fetchSymbol(text, requests, run))
+      } catch (error) {
+        log.warn(`The bars of ${text} could not be loaded.`, messageOf(error))
+        failure = error
+      }
+    }
   }
   await Promise.all(Array.from({ length: PARALLEL_FETCHES }, runLane))
 
@@ -51,6 +61,7 @@ export async function loadCrossSymbolCandles(
     failedForeign: [],
     truncatedByBudget: [],
     qualityWarnings: [],
+    failure,
   }
   let budget = Math.max(0, MAX_AUXILIARY_BARS - reservedAuxiliaryBars)
   for (const text of foreignSymbols) {
@@ -88,19 +99,14 @@ export function describeCrossSymbolLoad(load: CrossSymbolLoad): RunLogLine[] {
 }
 
 async function fetchSymbol(text: string, requests: CrossSymbolRequests, run: RunSeries) {
-  try {
-    const symbol = await resolveRequestedSymbol(text)
-    if (!symbol) return undefined
-    const periods = parseRequestTimeframes(requests.timeframesBySymbol.get(text))
-    if (requests.symbolsOnChartTimeframe.has(text)) periods.push(parsePineTimeframe(run.timeframe) ?? DAY)
-    const timeframe = sourceTimeframeOf(periods, (id) => isTimeframeSupported(symbol, id))
-    const { code, market, type, sessionProfile } = symbol
-    const instrument = { symbol: code, market, type, sessionProfile }
-    return { ...(await fetchRequestedSeries({ symbol, timeframe }, run)), timeframe, instrument }
-  } catch (error) {
-    log.warn(`The bars of ${text} could not be loaded.`, messageOf(error))
-    return undefined
-  }
+  const symbol = await resolveRequestedSymbol(text)
+  if (!symbol) return undefined
+  const periods = parseRequestTimeframes(requests.timeframesBySymbol.get(text))
+  if (requests.symbolsOnChartTimeframe.has(text)) periods.push(parsePineTimeframe(run.timeframe) ?? DAY)
+  const timeframe = sourceTimeframeOf(periods, (id) => isTimeframeSupported(symbol, id))
+  const { code, market, type, sessionProfile } = symbol
+  const instrument = { symbol: code, market, type, sessionProfile }
+  return { ...(await fetchRequestedSeries({ symbol, timeframe }, run)), timeframe, instrument }
 }
 
 /** Only the catalogue tells which instrument a script means, since it also knows the trading hours. */

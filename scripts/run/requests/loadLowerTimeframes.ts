@@ -13,13 +13,14 @@ export async function loadLowerTimeframes(timeframes: readonly string[], run: Ru
   const loads = await Promise.all([...new Set(timeframes)].map((timeframe) => loadOne(timeframe, run)))
   const series: Record<string, PineBarSeries> = {}
   for (const { timeframe, bars } of loads) if (bars) series[parsePineTimeframe(timeframe)!.period] = { bars, timeframe }
-  return { series, logs: loads.flatMap(({ logs }) => logs) }
+  const failure = loads.find((load) => load.failure !== undefined)?.failure
+  return { series, logs: loads.flatMap(({ logs }) => logs), failure }
 }
 
 async function loadOne(
   timeframe: string,
   run: RunSeries,
-): Promise<{ timeframe: string; bars?: BarColumns; logs: RunLogLine[] }> {
+): Promise<{ timeframe: string; bars?: BarColumns; logs: RunLogLine[]; failure?: unknown }> {
   const warn = (key: string, params: Record<string, string>): RunLogLine[] => [
     { level: 'warn', message: t(key, params) },
   ]
@@ -37,7 +38,7 @@ async function loadOne(
       },
     ]
     return { timeframe, bars, logs }
-  } catch (error) {
-    return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerLoadFailed', { msg: messageOf(error) }) }
+  } catch (failure) {
+    return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerLoadFailed', { msg: messageOf(failure) }), failure }
   }
 }

@@ -4,11 +4,13 @@ import { fetchCompanyBasics } from '#market-data/reference/companies/companyBasi
 import { summarizeMainForceFlow } from '#market-data/reference/trading/mainForceFlows.ts'
 import { fetchMoneyFlowSeriesWithFallback } from '#market-data/reference/trading/tradingStatistics.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import { isHoldingDaySymbol } from '#packages/core/review/records/HoldingDay.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { findBoardFlow } from './sectorShares.ts'
 
 /** Boards' flows come in hundred millions. */
@@ -51,24 +53,32 @@ export function useHoldingIndustryFlows(symbols: readonly string[], enabled: boo
   const [found, setFound] = useState(NOTHING)
 
   useEffect(() => {
-    let isOver = false
-    const take = (part: (known: Found) => Partial<Found>) =>
-      isOver || setFound((known) => ({ ...known, ...part(known) }))
+    const add = (part: (known: Found) => Partial<Found>) => setFound((known) => ({ ...known, ...part(known) }))
     const miss = (failure: unknown) => log.debug('Industries and flows of the holdings are incomplete.', failure)
+    const reads = new Owner()
+    const read = <Value>(load: () => Promise<Value>, take: (value: Value) => void) =>
+      reads.own(readThroughOutage(load, take, miss))
     if (key) {
-      readIndustries(key.split('|')).then((industries) => take(() => ({ industries })), miss)
-      fetchReviewBoardFlows('industry', 1).then((boards) => take(() => ({ boards })), miss)
+      read(
+        () => readIndustries(key.split('|')),
+        (industries) => add(() => ({ industries })),
+      )
+      read(
+        () => fetchReviewBoardFlows('industry', 1),
+        (boards) => add(() => ({ boards })),
+      )
     }
     for (const symbol of flowKey.split('|').filter(Boolean)) {
       const stock = { code: symbol, market: splitSuffix(symbol).suffix as MarketCode }
-      fetchMoneyFlowSeriesWithFallback(stock, FLOW_DAYS).then((days) => {
-        const flow = summarizeMainForceFlow(days)
-        if (flow) take(({ mainFlows }) => ({ mainFlows: new Map(mainFlows).set(symbol, flow.net) }))
-      }, miss)
+      read(
+        () => fetchMoneyFlowSeriesWithFallback(stock, FLOW_DAYS),
+        (days) => {
+          const flow = summarizeMainForceFlow(days)
+          if (flow) add(({ mainFlows }) => ({ mainFlows: new Map(mainFlows).set(symbol, flow.net) }))
+        },
+      )
     }
-    return () => {
-      isOver = true
-    }
+    return () => reads.dispose()
   }, [key, flowKey])
 
   return {
