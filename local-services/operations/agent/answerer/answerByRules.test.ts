@@ -1,4 +1,5 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
@@ -7,8 +8,9 @@ import { TestServices } from '#local-services/services.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { findTopic, TOPICS } from './topics.ts'
+import { TOPICS, topicOf } from './topics.ts'
 
 const services = await TestServices.open()
 // Two questions about a living market would get different prices.
@@ -17,8 +19,11 @@ const agent = new AgentClient(services, await services.register())
 afterAll(() => services.close())
 
 test('each example leads to its own topic, in every language', () => {
-  const led = TOPICS.map(({ example }) => Object.values(example).map((text) => TOPICS.indexOf(findTopic(text)!)))
-  expect(led).toEqual(TOPICS.map(({ example }, index) => Object.values(example).map(() => index)))
+  const catalogue = new Catalogue(dayOfDateKey('2026-03-06'))
+  const astray = TOPICS.flatMap((topic) =>
+    Object.values(topic.example).filter((text) => topicOf(text, catalogue) !== topic),
+  )
+  expect(astray).toEqual([])
 })
 
 test.each([
@@ -198,14 +203,16 @@ test.each([
   expect(answer.interpretation.match(/out of 100/g)).toHaveLength(1)
 })
 
-test('what only a model could answer gets the figures, a plain word, and three questions that work', async () => {
+test('a question that may mean several things is asked back about, with questions that work', async () => {
   const context = chartOf(services, 'BTC/USDT')
-  const turn = await agent.answer(question({ question: 'Was last week wilder than the one before?', context }))
-  expect(turn.answer.interpretation).toMatch(/^Bitcoin .*No language model is set/s)
+  const turn = await agent.answer(question({ question: 'Was it wilder than before?', context }))
+  expect(turn.answer.interpretation).toBe('It is not clear what is asked. Is it one of these?')
   expect(turn.followUps).toHaveLength(3)
   for (const next of turn.followUps!) {
-    const { answer } = await agent.answer(question({ question: next, context, conversationId: turn.conversationId }))
-    expect(answer.interpretation).not.toContain('model')
+    const { answer } = await agent.answer(
+      question({ question: next, origin: 'follow_up', context, conversationId: turn.conversationId }),
+    )
+    expect(answer.interpretation).toContain('Bitcoin')
   }
 })
 

@@ -1,4 +1,6 @@
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
@@ -8,7 +10,7 @@ import type { Answerer, Answering } from './Answering.ts'
 import { changeCharts } from './requests/chartCommands.ts'
 import { carryOutCommands, refuseChange } from './requests/commands.ts'
 import { comparesTimes, dateWordsIn, withFigures, withoutDates } from './datesInQuestion.ts'
-import { completeQuestion, correctsRequest } from './followUps.ts'
+import { correctsRequest, goOn, type Asked } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
@@ -20,6 +22,7 @@ import {
   namesInQuestion,
   namesLeftIn,
   partNamesIn,
+  saysOnlyNames,
   UNCLEAR,
   unlistedSymbolsIn,
   withoutTopics,
@@ -37,7 +40,7 @@ import { course } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { INDICES } from './marketTopics.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
-import { findTopic, TOPICS } from './topics.ts'
+import { isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
@@ -47,6 +50,13 @@ const MAX_FOLLOW_UPS = AGENT_SCHEMA_LIMITS.Turn.followUps.maxItems
 const MAX_INSTRUMENTS = 3
 const MAX_COMPARED = 6
 const MAX_PARTS = 4
+/** Nobody asks so many things at once, and reading each clause would take seconds. */
+const MAX_CLAUSES = 30
+const MAX_OFFERED = 3
+/** A question is cut only between clauses that are clear by themselves. */
+const SURE_OF_CLAUSE = 0.7
+/** Of what is left of the probability without that of a comparison. */
+const SURE_BESIDE = 0.3
 /** A comma in a number has no space after it. */
 const CLAUSE_END = /[;；。！？!?，\n]|[,.](?=\s)/
 
@@ -58,7 +68,7 @@ const NO_MODEL: Texts = {
   ko: '{reason} 차트의 수치만 답할 수 있습니다.',
 }
 
-const STRANGE: Texts = {
+const STRANGE_QUESTION: Texts = {
   'zh-CN': '{reason}，这个问题回答不了。可以问图表、个股、大盘，或者你的自选、持仓和预警。',
   'zh-TW': '{reason}，這個問題回答不了。可以問圖表、個股、大盤，或者你的自選、持股和警示。',
   en: "{reason}, so this can't be answered. You can ask about charts, stocks and markets, or about your own lists, holdings and alerts.",
@@ -108,7 +118,7 @@ export const answerByRules: Answerer = async (answering) => {
     const menu = menuQuestionOf(request.entry, answering.question, answering.reading.markets)
     return menu
       ? answerQuestion(answering, { menu })
-      : answering.write(sayWhy(entry ? NO_MODEL : STRANGE, answering.reading))
+      : answering.write(sayWhy(entry ? NO_MODEL : STRANGE_QUESTION, answering.reading))
   }
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   const { question, marks } = await carryOutCommands(answering)
@@ -118,9 +128,6 @@ export const answerByRules: Answerer = async (answering) => {
     return
   }
   answering.question = question
-  answering.question = withFigures(withIndicatorCodes(completeQuestion(answering)))
-  const topic = findTopic(answering.question)
-  if (!topic || topic === course) answering.question = correctSpelling(answering.question)
   await answerQuestion(answering)
   if (marks) await changeCharts(answering, marks)
 }
@@ -130,26 +137,37 @@ async function answerQuestion(
   answering: Answering,
   { isAboutEntry = false, menu }: { isAboutEntry?: boolean; menu?: MenuQuestion } = {},
 ): Promise<void> {
-  const { question, reading } = answering
+  const { reading } = answering
   const { request, language } = reading
-  const parts = request.entry ? [partOfEntry(question, menu)] : partsOf(question)
+  const { catalogue } = reading.markets
+  const asked = request.entry ? undefined : goOn(answering)
+  const parts = asked ? partsOf(asked, answering) : [partOfEntry(answering.question, menu, catalogue)]
+  if (asked) answering.question = inFigures(asked.text)
+  const { question } = answering
+  const spokenOfIds = asked?.spokenOf ? idsNamedIn(asked.spokenOf, catalogue) : []
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   const details: QuestionDetails[] = []
   for (const [index, part] of parts.entries()) {
     answering.startParagraph()
     answering.details = new QuestionDetails(part.ask ?? part.text, reading.markets, {
-      question: part.ask ?? question,
+      question: part.ask ?? (asked ? inFigures(asked.whole) : question),
       menu,
     })
     const { context } = request
     const chartIds = context ? [context.instrumentId] : []
-    const earlierIds = subject.instrumentIds.length > 0 ? subject.instrumentIds : chartIds
+    const earlierIds = [subject.instrumentIds, spokenOfIds, chartIds].find((ids) => ids.length > 0) ?? []
     // "AAPL's volume compared with yesterday" compares it with no other instrument.
-    if (part.topic === comparisonTopic && comparesTimes(part.text)) part.topic = topicBesideComparison(part.text)
-    const next = await findSubject(answering, part, { earlierIds, menu })
+    if (part.topic === comparisonTopic && comparesTimes(part.text)) {
+      part.topic = topicBesideComparison(part.text, catalogue)
+    }
+    const next = await findSubject(answering, part, {
+      earlierIds,
+      menu,
+      spokenOf: subject.instrumentIds.length > 0 ? undefined : asked?.spokenOf,
+    })
     if (part.topic === comparisonTopic && next.instrumentIds.length === 0 && !next.isUnclear) {
       next.instrumentIds = marketIndexIn(answering, part.text)
-      if (next.instrumentIds.length === 0) part.topic = topicBesideComparison(part.text)
+      if (next.instrumentIds.length === 0) part.topic = topicBesideComparison(part.text, catalogue)
     }
     // "And how does it …" goes on about what was named before.
     if (next.instrumentIds.length > 0 || index === 0) subject = next
@@ -172,11 +190,7 @@ async function answerQuestion(
     if (isAboutEntry && !part.topic && subject.instrumentIds.length === 0)
       return answering.write(sayWhy(NO_MODEL, answering.reading))
     // Figures of the chart would be no answer to "Tell me a joke".
-    if (isStrange(part, next, question)) {
-      answering.write(sayWhy(STRANGE, reading))
-      answering.followUps = [...TRY[language]]
-      return
-    }
+    if (part.nearest && !next.isUnderstood) return tellUnsure(answering, part)
     if (!hasSubject) {
       answering.write(NO_CHART[language])
       answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))
@@ -210,21 +224,27 @@ async function answerQuestion(
   }
 }
 
-/** Whoever speaks of times, of a stock or its price asks about the chart. */
-const ABOUT_CHART =
-  /\b(?:days?|weeks?|months?|years?|today|yesterday|charts?|stocks?|shares?|prices?|bars?|candles?|it|its|trade|risk|stop)\b|[天日周週月年图圖股票线線价價盘盤仓倉它]/i
+/** The figures and names of indicators as the rules for details read them. */
+function inFigures(text: string): string {
+  return withFigures(withIndicatorCodes(text))
+}
 
-/** Nothing of it is understood: no topic, no instrument, no time. */
-function isStrange({ topic }: QuestionPart, { instrumentIds, isUnderstood }: Subject, question: string): boolean {
-  const isKnown = topic !== undefined || isUnderstood || instrumentIds.length > 0 || dateWordsIn(question) !== undefined
-  return !isKnown && !ABOUT_CHART.test(question) && !holdsAny(question, BEYOND_FIGURES)
+const UNSURE: Texts = {
+  'zh-CN': '不确定问的是哪一项。是下面这些吗？',
+  'zh-TW': '不確定問的是哪一項。是下面這些嗎？',
+  en: 'It is not clear what is asked. Is it one of these?',
+  ja: '何についての質問かがはっきりしません。次のどれかですか？',
+  ko: '무엇을 묻는지 분명하지 않습니다. 다음 중 하나인가요?',
 }
 
 const WHY = /为什么|為什麼|为何|為何|为啥|原因|怎么回事|怎麼回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i
 
 /** "Compare the industries" and "volume compared with yesterday" name no other instrument, and need none. */
-function topicBesideComparison(text: string): Topic {
-  return findTopic(text, { after: comparisonTopic }) ?? (withoutDates(text) === text ? comparisonTopic : course)
+function topicBesideComparison(text: string, catalogue: Catalogue): Topic {
+  const [first, ...others] = topicsNear(text, catalogue).filter(({ topic }) => topic !== comparisonTopic) as [NearTopic]
+  const rest = others.reduce((sum, { probability }) => sum + probability, first.probability)
+  if (first.topic !== STRANGE && first.probability >= SURE_BESIDE * rest) return first.topic
+  return withoutDates(text) === text ? comparisonTopic : course
 }
 
 const MARKET_INDEX = /大盘|大盤|指数|指數|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/i
@@ -240,21 +260,27 @@ interface QuestionPart {
   /** What is asked, when the text describes an object as well. */
   ask?: string
   topic: Topic | undefined
+  /** What it may be about, when that isn't clear. */
+  nearest?: NearTopic[]
 }
 
 /** Such a question names its object first: "The news of 14:10: What does it say?" What is asked stands at the end. */
-function partOfEntry(question: string, menu: MenuQuestion | undefined): QuestionPart {
+function partOfEntry(question: string, menu: MenuQuestion | undefined, catalogue: Catalogue): QuestionPart {
   if (menu) return { text: question, topic: menu.topic }
   const ask = question.split(/:\s|：/).at(-1)!
-  return { text: question, ask, topic: findTopic(ask) ?? findTopic(question) }
+  const topic = topicOf(ask, catalogue) ?? topicOf(question, catalogue)
+  return { text: question, ask, topic: topic && ABOUT_PROGRAM.includes(topic) ? undefined : topic }
 }
 
 /** "How does … stand, how does it compare with …, and which industries gain?" asks three things. */
-function partsOf(question: string): [QuestionPart, ...QuestionPart[]] {
+function partsOf({ text: question, topic: earlier }: Asked, answering: Answering): [QuestionPart, ...QuestionPart[]] {
+  const { request, markets } = answering.reading
+  const { catalogue } = markets
+  if (earlier) return [{ text: inFigures(question), topic: earlier }]
   const parts: QuestionPart[] = []
   const clauses = question.split(CLAUSE_END).filter((clause) => clause.trim())
-  for (const text of clauses.flatMap(halvesOf)) {
-    const topic = findTopic(text)
+  for (const text of clauses.length > MAX_CLAUSES ? [question] : clauses.flatMap((one) => halvesOf(one, catalogue))) {
+    const topic = topicOfClause(text, catalogue)
     const last = parts.at(-1)
     // A clause that asks nothing by itself belongs to its neighbour, as in a list of names.
     if (last && (!topic || !last.topic || topic === last.topic)) {
@@ -264,9 +290,29 @@ function partsOf(question: string): [QuestionPart, ...QuestionPart[]] {
   }
   const [first, ...others] = parts
   // One thing may be asked in many clauses, and then their punctuation belongs to names and numbers.
-  return first && others.length > 0
-    ? [first, ...others.slice(0, MAX_PARTS - 1)]
-    : [{ text: question, topic: findTopic(question) }]
+  if (!first || others.length === 0)
+    return [wholeQuestion(question, catalogue, { isChosen: request.origin === 'follow_up' })]
+  for (const part of parts) part.text = inFigures(part.text)
+  return [first, ...others.slice(0, MAX_PARTS - 1)]
+}
+
+/** "Compared with AAPL, …": what is compared comes behind it. */
+const COMPARED_FIRST = /^\s*(?:[和跟与與同].{1,12}[比较較]|compared (?:with|to)\b.*)\s*$/i
+
+/** Undefined for a clause that isn't clear by itself, such as a name in a list. */
+function topicOfClause(clause: string, catalogue: Catalogue): Topic | undefined {
+  const topic = topicOf(clause, catalogue, SURE_OF_CLAUSE)
+  return topic && !COMPARED_FIRST.test(clause) && !saysOnlyNames(clause, catalogue) ? topic : undefined
+}
+
+/** A question that the agent has offered itself is never in doubt. */
+function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
+  const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
+  const [clearest] = nearest.toSorted(([one], [other]) => other!.probability - one!.probability)
+  const [{ topic, probability }] = clearest as [NearTopic]
+  const text = inFigures(question)
+  const isClear = isChosen || probability >= SURE
+  return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }
 }
 
 const AND = /\band\b|以及|[还還]有|[和与與及]/gi
@@ -274,20 +320,31 @@ const AND = /\band\b|以及|[还還]有|[和与與及]/gi
 const MAX_JOINTS = 12
 
 /** "Yesterday's volume and price" asks two things of one instrument, and "support and resistance" one. */
-function halvesOf(clause: string): string[] {
+function halvesOf(clause: string, catalogue: Catalogue): string[] {
   const isOfInstrument = (topic: Topic | undefined) => {
     return topic !== undefined && topic !== backtestTopic && ('answer' in topic || topic === quoteTopic)
   }
   const joints = [...clause.matchAll(AND)]
-  if (joints.length > MAX_JOINTS || !isOfInstrument(findTopic(clause))) return [clause]
+  if (joints.length === 0 || joints.length > MAX_JOINTS) return [clause]
+  const [{ topic: whole }] = topicsNear(clause, catalogue) as [NearTopic]
   for (const { index, 0: joint } of joints) {
     const [left, right] = [clause.slice(0, index), clause.slice(index + joint.length)]
-    const [one, other] = [findTopic(left), findTopic(right)]
+    const [one, other] = [left, right].map((half) => topicOfClause(half, catalogue))
     if (!isOfInstrument(one) || !isOfInstrument(other) || one === other) continue
+    // "成交量和昨天比怎么样" asks one thing, which neither half is about.
+    if (whole !== one && whole !== other) continue
     // "The price and volume of AAPL": what is named behind belongs to both.
-    return [`${left} ${withoutTopics(right)}`, ...halvesOf(right)]
+    return [`${left} ${withoutTopics(right)}`, ...halvesOf(right, catalogue)]
   }
   return [clause]
+}
+
+/** Those of an earlier question, which has asked back about unclear ones already. */
+function idsNamedIn(question: string, catalogue: Catalogue): string[] {
+  return namesInQuestion(inFigures(question), catalogue).names.flatMap((name) => {
+    const matches = matchName(catalogue, name)
+    return matches.length === 1 ? matches[0]!.instrumentId : []
+  })
 }
 
 interface Subject {
@@ -302,14 +359,21 @@ interface Subject {
 async function findSubject(
   answering: Answering,
   { text, topic }: QuestionPart,
-  { earlierIds, menu }: { earlierIds: string[]; menu: MenuQuestion | undefined },
+  {
+    earlierIds,
+    menu,
+    spokenOf,
+  }: { earlierIds: string[]; menu: MenuQuestion | undefined; spokenOf: string | undefined },
 ): Promise<Subject> {
   const { reading } = answering
   const { request, markets } = reading
   const { presetTarget, mentions = [] } = request
   if (isAboutMarket(topic)) return { instrumentIds: [], isUnderstood: true }
   const limit = topic && 'answerTogether' in topic ? MAX_COMPARED : MAX_INSTRUMENTS
-  const { names, rest, isComparison } = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
+  const own = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
+  const { rest, isComparison } = own
+  const goesOn = own.names.length === 0 && spokenOf !== undefined
+  const names = goesOn ? namesInQuestion(inFigures(spokenOf), markets.catalogue).names : own.names
   const isUnderstood = rest === ''
   const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   const ofMenu = menu?.instrumentId ? [menu.instrumentId] : []
@@ -319,7 +383,7 @@ async function findSubject(
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
   const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
-  const left = names.length > 0 ? [...unlistedSymbolsIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
+  const left = own.names.length > 0 ? [...unlistedSymbolsIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
   const meant = [...names, ...left]
   const found = meant.length > 0 ? await answering.use('find_instruments', { names: meant.slice(0, limit) }) : []
   const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
@@ -349,9 +413,22 @@ async function answerAbout(
   }
 }
 
-/** About nothing else, whatever instrument stands beside the question. */
-function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic, AboutMarket> {
-  return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
+/** Offers the nearest topics, each with the instruments and the days of the question. */
+function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart): void {
+  const { language, markets } = answering.reading
+  const [first] = nearest
+  if (first?.topic === STRANGE && first.probability >= SURE) {
+    answering.write(sayWhy(STRANGE_QUESTION, answering.reading))
+    answering.followUps = [...TRY[language]]
+    return
+  }
+  const { names } = namesInQuestion(text, markets.catalogue)
+  const days = dateWordsIn(text)?.trim()
+  const offered = nearest.flatMap(({ topic }) => (topic === STRANGE || ABOUT_PROGRAM.includes(topic) ? [] : topic))
+  answering.write(UNSURE[language])
+  answering.followUps = offered.slice(0, MAX_OFFERED).map((topic) => {
+    return [...(isAboutMarket(topic) ? [] : names), days, topic.example[language]].filter(Boolean).join(' · ')
+  })
 }
 
 /** These are about the program itself, so that nobody goes on from an answer to them, and a date in a question means nothing. */

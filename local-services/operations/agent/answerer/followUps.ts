@@ -4,46 +4,65 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
-import { namesInQuestion, withoutTopics } from './namesInQuestion.ts'
+import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
-import { findTopic } from './topics.ts'
+import type { Topic } from './Topic.ts'
+import { topicOf } from './topics.ts'
 
 /** "And the volume?", "那茅台呢". */
 const GOES_ON =
-  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
+  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:里面|裡面|其中|比(?!特|亚|亞)|[跟和与與][^，。]{1,12}比)|^\s*(?:では|じゃあ|その中|そのうち)|^\s*(?:그럼|그러면|그중)/i
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
   /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
 /** "No, MACD": the indicator alone takes the place of the one before. */
 const NO = /^\s*(?:(?:no|nope|sorry)\b|不)[\s,.!，。！]+(?:the )?/i
+/** "How does the chart stand?", after a question about another instrument. "The weekly chart" is only a timeframe. */
+const ABOUT_CHART =
+  /\b(?:the|this|my) chart\b|图表|圖表|[图圖](?:上|中|里|裡)|[这這][张張]?[图圖]|この(?:チャート|銘柄)|이 (?:차트|종목)/i
 const MAX_LOOKED_BACK = 5
 
-/**
- * Returns the question with what it takes from those before it: what is asked, of which instrument, and for which days.
- * Each of these that it names itself takes the place of the earlier one.
- */
-export function completeQuestion({ question, reading }: Answering): string {
-  if (!leavesOut(question)) return question
-  const { catalogue } = reading.markets
-  const asked = reading.earlierTurns().slice(-MAX_LOOKED_BACK)
-  const earlier = asked.reduce<string | undefined>(
-    (before, turn) => (before && leavesOut(turn.question) ? joinQuestions(turn.question, before) : turn.question),
-    undefined,
-  )
-  return earlier === undefined ? question : joinQuestions(question, earlier)
+/** A question with what those before it have said. */
+export interface Asked {
+  /** What the question asks itself. A topic that goes on finds its details here too, such as which figure was asked for. */
+  text: string
+  /** Of an earlier question, when this one has none of its own. */
+  topic: Topic | undefined
+  /** Where days and timeframes stand that the text leaves out. */
+  whole: string
+  /** The question before this one that has named the instruments. Undefined when this one is about the chart. */
+  spokenOf: string | undefined
+}
 
-  function joinQuestions(written: string, before: string): string {
-    const next = withoutCorrection(written)
-    const timeframe = takeTimeframe(next)
-    const earlier = timeframe.timeframe === undefined ? before : takeTimeframe(before).rest
-    // "And the weekly chart?" asks the same of another timeframe.
-    const asksAnew = findTopic(timeframe.rest) !== undefined
-    const kept = asksAnew ? withoutTopics(earlier) : earlier
-    const { names } = namesInQuestion(next, catalogue)
-    const others = names.length > 0 ? namesInQuestion(before, catalogue).names : []
-    const rest = others.reduce((text, name) => text.replaceAll(name, ' '), kept)
-    // On a line of its own, a timeframe alone would ask how the chart stands.
-    return `${next}${asksAnew ? '\n' : ' '}${withoutDates(next) === next ? rest : withoutDates(rest)}`
+/** Each thing that the question says itself takes the place of the earlier one. */
+export function goOn({ question, reading }: Answering): Asked {
+  const { catalogue } = reading.markets
+  const chartId = reading.request.context?.instrumentId
+  const turns = reading.earlierTurns().slice(-MAX_LOOKED_BACK)
+  // On another chart, whoever names nothing means that chart.
+  const ofChart = turns.slice(turns.findLastIndex(({ context }) => context?.instrumentId !== chartId) + 1)
+  const before = ofChart.reduce<Asked | undefined>((earlier, turn) => follow(turn.question, earlier), undefined)
+  return follow(question, before)
+
+  function follow(written: string, before: Asked | undefined): Asked {
+    const text = withoutCorrection(written)
+    const named = before && (namesInQuestion(before.text, catalogue).names.length > 0 ? before.text : before.spokenOf)
+    const spokenOf = ABOUT_CHART.test(text) ? undefined : named
+    if (!before || !leavesOut(written)) return { text, whole: text, topic: undefined, spokenOf }
+    const rest = withoutWhatIsNew(before.whole, text)
+    const own = saysOnlyNames(text, catalogue) ? undefined : topicOf(text, catalogue)
+    // "What about the volume?" asks for something else of the same days.
+    if (own) return { text, whole: `${text}\n${rest}`, topic: undefined, spokenOf }
+    const topic = before.topic ?? topicOf(before.text, catalogue)
+    return { text: `${text} ${rest}`, whole: `${text} ${rest}`, topic, spokenOf }
+  }
+
+  function withoutWhatIsNew(before: string, text: string): string {
+    const { timeframe, rest } = takeTimeframe(text)
+    const earlier = timeframe === undefined ? before : takeTimeframe(before).rest
+    const names = namesInQuestion(before, catalogue).names
+    const unnamed = names.reduce((left, name) => left.replaceAll(name, ' '), earlier)
+    return withoutDates(rest) === rest ? unnamed : withoutDates(unnamed)
   }
 }
 
@@ -65,5 +84,6 @@ export function withoutCorrection(question: string): string {
 }
 
 function leavesOut(question: string): boolean {
-  return GOES_ON.test(question) || CORRECTS.test(question) || !/[\p{L}\d]/u.test(withoutDates(question))
+  const { rest } = takeTimeframe(withoutDates(question))
+  return GOES_ON.test(question) || CORRECTS.test(question) || !/[\p{L}\d]/u.test(rest)
 }

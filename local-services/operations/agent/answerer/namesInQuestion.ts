@@ -6,7 +6,7 @@ import { matchName } from '#local-services/operations/agent/tools/findInstrument
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
-import { TOPICS } from './topics.ts'
+import { TOPIC_WORDS } from './topicWords.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
 /** The page adds each unclear name with those that it could mean. */
@@ -18,18 +18,19 @@ export const UNCLEAR: Texts = {
   ko: '어느 종목에 대한 질문인지 분명하지 않습니다.',
 }
 
-const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
-
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
     '单日最大|前十名|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW':
     '單日最大|前十名|十大|[哪第每]一?個?[天週月年]|歷史上|告訴我|一盎司|每盎司|一股|每股|一桶|什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|還|比|幫我|我想|我|想買點|想買|買點|買|賣掉|賣|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
-  en: "per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
+  en: "one|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
+
+/** Says nothing beside an instrument, and is what "How's the market?" asks about. */
+const MARKET = /\b(?:markets?|index|benchmark|stocks)\b/i
 
 /** What may be a symbol or a code: AAPL, 600519.SH, BTC/USDT, okx:BTCUSDT, AU(T+D).SGE. */
 const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
@@ -133,6 +134,13 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     isComparison: compared !== undefined,
     ...(isName ? { names: [rest], rest: '' } : { names: [...found], rest }),
   }
+}
+
+/** Whether a text such as "那茅台呢" or "And AAPL yesterday?" asks nothing by itself. */
+export function saysOnlyNames(text: string, catalogue: Catalogue): boolean {
+  const { names } = namesInQuestion(text, catalogue)
+  const rest = names.reduce((left, name) => left.replaceAll(name, ' '), takeTimeframe(withoutDates(text)).rest)
+  return !MARKET.test(rest) && !/[\p{L}\d]/u.test(rest.replaceAll(FILLERS, ' '))
 }
 
 /** The name or the "#" that stands where one of the patterns has a name. */

@@ -1,3 +1,5 @@
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { classifyQuestion } from '#local-services/operations/agent/classifier/classify.ts'
 import { accountsTopic } from './accountsTopic.ts'
 import { alertsTopic } from './alertsTopic.ts'
 import { analysesTopic } from './analysesTopic.ts'
@@ -16,11 +18,11 @@ import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } fro
 import { risingDaysTopic } from './risingDaysTopic.ts'
 import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
-import type { Topic } from './Topic.ts'
+import type { AboutMarket, Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
-/** From special words to general ones. */
-export const TOPICS: readonly Topic[] = [
+/** By their names in `../classifier/examples/topics/`, from which the classifier learns what a question is about. */
+const BY_NAME = {
   trainingTopic,
   helpTopic,
   backtestTopic,
@@ -61,12 +63,48 @@ export const TOPICS: readonly Topic[] = [
   quoteTopic,
   course,
   greetingTopic,
-]
+} satisfies Record<string, Topic>
+
+export const TOPICS: readonly Topic[] = Object.values(BY_NAME)
+
+/** Stands for whatever nothing here can tell. */
+export const STRANGE = 'strange'
+/** A request that no command understood. What it is about is still worth telling. */
+const CHANGE = 'change'
+
+export interface NearTopic {
+  topic: Topic | typeof STRANGE
+  /** Of all topics together, 1. */
+  probability: number
+}
+
+/** All topics, the likeliest first. */
+export function topicsNear(question: string, catalogue: Catalogue): NearTopic[] {
+  const guesses = classifyQuestion(question, catalogue).filter(({ kind }) => kind !== CHANGE)
+  const sum = guesses.reduce((sum, { probability }) => sum + probability, 0)
+  return guesses.map(({ kind, probability }) => ({
+    topic: kind === STRANGE ? STRANGE : BY_NAME[kind as keyof typeof BY_NAME],
+    probability: probability / sum,
+  }))
+}
+
+/** Of ten questions, at most one is less clear. The share of each probability is measured in `topics.test.ts`. */
+export const SURE = 0.45
+
+/** Undefined when the text may be about several topics. */
+export function topicOf(text: string, catalogue: Catalogue, least = SURE): Topic | undefined {
+  const [first] = topicsNear(text, catalogue)
+  return first!.probability >= least && first!.topic !== STRANGE ? first!.topic : undefined
+}
+
+/** Of no instrument, whichever the question names. */
+export function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic, AboutMarket> {
+  return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
+}
 
 const patterns = new Map(TOPICS.map((topic) => [topic, anyWordOf(topic.words)]))
 
-/** The first that the question is about. With `after`, the rows up to that topic don't count. */
-export function findTopic(question: string, { after }: { after?: Topic } = {}): Topic | undefined {
-  const rows = after ? TOPICS.slice(TOPICS.indexOf(after) + 1) : TOPICS
-  return rows.find((topic) => holdsAny(question, patterns.get(topic)!) || topic.isAsked?.(question))
+/** For requests: the first topic one of whose words stands in the text. */
+export function findTopic(text: string): Topic | undefined {
+  return TOPICS.find((topic) => holdsAny(text, patterns.get(topic)!) || topic.isAsked?.(text))
 }

@@ -9,8 +9,7 @@ const QUESTION = 'question'
 const CHANGE = 'change'
 
 /** "topics" tells questions apart, and "requests" the clauses of a request. */
-export const SETS = ['topics', 'requests'] as const
-export type ExampleSet = (typeof SETS)[number]
+export type ExampleSet = 'topics' | 'requests'
 
 export interface Example {
   language: string
@@ -18,11 +17,21 @@ export interface Example {
   text: string
 }
 
+/** Without those that are settled, which `readLessons` adds. */
 export function readExamples(set: ExampleSet): Example[] {
-  const topics = readFolder('topics')
+  return withQuestions(set, readFolder)
+}
+
+/** What the classifier learns from. */
+export function readLessons(set: ExampleSet): Example[] {
+  return [...readExamples(set).filter((example) => !isHeldOut(example)), ...withQuestions(set, readSettled)]
+}
+
+function withQuestions(set: ExampleSet, read: (set: ExampleSet) => Example[]): Example[] {
+  const topics = read('topics')
   if (set === 'topics') return topics
   const questions = topics.filter(({ kind }) => kind !== CHANGE).map((example) => ({ ...example, kind: QUESTION }))
-  return [...readFolder('requests'), ...questions]
+  return [...read('requests'), ...questions]
 }
 
 /**
@@ -37,12 +46,18 @@ function readFolder(set: ExampleSet): Example[] {
   const folder = join(FOLDER, set)
   return readdirSync(folder).flatMap((file) => {
     const kind = basename(file, '.tsv')
-    return readFileSync(join(folder, file), 'utf8')
-      .split('\n')
-      .filter(Boolean)
-      .map((line) => {
-        const [language = '', text = ''] = line.split('\t')
-        return { language, kind, text }
-      })
+    return readLines(join(folder, file)).map(([language = '', text = '']) => ({ language, kind, text }))
   })
+}
+
+/** What the product itself writes, and what its tests ask: all of it is learnt. */
+function readSettled(set: ExampleSet): Example[] {
+  return readLines(join(FOLDER, 'settled', `${set}.tsv`)).map(([kind = '', language = '', text = '']) => {
+    return { language, kind, text }
+  })
+}
+
+function readLines(file: string): string[][] {
+  const lines = readFileSync(file, 'utf8').split('\n').filter(Boolean)
+  return lines.map((line) => line.split('\t'))
 }
