@@ -74,7 +74,7 @@ function percentIn(text: string | null): string | undefined {
 function panelsWithoutData(page: Page): Promise<string[]> {
   const sections = page.locator('.market-section')
   return sections
-    .filter({ has: page.locator('.ks-skeleton-group, .market-section__empty, .market-section__login, .error-state') })
+    .filter({ has: page.locator('.ks-skeleton-group, .market-section__empty, .login-to-view, .error-state') })
     .locator('h3 button')
     .allTextContents()
 }

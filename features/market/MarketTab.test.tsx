@@ -60,7 +60,7 @@ test('running through a list asks for the first and the last instrument only', a
 
 test('nothing is asked for a guest, and a sign-in fills the panels', async () => {
   await openTab('600010')
-  await expect.poll(() => document.querySelectorAll('.market-section__login').length).toBe(4)
+  await expect.poll(() => document.querySelectorAll('.login-to-view').length).toBe(4)
   expect(asked).toEqual([])
   signIn()
   await expect.poll(() => asked).toEqual(['600010.SH'])

@@ -2,10 +2,8 @@
 import type { ReactNode } from 'react'
 import { formatCompactWithUnit } from '#app/i18n/numbers/amounts.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
-import { useI18n } from '#app/i18n/useI18n.ts'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
-import { requestLogin } from '#features/account/requestLogin.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
@@ -47,16 +45,6 @@ export function FundamentalEmpty({ title }: { title: string }) {
 
 export function FundamentalLoading({ label }: { label: string }) {
   return <Skeleton lines={4} label={label} />
-}
-
-/** Stands in a panel whose data belongs to members. It is one quiet line, since a scene may show it several times. */
-export function LoginToViewState() {
-  const { t } = useI18n()
-  return (
-    <button type="button" className="market-section__login" onClick={() => requestLogin('account', { thenBack: true })}>
-      {t('marketIntel.surface.loginToView')}
-    </button>
-  )
 }
 
 /** What a section says beside its heading. */

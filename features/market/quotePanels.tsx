@@ -5,6 +5,7 @@ import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
+import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { barOfQuotedDay, basisLabelKey } from '#features/market-view/dayFigures.ts'
 import { closedSinceText } from './closedSinceText.ts'
 import { LiveFigure } from './LiveFigure.tsx'
@@ -15,7 +16,6 @@ import {
   formatCompactDate,
   FundamentalEmpty,
   FundamentalLoading,
-  LoginToViewState,
   marketValueText,
   SectionNote,
 } from './panelParts.tsx'

@@ -5,6 +5,7 @@ import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { MAX_CATALOG_PAGE_ROWS, type CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { fetchInstrumentCatalogPage, loadInstrumentCatalogByAssetClass } from './catalogClient.ts'
 import { catalogInstrumentToStockInfo } from './catalogInstrumentToStockInfo.ts'
+import { isInstrumentUnsupported } from './sources/isInstrumentUnsupported.ts'
 
 interface UniverseQuery {
   keyword: string
@@ -24,7 +25,10 @@ export async function searchUniverse(
   const pageRows = market || assetType ? MAX_CATALOG_PAGE_ROWS : limit
   const { instruments } = await fetchInstrumentCatalogPage({ query: keyword, limit: pageRows }, signal)
   const items = toStocks(pickerOnly ? instruments.filter(isActive) : instruments).filter(
-    (item) => item.market === (market ?? item.market) && item.type === (assetType ?? item.type),
+    (item) =>
+      item.market === (market ?? item.market) &&
+      item.type === (assetType ?? item.type) &&
+      !(pickerOnly && isInstrumentUnsupported(item)),
   )
   return { items: items.slice(0, limit) }
 }

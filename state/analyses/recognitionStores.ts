@@ -8,7 +8,10 @@ import type { WyckoffLabelMode } from '#packages/core/analysis/wyckoffVocabulary
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
 
-/** "unsupported" is about the timeframe, the instrument or a replay; "unavailable" says that the service declines. */
+/**
+ * "unsupported" is about the timeframe, the instrument or a replay; "unavailable" says that the service declines, and
+ * "signedOut" that it answers only users.
+ */
 export type AnalysisRuntimeStatus =
   | 'idle'
   | 'loading'
@@ -17,6 +20,7 @@ export type AnalysisRuntimeStatus =
   | 'insufficient'
   | 'error'
   | 'unavailable'
+  | 'signedOut'
 
 export interface AnalysisRuntime<Result> {
   status: AnalysisRuntimeStatus

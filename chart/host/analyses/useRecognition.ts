@@ -4,6 +4,7 @@ import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/Host
 import { isReplayProjection } from '#chart/host/replay/shownSession.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { postDataKlineJson } from '#services/data/dataKlineClient.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { IDLE_RUNTIME, type AnalysisRuntime, type AnalysisRuntimeStatus } from '#state/analyses/recognitionStores.ts'
@@ -56,10 +57,8 @@ export function followServerAnalysis<Result extends { asOf: number }>(path: stri
       const { symbol, timeframe, loading, marketAuthority, candles } = chart.session
       return [symbol, timeframe, loading, marketAuthority, candles.length, candles.at(-2)?.time, isSuspended(chart)]
     }
-    return releaseAll(
-      watchWorkspace(readInputs, () => runtime.ask(questionOf(chart))),
-      runtime,
-    )
+    const ask = () => runtime.ask(questionOf(chart))
+    return releaseAll(watchWorkspace(readInputs, ask), useAuthStore.subscribe(ask), runtime)
   }
 }
 
@@ -76,6 +75,8 @@ function isSuspended({ chartIndex, chartId }: HostedChart): boolean {
 
 function questionOf(chart: HostedChart): ServerAnalysisQuestion | AnalysisRuntimeStatus {
   if (isSuspended(chart)) return 'unsupported'
+  const { isLoggedIn, isRestoring } = useAuthStore.getState()
+  if (!isLoggedIn) return isRestoring ? 'loading' : 'signedOut'
   const { symbol, timeframe, candles, marketAuthority, loading } = chart.session
   if (!symbol) return 'idle'
   if (!showsSymbol(chart.session, symbol) || !showsTimeframe(chart.session, timeframe))

@@ -10,6 +10,7 @@ import {
   SettingsToggleRow,
   TermList,
 } from '#features/analyses/sheet/controls.tsx'
+import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { useFirstChartTexts } from '#features/analyses/sheet/useFirstChartTexts.ts'
 import { useUncoverAgent } from '#features/analyses/sheet/useUncoverAgent.ts'
 import type { CandleSignal, PatternStructure } from '#packages/core/analysis/patterns.ts'
@@ -48,7 +49,13 @@ export function PatternSettingsSection() {
       <SettingsGroup>
         {status !== 'idle' && (
           <SettingsHint role="status">
-            {status === 'ready' ? summary : t(`chartUi.patterns.status.${status}`)}
+            {status === 'signedOut' ? (
+              <LoginToViewState />
+            ) : status === 'ready' ? (
+              summary
+            ) : (
+              t(`chartUi.patterns.status.${status}`)
+            )}
           </SettingsHint>
         )}
         <SettingsToggleRow {...toggle('showStructures', 'chartUi.patterns.settings.structures')} />

@@ -6,10 +6,12 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useStableValue } from '#app/kit/useStableValue.ts'
+import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { SettingsGroup, SettingsHint } from '#features/analyses/sheet/controls.tsx'
 import { resonanceVerdict } from '#packages/core/analysis/resonanceVerdict.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { BIAS_KEYS, resonanceSummaryText } from './resonanceTexts.ts'
 import { scanResonanceTimeframes, type ResonanceTimeframeScan } from './scanResonanceTimeframes.ts'
 
@@ -20,8 +22,10 @@ const TONES = { bullish: 'long', bearish: 'short', neutral: 'neutral' } as const
 export function MultiTimeframeLights({ symbol }: { symbol: StockInfo }) {
   const { t } = useI18n()
   const timeframeLabel = useTimeframeLabel()
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const { scans, refresh } = useResonanceScan(
     useStableValue(symbol, `${canonicalSymbolKey(symbol)}|${symbol.instrumentId}`),
+    isSignedIn,
   )
   const summary = scans ? resonanceSummaryText(resonanceVerdict(scans), t) : t('miscUi.resonance.scanning')
   const button = (
@@ -33,7 +37,7 @@ export function MultiTimeframeLights({ symbol }: { symbol: StockInfo }) {
     />
   )
   return (
-    <SettingsGroup title={t('miscUi.resonance.title')} aside={button}>
+    <SettingsGroup title={t('miscUi.resonance.title')} aside={isSignedIn && button}>
       <div className="resonance-lights" role="group" aria-label={t('miscUi.resonance.aria', { summary })}>
         {TIMEFRAMES.map((timeframe, i) => {
           const scan = scans?.[i]
@@ -51,24 +55,25 @@ export function MultiTimeframeLights({ symbol }: { symbol: StockInfo }) {
           )
         })}
       </div>
-      <span data-testid="resonance-summary">{summary}</span>
+      {isSignedIn ? <span data-testid="resonance-summary">{summary}</span> : <LoginToViewState />}
       <SettingsHint>{t('miscUi.resonance.defaultsHint')}</SettingsHint>
     </SettingsGroup>
   )
 }
 
-/** There are no scans while they are on their way. A refresh passes the cache by. */
-function useResonanceScan(symbol: StockInfo) {
+/** There are no scans while they are on their way, nor for a visitor. A refresh passes the cache by. */
+function useResonanceScan(symbol: StockInfo, isSignedIn: boolean) {
   const [refreshes, setRefreshes] = useState(0)
   const [answer, setAnswer] = useState<{ symbol: StockInfo; refreshes: number; scans: ResonanceTimeframeScan[] }>()
   useEffect(() => {
+    if (!isSignedIn) return undefined
     const controller = new AbortController()
     const { signal } = controller
     void scanResonanceTimeframes(symbol, TIMEFRAMES, signal, { force: refreshes > 0 }).then(
       (scans) => signal.aborted || setAnswer({ symbol, refreshes, scans }),
     )
     return () => controller.abort()
-  }, [symbol, refreshes])
-  const isCurrent = answer?.symbol === symbol && answer.refreshes === refreshes
+  }, [symbol, refreshes, isSignedIn])
+  const isCurrent = isSignedIn && answer?.symbol === symbol && answer.refreshes === refreshes
   return { scans: isCurrent ? answer.scans : undefined, refresh: () => setRefreshes(refreshes + 1) }
 }

@@ -7,6 +7,7 @@ import {
   SettingsSegmentedRow,
   SettingsToggleRow,
 } from '#features/analyses/sheet/controls.tsx'
+import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { pickWyckoffStructure } from '#packages/core/analysis/selectAnnotations.ts'
 import { WyckoffStructureStore } from '#state/analyses/recognitionStores.ts'
 import { WyckoffStructureCard } from './WyckoffStructureCard.tsx'
@@ -21,7 +22,11 @@ export function WyckoffSettingsSection() {
   const statusName = status === 'ready' ? !structure && 'empty' : status !== 'idle' && status
   return (
     <>
-      {statusName && <SettingsHint role="status">{t(`chartUi.wyckoff.status.${statusName}`)}</SettingsHint>}
+      {statusName && (
+        <SettingsHint role="status">
+          {statusName === 'signedOut' ? <LoginToViewState /> : t(`chartUi.wyckoff.status.${statusName}`)}
+        </SettingsHint>
+      )}
       {structure && <WyckoffStructureCard structure={structure} />}
       <SettingsGroup>
         <SettingsSegmentedRow

@@ -3,14 +3,9 @@ import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { useMarketInstrument } from '#features/market/MarketInstrument.ts'
-import {
-  FactList,
-  formatDigitsDate,
-  FundamentalEmpty,
-  FundamentalLoading,
-  LoginToViewState,
-} from '#features/market/panelParts.tsx'
+import { FactList, formatDigitsDate, FundamentalEmpty, FundamentalLoading } from '#features/market/panelParts.tsx'
 import { supportsCompanyProfile } from '#market-data/reference/companies/coverage.ts'
 import { fetchCompanyBasics } from '#market-data/reference/companies/companyBasics.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'

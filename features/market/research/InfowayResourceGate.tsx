@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
-import { FundamentalLoading, LoginToViewState } from '#features/market/panelParts.tsx'
+import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
+import { FundamentalLoading } from '#features/market/panelParts.tsx'
 import { isBusyOrRateLimited, type ResearchResource } from './useResearchResource.ts'
 
 interface GateProps {

@@ -2,6 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import type { ReviewDataState } from './useReviewData.ts'
 
 const REASONS = ['loginExpired', 'marketUnavailable', 'serviceRetry', 'partialRetry'] as const
@@ -9,7 +10,7 @@ const REASONS = ['loginExpired', 'marketUnavailable', 'serviceRetry', 'partialRe
 /** A source that gave nothing, and why. */
 export interface ReviewFailure {
   source: string
-  reason: (typeof REASONS)[number]
+  reason: 'loginNeeded' | (typeof REASONS)[number]
 }
 
 /** The sources that a reader knows by a name. */
@@ -33,8 +34,17 @@ export function toReviewFailure(source: string, error: unknown): ReviewFailure {
   log.debug(`"${source}" could not be read.`, error)
   if (!(error instanceof HttpError)) return { source, reason: 'partialRetry' }
   const { status } = error
-  if (LOGIN_STATUSES.includes(status)) return { source, reason: 'loginExpired' }
+  if (LOGIN_STATUSES.includes(status)) return { source, reason: isVisitor() ? 'loginNeeded' : 'loginExpired' }
   return { source, reason: NOT_OFFERED_STATUSES.includes(status) ? 'marketUnavailable' : 'serviceRetry' }
+}
+
+/** Whether only an account is missing, so that nothing has failed, and asking again would not help. */
+export function needsLogin(failures: readonly ReviewFailure[]): boolean {
+  return failures.length > 0 && failures.every(({ reason }) => reason === 'loginNeeded')
+}
+
+function isVisitor(): boolean {
+  return !useAuthStore.getState().isLoggedIn
 }
 
 /** Reads several sources side by side. One that fails counts as absent, and is noted. */

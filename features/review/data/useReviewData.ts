@@ -8,8 +8,9 @@ import {
 } from '#market-data/end-of-day/reviewCache.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
-import { toReviewFailure, type ReviewFailure } from './failures.ts'
+import { needsLogin, toReviewFailure, type ReviewFailure } from './failures.ts'
 
 /** What a source has answered. */
 export interface Loaded<Value> {
@@ -56,8 +57,8 @@ const SOONEST_REFRESH_MS = 15 * SECOND_MS
 
 /**
  * Figures of the review, by a key that names all they depend on. What the page has read before shows at once and without
- * a request. What is incomplete or late is asked for again, at growing intervals, until nothing is missing. Without a
- * key, nothing is loaded.
+ * a request. What is incomplete or late is asked for again, at growing intervals, until nothing is missing. What only
+ * lacks an account waits for the sign-in. Without a key, nothing is loaded.
  */
 export function useReviewData<Value>(
   key: string | null,
@@ -68,6 +69,7 @@ export function useReviewData<Value>(
   const [last, setLast] = useState<Shown<Value> & { series?: string | undefined }>()
   const [attempt, setAttempt] = useState(0)
   const loadNow = useEffectEvent(load)
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
 
   useEffect(() => {
     if (!key) return undefined
@@ -84,6 +86,7 @@ export function useReviewData<Value>(
     })
     const retryLater = () => timer.start(Math.min(FIRST_RETRY_MS * 2 ** tries++, LONGEST_RETRY_MS), runWhenSeen)
     const follow = (loaded: Loaded<Value>) => {
+      if (needsLogin(loaded.failures)) return
       if (!isWhole(loaded)) retryLater()
       else if (loaded.nextAtMs) timer.start(Math.max(SOONEST_REFRESH_MS, loaded.nextAtMs - Date.now()), runWhenSeen)
     }
@@ -101,7 +104,7 @@ export function useReviewData<Value>(
         const isOfSeries = before?.key === key || (series !== undefined && before?.series === series)
         return { key, series, failure, loaded: (isOfSeries ? before?.loaded : undefined) ?? readKnown(key) }
       })
-      retryLater()
+      if (!needsLogin([failure])) retryLater()
     }
     function run(): void {
       const asked = cachedWhenComplete(key!, ttlMs, async () => {
@@ -118,7 +121,7 @@ export function useReviewData<Value>(
       timer.clear()
       stopWatching()
     }
-  }, [key, series, ttlMs, attempt])
+  }, [key, series, ttlMs, attempt, isSignedIn])
 
   const own = last?.key === key ? last : undefined
   const earlier = series !== undefined && last?.series === series ? last.loaded : undefined

@@ -1,5 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
+import { needsLogin } from '#features/review/data/failures.ts'
 import type { useMarketOverview } from './useMarketOverview.ts'
 
 /** Says that the overview of another market is loading, missing or old, and nothing while it is whole. */
@@ -7,7 +8,7 @@ export function OverviewNote({ overview }: { overview: ReturnType<typeof useMark
   const { t } = useI18n()
   const { isLoading, dataState } = overview
   const note = isLoading ? 'overviewLoading' : dataState.status === 'error' ? 'overviewUnavailable' : undefined
-  if (!note) return <DataNote dataState={dataState} />
+  if (!note || needsLogin(dataState.failures)) return <DataNote dataState={dataState} />
   return (
     <p className="review-page__note" role="status">
       {t(`reviewFlow.globalMarket.${note}`)}

@@ -5,8 +5,9 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
+import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
-import { reviewDataMessage } from '#features/review/data/failures.ts'
+import { needsLogin, reviewDataMessage } from '#features/review/data/failures.ts'
 import { useIsPastReview, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { ReviewSide } from '#features/review/window/ReviewSide.tsx'
 import { useByTheClock } from '#features/review/window/useByTheClock.ts'
@@ -38,7 +39,8 @@ export function MarketStep() {
   const isPast = useIsPastReview()
   const { overview, dataState, tradeDate } = useReviewMarketOverview()
   const shownDate = overview?.tradeDate ?? tradeDate
-  const isUnavailable = useLastingFailure(!overview && dataState.status === 'error')
+  const isForUsers = !overview && needsLogin(dataState.failures)
+  const isUnavailable = useLastingFailure(!overview && !isForUsers && dataState.status === 'error')
   return (
     <div className="review-columns">
       <section className="review-columns__main market-step" aria-label={t('reviewFlow.marketStep.boardAria')}>
@@ -52,7 +54,9 @@ export function MarketStep() {
         </div>
         {overview && <MarketStanceBar overview={overview} />}
         {overview && <DataNote dataState={dataState} />}
-        {isUnavailable ? (
+        {isForUsers ? (
+          <LoginToViewState />
+        ) : isUnavailable ? (
           <EmptyState
             icon={<Icon icon={CloudOff} size="lg" />}
             title={t('reviewFlow.marketStep.unavailable')}
@@ -68,7 +72,7 @@ export function MarketStep() {
         {overview ? (
           <MarketConclusion overview={overview} />
         ) : (
-          !isUnavailable && <Skeleton lines={4} className="market-step__waiting" />
+          !isUnavailable && !isForUsers && <Skeleton lines={4} className="market-step__waiting" />
         )}
         <MarketChecklist isReplay={isPast} />
         <MacroConclusion />

@@ -93,6 +93,7 @@ export default {
     unsupported: 'Not for this timeframe or a replay',
     unavailable: 'Not offered',
     insufficient: 'Too few bars',
+    signedOut: 'Sign in to see it',
     error: 'Failed to load',
     ended: 'All ranges have ended',
     empty: 'No range',

@@ -93,6 +93,7 @@ export default {
     unsupported: 'この時間足・リプレイは非対応',
     unavailable: '提供なし',
     insufficient: '足が不足',
+    signedOut: 'ログインすると表示',
     error: '読み込み失敗',
     ended: 'レンジはすべて終了',
     empty: 'レンジなし',

@@ -93,6 +93,7 @@ export default {
     unsupported: '이 주기·리플레이 미지원',
     unavailable: '제공되지 않음',
     insufficient: '봉 부족',
+    signedOut: '로그인하면 표시',
     error: '불러오기 실패',
     ended: '모든 범위 종료',
     empty: '범위 없음',

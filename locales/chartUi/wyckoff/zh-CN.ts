@@ -93,6 +93,7 @@ export default {
     unsupported: '不支持此周期或回放',
     unavailable: '服务未提供',
     insufficient: 'K 线不足',
+    signedOut: '登录后查看',
     error: '加载失败',
     ended: '区间均已结束',
     empty: '暂无区间',

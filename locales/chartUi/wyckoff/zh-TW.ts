@@ -93,6 +93,7 @@ export default {
     unsupported: '不支援此週期或回放',
     unavailable: '服務未提供',
     insufficient: 'K 棒不足',
+    signedOut: '登入後查看',
     error: '載入失敗',
     ended: '區間均已結束',
     empty: '暫無區間',

@@ -7,6 +7,10 @@ import {
   resolveInstrumentStatus,
   type InstrumentResolver,
 } from '#market-data/instruments/resolveInstrument.ts'
+import {
+  isInstrumentUnsupported,
+  warnUnsupportedInstrument,
+} from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { readStockDetails } from '#packages/core/instruments/readStockDetails.ts'
@@ -64,8 +68,15 @@ export function provideQuestionGuard(confirm: () => Promise<boolean>): void {
   confirmLeavingQuestion = confirm
 }
 
-/** The way to open what a user has picked. An instrument that the catalogue does not know is "unresolved" too. */
+/**
+ * The way to open what a user has picked. An instrument that the catalogue does not know, or for which the edition has no
+ * data, is "unresolved" too.
+ */
 export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbolOptions = {}): Promise<OpenResult> {
+  if (options.trusted !== 'restore' && isInstrumentUnsupported(symbol)) {
+    if (options.notify !== false) warnUnsupportedInstrument(symbol)
+    return 'unresolved'
+  }
   const endsQuestion = useAppStore.getState().replayTrainingGuard.active && !options.checkOnly
   if (endsQuestion && options.trusted !== 'restore' && !(await confirmLeavingQuestion())) return 'superseded'
   if (!options.trusted) {
