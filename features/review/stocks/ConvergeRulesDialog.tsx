@@ -7,7 +7,7 @@ import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
-import { review, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import { review, useReviewDay, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { WholeDateInput } from '#features/review/window/WholeDateInput.tsx'
 import { clamp } from '#packages/core/math/clamp.ts'
 import {
@@ -18,6 +18,7 @@ import {
   MAX_TEMPLATE_NAME_LENGTH,
   type ConvergeRules,
 } from '#packages/core/review/records/ReviewPreferences.ts'
+import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { RESONANCE_TIMEFRAMES } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
@@ -41,6 +42,9 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
     resonanceDirection,
   } = useReviewWorkspaceStore((state) => state.preferences)
   const { watchResonanceTimeframe } = useReviewWorkflow()
+  const { convergeSignals } = reviewMarketProfile(useReviewDay().reviewMarket)
+  // Markets other than the mainland's have neither these lists nor a table of all their stocks.
+  const [hasLists, hasFigures] = [convergeSignals.includes('dragon'), convergeSignals.includes('fundamental')]
   const change = (patch: Partial<ConvergeRules>) =>
     review().updatePreferences({ convergeRules: { ...rules, ...patch } })
   const label = (name: string) => t(`reviewFlow.convergeSettings.${name}`)
@@ -89,55 +93,61 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
           checked={rules.ruleResonanceEnabled}
           onChange={({ target }) => change({ ruleResonanceEnabled: target.checked })}
         />
-        <RuleGroup name="ruleSignalEnabled" rules={rules} onChange={change}>
-          {SIGNAL_SWITCHES.map((name) => (
-            <Switch
-              key={name}
-              size="sm"
-              label={label(name)}
-              checked={rules[name]}
-              onChange={({ target }) => change({ [name]: target.checked })}
-            />
-          ))}
-          {field('moneyflowThresholdWan')}
-        </RuleGroup>
-        <RuleGroup name="ruleFundamentalEnabled" rules={rules} onChange={change}>
-          {MAXIMA.map(field)}
-        </RuleGroup>
-        <h3>{label('filter.title')}</h3>
-        <fieldset>
-          <LabelledSelect
-            label={label('boardScope')}
-            options={BOARD_SCOPES.map((value) => ({ value, label: label(`board.${value}`) }))}
-            value={rules.boardScope}
-            onChange={(boardScope) => change({ boardScope })}
-          />
-          <LabelledSelect
-            label={label('limitDirection')}
-            options={LIMIT_DIRECTIONS.map((value) => ({ value, label: label(`limit.${value}`) }))}
-            value={rules.limitDirection}
-            onChange={(limitDirection) => change({ limitDirection })}
-          />
-          {rules.limitDirection !== 'any' && (
-            <ConvergeRuleField
-              label={label('limitAtLeast')}
-              value={rules.limitAtLeast}
-              min={1}
-              max={99}
-              onCommit={(limitAtLeast) => change({ limitAtLeast })}
-            />
-          )}
-          {(['listedAfter', 'listedBefore'] as const).map((name) => (
-            <WholeDateInput
-              key={name}
-              isOptional
-              label={label(name)}
-              value={rules[name]}
-              onCommit={(date) => change({ [name]: date })}
-            />
-          ))}
-          {RANGES.flat().map(field)}
-        </fieldset>
+        {hasLists && (
+          <RuleGroup name="ruleSignalEnabled" rules={rules} onChange={change}>
+            {SIGNAL_SWITCHES.map((name) => (
+              <Switch
+                key={name}
+                size="sm"
+                label={label(name)}
+                checked={rules[name]}
+                onChange={({ target }) => change({ [name]: target.checked })}
+              />
+            ))}
+            {field('moneyflowThresholdWan')}
+          </RuleGroup>
+        )}
+        {hasFigures && (
+          <>
+            <RuleGroup name="ruleFundamentalEnabled" rules={rules} onChange={change}>
+              {MAXIMA.map(field)}
+            </RuleGroup>
+            <h3>{label('filter.title')}</h3>
+            <fieldset>
+              <LabelledSelect
+                label={label('boardScope')}
+                options={BOARD_SCOPES.map((value) => ({ value, label: label(`board.${value}`) }))}
+                value={rules.boardScope}
+                onChange={(boardScope) => change({ boardScope })}
+              />
+              <LabelledSelect
+                label={label('limitDirection')}
+                options={LIMIT_DIRECTIONS.map((value) => ({ value, label: label(`limit.${value}`) }))}
+                value={rules.limitDirection}
+                onChange={(limitDirection) => change({ limitDirection })}
+              />
+              {rules.limitDirection !== 'any' && (
+                <ConvergeRuleField
+                  label={label('limitAtLeast')}
+                  value={rules.limitAtLeast}
+                  min={1}
+                  max={99}
+                  onCommit={(limitAtLeast) => change({ limitAtLeast })}
+                />
+              )}
+              {(['listedAfter', 'listedBefore'] as const).map((name) => (
+                <WholeDateInput
+                  key={name}
+                  isOptional
+                  label={label(name)}
+                  value={rules[name]}
+                  onCommit={(date) => change({ [name]: date })}
+                />
+              ))}
+              {RANGES.flat().map(field)}
+            </fieldset>
+          </>
+        )}
         <RuleTemplates onUse={change} />
       </DialogBody>
       <DialogFooter>

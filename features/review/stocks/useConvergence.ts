@@ -5,6 +5,7 @@ import { useFiguresDate, useIsPastReview, useReviewDay, useReviewWorkflow } from
 import { resonanceConfigSignature } from '#packages/core/analysis/resonance.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
+import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { activeWatchItems } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -45,6 +46,8 @@ export function useConvergence(): Convergence {
     const facts = value ?? NO_CONVERGE_FACTS
     const metrics = buildConvergeMetrics(items, facts, rules, resonanceDirection)
     const bySymbol = new Map(metrics.map((own) => [own.symbol, own]))
+    // The rules rest on a table of all stocks that only some markets have. They must not leave the others' unjudged.
+    const hasFilter = reviewMarketProfile(reviewMarket).convergeSignals.includes('fundamental')
     const results = new Map(
       metrics.map(({ symbol }) => {
         const stock = reviewSymbolKey(symbol)
@@ -55,7 +58,7 @@ export function useConvergence(): Convergence {
           facts.limitLoaded,
           rules,
         )
-        return [symbol, own]
+        return [symbol, hasFilter ? own : 'match']
       }),
     )
     return {
@@ -66,5 +69,5 @@ export function useConvergence(): Convergence {
       isLoading,
       dataState,
     }
-  }, [value, items, rules, resonanceDirection, isLoading, dataState])
+  }, [value, items, rules, resonanceDirection, reviewMarket, isLoading, dataState])
 }
