@@ -147,8 +147,8 @@ function startTradingCalendars(): Promise<void> {
     // A stored session ends without "auth:login", but every signed-in user's stores become ready.
     onLogin: (listener) => eventBus.on('auth:user-stores-ready', listener),
     startVisibilityAwarePoll,
-    fetchTradeCal: (exchange, startDate, endDate) =>
-      queryReferenceDataset('trade_cal', { exchange, start_date: startDate, end_date: endDate }),
+    fetchTradeCal: async (exchange, startDate, endDate) =>
+      (await import('#market-data/reference/market-wide/marketDays.ts')).fetchTradeCal(exchange, startDate, endDate),
     fetchInfowayReference: queryReferenceDataset,
     readInfowayCoverage: referenceMetaOf,
   }).initTradingCalendarHydration()

@@ -25,7 +25,11 @@ export interface CalendarServices {
   onLogin(listener: () => void): () => void
   startVisibilityAwarePoll(task: () => void, intervalMs: number): () => void
   /** The dates are written YYYYMMDD. */
-  fetchTradeCal(exchange: CalendarExchange, startDate: string, endDate: string): Promise<readonly unknown[]>
+  fetchTradeCal(
+    exchange: CalendarExchange,
+    startDate: string,
+    endDate: string,
+  ): Promise<readonly { calDate: string; isOpen: boolean }[]>
   fetchInfowayReference(type: 'infoway_trading_days', parameters: Record<string, string>): Promise<readonly unknown[]>
   readInfowayCoverage(rows: readonly unknown[]): InfowayCoverage | undefined
 }

@@ -12,6 +12,7 @@ import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwa
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import {
   fetchDailyBasicWithFallback,
+  nextDailyBasicAtMs,
   hasDailyBasics,
   type DailyBasic,
 } from '#market-data/reference/trading/dailyBasic.ts'
@@ -163,13 +164,19 @@ function useHttpQuote(symbol: StockInfo | null): HttpQuote {
 function useDailyBasic(symbol: StockInfo | null): DailyBasic | null {
   const isLoggedIn = useAuthStore((auth) => auth.isLoggedIn)
   const [known, setKnown] = useState<{ symbol: StockInfo; dailyBasic: DailyBasic | null }>()
+  const [renewals, setRenewals] = useState(0)
   useEffect(() => {
     if (!symbol || !isLoggedIn || !hasDailyBasics(symbol)) return undefined
-    return readThroughOutage(
+    const renewal = new Timer()
+    const read = readThroughOutage(
       () => fetchDailyBasicWithFallback(symbol),
-      (dailyBasic) => setKnown({ symbol, dailyBasic }),
+      (dailyBasic) => {
+        setKnown({ symbol, dailyBasic })
+        renewal.startAt(nextDailyBasicAtMs(dailyBasic?.tradeDate, Date.now()), () => setRenewals((count) => count + 1))
+      },
     )
-  }, [symbol, isLoggedIn])
+    return releaseAll(read, () => renewal.clear())
+  }, [symbol, isLoggedIn, renewals])
   return isLoggedIn && known?.symbol === symbol ? (known?.dailyBasic ?? null) : null
 }
 

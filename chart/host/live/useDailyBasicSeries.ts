@@ -1,9 +1,14 @@
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
-import { fetchDailyBasicSeriesWithFallback, hasDailyBasics } from '#market-data/reference/trading/dailyBasic.ts'
+import {
+  fetchDailyBasicSeriesWithFallback,
+  hasDailyBasics,
+  nextDailyBasicAtMs,
+} from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { dateKeyOfDay, DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
@@ -28,6 +33,8 @@ export const startDailyBasics = (chart: HostedChart) =>
 
 class DailyBasics extends Owner {
   private readonly read = this.own(new Slot())
+  /** Runs when the next day's figures come out. */
+  private readonly renewal = new Timer()
   private requestedFromMs = Infinity
 
   constructor(
@@ -43,6 +50,7 @@ class DailyBasics extends Owner {
 
   private clear(): void {
     this.read.clear()
+    this.renewal.clear()
     this.requestedFromMs = Infinity
     this.chart.controller.setDailyBasicSeries(null)
   }
@@ -55,9 +63,17 @@ class DailyBasics extends Owner {
     this.requestedFromMs = fromMs
     const read = readThroughOutage(
       (signal) => this.load(fromMs, signal),
-      (rows) => this.chart.controller.setDailyBasicSeries(rows.length > 0 ? rows : null),
+      (rows) => {
+        this.chart.controller.setDailyBasicSeries(rows.length > 0 ? rows : null)
+        this.renewal.startAt(nextDailyBasicAtMs(rows.at(-1)?.tradeDate, Date.now()), () => this.renew())
+      },
     )
     this.read.set(read)
+  }
+
+  private renew(): void {
+    this.requestedFromMs = Infinity
+    this.coverBars()
   }
 
   private async load(fromMs: number, signal: AbortSignal) {

@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { formatCompactDate } from '#features/market/panelParts.tsx'
 import { withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
-import { flowStreak } from './moneyFlowFigures.ts'
+import { flowStreak, mainNetOf } from './moneyFlowFigures.ts'
 import type { MoneyFlowRow } from './useMoneyFlowSeries.ts'
 
 interface MoneyFlowTableProps {
@@ -15,11 +15,14 @@ interface MoneyFlowTableProps {
 /** The last days, newest first, each with a bar to the side of its sign. */
 export function MoneyFlowTable({ data, maxRows = 10 }: MoneyFlowTableProps) {
   const { t } = useI18n()
-  const rows = data.slice(-maxRows).toReversed()
+  const rows = data
+    .slice(-maxRows)
+    .toReversed()
+    .map((row) => ({ tradeDate: row.tradeDate, net: mainNetOf(row) }))
   if (rows.length === 0) return null
-  const scale = Math.max(1, ...rows.map(({ netMfAmount }) => Math.abs(netMfAmount ?? 0)))
-  const total = rows.reduce((sum, { netMfAmount }) => sum + (netMfAmount ?? 0), 0)
-  const streak = flowStreak(rows.map(({ netMfAmount }) => netMfAmount))
+  const scale = Math.max(1, ...rows.map(({ net }) => Math.abs(net ?? 0)))
+  const total = rows.reduce((sum, { net }) => sum + (net ?? 0), 0)
+  const streak = flowStreak(rows.map(({ net }) => net))
   return (
     <table className="flow-table">
       <thead>
@@ -30,7 +33,7 @@ export function MoneyFlowTable({ data, maxRows = 10 }: MoneyFlowTableProps) {
         </tr>
       </thead>
       <tbody>
-        {rows.map(({ tradeDate, netMfAmount: net }) => (
+        {rows.map(({ tradeDate, net }) => (
           <tr key={tradeDate} data-sign={net === null ? undefined : net < 0 ? -1 : 1}>
             <td>{formatCompactDate(tradeDate)}</td>
             <td>{signedAmount(net)}</td>

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { dayLabel, flowStreak, moneyFlowBuckets } from './moneyFlowFigures.ts'
+import { dayLabel, flowStreak, mainNetOf, moneyFlowBuckets } from './moneyFlowFigures.ts'
 import { officialMoneyFlowHintState, officialMoneyFlowRefreshDelayMs } from './officialMoneyFlow.ts'
 import type { MoneyFlowRow } from './useMoneyFlowSeries.ts'
 
@@ -25,6 +25,12 @@ test('an order size with an unknown side is left out', () => {
   expect(moneyFlowBuckets({ ...row, buyMdAmount: null, buySmAmount: null } as unknown as MoneyFlowRow)).toEqual([
     { key: 'large', label: 'Large', buyAmount: 2, sellAmount: 1 },
   ])
+})
+
+test('the main force trades by large and very large orders', () => {
+  const row = { buyElgAmount: 5, sellElgAmount: 8, buyLgAmount: 2, sellLgAmount: 1, netMfAmount: 40 }
+  const unknown = { ...row, sellLgAmount: null }
+  expect([row, unknown].map((figures) => mainNetOf(figures as unknown as MoneyFlowRow))).toEqual([-2, null])
 })
 
 test('dates and runs of days', () => {

@@ -33,10 +33,18 @@ export function moneyFlowBuckets(row: MoneyFlowRow, t: Translate = globalT): Mon
   })
 }
 
+/** What the main force bought, less what it sold: the large and the very large orders. Null when a side is unknown. */
+export function mainNetOf(row: MoneyFlowRow): number | null {
+  const { buyElgAmount, sellElgAmount, buyLgAmount, sellLgAmount } = row
+  if (buyElgAmount === null || sellElgAmount === null || buyLgAmount === null || sellLgAmount === null) return null
+  return buyElgAmount - sellElgAmount + buyLgAmount - sellLgAmount
+}
+
 export function dailyFlowsOf(rows: readonly MoneyFlowRow[]): DailyFlow[] {
-  return rows.flatMap(({ tradeDate, netMfAmount }) =>
-    netMfAmount === null ? [] : [{ label: tradeDate, value: netMfAmount }],
-  )
+  return rows.flatMap((row) => {
+    const value = mainNetOf(row)
+    return value === null ? [] : [{ label: row.tradeDate, value }]
+  })
 }
 
 /** The month and the day of a date in either writing. */

@@ -42,7 +42,8 @@ export function useMoneyFlowSeries({ code, market }: StockInfo, days = 30) {
 
   useEffect(() => {
     const timer = new Timer()
-    if (!loaded.loading) timer.start(officialMoneyFlowRefreshDelayMs(loaded.data.at(-1)?.tradeDate), retry)
+    const waitMs = officialMoneyFlowRefreshDelayMs(loaded.data.at(-1)?.tradeDate)
+    if (!loaded.loading) timer.startAt(Date.now() + waitMs, retry)
     return () => timer.clear()
   }, [loaded, retry])
   const { data, loading, error } = loaded.subject === subject ? loaded : { data: [], loading: true, error: undefined }

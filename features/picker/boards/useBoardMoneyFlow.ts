@@ -68,7 +68,8 @@ export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardO
       const { snapshot, error, stale } = await loadBoardMoneyFlow(kind, window)
       if (!isCurrent) return
       setAnswer({ key, error, stale })
-      timer.start(error ? RETRY_MS : flowRefreshDelayMs(snapshot, Date.now()), () => void loadAndArm())
+      const waitMs = error ? RETRY_MS : flowRefreshDelayMs(snapshot, Date.now())
+      timer.startAt(Date.now() + waitMs, () => void loadAndArm())
     }
     void loadAndArm()
     return () => {

@@ -1,7 +1,8 @@
 // The daily statistics of mainland stocks: valuation, turnover and share counts.
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
-import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey, HOUR_MS, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
@@ -25,6 +26,9 @@ import { toTsCode } from '#market-data/reference/toTsCode.ts'
 
 /** The service takes at most so many codes in one request. */
 const CODES_PER_READ = 100
+
+const PUBLISHING_MS = 5 * MINUTE_MS
+const LATEST_PUBLISHING_MS = 4 * HOUR_MS
 
 export type DailyBasic = ReturnType<typeof readDailyBasicRow>
 
@@ -88,6 +92,17 @@ export function activityOf(
 
 export function hasDailyBasics({ market, type }: StockInfo): boolean {
   return type === 'stock' && isAShareMarket(market)
+}
+
+/** When newer statistics may be out than those of `tradeDate`: after a close, and soon again while they are late. */
+export function nextDailyBasicAtMs(tradeDate: string | undefined, nowMs: number): number {
+  const schedule = tradingScheduleOf({ market: 'SH', type: 'stock' })
+  const day = schedule.lastOpenedDay(nowMs)
+  const closeOf = (tradingDay: Day) => schedule.windowsOf(tradingDay).at(-1)!.endMs
+  if (nowMs < closeOf(day)) return closeOf(day) + PUBLISHING_MS
+  // A suspended share has none for that day, and waits for the next one.
+  const isLate = dayOfDateKey(tradeDate ?? '') !== day && nowMs < closeOf(day) + LATEST_PUBLISHING_MS
+  return isLate ? nowMs + PUBLISHING_MS : closeOf(schedule.nextTradingDay(day)) + PUBLISHING_MS
 }
 
 /** The latest day's statistics, or those of the latest day up to the given one. Rejects when the service is away. */
