@@ -46,7 +46,7 @@ export function goOn({ question, reading }: Answering): Asked {
 
   function follow(written: string, before: Asked | undefined): Asked {
     const text = withoutCorrection(written)
-    const named = before && (namesInQuestion(before.text, catalogue).names.length > 0 ? before.text : before.spokenOf)
+    const named = before && (speaksOfOther(before.text) ? before.text : before.spokenOf)
     const spokenOf = ABOUT_CHART.test(text) ? undefined : named
     if (!before || !leavesOut(written)) return { text, whole: text, topic: undefined, spokenOf }
     const rest = withoutWhatIsNew(before.whole, text)
@@ -55,6 +55,12 @@ export function goOn({ question, reading }: Answering): Asked {
     if (own) return { text, whole: `${text}\n${rest}`, topic: undefined, spokenOf }
     const topic = before.topic ?? topicOf(before.text, catalogue)
     return { text: `${text} ${rest}`, whole: `${text} ${rest}`, topic, spokenOf }
+  }
+
+  /** "How does it compare with SPY?" is still about the one before. */
+  function speaksOfOther(text: string): boolean {
+    const { names, isComparison } = namesInQuestion(text, catalogue)
+    return names.length > (isComparison ? 1 : 0)
   }
 
   function withoutWhatIsNew(before: string, text: string): string {
