@@ -1,11 +1,14 @@
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { NewTicket, Ticket, TicketPage, TicketStatus } from '#packages/core/wire/support.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
+import { postOnce } from '#services/http/postOnce.ts'
 
 const pathOf = (id: string) => `${OPERATIONS_ROUTES.tickets}/${encodeURIComponent(id)}`
 
 export function createTicket(ticket: NewTicket): Promise<Ticket> {
-  return apiRequest(OPERATIONS_ROUTES.tickets, { method: 'POST', body: { ...ticket, priority: 'normal' } })
+  return postOnce('ticket', { ...ticket, priority: 'normal' }, (body) =>
+    apiRequest(OPERATIONS_ROUTES.tickets, { method: 'POST', body }),
+  )
 }
 
 export function listTickets({
@@ -30,7 +33,8 @@ export function getTicket(id: string): Promise<Ticket> {
 }
 
 export function replyToTicket(id: string, content: string): Promise<Ticket> {
-  return apiRequest(`${pathOf(id)}/reply`, { method: 'POST', body: { content } })
+  const path = `${pathOf(id)}/reply`
+  return postOnce(path, { content }, (body) => apiRequest(path, { method: 'POST', body }))
 }
 
 export function closeTicket(id: string): Promise<Ticket> {

@@ -7,6 +7,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type * as Wire from '#packages/core/wire/community.ts'
+import { postOnce } from '#services/http/postOnce.ts'
 import { catalogIdFromLegacyId } from '#scripts/library/catalog/catalogIds.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { catalogIndicatorId } from '#state/workspace/charts/indicatorLists.ts'
@@ -185,9 +186,10 @@ async function deleteMyScript(id: string): Promise<boolean | 'unpublished'> {
   }
 }
 
-/** Resolves to the new state, or to null when the request failed. */
-async function toggleFavorite(id: string): Promise<boolean | null> {
-  const request = communityRequest<{ favorited: boolean }>(['scripts', id, 'favorite'], { ...POST, rawEnvelope: true })
+/** Resolves to the new state, or to null when the request failed. Names the state, so that it can be repeated. */
+async function toggleFavorite(id: string, favorited: boolean): Promise<boolean | null> {
+  const options = { ...POST, body: { favorited }, rawEnvelope: true }
+  const request = communityRequest<{ favorited: boolean }>(['scripts', id, 'favorite'], options)
   const sent = await send('切换收藏失败:', request)
   if (!sent) return null
   const isFavorited = sent.reply.favorited
@@ -222,7 +224,8 @@ async function forkScript(id: string): Promise<Wire.CommunityFork | null> {
 }
 
 async function postComment(id: string, content: string, parentId?: string): Promise<boolean> {
-  const request = communityRequest(['scripts', id, 'comments'], { ...POST, body: { content, parentId } })
+  const path = ['scripts', id, 'comments']
+  const request = postOnce(path.join('/'), { content, parentId }, (body) => communityRequest(path, { ...POST, body }))
   const sent = await send('发表评论失败:', request)
   if (sent) reloadOpenDetail(id)
   return !!sent
@@ -241,10 +244,10 @@ async function deleteComment(commentId: string): Promise<boolean> {
   return !!(await send('deleteComment failed', communityRequest(['comments', commentId], { method: 'DELETE' })))
 }
 
-/** Resolves to the new state, or to null when the request failed. */
-async function toggleFollowAuthor(authorId: string): Promise<boolean | null> {
-  const path = ['authors', authorId, 'follow']
-  const request = communityRequest<{ following: boolean }>(path, { ...POST, rawEnvelope: true })
+/** Like `toggleFavorite`. */
+async function toggleFollowAuthor(authorId: string, following: boolean): Promise<boolean | null> {
+  const options = { ...POST, body: { following }, rawEnvelope: true }
+  const request = communityRequest<{ following: boolean }>(['authors', authorId, 'follow'], options)
   const sent = await send('切换关注作者失败:', request)
   if (!sent) return null
   const isFollowing = sent.reply.following

@@ -127,9 +127,9 @@ test('callers share one trending list, whose stars follow a favourite, unless it
   const { page, publish, sent } = await openPage()
   const id = await publish()
   await Promise.all([fetchTrendingCommunityScripts('indicator'), fetchTrendingCommunityScripts('indicator')])
-  expect(await store().toggleFavorite(id)).toBe(true)
+  expect(await store().toggleFavorite(id, true)).toBe(true)
   page.answer(`community/scripts/${id}/favorite`, noAnswer)
-  expect(await store().toggleFavorite(id)).toBe(null)
+  expect(await store().toggleFavorite(id, false)).toBe(null)
   expect(await fetchTrendingCommunityScripts('indicator')).toContainEqual(
     expect.objectContaining({ id, isFavorited: true }),
   )

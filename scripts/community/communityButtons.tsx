@@ -12,7 +12,7 @@ import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { toastCopyFailed } from '#app/kit/toast/commonToasts.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import type { AuthorProfile } from '#packages/core/wire/community.ts'
+import type { AuthorProfile, CommunityScript } from '#packages/core/wire/community.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { resolveOperationsUrl } from '#services/config/resolveOperationsUrl.ts'
@@ -64,7 +64,7 @@ interface FavoriteButtonProps {
   onToggle: () => Promise<unknown>
 }
 
-/** A second click waits for the first, because the service switches the state and two requests could cross. */
+/** A second click waits for the first, because two requests could cross. */
 export function FavoriteButton({ title, isFavorited, onToggle }: FavoriteButtonProps) {
   const { t } = useI18n()
   const { run } = useAction()
@@ -82,8 +82,11 @@ export function FavoriteButton({ title, isFavorited, onToggle }: FavoriteButtonP
 }
 
 /** Resolves to the new state, or to null after telling the user that it failed. */
-export async function toggleFavoriteOrTell(id: string): Promise<boolean | null> {
-  const isFavorited = await useCommunityStore.getState().toggleFavorite(id)
+export async function toggleFavoriteOrTell({
+  id,
+  isFavorited: wasFavorited,
+}: Pick<CommunityScript, 'id' | 'isFavorited'>): Promise<boolean | null> {
+  const isFavorited = await useCommunityStore.getState().toggleFavorite(id, !wasFavorited)
   if (isFavorited === null) notify.error(t('accountUi.community.gallery.favoriteFailed'))
   return isFavorited
 }
@@ -93,7 +96,7 @@ export function FollowButton({ author: { id, isFollowing } }: { author: AuthorPr
   const { run } = useAction()
   const isSelf = useAuthStore((state) => state.user?.id === id)
   async function toggle(): Promise<void> {
-    const following = await useCommunityStore.getState().toggleFollowAuthor(id)
+    const following = await useCommunityStore.getState().toggleFollowAuthor(id, !isFollowing)
     if (following === null) notify.error(t('accountUi.community.author.followFailed'))
   }
   if (isSelf) return null

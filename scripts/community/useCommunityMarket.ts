@@ -33,7 +33,7 @@ export function useCommunityMarket(kind: ScriptKind, enabled: boolean, query: st
 async function toggleFavorite({ id, isFavorited }: CommunityScript): Promise<boolean> {
   const isSameAccount = watchAccount()
   markTrendingFavorite(id, !isFavorited)
-  if ((await useCommunityStore.getState().toggleFavorite(id)) === !isFavorited) return true
+  if ((await useCommunityStore.getState().toggleFavorite(id, !isFavorited)) === !isFavorited) return true
   if (isSameAccount()) {
     markTrendingFavorite(id, isFavorited)
     notify.error(t('configUi.community.favoriteFailed'))

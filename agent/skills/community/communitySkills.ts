@@ -11,6 +11,7 @@ import {
 } from '#packages/core/wire/communitySkills.ts'
 import type { ReportReason } from '#packages/core/wire/community.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
+import { postOnce } from '#services/http/postOnce.ts'
 
 interface SkillQuery {
   tab: SkillTab
@@ -36,7 +37,7 @@ export const communitySkills = {
   },
   mine: (signal?: AbortSignal) => apiRequest<CommunitySkill[]>(`${SKILLS_ROOT}/mine`, { signal }),
   get: (id: string, signal?: AbortSignal) => apiRequest<CommunitySkill>(pathOf(id), { signal }),
-  create: (fields: SkillFields) => post<CommunitySkill>(SKILLS_ROOT, fields),
+  create: (fields: SkillFields) => postOnce('skill', fields, (body) => post<CommunitySkill>(SKILLS_ROOT, body)),
   update: (id: string, fields: SkillFields & { relist?: boolean }) =>
     apiRequest<CommunitySkill>(pathOf(id), { method: 'PATCH', body: fields }),
   withdraw: (id: string) => apiRequest(pathOf(id), { method: 'DELETE' }),

@@ -139,11 +139,13 @@ export class Community {
     return true
   }
 
-  /** Sets or removes the user's mark, and returns whether it is now set. */
-  toggle(mark: Mark, subjectId: string, userId: string): boolean {
-    const isNew = this.mark(mark, subjectId, userId)
-    if (!isNew) this.unmark(mark, subjectId, userId)
-    return isNew
+  /** Sets or removes the user's mark: as wanted, or else the other way than it is. Returns whether it is now set. */
+  toggle(mark: Mark, subjectId: string, userId: string, wanted?: boolean): boolean {
+    const isSet = this.marksOf(mark, subjectId).has(userId)
+    const willBeSet = wanted ?? !isSet
+    if (willBeSet) this.mark(mark, subjectId, userId)
+    else if (isSet) this.unmark(mark, subjectId, userId)
+    return willBeSet
   }
 
   private unmark(mark: Mark, subjectId: string, userId: string): void {

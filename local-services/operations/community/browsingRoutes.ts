@@ -1,5 +1,5 @@
 // What any signed-in user can do with the scripts and authors that they see.
-import { readChoice, readText } from '#local-services/http/readRequest.ts'
+import { readChoice, readFlag, readText } from '#local-services/http/readRequest.ts'
 import type { Api } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
@@ -96,7 +96,15 @@ function report(visit: CommunityVisit): void {
 }
 
 function toggleFavorite(visit: CommunityVisit): Response {
-  return envelope({ favorited: visit.community.toggle('favorite', visit.script().id, visit.userId) })
+  const { community, userId, call } = visit
+  return envelope({
+    favorited: community.toggle('favorite', visit.script().id, userId, wantedState(call, 'favorited')),
+  })
+}
+
+/** A request that names the state can be repeated when its answer was lost. Without one, the state changes. */
+function wantedState({ body }: CommunityVisit['call'], name: string): boolean | undefined {
+  return body[name] === undefined ? undefined : readFlag(name, body[name])
 }
 
 /** Only somebody of whom the caller sees a script is an author, so that an id tells nothing about other accounts. */
@@ -118,5 +126,6 @@ function readAuthor(visit: CommunityVisit): Wire.AuthorPage {
 
 function toggleFollow(visit: CommunityVisit): Response {
   const { authorId } = scriptsOfAuthor(visit)[0]!
-  return envelope({ following: visit.community.toggle('follow', authorId, visit.userId) })
+  const { community, userId, call } = visit
+  return envelope({ following: community.toggle('follow', authorId, userId, wantedState(call, 'following')) })
 }

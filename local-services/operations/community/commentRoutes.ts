@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readText } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api } from '#local-services/operations/api/Api.ts'
+import { answerOnce } from '#local-services/operations/api/answerOnce.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { COMMUNITY_LIMITS, type CommunityComment } from '#packages/core/wire/community.ts'
@@ -16,7 +17,16 @@ interface StoredComment extends Omit<CommunityComment, 'user' | 'likes' | 'repli
 
 export function addCommentRoutes(api: Api, operations: Operations): void {
   addCommunityRoutes(api, operations, [
-    ['POST', 'scripts/:id/comments', postComment],
+    [
+      'POST',
+      'scripts/:id/comments',
+      (visit) =>
+        answerOnce(
+          visit.call,
+          () => postComment(visit),
+          (id) => ({ id }),
+        ),
+    ],
     ['POST', 'comments/:id/like', likeComment],
     ['DELETE', 'comments/:id', deleteComment],
   ])

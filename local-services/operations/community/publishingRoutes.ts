@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { readChoice, readText, readTexts, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { answerOnce } from '#local-services/operations/api/answerOnce.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
@@ -38,7 +39,13 @@ export function addPublishingRoutes(api: Api, operations: Operations): void {
     const source = await readSource(operations, call)
     return () => store(new CommunityVisit(operations, call), source)
   }
-  api.signedInWithWait('POST', `${COMMUNITY_ROOT}/my/scripts`, withSource(publish))
+  const publishOnce = (visit: CommunityVisit, source: Source) =>
+    answerOnce(
+      visit.call,
+      () => publish(visit, source),
+      (id) => visit.describe(visit.script(id)),
+    )
+  api.signedInWithWait('POST', `${COMMUNITY_ROOT}/my/scripts`, withSource(publishOnce))
   api.signedInWithWait('PUT', `${COMMUNITY_ROOT}/my/scripts/:id/code`, withSource(updateCode))
   addCommunityRoutes(api, operations, [
     ['GET', 'my/scripts', listOwn],

@@ -40,6 +40,7 @@ const BOUNDED_KINDS = new Set([
   'agentPreferences',
   'agentStop',
   'alertHit',
+  'answeredRequest',
   'consent',
   'deletedScript',
   'drawings',

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { answerOnce } from '#local-services/operations/api/answerOnce.ts'
 import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { publishNotice } from '#local-services/operations/notices/notices.ts'
@@ -86,14 +87,19 @@ export function addTicketRoutes(api: Api, operations: Operations): void {
   const save = (docs: Documents, ticket: StoredTicket) => show(docs, docs.put(KIND, ticket.id, ticket).body)
   const one = `${ROUTES.tickets}/:id`
 
-  api.signedIn('POST', ROUTES.tickets, ({ docs, session, context, body }) => {
-    return show(docs, openTicket(operations, { owner: session.userId, language: languageOf(context), fields: body }))
+  const showAgain = (docs: Documents) => (id: string) => show(docs, requireTicket(docs, id))
+  api.signedIn('POST', ROUTES.tickets, (call) => {
+    const { docs, session, context, body } = call
+    const order = { owner: session.userId, language: languageOf(context), fields: body }
+    return answerOnce(call, () => show(docs, openTicket(operations, order)), showAgain(docs))
   })
   api.signedIn('GET', ROUTES.tickets, (call) => listTickets(database, call))
-  api.signedIn('GET', one, (call) => show(call.docs, requireTicket(call)))
-  api.signedIn('PUT', `${one}/close`, (call) => save(call.docs, { ...requireTicket(call), status: 'closed' }))
-  api.signedIn('POST', `${one}/reply`, (call) => {
-    const ticket = requireTicket(call)
+  api.signedIn('GET', one, (call) => show(call.docs, ticketOf(call)))
+  api.signedIn('PUT', `${one}/close`, (call) => save(call.docs, { ...ticketOf(call), status: 'closed' }))
+  api.signedIn('POST', `${one}/reply`, (call) => answerOnce(call, () => reply(call), showAgain(call.docs)))
+
+  function reply(call: SignedInCall): Ticket {
+    const ticket = ticketOf(call)
     const content = readFilledText('content', call.body['content'], TICKET_CONTENT_MAX_LENGTH)
     if (ticket.status === 'closed') throw new Failure('TICKET_CLOSED')
     if (ticket.replies.filter(({ author }) => author === 'user').length >= MAX_REPLIES) {
@@ -101,7 +107,7 @@ export function addTicketRoutes(api: Api, operations: Operations): void {
     }
     ticket.replies.push({ author: 'user', content, createdAt: now() })
     return save(call.docs, ticket)
-  })
+  }
 }
 
 interface TicketOrder {
@@ -166,8 +172,12 @@ function listTickets(database: Database, { session, query }: SignedInCall): Tick
   return { items, total, page }
 }
 
-function requireTicket({ docs, params }: SignedInCall): StoredTicket {
-  const ticket = findTicket(docs, params['id']!)
+function ticketOf({ docs, params }: SignedInCall): StoredTicket {
+  return requireTicket(docs, params['id']!)
+}
+
+function requireTicket(docs: Documents, id: string): StoredTicket {
+  const ticket = findTicket(docs, id)
   if (!ticket) throw new Failure('NOT_FOUND')
   return ticket
 }

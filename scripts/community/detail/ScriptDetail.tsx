@@ -156,7 +156,7 @@ function DetailActions({ detail, isInstalling, onInstall }: ScriptDetailProps & 
           </Button>
         </>
       )}
-      <FavoriteButton isFavorited={detail.isFavorited} onToggle={() => toggleFavoriteOrTell(id)} />
+      <FavoriteButton isFavorited={detail.isFavorited} onToggle={() => toggleFavoriteOrTell(detail)} />
       <CommunityCopyLinkButton scriptId={id} title={title} size="md" announce />
       <Button
         variant="ghost"

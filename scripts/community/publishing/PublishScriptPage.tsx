@@ -12,6 +12,7 @@ import { COMMUNITY_LIMITS, type CommunityScript } from '#packages/core/wire/comm
 import { watchAccount } from '#scripts/community/communityAccount.ts'
 import { CommunityPage } from '#scripts/community/CommunityPage.tsx'
 import { communityRequest } from '#scripts/community/communityRequest.ts'
+import { postOnce } from '#services/http/postOnce.ts'
 import { outdateTrending } from '#scripts/community/trendingCache.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -34,8 +35,11 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
   async function publish(): Promise<void> {
     setRefusal('')
     const isSameAccount = watchAccount()
-    const body = { ...publishedFieldsOf(form.fields), code: script.code }
-    const { id } = await communityRequest<CommunityScript>(['my', 'scripts'], { method: 'POST', body })
+    const { id } = await postOnce(
+      `publish ${script.id}`,
+      { ...publishedFieldsOf(form.fields), code: script.code },
+      (body) => communityRequest<CommunityScript>(['my', 'scripts'], { method: 'POST', body }),
+    )
     if (!isSameAccount()) return
     useScriptStore.getState().updateScript(script.id, { published: true, publishedId: id })
     outdateTrending()

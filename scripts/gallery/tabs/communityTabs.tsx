@@ -74,7 +74,7 @@ export function FavoritesTab({ isShown, onViewDetail }: ListTabProps) {
   const pagination = useCommunityStore((state) => state.myFavoritesPagination)
   const { list, reload } = useListLoad(useCommunityStore.getState().loadMyFavorites, isShown)
   // The list is read again, because the first row of the next page moves up into this one.
-  const remove = ({ id }: CommunityScript) => toggleFavoriteOrTell(id).then(reload)
+  const remove = (script: CommunityScript) => toggleFavoriteOrTell(script).then(reload)
   return (
     <PagedScriptList
       {...list}
@@ -133,13 +133,14 @@ function useRemoteList(fetchPage: (page: number) => Promise<ScriptPage>, isShown
   )
   const { list } = useListLoad(load, isShown)
 
-  async function toggleFavorite({ id, isFavorited: wasFavorited }: CommunityScript): Promise<void> {
+  async function toggleFavorite(script: CommunityScript): Promise<void> {
+    const { id, isFavorited: wasFavorited } = script
     const mark = (isFavorited: boolean) =>
       setShown(
         (page) => page && { ...page, data: page.data.map((row) => (row.id === id ? { ...row, isFavorited } : row)) },
       )
     mark(!wasFavorited)
-    mark((await toggleFavoriteOrTell(id)) ?? wasFavorited)
+    mark((await toggleFavoriteOrTell(script)) ?? wasFavorited)
   }
 
   return { list: { ...list, ...shown?.pagination, scripts: shown?.data ?? [] }, toggleFavorite }

@@ -79,11 +79,9 @@ function Favorites({ onChoose }: { onChoose: (favorite: CommunityScript) => void
   const { t } = useI18n()
   const favorites = useCommunityStore((state) => state.myFavorites)
   const { value: outcome, isLoading, reload } = useAnswer(loadMyFavorites)
-  // The service switches a favourite, so a double click would bring it back.
-  const removal = useAction()
 
   async function unfavorite(id: string): Promise<void> {
-    if ((await useCommunityStore.getState().toggleFavorite(id)) === null)
+    if ((await useCommunityStore.getState().toggleFavorite(id, false)) === null)
       notify.error(t('scriptStudio.backtestExport.unfavoriteFailed'))
     else reload()
   }
@@ -106,7 +104,7 @@ function Favorites({ onChoose }: { onChoose: (favorite: CommunityScript) => void
             size="sm"
             icon={<Icon icon={Star} size="sm" fill="currentColor" />}
             aria-label={t('scriptStudio.common.unfavoriteTitle', { title })}
-            onClick={() => removal.run(() => unfavorite(id))}
+            onClick={() => void unfavorite(id)}
           />
         </Tooltip>
       </div>

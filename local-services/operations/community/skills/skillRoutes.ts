@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { readChoice, readText, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
-import type { Api } from '#local-services/operations/api/Api.ts'
+import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { answerOnce } from '#local-services/operations/api/answerOnce.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { envelope, pageOf, recordReport } from '#local-services/operations/community/communityReplies.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
@@ -75,13 +76,18 @@ export function addSkillRoutes(api: Api, operations: Operations): void {
 
   api.signedIn('GET', `${SKILLS_ROOT}/:id`, ({ params, session }) => describe(find(params['id']!), session.userId))
 
-  api.signedIn('POST', SKILLS_ROOT, ({ body, session: { userId } }) => {
+  const share = ({ body, session: { userId } }: SignedInCall): CommunitySkill => {
     const limit = SKILL_LIMITS.skills
     if (skills.ofAuthor(userId).length >= limit) throw new Failure('COMMUNITY_LIMIT_REACHED', { details: { limit } })
     const fields = readFields({ summary: '', ...body })
     const skill = { ...fields, id: randomUUID(), authorId: userId, round: 1, createdAt: operations.now() }
     skills.put(skill)
     return describe(skill, userId)
+  }
+  api.signedIn('POST', SKILLS_ROOT, (call) => {
+    const { userId } = call.session
+    const readAgain = (id: string) => describe(findOwn(id, userId), userId)
+    return answerOnce(call, () => share(call), readAgain)
   })
 
   api.signedIn('PATCH', `${SKILLS_ROOT}/:id`, ({ params, body, session: { userId } }) => {
