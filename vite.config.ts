@@ -122,7 +122,7 @@ const SHARED = { minShareCount: 2 }
  * The chart's worker has no document, so nothing that it loads, now or later, may lie in a file with the page's code.
  */
 const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
-  group('core', 6, (id, { workerStart, pageStart }) => workerStart.has(id) && pageStart.has(id)),
+  group('core', 6, (id, { worker, pageStart }) => worker.has(id) && pageStart.has(id)),
   group('engine', 5, (id, { workerStart }) => workerStart.has(id)),
   group('start', 4, (id, { worker }) => !worker.has(id), { tags: ['$initial'] }),
   group('data', 4, (id, { marketData, pageStart, worker }) => {
