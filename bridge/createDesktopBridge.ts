@@ -26,6 +26,7 @@ const MEMBERS: Record<Exclude<keyof HostBridge, 'capabilityRole'>, Member> = {
   minimizeWindow: { form: 'requestOrSend', channel: IPC_CHANNELS.WINDOW_MINIMIZE },
   maximizeWindow: { form: 'requestOrSend', channel: IPC_CHANNELS.WINDOW_MAXIMIZE },
   closeWindow: { form: 'requestOrSend', channel: IPC_CHANNELS.WINDOW_CLOSE },
+  closeHidesWindow: { form: 'request', channel: IPC_CHANNELS.WINDOW_CLOSE_HIDES },
   isMaximized: { form: 'request', channel: IPC_CHANNELS.WINDOW_IS_MAXIMIZED },
   gpuAccelerationGet: { form: 'request', channel: IPC_CHANNELS.GPU_ACCELERATION_GET },
   gpuAccelerationSet: {

@@ -48,6 +48,7 @@ import { startUpdatesLater } from './duties/updates.tsx'
 import { fetchPublicConfiguration } from '#services/config/ApiConfig.ts'
 import { fetchDataReadiness } from '#services/data/requestMarketData.ts'
 import { watchReachability } from '#services/http/reachability.ts'
+import { guardUnsavedWork } from './duties/unsavedWork.ts'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
 
 /** What talks to the operations service on the user's behalf is no business of a detached chart window. */
@@ -88,6 +89,7 @@ const STARTS: (() => unknown)[] = [
   startChartLayers,
   startScriptLibraryLater,
   startWorkspaceUpkeep,
+  guardUnsavedWork,
   inMainWindow(startReviewSync),
   startWyckoffBundleSync,
   startIndicatorScreens,

@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { stopWebUpgradeReload } from '#state/notices/webUpgradeReload.ts'
+import { leaveUnasked } from '#services/updates/unsavedContentRegistry.ts'
 import { performAppUpgrade } from './startUpdates.ts'
 import { UpdatePromptController, type PromptState } from './UpdatePromptController.ts'
 import './UpdatePrompt.css'
@@ -65,7 +66,11 @@ export function UpdatePrompt() {
 
 function useUpdatePromptController(): UpdatePromptController {
   const [controller] = useState(
-    () => new UpdatePromptController({ performUpgrade: performAppUpgrade, reload: () => location.reload() }),
+    () =>
+      new UpdatePromptController({
+        performUpgrade: performAppUpgrade,
+        reload: () => leaveUnasked(() => location.reload()),
+      }),
   )
   useEffect(() => {
     stopWebUpgradeReload()

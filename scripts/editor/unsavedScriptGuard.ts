@@ -72,7 +72,7 @@ export function askToDiscardScript({
 
 interface UnsavedScript {
   title: string | undefined
-  steps: Required<UnsavedContentSteps>
+  steps: UnsavedContentSteps
   /** Each editor has one of its own. */
   reason?: string
 }

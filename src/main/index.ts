@@ -52,7 +52,8 @@ process.once('exit', () => services.stop())
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => {
     shell.quit()
-    setTimeout(() => shell.exit(0), MAX_SAVING_MS)
+    const end = setTimeout(() => shell.exit(0), MAX_SAVING_MS)
+    shell.once('quit-refused', () => clearTimeout(end))
   })
 }
 

@@ -7,6 +7,7 @@ import { isDesktopHost, isNativeShell } from '#services/config/shell.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { UpgradeAvailableDetail } from '#services/updates/upgradeEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { leaveUnasked } from '#services/updates/unsavedContentRegistry.ts'
 
 const RETRY_DELAY_MS = 30_000
 
@@ -48,7 +49,7 @@ export function scheduleUpgradeReloadRetry(detail: UpgradeAvailableDetail): void
 
 export async function reloadForWebUpgrade(
   detail: UpgradeAvailableDetail,
-  reload = () => location.reload(),
+  reload = () => leaveUnasked(() => location.reload()),
 ): Promise<void> {
   log.warn('检测到新版本，Web 端自动刷新页面', detail)
   await persistenceManager.flushPendingWrites()

@@ -8,11 +8,12 @@ import { CLOSE_REQUEST_EVENT, type CloseRequest } from '#packages/core/desktop/c
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { WindowControls } from './WindowControls.tsx'
 
-async function openWindow(isMac: boolean) {
+async function openWindow(isMac: boolean, { hidesOnClose = false } = {}) {
   const host = { closeWindow: vi.fn(), report: (() => {}) as (isMaximized: boolean) => void }
   const before = globalThis.desktopBridge
   globalThis.desktopBridge = {
     closeWindow: host.closeWindow,
+    closeHidesWindow: () => Promise.resolve(hidesOnClose),
     isMaximized: () => Promise.resolve(false),
     onMaximizeChange: (listener) => ((host.report = listener), vi.fn()),
   }
@@ -45,14 +46,24 @@ test('the system’s button asks the same question, once, and hears that the win
   const [show, refuse] = [vi.fn(), vi.fn()]
   const detail: CloseRequest = { show, refuse }
   const ask = () => dispatchEvent(new CustomEvent(CLOSE_REQUEST_EVENT, { cancelable: true, detail }))
-  expect({ first: ask(), again: ask(), shown: show.mock.calls.length }).toEqual({
-    first: false,
-    again: false,
-    shown: 2,
-  })
+  expect({ first: ask(), again: ask() }).toEqual({ first: false, again: false })
+  await expect.poll(() => show.mock.calls.length).toBe(2)
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect.poll(() => refuse.mock.calls.length).toBe(2)
   expect(host.closeWindow).not.toHaveBeenCalled()
+})
+
+test('a window that closing only hides asks nothing, and keeps the unsaved work', async () => {
+  const host = await openWindow(false, { hidesOnClose: true })
+  const discard = vi.fn()
+  unsavedContentRegistry.register('draft', 'A script', { save: discard, discard })
+  onTestFinished(() => unsavedContentRegistry.unregister('draft'))
+  await page.getByRole('button', { name: 'Close window' }).click()
+  await expect.poll(() => host.closeWindow.mock.calls.length).toBe(1)
+  expect({ asked: discard.mock.calls.length, isKept: unsavedContentRegistry.hasAny() }).toEqual({
+    asked: 0,
+    isKept: true,
+  })
 })
 
 test('closing asks about unsaved work first', async () => {

@@ -57,7 +57,10 @@ let closing: Promise<boolean> | undefined
 
 /** Resolves with false when the window stays. Whoever asks again while the user still decides gets the same answer. */
 function closeWindow(): Promise<boolean> {
-  closing ??= guardedClose(() => callWindow('closeWindow'))
+  const close = () => callWindow('closeWindow')
+  // A page that goes on in the tray loses nothing.
+  closing ??= isHiddenByClosing()
+    .then((isHidden) => (isHidden ? close().then(() => true) : guardedClose(close)))
     .catch((error) => {
       log.warn('The window could not be closed.', error)
       return false
@@ -69,8 +72,14 @@ function closeWindow(): Promise<boolean> {
 /** The system's button and the program's end pass the title bar by, and lead to the same question. */
 function answerCloseRequest(event: CustomEvent<CloseRequest>): void {
   event.preventDefault()
-  if (unsavedContentRegistry.hasAny()) event.detail.show()
-  void closeWindow().then((isClosed) => isClosed || event.detail.refuse())
+  void isHiddenByClosing().then(async (isHidden) => {
+    if (!isHidden && unsavedContentRegistry.hasAny()) event.detail.show()
+    if (!(await closeWindow())) event.detail.refuse()
+  })
+}
+
+async function isHiddenByClosing(): Promise<boolean> {
+  return (await getDesktopBridge().closeHidesWindow?.()) === true
 }
 
 function WindowButton({

@@ -5,6 +5,7 @@ import type { TextScope } from '#app/i18n/catalog/catalogLoaders.ts'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { isOffline } from '#services/http/reachability.ts'
 import { ReturnRetry } from '#services/http/readThroughOutage.ts'
+import { leaveUnasked } from '#services/updates/unsavedContentRegistry.ts'
 import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
 import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
 import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
@@ -120,5 +121,5 @@ async function loadComponent<Name extends string>(
 }
 
 function reloadIfUnrecoverable(outcome: LoadOutcome<unknown>): void {
-  if (!outcome.ok && outcome.failure instanceof UnrecoverableImportError) location.reload()
+  if (!outcome.ok && outcome.failure instanceof UnrecoverableImportError) leaveUnasked(() => location.reload())
 }

@@ -4,6 +4,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { useI18n, useLocaleStore } from '#app/i18n/useI18n.ts'
 import { RecoveryScreen } from '#app/kit/errors/RecoveryScreen.tsx'
 import { beginWorkspaceLoad } from '#state/lifecycle/startWorkspace.ts'
+import { leaveUnasked } from '#services/updates/unsavedContentRegistry.ts'
 import './BootScreen.css'
 
 const SKELETON_FADE_MS = 200
@@ -29,7 +30,7 @@ export function WorkspaceLoadFailure() {
 export function LastResort() {
   return (
     <div className="boot-screen">
-      <button onClick={() => location.reload()}>{t('platformUi.lazyLoad.reload')}</button>
+      <button onClick={() => leaveUnasked(() => location.reload())}>{t('platformUi.lazyLoad.reload')}</button>
     </div>
   )
 }

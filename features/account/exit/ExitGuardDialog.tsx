@@ -23,6 +23,10 @@ const TEXTS: Record<ExitIntent, { title: string; description: string }> = {
     title: 'accountUi.common.exitGuard.closeTitle',
     description: 'accountUi.common.exitGuard.closeDescription',
   },
+  reload: {
+    title: 'accountUi.common.exitGuard.reloadTitle',
+    description: 'accountUi.common.exitGuard.reloadDescription',
+  },
 }
 
 /** Shows the question of `openExitGuard`. */

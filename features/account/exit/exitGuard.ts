@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 
-export type ExitIntent = 'logout' | 'window-close'
+export type ExitIntent = 'logout' | 'window-close' | 'reload'
 export type ExitChoice = 'cancel' | 'discard' | 'save'
 
 interface ExitGuardState {

@@ -7,7 +7,11 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { logout } from '#services/auth/actions/accountActions.ts'
 import { failedResult } from '#services/auth/actions/runSignIn.ts'
-import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import {
+  leaveUnasked,
+  unsavedContentRegistry,
+  type UnsavedContentSteps,
+} from '#services/updates/unsavedContentRegistry.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
@@ -29,6 +33,11 @@ export async function guardedClose(close: () => unknown): Promise<boolean> {
   }
   await close()
   return true
+}
+
+/** For the desktop window, whose browser can't ask by itself. */
+export async function guardedReload(): Promise<void> {
+  if ((await settleUnsavedWork('reload')) !== 'cancel') leaveUnasked(() => location.reload())
 }
 
 /** Resolves with true once the sign-out has begun. */
@@ -82,10 +91,12 @@ function endsInTime(step: Promise<unknown>): Promise<boolean | undefined> {
 
 /** Asks about unsaved work, if there is any, and does what the user chooses. Work that fails to save cancels the exit. */
 async function settleUnsavedWork(intent: ExitIntent): Promise<ExitChoice> {
-  const choice = unsavedContentRegistry.hasAny() ? await openExitGuard(intent) : 'save'
+  const isAtRisk = ({ outlastsPage }: UnsavedContentSteps) => intent !== 'reload' || !outlastsPage
+  const listAtRisk = () => unsavedContentRegistry.list().filter(isAtRisk)
+  const choice = listAtRisk().length > 0 ? await openExitGuard(intent) : 'save'
   if (choice === 'cancel') return choice
   try {
-    for (const content of unsavedContentRegistry.list()) {
+    for (const content of listAtRisk()) {
       await content[choice]?.()
       unsavedContentRegistry.unregister(content.reason)
     }

@@ -38,7 +38,6 @@ import {
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
 import { clearTrainingFuture, useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
-import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
@@ -174,9 +173,6 @@ export class TrainingDock extends Owner {
     )
     this.own(dialogStack.subscribe(({ stack }) => stack.length > 0 && this.playback.setPlaying(false)))
     this.own(useDrillHubStore.subscribe(({ hubOpen }) => hubOpen && this.playback.setPlaying(false)))
-    this.own(
-      listen(window, 'beforeunload', (event: BeforeUnloadEvent) => this.hasProgressNow() && event.preventDefault()),
-    )
     setSettleSummaryProvider(() => {
       const { isOfficialRun: isKept, run } = this
       return { isKept, rows: run ? trainingSettleSummary(run, t, isKept ? 'keep' : 'settle') : [] }

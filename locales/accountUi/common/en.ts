@@ -5,6 +5,8 @@ export default {
     logoutDescription: 'You are about to sign out, and some changes have not been saved.',
     closeTitle: 'Save before closing?',
     closeDescription: 'The window is about to close, and some changes have not been saved.',
+    reloadTitle: 'Save before reloading?',
+    reloadDescription: 'The page is about to reload, and some changes have not been saved.',
     hint: 'Discarded changes cannot be restored.',
     cancel: 'Cancel',
     discard: 'Discard',

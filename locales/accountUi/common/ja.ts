@@ -5,6 +5,8 @@ export default {
     logoutDescription: 'ログアウトしようとしていますが、未保存の変更があります。',
     closeTitle: '閉じる前に保存しますか？',
     closeDescription: 'ウィンドウを閉じようとしていますが、未保存の変更があります。',
+    reloadTitle: '再読み込みの前に保存しますか？',
+    reloadDescription: 'ページを再読み込みしようとしていますが、未保存の変更があります。',
     hint: '破棄した変更は元に戻せません。',
     cancel: 'キャンセル',
     discard: '破棄',

@@ -5,6 +5,8 @@ export default {
     logoutDescription: '로그아웃하려고 하지만 저장하지 않은 변경 사항이 있습니다.',
     closeTitle: '닫기 전에 저장할까요?',
     closeDescription: '창을 닫으려고 하지만 저장하지 않은 변경 사항이 있습니다.',
+    reloadTitle: '새로고침 전에 저장할까요?',
+    reloadDescription: '페이지를 새로고침하려고 하지만 저장하지 않은 변경 사항이 있습니다.',
     hint: '버린 변경 사항은 복구할 수 없습니다.',
     cancel: '취소',
     discard: '버리기',

@@ -5,6 +5,8 @@ export default {
     logoutDescription: '即将退出登录，但还有修改未保存。',
     closeTitle: '关闭前保存？',
     closeDescription: '窗口即将关闭，但还有修改未保存。',
+    reloadTitle: '刷新前保存？',
+    reloadDescription: '页面即将刷新，但还有修改未保存。',
     hint: '放弃的修改无法恢复。',
     cancel: '取消',
     discard: '放弃修改',

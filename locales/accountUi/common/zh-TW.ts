@@ -5,6 +5,8 @@ export default {
     logoutDescription: '即將登出，但仍有變更未儲存。',
     closeTitle: '關閉前儲存？',
     closeDescription: '視窗即將關閉，但仍有變更未儲存。',
+    reloadTitle: '重新整理前儲存？',
+    reloadDescription: '頁面即將重新整理，但仍有變更未儲存。',
     hint: '捨棄的變更無法復原。',
     cancel: '取消',
     discard: '捨棄變更',

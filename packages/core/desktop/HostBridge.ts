@@ -97,6 +97,8 @@ export interface HostBridge {
   minimizeWindow: () => unknown
   maximizeWindow: () => unknown
   closeWindow: () => unknown
+  /** Whether closing the window would only hide it in the tray, where its page goes on. */
+  closeHidesWindow: () => Reply<boolean>
   isMaximized: () => Reply<boolean>
   gpuAccelerationGet: () => Reply<GpuAccelerationState | null>
   /** The choice holds from the next start on. */

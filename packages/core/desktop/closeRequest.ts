@@ -6,7 +6,13 @@
  */
 export const CLOSE_REQUEST_EVENT = 'kestrune:close-request'
 
-/** The event's `detail`. */
+/**
+ * The desktop shell dispatches this event when the user reloads the page and the browser has asked whether it may go. The
+ * page takes it over with `preventDefault()`, and reloads itself once its user agrees.
+ */
+export const RELOAD_REQUEST_EVENT = 'kestrune:reload-request'
+
+/** The `detail` of a close request. */
 export interface CloseRequest {
   /** For a question to the user: a quit also reaches a window that is hidden in the tray. */
   show: () => void

@@ -7,7 +7,7 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { editorScriptTitle } from './scriptFiles.ts'
 import { savedScriptOf, ScriptSaver } from './ScriptSaver.ts'
 
-const steps = { save: saveEditorText, discard: discardEditorText }
+const steps = { save: saveEditorText, discard: discardEditorText, outlastsPage: true }
 
 /**
  * Keeps watch over the studio's text for as long as the page lives, since the text outlives the studio's panel. Unsaved

@@ -7,6 +7,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { findSessionHost } from '#services/auth/SessionHost.ts'
 import { AUTH_STORAGE_KEY, readRecordedUser } from '#services/auth/storage/sessionRecord.ts'
+import { leaveUnasked } from '#services/updates/unsavedContentRegistry.ts'
 import { applySession } from './completeLogin.ts'
 
 const log = createLogger('AuthStore')
@@ -34,5 +35,5 @@ async function openRecordedWorkspace(userId: string): Promise<void> {
 
 /** The address names what the user who leaves has been looking at. The host knows it for a window that goes on. */
 function beginAnew(): void {
-  location.replace('?mode=chart')
+  leaveUnasked(() => location.replace('?mode=chart'))
 }

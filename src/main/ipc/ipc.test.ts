@@ -16,7 +16,7 @@ async function openHandlers({ platform = 'linux' } = {}) {
   const host = openTestHost()
   const { shell, gate, storage, secureStore, mainWindow, tray } = host
   const operationsAuth = createOperationsAuth(() => secureStore)
-  registerWindowControlHandlers({ shell, gate, platform })
+  registerWindowControlHandlers({ shell, gate, mainWindow, platform })
   registerStoreHandlers({ gate, storage, getSecureStore: () => secureStore, operationsAuth })
   registerNotificationHandlers({ shell, gate, tray, mainWindow })
   registerGpuHandlers(gate, new GpuAcceleration(shell.userDataDir))

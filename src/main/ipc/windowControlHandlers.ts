@@ -1,6 +1,7 @@
 import { IPC_CHANNELS, type IpcChannel } from '#packages/core/desktop/channels.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { Sender, Shell, ShellWindow } from '#src/main/shell/Shell.ts'
+import type { MainWindow } from '#src/main/window/MainWindow.ts'
 import type { IpcGate } from './IpcGate.ts'
 
 const log = createMainLogger('WindowControl')
@@ -8,11 +9,17 @@ const log = createMainLogger('WindowControl')
 interface Surroundings {
   shell: Shell
   gate: IpcGate
+  mainWindow: Pick<MainWindow, 'getMainWindow' | 'hidesOnClose'>
   platform?: string
 }
 
 /** The three buttons of a title bar, for the page that draws them itself. */
-export function registerWindowControlHandlers({ shell, gate, platform = process.platform }: Surroundings): void {
+export function registerWindowControlHandlers({
+  shell,
+  gate,
+  mainWindow,
+  platform = process.platform,
+}: Surroundings): void {
   const enlarged = platform === 'darwin' ? 'fullscreen' : 'maximized'
 
   function resolveControlledWindow({ pageId }: Sender, action: string): ShellWindow | undefined {
@@ -38,6 +45,11 @@ export function registerWindowControlHandlers({ shell, gate, platform = process.
   registerControl(IPC_CHANNELS.WINDOW_MINIMIZE, (window) => window.setState('minimized'))
   registerControl(IPC_CHANNELS.WINDOW_MAXIMIZE, (window) => toggleEnlarged(window, enlarged))
   registerControl(IPC_CHANNELS.WINDOW_CLOSE, (window) => window.close())
+  gate.handle(
+    IPC_CHANNELS.WINDOW_CLOSE_HIDES,
+    () => false,
+    ({ pageId }) => mainWindow.getMainWindow()?.pageId === pageId && mainWindow.hidesOnClose,
+  )
   gate.handle(
     IPC_CHANNELS.WINDOW_IS_MAXIMIZED,
     () => false,

@@ -171,7 +171,7 @@ export async function startHost(options: HostOptions): Promise<void> {
     { start: () => tray.init(), stop: () => tray.destroy() },
   ])
 
-  registerWindowControlHandlers({ shell, gate })
+  registerWindowControlHandlers({ shell, gate, mainWindow })
   registerStoreHandlers({ gate, storage, getSecureStore: () => secureStore, operationsAuth })
   navigation.registerNavigationGuards()
   logStartupStep('criticalIpc.ready')

@@ -61,6 +61,12 @@ export class MainWindow {
     return this.isQuitting
   }
 
+  /** Whether closing the window would leave its page running in the tray. */
+  get hidesOnClose(): boolean {
+    const closeToTray = this.surroundings.hasTray() && this.isCloseToTrayEnabled()
+    return shouldHideToTrayOnClose({ appQuitting: this.isQuitting, closeToTray })
+  }
+
   /** The request hooks outlast the window: a later one uses those of the first, with its services. */
   async createWindow({ trustedApiBaseUrls }: { trustedApiBaseUrls: readonly string[] }): Promise<ShellWindow> {
     const { shell, storage, gate, isDevelopment } = this.surroundings
@@ -151,8 +157,7 @@ export class MainWindow {
   private decideClose(window: ShellWindow): boolean {
     this.saveTimer.clear()
     if (this.isPlaced) this.saveWindowState(window, 'Failed to save window state:')
-    const closeToTray = this.surroundings.hasTray() && this.isCloseToTrayEnabled()
-    if (!shouldHideToTrayOnClose({ appQuitting: this.isQuitting, closeToTray })) return true
+    if (!this.hidesOnClose) return true
     window.setState('hidden')
     log.info('[Window] close → hide to tray (closeToTray=true)')
     return false

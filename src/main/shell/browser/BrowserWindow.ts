@@ -108,7 +108,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   /** The document that has said hello last. */
   #linked?: Context
   #url = ''
-  #isReloading = false
+  /** Where the page is about to go. */
+  #leavingFor?: 'reload' | 'elsewhere'
   #hasRetriedLink = false
   #lastCrashMs = 0
 
@@ -322,12 +323,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
     page.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (!isTop(frameId) || /sameDocument/i.test(navigationType)) return
-      this.#isReloading = true
+      this.#leavingFor = /reload/i.test(navigationType) ? 'reload' : 'elsewhere'
       this.emit('navigated', this.#host!.toFileAddress(url))
     })
     page.on('Page.frameNavigated', ({ frame }) => {
       if (!isTop(frame.id)) return
-      this.#isReloading = false
+      this.#leavingFor = undefined
       this.#linked = undefined
       this.#url = frame.url + (frame.urlFragment ?? '')
       this.emit('new-document')
@@ -336,7 +337,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     })
     // A navigation that led nowhere, as one that was refused, replaces no document.
     page.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (isTop(frameId)) this.#isReloading = false
+      if (isTop(frameId)) this.#leavingFor = undefined
     })
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isTop(frameId)) this.#url = url
@@ -347,10 +348,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     page.on('Page.windowOpen', ({ url }) => this.#host!.refuseLink(this.pageId, url))
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
-      // A reload or the shell's own closing goes on. Otherwise the user has pressed the system's close button.
-      const accept = this.#isReloading || this.#isClosing
+      // The page asks its user before a reload, or when the system's close button was pressed. All else goes on.
+      const leavingFor = this.#leavingFor
+      const accept = this.#isClosing || leavingFor === 'elsewhere'
       void page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
-      if (!accept) this.askToClose()
+      if (accept) return
+      if (leavingFor === 'reload') this.#post('reload')
+      else this.askToClose()
     })
     page.on('Inspector.targetCrashed', () => this.#recover())
   }

@@ -18,6 +18,8 @@ export type ShellMessage =
   | ['pushes', pushes: [channel: string, args: unknown[]][]]
   /** The user wants to close the window. */
   | ['close']
+  /** The user wants to reload the page. */
+  | ['reload']
 
 /** The function by which a page's link sends a text to the shell. The link removes it before the page's scripts run. */
 export const SEND_BINDING = 'kestruneSendToShell'

@@ -1,4 +1,4 @@
-import { CLOSE_REQUEST_EVENT, type CloseRequest } from '#packages/core/desktop/closeRequest.ts'
+import { CLOSE_REQUEST_EVENT, RELOAD_REQUEST_EVENT, type CloseRequest } from '#packages/core/desktop/closeRequest.ts'
 import type { PageLink } from '#src/main/shell/PageLink.ts'
 import {
   RECEIVER_KEY,
@@ -43,6 +43,9 @@ export function linkToShell(args: readonly string[]): PageLink {
         break
       case 'close':
         send('close', askToClose((answer) => send('close', answer)) ? 'taken' : 'free')
+        break
+      case 'reload':
+        if (dispatchEvent(new CustomEvent(RELOAD_REQUEST_EVENT, { cancelable: true }))) location.reload()
         break
     }
   }
