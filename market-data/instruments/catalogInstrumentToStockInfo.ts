@@ -5,7 +5,7 @@ import type { AssetType } from '#packages/core/markets/assetType.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { normalizeFuturesExchange } from '#packages/core/markets/futures/futuresExchanges.ts'
-import { MAIN_CONTRACT_DIGITS, productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
+import { contractNameOf, MAIN_CONTRACT_DIGITS, productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { lowerText, trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
@@ -72,7 +72,7 @@ export function catalogDisplayName(row: CatalogInstrument): string {
   if (digits === MAIN_CONTRACT_DIGITS || lowerText(row.productKind) === 'futures-continuous') {
     return product.name.endsWith('主连') ? product.name : `${product.name}主连`
   }
-  return CHINESE.test(name) ? name : product.name + digits
+  return CHINESE.test(name) ? name : contractNameOf(product, digits!)
 }
 
 export function marketOfCatalogInstrument({

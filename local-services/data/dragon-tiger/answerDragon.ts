@@ -5,6 +5,7 @@ import type { Turns } from '#local-services/http/turns.ts'
 import { isPublished, PUBLISHED_AT, tradingDaysBack, type Steps } from '#local-services/market/days/MarketDays.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { shortSeatName } from '#packages/core/markets/dragonSeats.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -46,7 +47,10 @@ export async function answerDragonBoard(request: DragonRequest, turns: Turns): P
     const days = listedDays(rangeOf(query, day), nowMs)
     const listings = await turns.run(listingsOf(market, days, nowMs))
     await turns.next()
-    const ranking = branchRanking(listings).filter(({ subject }) => upperText(subject.displayName).includes(search))
+    const ranking = branchRanking(listings).filter(({ subject: { displayName } }) =>
+      // Pages write the short name.
+      [displayName, shortSeatName(displayName)].some((name) => upperText(name).includes(search)),
+    )
     return {
       data: { items: ranked(ranking.slice(0, limit)), summary: { branchCount: ranking.length } },
       meta: metaOf(day),
@@ -63,8 +67,9 @@ export async function answerDragonHistory(request: DragonRequest, turns: Turns):
   const { market, query, nowMs } = request
   const type = readChoice('type', query['type'], DRAGON_SUBJECT_TYPES)
   const id = readText('id', query['id'])
-  const today = zonedDay(nowMs, BEIJING_TIME_ZONE)
-  const range = rangeOf(query, today, type === 'stock' ? MAX_DRAGON_RANGE_DAYS - 1 : DEFAULT_RANGE_DAYS)
+  // As the rankings do, a seat's history counts back from the last list that is out. On a holiday it would else be empty.
+  const last = type === 'stock' ? zonedDay(nowMs, BEIJING_TIME_ZONE) : latestList(nowMs)
+  const range = rangeOf(query, last, type === 'stock' ? MAX_DRAGON_RANGE_DAYS - 1 : DEFAULT_RANGE_DAYS)
   const days = listedDays(range, nowMs)
   const listings = await turns.run(listingsOf(market, days, nowMs))
   await turns.next()

@@ -1,8 +1,14 @@
 import { expect, test } from 'vitest'
 import { beijing, startDataService, type TestService } from '#local-services/data/dataService.testing.ts'
 import { BRANCHES } from '#local-services/market/dragon-tiger/seats.ts'
+import { shortSeatName } from '#packages/core/markets/dragonSeats.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import type { DragonEntryReply, DragonHistoryReply, DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import type {
+  DragonEntryReply,
+  DragonHistoryReply,
+  DragonBoardEntry,
+  DragonItem,
+} from '#packages/core/wire/dragonTiger.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
 
 const listOn = ({ read }: TestService, asOf = '') =>
@@ -38,6 +44,21 @@ test('the list, its tables and the histories of share, branch and trader tell of
   const { items, summary, coverage } = await historyOf('branch', branch.id)
   expect(items.reduce((sum, item) => sum + Number(item.metrics['totalNet']), 0)).toBe(summary['totalNet'])
   expect(coverage).toMatchObject({ coveredDates: expect.arrayContaining(['2026-03-03']) as string[], missingDates: [] })
+})
+
+test('in a holiday week, a branch is found by the name on the page, and opens with the trades of the ranking', async () => {
+  const service = await startDataService(beijing('10-07 12:00'))
+  const get = <Reply>(path: string) => service.read<{ data: Reply }>(path).then(({ data }) => data)
+  const search = encodeURIComponent(shortSeatName(BRANCHES[0]!.name))
+  const ranking = await get<{ items: DragonItem[] }>(`${DATA_ROUTES.dragonBoard}?kind=branch&range=7&search=${search}`)
+  const { subject, metrics } = ranking.items[0]!
+  const history = await get<{ items: DragonItem[] }>(
+    `${DATA_ROUTES.dragonHistory}?type=branch&id=${subject.subjectId}&range=7`,
+  )
+  expect({ name: subject.displayName, stocks: history.items.length }).toEqual({
+    name: BRANCHES[0]!.name,
+    stocks: metrics['stockCount'],
+  })
 })
 
 test('every branch has a name of its own', () => {

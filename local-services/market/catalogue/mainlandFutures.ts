@@ -1,4 +1,5 @@
 import {
+  contractNameOf,
   FUTURES_PRODUCTS,
   INDEX_CONTRACT_DIGITS,
   PICKER_FUTURES_PRODUCTS,
@@ -172,7 +173,7 @@ function datedContract(product: FuturesProduct, deliveryMonth: number): Instrume
   return defineInstrument({
     ...productFacts(product, digits),
     displaySymbol: `${product.productCode}${digits}.${product.exchange}`,
-    names: { zh: product.name + digits, en: product.productCode + digits },
+    names: { zh: contractNameOf(product, digits), en: product.productCode + digits },
     aliases: [exchangeFirst(product) + digits],
     marketGroup: 'monthly',
     listedDay: Math.max(FIRST_DAY, expiryDay(deliveryMonth - CONTRACT_LIFE_MONTHS) + 1),

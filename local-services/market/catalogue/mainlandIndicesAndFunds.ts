@@ -13,18 +13,19 @@ type Row = [
   sector?: string,
 ]
 
-const INDICES: Row[] = [
-  ['000001.SH', '上证指数', 'SSE Composite', 'broad-base', 3400, 0.01],
-  ['399001.SZ', '深证成指', 'SZSE Component', 'broad-base', 11000, 0.013],
-  ['000300.SH', '沪深300', 'CSI 300', 'broad-base', 4100, 0.011],
-  ['000016.SH', '上证50', 'SSE 50', 'broad-base', 2800, 0.01],
-  ['000905.SH', '中证500', 'CSI 500', 'broad-base', 6200, 0.013],
-  ['000852.SH', '中证1000', 'CSI 1000', 'broad-base', 6600, 0.015],
-  ['399006.SZ', '创业板指', 'ChiNext Index', 'broad-base', 2400, 0.016],
-  ['000688.SH', '科创50', 'STAR 50', 'broad-base', 1100, 0.017],
-  ['899050.BJ', '北证50', 'BSE 50', 'broad-base', 1300, 0.019],
-  ['000991.SH', '全指医药', 'Health Care Index', 'thematic-index', 8500, 0.014, 'CN', 'Health care'],
-  ['931237.CSI', '半导体主题', 'Semiconductor Theme', 'thematic-index', 3600, 0.018, 'CN', 'Semiconductors'],
+/** Each trades fewer lots a day than the shares that it stands for. */
+const INDICES: [dailyLots: number, ...row: Row][] = [
+  [45e6, '000001.SH', '上证指数', 'SSE Composite', 'broad-base', 3400, 0.01],
+  [40e6, '399001.SZ', '深证成指', 'SZSE Component', 'broad-base', 11000, 0.013],
+  [40e6, '000300.SH', '沪深300', 'CSI 300', 'broad-base', 4100, 0.011],
+  [20e6, '000016.SH', '上证50', 'SSE 50', 'broad-base', 2800, 0.01],
+  [25e6, '000905.SH', '中证500', 'CSI 500', 'broad-base', 6200, 0.013],
+  [22e6, '000852.SH', '中证1000', 'CSI 1000', 'broad-base', 6600, 0.015],
+  [12e6, '399006.SZ', '创业板指', 'ChiNext Index', 'broad-base', 2400, 0.016],
+  [8e6, '000688.SH', '科创50', 'STAR 50', 'broad-base', 1100, 0.017],
+  [4.5e6, '899050.BJ', '北证50', 'BSE 50', 'broad-base', 1300, 0.019],
+  [3.5e6, '000991.SH', '全指医药', 'Health Care Index', 'thematic-index', 8500, 0.014, 'CN', 'Health care'],
+  [2.6e6, '931237.CSI', '半导体主题', 'Semiconductor Theme', 'thematic-index', 3600, 0.018, 'CN', 'Semiconductors'],
 ]
 
 const FUNDS: Row[] = [
@@ -45,30 +46,34 @@ const FUNDS: Row[] = [
 ]
 
 const SHARES_PER_LOT = 100
+const FUND_DAILY_TURNOVER = 1.5e9
 
 /** The volume of an index is told in lots, that of a fund in shares. */
 const KINDS = {
-  index: { firstDay: dayOfDate(2010, 1, 4), tickSize: 0.01, lotSize: 1, dailyLots: () => 3e8, averageSharePrice: 14 },
+  index: { firstDay: dayOfDate(2010, 1, 4), tickSize: 0.01, lotSize: 1, averageSharePrice: 14 },
   etf: {
     firstDay: dayOfDate(2015, 1, 5),
     tickSize: 0.001,
     lotSize: SHARES_PER_LOT,
-    dailyLots: (price: number) => Math.round(1.5e7 / price),
     averageSharePrice: undefined,
   },
 }
 
 export function mainlandIndicesAndFunds(): Instrument[] {
-  return [...INDICES.map((row) => fromRow(row, 'index')), ...FUNDS.map((row) => fromRow(row, 'etf'))]
+  return [
+    ...INDICES.map(([dailyLots, ...row]) => fromRow(row, 'index', dailyLots)),
+    ...FUNDS.map((row) => fromRow(row, 'etf', Math.round(FUND_DAILY_TURNOVER / row[4] / SHARES_PER_LOT))),
+  ]
 }
 
 function fromRow(
   [symbol, zh, en, group, price, volatility, follows = 'CN', sector]: Row,
   type: keyof typeof KINDS,
+  dailyLots: number,
 ): Instrument {
   const [code, market] = symbol.split('.') as [string, keyof typeof MAINLAND_EXCHANGES]
   const exchange = MAINLAND_EXCHANGES[market]
-  const { firstDay, tickSize, lotSize, dailyLots, averageSharePrice = price } = KINDS[type]
+  const { firstDay, tickSize, lotSize, averageSharePrice = price } = KINDS[type]
   return defineInstrument({
     instrumentId: `cn.${type}.${exchange.toLowerCase()}.${code}`,
     displaySymbol: symbol,
@@ -95,7 +100,7 @@ function fromRow(
       market: follows,
       marketShare: sector ? 0.65 : 0.96,
       sector,
-      dailyLots: dailyLots(price),
+      dailyLots,
     },
   })
 }

@@ -56,6 +56,11 @@ export const FUTURES_PRODUCT_EXCHANGE_MAP: ReadonlyMap<string, FuturesExchange> 
 
 export const CFFEX_BOND_PRODUCTS: ReadonlySet<string> = new Set(['T', 'TF', 'TS', 'TL'])
 
+/** A name that ends in a digit would run into the month: 沪深300 2603. */
+export function contractNameOf({ name }: FuturesProduct, digits: string): string {
+  return `${name}${/\d$/.test(name) ? ' ' : ''}${digits}`
+}
+
 function readRow([productCode, name, multiplier, priceTick, nightEnd]: ProductRow, exchange: FuturesExchange) {
   return { productCode, name, exchange, multiplier, priceTick, nightEnd }
 }
