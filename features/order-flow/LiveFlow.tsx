@@ -23,7 +23,7 @@ import {
   toQuotedVolume,
 } from './flowTexts.ts'
 import { OrderBook } from './OrderBook.tsx'
-import { latestTrades, OrderFlowFeed, type OrderFlowViewState } from './OrderFlowFeed.ts'
+import { latestTrades, orderFlowFeedOf, type OrderFlowViewState } from './OrderFlowFeed.ts'
 import { OrderFlowPlaceholder } from './OrderFlowPlaceholder.tsx'
 import { tradeKey, TradeLists, TradeRow } from './TradeLists.tsx'
 
@@ -37,7 +37,7 @@ interface LiveFlowProps {
 
 export function LiveFlow({ stock: given, segment }: LiveFlowProps) {
   const stock = useStableValue(given, canonicalSymbolKey(given))
-  const feed = useMemo(() => new OrderFlowFeed(stock, realtimeDataManager), [stock])
+  const feed = useMemo(() => orderFlowFeedOf(stock, realtimeDataManager), [stock])
   const view = useSyncExternalStore(feed.subscribe, feed.getView)
   if (segment === 'book') return <FlowOverview stock={stock} view={view} retry={feed.retry} />
   return segment && <TradeLists stock={stock} view={view} retry={feed.retry} />

@@ -107,6 +107,20 @@ test('running through instruments leaves only what belongs to the last one', asy
   ])
 })
 
+test('who comes back to an instrument in the same session finds its trades, and after midnight its closing book', async () => {
+  const { follow } = openPage('03-03 14:59:00')
+  const { feed, release } = follow('600519.SH')
+  await pass(30 * SECOND_MS)
+  const before = tradesOf(feed.getView()).length
+  release()
+  onTestFinished(feed.subscribe(() => {}))
+  expect({ hadTrades: before > 0, after: tradesOf(feed.getView()).length }).toEqual({ hadTrades: true, after: before })
+
+  vi.setSystemTime(beijing('03-03 23:59:50'))
+  await pass(MINUTE_MS)
+  expect(feed.getView()).toMatchObject({ buys: [], hasDepthData: true })
+})
+
 test('after the weekend has begun there is the closing book, and no trade of Friday', async () => {
   const { follow } = openPage('03-08 10:00:00')
   const { feed } = follow('600519.SH')

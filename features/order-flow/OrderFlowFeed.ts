@@ -2,8 +2,10 @@ import type { OrderflowDerivedMetrics, OrderflowSnapshot } from '#market-data/li
 import type { RealtimeDepthBook, RealtimeTick } from '#market-data/live/events/streamRecords.ts'
 import type { RealtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import type { ScopedChannel } from '#market-data/live/Subscriptions.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { resolveSessionDate } from '#packages/core/markets/sessions/resolveSessionDate.ts'
@@ -142,7 +144,8 @@ export class OrderFlowFeed {
   private follow(): Owner {
     const { live, stock } = this
     const following = new Owner()
-    this.begin()
+    if (this.currentSessionDate() === this.sessionDate) this.resume()
+    else this.begin()
     live.subscribe(stock)
     for (const channel of CHANNELS) live.subscribeChannel(stock, channel)
     following.own(() => {
@@ -158,8 +161,19 @@ export class OrderFlowFeed {
     return following
   }
 
+  /** Who comes back in the same session finds the trades that were there. An open market tells its book anew. */
+  private resume(): void {
+    const restingSince = this.readRest()
+    const { bids, asks, hasDepthData } = restingSince === null ? NOTHING : this.view
+    const missed = { depthTimedOut: false, tradesTimedOut: false }
+    this.view = { ...this.view, restingSince, bids, asks, hasDepthData, ...missed }
+  }
+
   private begin(): void {
-    this.view = { ...NOTHING, restingSince: this.readRest() }
+    const restingSince = this.readRest()
+    // The closing book stays until the next session: a resting market tells it only once.
+    const { bids, asks, hasDepthData } = restingSince === null ? NOTHING : this.view
+    this.view = { ...NOTHING, restingSince, bids, asks, hasDepthData }
     this.sessionDate = this.currentSessionDate()
     this.knownTrades = new Set()
     this.volumes = { sum: 0, count: 0 }
@@ -296,6 +310,16 @@ export class OrderFlowFeed {
 
 function newestOf({ buys, sells, neutral }: Pick<OrderFlowViewState, 'buys' | 'sells' | 'neutral'>) {
   return [buys[0], sells[0], neutral[0]].filter((trade) => trade !== undefined).sort(compareTrades)[0]
+}
+
+let lastFeed: { key: string; feed: OrderFlowFeed } | undefined
+onStartFresh(() => (lastFeed = undefined))
+
+/** The feed that last followed the instrument keeps its trades for whoever comes back to it. */
+export function orderFlowFeedOf(stock: StockInfo, live: RealtimeDataManager): OrderFlowFeed {
+  const key = canonicalSymbolKey(stock)
+  if (lastFeed?.key !== key) lastFeed = { key, feed: new OrderFlowFeed(stock, live) }
+  return lastFeed.feed
 }
 
 /** The last trades of all sides. */

@@ -9,6 +9,14 @@ test.each<Partial<typeof STOCK> & { title: string; flags: string; type?: string 
   { title: 'a main-board stock', flags: '- up down' },
   { title: 'a cent short of the limit', closes: [10, 10.99, 9.9], flags: '- - -' },
   { title: 'a limit on half a cent', closes: [1.15, 1.26, 1.39], flags: '- - up' },
+  {
+    title: 'a fund, which is quoted in tenths of a cent',
+    code: '159915.SZ',
+    market: 'SZ',
+    type: 'etf',
+    closes: [0.604, 0.655, 0.721],
+    flags: '- - up',
+  },
   { title: 'special treatment', name: '*ST国华', closes: [10, 10.5, 10.4], flags: '- up -' },
   {
     title: 'ChiNext on both sides of its reform',

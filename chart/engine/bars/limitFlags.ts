@@ -1,5 +1,10 @@
 import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
-import { isCnMarketCode, marketFromSymbol } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { quotedDecimals } from '#packages/core/instruments/prices/quotedDecimals.ts'
+import {
+  isCnMarketCode,
+  marketFromSymbol,
+  normalizeMarketCode,
+} from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { inferPriceLimitPct, limitHistoryOf } from '#packages/core/markets/priceLimits.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
@@ -9,9 +14,8 @@ import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { LIMIT_CODES, type ChartBars } from './ChartBars.ts'
 
 const CHINA_OFFSET_MS = 8 * HOUR_MS
-const HALF_CENT = 0.005
-/** Corrects floating-point error: 1.15 × 1.1 gives 1.2649999…, which the exchange rounds to 1.27. */
-const ROUNDING_SLACK_CENTS = 1e-6
+/** In price steps. Corrects floating-point error: 1.15 × 1.1 gives 1.2649999…, which the exchange rounds to 1.27. */
+const ROUNDING_SLACK = 1e-6
 
 /** These assets have no price limit, although their codes look like those of stocks. */
 const WITHOUT_STOCK_LIMIT = new Set(['index', 'bond'])
@@ -19,6 +23,8 @@ const WITHOUT_STOCK_LIMIT = new Set(['index', 'bond'])
 /** The rule for checking the bars of one instrument and timeframe against its daily price limit. */
 export interface LimitRule {
   mode: 'daily' | 'intraday'
+  /** The exchange rounds a limit to a price that can be quoted: a cent for stocks, a tenth of one for funds. */
+  decimals: number
   limitPctForTime: (time: number) => number
 }
 
@@ -33,7 +39,8 @@ export function limitRuleFor(
   const isMainland = [market, marketFromSymbol(code)].every((named) => !named || isCnMarketCode(named))
   const mode = limitModeForTimeframe(normalizeTimeframe(timeframe))
   if (!code || !isMainland || !mode || WITHOUT_STOCK_LIMIT.has(assetType)) return null
-  return { mode, limitPctForTime: limitHistoryOf(code, name, inferPriceLimitPct(code)) }
+  const decimals = quotedDecimals(normalizeMarketCode(market, code), code)
+  return { mode, decimals, limitPctForTime: limitHistoryOf(code, name, inferPriceLimitPct(code)) }
 }
 
 /** Flags the bars of a whole series that closed at their limit. Previous closes must be filled. */
@@ -47,7 +54,7 @@ export function applyLimitFlags(
   for (let i = 0; i < length; i++) {
     if (rule.mode === 'daily') reference = prevClose[i]!
     else if (i > 0 && tradingDayIndex(time[i]!) !== tradingDayIndex(time[i - 1]!)) reference = close[i - 1]!
-    const flag = flagOf(close[i]!, reference, rule.limitPctForTime(time[i]!))
+    const flag = flagOf(close[i]!, reference, rule.limitPctForTime(time[i]!), rule.decimals)
     if (flag) limitFlag[i] = LIMIT_CODES[flag]
   }
 }
@@ -56,7 +63,7 @@ export function applyLimitFlags(
 export function liveLimitFlag(bar: Candle, series: ChartBars, rule: LimitRule | null): LimitFlag | undefined {
   if (!rule) return undefined
   const reference = rule.mode === 'daily' ? bar.prevClose : previousTradingDayClose(bar, series)
-  return flagOf(bar.close, reference ?? NaN, rule.limitPctForTime(bar.time))
+  return flagOf(bar.close, reference ?? NaN, rule.limitPctForTime(bar.time), rule.decimals)
 }
 
 /**
@@ -92,12 +99,11 @@ function tradingDayIndex(time: number): number {
   return Math.floor((time + CHINA_OFFSET_MS) / DAY_MS)
 }
 
-function flagOf(close: number, reference: number, pct: number): LimitFlag | undefined {
+function flagOf(close: number, reference: number, pct: number, decimals: number): LimitFlag | undefined {
   if (!(reference > 0 && pct > 0)) return undefined
-  if (close >= toCents(reference * (1 + pct)) - HALF_CENT) return 'up'
-  return close <= toCents(reference * (1 - pct)) + HALF_CENT ? 'down' : undefined
-}
-
-function toCents(price: number): number {
-  return Math.round(price * 100 + ROUNDING_SLACK_CENTS) / 100
+  const stepsPerUnit = 10 ** decimals
+  const limitOf = (share: number) => Math.round(reference * share * stepsPerUnit + ROUNDING_SLACK) / stepsPerUnit
+  const halfStep = 0.5 / stepsPerUnit
+  if (close >= limitOf(1 + pct) - halfStep) return 'up'
+  return close <= limitOf(1 - pct) + halfStep ? 'down' : undefined
 }

@@ -45,7 +45,7 @@ const AUTO_TICKS = [
 function calculateTpo(bars: BarColumns, params: CalculatorParams): IndicatorResult {
   const windowBars = periodParam(params.sessionBars, 48)
   const tickSize = paramOrDefault(params.tickSize, 0.01)
-  const tick = tickSize > 0 ? tickSize : autoTick(bars)
+  const tick = countableTick(bars, tickSize > 0 ? tickSize : autoTick(bars))
   const share = clamp(paramOrDefault(params.valueAreaPct, 70), 50, 90) / 100
 
   const { firstLevels, endLevels } = coveredLevels(bars, tick)
@@ -60,6 +60,14 @@ function calculateTpo(bars: BarColumns, params: CalculatorParams): IndicatorResu
     prices.val[i] = levels.low * tick
   }
   return toResult('TPO', prices)
+}
+
+/** In a series whose every bar spans too many ticks, nothing would count. It takes a tick that is ten times as large. */
+function countableTick(bars: BarColumns, tick: number): number {
+  const narrowest = barRange(bars).reduce((least, range) => (range > 0 && range < least ? range : least), Infinity)
+  let countable = tick
+  while (narrowest < Infinity && narrowest / countable > MAX_TICKS_PER_BAR) countable *= 10
+  return countable
 }
 
 function autoTick(bars: BarColumns): number {

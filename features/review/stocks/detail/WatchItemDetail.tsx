@@ -49,6 +49,7 @@ export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProp
   return (
     <div className="watch-detail">
       <ReviewCandleChart
+        instrument={{ market: stock.market, code: stock.code }}
         candles={candles}
         height={CHART_HEIGHT_PX}
         {...(holding && {

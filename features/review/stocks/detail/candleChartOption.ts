@@ -1,10 +1,14 @@
 import type { EChartsCoreOption } from 'echarts/core'
 import type { Translate } from '#app/i18n/i18n.ts'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 
 export interface CandleChartContent {
+  instrument: Pick<StockInfo, 'market' | 'code'>
   candles: readonly Candle[]
   avgCost?: number | undefined
   targetPrice?: number | undefined
@@ -46,7 +50,7 @@ export function candleChartOption(
       confine: true,
       axisPointer: { type: 'cross' },
       formatter: (points: { dataIndex: number }[]) =>
-        tooltipText({ candles, dates, averages }, points[0]!.dataIndex, t),
+        tooltipText({ ...content, dates, averages }, points[0]!.dataIndex, t),
     },
     grid: hasVolume
       ? [
@@ -106,7 +110,11 @@ export function movingAverage(candles: readonly Candle[], days: number): (number
   })
 }
 
-function levelLines({ avgCost, targetPrice, stopLoss }: CandleChartContent, colors: CandleChartColors, t: Translate) {
+function levelLines(
+  { avgCost, targetPrice, stopLoss, instrument: { market, code } }: CandleChartContent,
+  colors: CandleChartColors,
+  t: Translate,
+) {
   const levels = [
     { price: avgCost, key: 'avgCostLabel', color: colors.fgMuted, width: 1, position: 'insideEndTop' },
     { price: targetPrice, key: 'targetLabel', color: colors.accent, width: 1.2, position: 'insideStartTop' },
@@ -117,7 +125,11 @@ function levelLines({ avgCost, targetPrice, stopLoss }: CandleChartContent, colo
       ? {
           yAxis: price,
           lineStyle: { type: 'dashed', width, color },
-          label: { position, color, formatter: t(`reviewFlow.kline.${key}`, { price: price.toFixed(2) }) },
+          label: {
+            position,
+            color,
+            formatter: t(`reviewFlow.kline.${key}`, { price: formatInstrumentPrice(price, market, code) }),
+          },
         }
       : [],
   )
@@ -142,22 +154,23 @@ function tradePins(
   })
 }
 
-interface TooltipContent {
-  candles: readonly Candle[]
+interface TooltipContent extends Pick<CandleChartContent, 'candles' | 'instrument'> {
   dates: readonly string[]
   averages: readonly { name: string; values: readonly (number | null)[] }[]
 }
 
 /** Numbers and fixed words only, so no text from outside can become markup. */
-function tooltipText({ candles, dates, averages }: TooltipContent, index: number, t: Translate): string {
+function tooltipText({ candles, instrument, dates, averages }: TooltipContent, index: number, t: Translate): string {
   const candle = candles[index]
   if (!candle) return ''
+  const { market, code } = instrument
+  const priceText = (price: number | null | undefined) => formatInstrumentPrice(price, market, code)
   const rows = (['high', 'open', 'low', 'close'] as const).map((name) => [
     t(`reviewFlow.kline.${name}`),
-    candle[name].toFixed(2),
+    priceText(candle[name]),
   ])
-  for (const { name, values } of averages) rows.push([name, values[index]?.toFixed(2) ?? '-'])
-  if (candle.volume > 0) rows.push([t('reviewFlow.kline.volume'), candle.volume.toLocaleString('en')])
+  for (const { name, values } of averages) rows.push([name, priceText(values[index])])
+  if (candle.volume > 0) rows.push([t('reviewFlow.kline.volume'), formatVolumeByAsset(candle.volume, market, code)])
   const cells = rows.map(([label, value]) => `<div class="candle-tip"><span>${label}</span><b>${value}</b></div>`)
   return [dates[index], ...cells].join('')
 }

@@ -29,10 +29,22 @@ test.each([
     levels: [3, 5, 3],
   },
   {
-    name: 'takes nothing from a bar of more than 2,000 ticks',
-    ranges: [[0, 2001]],
+    name: 'takes nothing from a bar of more than 2,000 ticks among smaller ones',
+    ranges: [
+      [0, 2001],
+      [3, 4],
+    ],
     tickSize: 1,
-    levels: [NaN, NaN, NaN],
+    levels: [3, 4, 3],
+  },
+  {
+    name: 'takes a larger tick where every bar spans more than 2,000',
+    ranges: [
+      [60000, 63000],
+      [62990, 66000],
+    ],
+    tickSize: 0.01,
+    levels: [62990, 64200, 60000],
   },
 ])('TPO $name', ({ ranges, tickSize, levels }) => {
   const bars = barsOf(ranges.map(([low, high]) => ({ low: low!, high: high! })))
