@@ -28,7 +28,7 @@ import {
   withoutTopics,
 } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
-import { tellScreened } from './screenTopic.ts'
+import { tellScreened } from './searchStocks.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
 import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'

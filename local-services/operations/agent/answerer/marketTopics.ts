@@ -16,6 +16,7 @@ import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { searchStocks } from './searchStocks.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellRange } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
@@ -232,6 +233,7 @@ export const sectorTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language } = answering.reading
+    if (await searchStocks(answering, marketOfChart(answering.reading))) return
     answering.details.acceptDay(MAINLAND.lastOpenedDay(answering.reading.markets.endMs))
     const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
     const named = boardIn(answering.question, marketOfChart(answering.reading))
@@ -350,6 +352,7 @@ export const limitTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language } = answering.reading
+    if (await searchStocks(answering, 'CN')) return
     const side = DOWN.test(answering.question) ? 'down' : 'up'
     const date = answering.details.takePastDay({ schedule: MAINLAND })
     const pool = await answering.use('read_limit_pool', { side, date })

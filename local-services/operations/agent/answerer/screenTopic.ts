@@ -1,34 +1,15 @@
 // Which stocks of a market meet some conditions: those that came with the question, or a ready-made list.
 import { OWN_MARKET } from '#local-services/operations/agent/screener/checkSpec.ts'
 import { SCREEN_TEMPLATES, templatesOf } from '#local-services/operations/agent/screener/templates.ts'
-import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
-import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import {
-  isScreenLeaf,
-  membersOf,
-  type ScreenLeaf,
-  type ScreenMarket,
-  type ScreenNode,
-  type ScreenSpec,
-} from '#packages/core/screen/ScreenSpec.ts'
-import type { Answering } from './Answering.ts'
+import { FILLERS } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import { datesInQuestion } from './datesInQuestion.ts'
-import { tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './marketTopics.ts'
-import { readStockConditions, tellConditions, withoutNewExtremes, type StockConditions } from './stockConditions.ts'
-import { tellLeftOut } from './QuestionDetails.ts'
+import { isSearch, searchStocks, tellFound, writeLeftOut } from './searchStocks.ts'
+import { ASKING, readStockConditions } from './stockConditions.ts'
 import type { Topic } from './Topic.ts'
-import { anyWordOf, holdsAny, joinWords } from './words.ts'
-
-const FOUND: Texts = {
-  'zh-CN': '{date}，{searched} 只股票中有 {matched} 只符合条件 {ref}。',
-  'zh-TW': '{date}，{searched} 檔股票中有 {matched} 檔符合條件 {ref}。',
-  en: 'On {date}, {matched} of {searched} stocks meet the conditions {ref}.',
-  ja: '{date}、{searched}銘柄のうち{matched}銘柄が条件に合います {ref}。',
-  ko: '{date} 기준 {searched}개 종목 중 {matched}개가 조건에 맞습니다 {ref}.',
-}
+import { anyWordOf, joinWords } from './words.ts'
 
 const CHOOSE: Texts = {
   'zh-CN': '可以按这些条件查找，也可以在「条件选股」中自己设置。',
@@ -36,15 +17,6 @@ const CHOOSE: Texts = {
   en: 'Choose one of these searches, or set your own conditions under "Screen stocks".',
   ja: '次の条件から選ぶか、「条件で銘柄を探す」で自分の条件を設定できます。',
   ko: "다음 조건 중에서 고르거나 '조건으로 종목 검색'에서 직접 설정하세요.",
-}
-
-/** So that the reader can check what was understood. */
-const SEARCHED: Texts = {
-  'zh-CN': '查找条件：{conditions}。',
-  'zh-TW': '尋找條件：{conditions}。',
-  en: 'Conditions: {conditions}.',
-  ja: '条件：{conditions}。',
-  ko: '조건: {conditions}.',
 }
 
 /** Today's figures are searched, and those of another day would need another search. */
@@ -64,14 +36,19 @@ const ASK: Texts = {
   ko: '종목 검색: {label}',
 }
 
-const templateWords = new Map(SCREEN_TEMPLATES.map(({ id, words }) => [id, anyWordOf(words)]))
+const templateWords = new Map(SCREEN_TEMPLATES.map(({ id, label, words }) => [id, anyWordOf(label, words)]))
+
+/** A ready search answers a question that says nothing else: "哪些小市值股票下跌了" asks for no risers. */
+function readySearchIn(question: string): ReturnType<typeof templatesOf>[number] | undefined {
+  return templatesOf(OWN_MARKET).find(({ id }) => {
+    const rest = question.replaceAll(templateWords.get(id)!, ' ')
+    return rest !== question && rest.replaceAll(ASKING, ' ').replaceAll(FILLERS, '') === ''
+  })
+}
 
 /** Not "my stocks", which has a topic of its own. */
 const STOCKS =
   /(?:哪些|哪几|哪幾|什么|什麼|找|选|選|有)[^，。？]*(?<![这這][只檔家]股?)(?:股|票|公司)|股票?(?:有哪些|有什么|有什麼|推荐|推薦)|股[里裡中]|的有哪些|(?:创业板|創業板|科创板|科創板|北交所|主板).*[涨漲跌]|的(?:前?[\d一二两兩三四五六七八九十百]+[只檔支家])?(?:股票|个股|個股|票|公司)|的[^，。]{1,5}股[？?\s]*$|[^这這个個只檔]股[^，。？]{2,6}最[高低大小多]的?[？?\s]*$|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|(?<!この|その)銘柄|(?<![이그] ?)종목/i
-
-/** Those at their price limits have a topic of their own. */
-const LIMITS = /[涨漲跌]停|连板|連板|limit[- ](?:up|down)/i
 
 export const screenTopic: Topic = {
   words: joinWords([
@@ -92,79 +69,26 @@ export const screenTopic: Topic = {
     ko: '거래량이 늘며 오른 소형주는?',
   },
   isAsked: (question) => {
-    const mayAsk = STOCKS.test(question) && (/\d/.test(question) || !LIMITS.test(question))
-    const asked = mayAsk ? readStockConditions(question, { market: 'CN', language: 'en' }) : undefined
-    return asked !== undefined && asksForFigures(asked)
+    const asked = STOCKS.test(question) ? readStockConditions(question, { market: 'CN', language: 'en' }) : undefined
+    return asked !== undefined && isSearch(asked)
   },
   async answerMarket(answering) {
     const { question, reading, details } = answering
     const { language, markets } = reading
     // Conditions such as "up for three days" have days of their own, and are told as they were understood.
     details.take('days', 'otherDays', 'timeframe', 'otherTimeframe')
-    const market = marketNamedIn(question) ?? marketOfChart(reading)
-    const templates = templatesOf(OWN_MARKET)
-    // Whoever names a number has conditions of their own.
-    const ready = /\d/.test(question)
-      ? undefined
-      : templates.find(({ id }) => holdsAny(question, templateWords.get(id)!))
+    const ready = readySearchIn(question)
     if (ready) return tellFound(answering, { ...ready.spec, unmatched: [] })
-    const asked = readStockConditions(question, { market, language })
-    if (asked?.where && asksForFigures(asked)) {
-      const { day } = markets.catalogue
-      const dates = datesInQuestion(withoutNewExtremes(question), day)
-      if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])
-      return tellFound(answering, { market, where: asked.where, unmatched: asked.unmatched })
-    }
-    if (asked && asked.unmatched.length > 0) writeLeftOut(answering, asked.unmatched)
+    const market = marketNamedIn(question) ?? marketOfChart(reading)
+    if (await searchStocks(answering, market)) return
+    const { unmatched = [] } = readStockConditions(question, { market, language }) ?? {}
+    const { day } = markets.catalogue
+    const dates = datesInQuestion(unmatched.join('\n'), day)
+    if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])
+    if (unmatched.length > 0) writeLeftOut(answering, unmatched)
     answering.write(CHOOSE[language])
-    answering.followUps = templates.map(({ label }) => fillText(ASK[language], { label: label[language] }))
+    answering.followUps = templatesOf(OWN_MARKET).map(({ label }) =>
+      fillText(ASK[language], { label: label[language] }),
+    )
   },
-}
-
-/**
- * "Which bank stocks …" and "which stocks are limit up" have topics of their own. A board has none: "北交所有哪些股票" is
- * asked here, while "北交所涨了吗" is not.
- */
-function asksForFigures({ where, unmatched }: StockConditions): boolean {
-  if (!where) return true
-  const leaves = leavesOf(where)
-  return leaves.some(isFigure) || (unmatched.length === 0 && leaves.every(({ field }) => field === 'board'))
-}
-
-interface Found {
-  market: ScreenMarket
-  where: ScreenNode
-  unmatched: string[]
-}
-
-async function tellFound(answering: Answering, { unmatched, ...spec }: Found): Promise<void> {
-  const { language } = answering.reading
-  answering.write(`${fillText(SEARCHED[language], { conditions: tellConditions(spec.where, language) })}\n`)
-  if (unmatched.length > 0) writeLeftOut(answering, unmatched)
-  await tellScreened(answering, spec)
-}
-
-function writeLeftOut(answering: Answering, unmatched: string[]): void {
-  answering.write(`${tellLeftOut(unmatched.map(plainText), answering.reading.language)}\n`)
-}
-
-function leavesOf(node: ScreenNode): ScreenLeaf[] {
-  return isScreenLeaf(node) ? [node] : (membersOf(node) ?? []).flatMap(leavesOf)
-}
-
-function isFigure({ field, value }: ScreenLeaf): boolean {
-  const isName = Array.isArray(value) && value.some((one) => typeof one === 'string')
-  return !isName && field !== 'limitUpDays'
-}
-
-export function screenArguments({ market, universe, where }: ScreenSpec): ToolArguments<'screen_stocks'> {
-  return { market, ...(universe && { universe: { ...universe } }), where }
-}
-
-export async function tellScreened(answering: Answering, spec: ScreenSpec): Promise<void> {
-  const found = await answering.use('screen_stocks', screenArguments(spec))
-  if (!found) return tellUnreadable(answering)
-  const { tradeDate: date, searched, matched, evidenceId } = found
-  answering.write(fillText(FOUND[answering.reading.language], { date, searched, matched, ref: `[${evidenceId}]` }))
-  answering.writeBlocks()
 }

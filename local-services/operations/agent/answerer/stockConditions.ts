@@ -2,9 +2,9 @@
 import { nameOfCategory } from '#local-services/operations/agent/screener/fields/companyFields.ts'
 import { findField, SCREEN_FIELDS, type ScreenField } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { findCanvasField, parametersOf } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
-import { compileSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
-import { findMentions } from '#local-services/operations/canvases/sentences/vocabulary.ts'
+import { readSentence, type ReadSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
+import { reword, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+import { findMentions, type Mention } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
@@ -16,22 +16,21 @@ import {
   type ScreenMarket,
   type ScreenNode,
   type ScreenOperator,
+  type ScreenSpec,
+  type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
 
 export interface StockConditions {
   /** Undefined when none of the conditions is one that the market's stocks can be searched by. */
   where: ScreenNode | undefined
-  /** What was asked for beside them, and can't be searched by. */
+  /** What the search leaves out by a switch of its own. */
+  universe?: ScreenUniverse
+  /** What was asked for beside them and can't be searched by, as it was typed. */
   unmatched: string[]
 }
 
-const DIGITS = '一二三四五六七八九十'
-const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
-/** Before a figure. "Up 5 %" is a change, and "up to 5 %" is none. */
-const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|超|大于|大於|高于|高於|至少|不到)?\s*\d)`
-
 /** "New highs", "at a 52-week low". The screener knows those of a year, which the answer tells with its conditions. */
-const NEW_EXTREMES: readonly [words: RegExp, meaning: string][] = [
+const NEW_EXTREMES: readonly Rewording[] = [
   [extremeOf('高', 'high', '高値', '(?:최고가|신고가)'), '距一年高点至少-1%'],
   [extremeOf('低', 'low', '安値', '(?:최저가|신저가)'), '距一年低点至多1%'],
 ]
@@ -39,56 +38,50 @@ const NEW_EXTREMES: readonly [words: RegExp, meaning: string][] = [
 function extremeOf(chinese: string, english: string, japanese: string, korean: string): RegExp {
   const patterns = [
     `(?:[创創][出下了]{0,2})?(?:[历歷]史|52[周週]|一年|年[内內])?新${chinese}`,
-    String.raw`(?:\b(?:hit(?:ting)?|at|made|making|reach(?:ed|ing)?) )?(?:an? |their )?\b(?:new|all[- ]time|52[- ]week|yearly|record) ${english}s?\b`,
+    String.raw`(?<!\d%? of (?:an? |the |their |its )?)(?:\b(?:hit(?:ting)?|at|made|making|reach(?:ed|ing)?) )?(?:an? |their )?\b(?:new|all[- ]time|52[- ]week|yearly|record) ${english}s?\b`,
     `(?:上場来|年初来|昨年来|史上最)${japanese}`,
     `(?:사상 ?|역대 ?|52주 ?)?${korean}`,
   ]
   return new RegExp(patterns.join('|'), 'gi')
 }
 
-/** "52-week" in "a 52-week high" is no time that the question is about. */
-export function withoutNewExtremes(question: string): string {
-  return NEW_EXTREMES.reduce((text, [words]) => text.replaceAll(words, ' '), question)
-}
+const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
 
-/** People say it shorter than the names of the fields. Each row is applied to what the ones above it have made. */
-const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) => string)][] = [
+/**
+ * People say it shorter than the names of the fields, and leave it to the search which figures are high. Each row is applied
+ * to what the ones above it have made.
+ */
+const SPOKEN: readonly Rewording[] = [
   ...NEW_EXTREMES,
-  [new RegExp(`[${DIGITS}](?=\\s*(?:天|日|连板|連板))`, 'g'), (digit) => String(DIGITS.indexOf(digit) + 1)],
   [
     new RegExp(String.raw`\b(?:${ENGLISH_DIGITS.join('|')})(?= (?:straight )?days)`, 'gi'),
     (word) => String(ENGLISH_DIGITS.indexOf(word.toLowerCase()) + 1),
   ],
-  [/[连連][续續]?\s*(\d+)\s*[天日]\s*(?:都|收)?(?:上[涨漲]|[涨漲]|[阳陽])/g, '连涨天数至少$1'],
   [
     /(?:risen|rose|rising|up|gained)(?: for)? (\d+) (?:straight days|days(?: in a row| running)?)/gi,
     'rising days at least $1',
   ],
-  [/(?<=(?:创业板|創業板|科创板|科創板|北交所|主板)[^，。]*)[涨漲](?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
-  [/\bbank(?:ing)?(?= (?:stocks|shares))/gi, 'Banks'],
+  [/(?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)[涨漲](?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
   [/\bchip(?= (?:stocks|shares))/gi, 'Semiconductors'],
   [/高股息(?:率)?(?!概念)|high(?:est)?[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
-  [/大市值|large[- ]caps?/gi, '总市值排名前10%'],
-  [/放量上[涨漲]|ris(?:ing|en) on heavy volume|rose on heavy volume/gi, '涨幅至少2%，量比至少1.5'],
-  [new RegExp(String.raw`(?<![涨漲])(?:下跌|跌)(?:了|幅)?${FIGURE}`, 'gi'), '跌幅'],
-  [new RegExp(String.raw`上?[涨漲](?:了|幅)?${FIGURE}`, 'gi'), '涨幅'],
-  [new RegExp(String.raw`\b(?:rose|risen|gained|climbed|jumped|surged|went up|up)\b${FIGURE}`, 'gi'), 'rise '],
-  [new RegExp(String.raw`\b(?:lost|dropped|declined|went down|down)\b${FIGURE}`, 'gi'), 'fell '],
-  [/超(?=\s*\d)/g, '超过'],
+  [/大市值|large[- ]caps?|large companies/gi, '总市值排名前10%'],
+  [/小市值|小[盘盤]股?|小型股|small[- ]caps?|small companies/gi, '总市值排名后30%'],
+  [/便宜|低估值|\b(?:cheap|undervalued)\b/gi, '市盈率业内排名后15%,市净率业内排名后40%'],
+  [/(?:RSI\s*)?超[卖賣]|\boversold(?: by RSI)?/gi, 'RSI不超过32'],
+  [/放量上[涨漲]|ris(?:ing|en) on heavy volume|rose on heavy volume/gi, '涨幅至少2%,量比至少1.5'],
   // Who asks for those that rose 5 % doesn't mean 5.00 %.
-  [/([涨跌]幅)\s*(\d+(?:\.\d+)?\s*[%％])(?!\s*(?:以|左右|到|至|-|~))/g, '$1至少$2'],
-  [/(rise|fell)\s+(\d+(?:\.\d+)?\s*[%％])(?!\s*(?:to|or|-|~))/gi, '$1 at least $2'],
+  [/([涨漲跌][幅了]?)\s*(\d+(?:\.\d+)?\s*%)(?!\s*(?:以|左右|到|至|-|~))/g, '$1至少$2'],
+  [/\b(rose|risen|gained|up|fell|fallen|lost|down)\s+(\d+(?:\.\d+)?\s*%)(?!\s*(?:to|or|-|~))/gi, '$1 at least $2'],
 ]
-/** "连续3天下跌", "down 3 days in a row": the screener counts rising days alone. */
-const FALLING_DAYS =
-  /[连連][续續]?\s*\d+\s*[天日]\s*(?:都|收)?(?:下?跌|[阴陰])|\b(?:fallen|fell|falling|down|lost|dropped|declined)(?: for)? \d+ (?:straight )?days\b/i
 /** What asks for stocks, and is no condition. */
-const ASKING =
-  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股[里裡中]面?的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+export const ASKING =
+  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|검색|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
-  /(?:市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最(?:低|小|高|大|多)|\b(?:lowest|highest) [a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?/gi
-const IS_LOWEST = /最[低小]|lowest/i
-const PRICED = /元|块|塊|\b(?:yuan|dollars?|usd|cny)\b|\$\s*\d/i
+  /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
+const IS_LOWEST = /[低小]|lowest/i
+/** An amount of money that can be a price: "10元" and "$10", but neither "10亿元" nor "$2B". */
+const PRICED =
+  /\d\s*(?:元|块|塊|yuan|dollars?|usd|cny)|\$\s*\d[\d.,]*(?![\d.,]|\s*(?:[kmbt]|[bmt]n|[a-z]+illion|thousand)(?![a-z]))/i
 
 const OPS: Partial<Record<ConditionOp, Comparison>> = {
   gt: '>',
@@ -104,58 +97,79 @@ interface Asked {
   language: Language
 }
 
-/** Undefined when the question names no condition. */
+/** Undefined when the question names no condition, nor a figure that one could be about. */
 export function readStockConditions(question: string, asked: Asked): StockConditions | undefined {
-  const spoken = SPOKEN.reduce(
-    (text, [words, meaning]) => text.replaceAll(words, meaning as string),
-    question.normalize('NFKC'),
-  )
-  const { extremes, rest } = takeExtremes(spoken, asked.market)
-  const sentence = rest.replaceAll(ASKING, ' ')
-  const plain = compileSentence(sentence)
-  // "Under 10 yuan" means the price.
-  const isPriced = extremes.length === 0 && plain.root.children.length === 0 && PRICED.test(sentence)
-  const { root, unmatched } = isPriced
-    ? compileSentence(`price ${sentence.replaceAll(/块钱?|塊錢?|\b(?:yuan|dollars?|usd|cny)\b|\$/gi, ' ')}`)
-    : plain
-  const left = [...unmatched]
-  const where = toScreenNode(root, asked, left)
-  if (extremes.length > 0) return { where: { all: [...(where ? [where] : []), ...extremes] }, unmatched: left }
-  return root.children.length > 0 || FALLING_DAYS.test(spoken) ? { where, unmatched: left } : undefined
-}
-
-/** "The lowest P/E among bank stocks": those at one end of the market, or of their industry. */
-function takeExtremes(text: string, market: ScreenMarket): { extremes: ScreenLeaf[]; rest: string } {
-  const extremes: ScreenLeaf[] = []
-  const isOfIndustry = findMentions(text).some(({ field }) => field.id === 'industry')
-  const [within, part] = isOfIndustry ? (['industry', 20] as const) : (['market', 5] as const)
-  const rest = text.replaceAll(EXTREME, (words) => {
-    const [mention] = findMentions(words).filter(({ field: { kind } }) => kind === 'number' || kind === 'percent')
-    const field = mention && fieldOf({ id: mention.field.id, args: parametersOf(mention.field, mention) }, market)
-    if (!field) return words
-    const isLowest = IS_LOWEST.test(words)
-    const value = isLowest ? part : 100 - part
-    extremes.push({ field: field.id, op: isLowest ? '<=' : '>=', pctRank: { within, value } })
-    return ' '
-  })
-  return { extremes, rest }
-}
-
-/** Puts the names of what can't be searched by into `left`. */
-function toScreenNode(node: ConditionNode, asked: Asked, left: string[]): ScreenNode | undefined {
-  if (!isGroup(node)) {
-    const leaf = toScreenLeaf(node, asked.market)
-    if (!leaf) left.push(findCanvasField(node.field.id)!.label[asked.language])
-    return leaf
+  const isOfIndustry = findMentions(question).some(({ field }) => field.id === 'industry')
+  const rephrase = (clause: string) => toFields(clause, isOfIndustry)
+  const { root, unmatched, typed } = readSentence(question, rephrase)
+  const isOfSt = (node: ConditionNode) =>
+    !isGroup(node) && node.field.id === 'isSpecialTreatment' && node.op === 'isFalse'
+  const excludeSt = root.op === 'all' && root.children.some(isOfSt)
+  const tree = excludeSt ? { ...root, children: root.children.filter((node) => !isOfSt(node)) } : root
+  const clausesOf = (node: ConditionNode): readonly string[] =>
+    isGroup(node) ? node.children.flatMap(clausesOf) : (typed.get(node.id) ?? [])
+  // What the screener can't search by takes the whole clause with it.
+  const lost = new Set(termsOf(tree).flatMap((term) => (toScreenTerm(term, asked.market) ? [] : clausesOf(term))))
+  const isLost = (term: ConditionNode) => clausesOf(term).some((clause) => lost.has(clause))
+  const where = toScreenNode(tree, asked.market, isLost)
+  const namesFigure = (clause: string) => findMentions(reword(rephrase(clause))).some(isFigure)
+  // "How many stocks rose today?" has no number to search by, and a topic of its own.
+  const isMeant =
+    unmatched.some((clause) => /\d/.test(reword(clause)) && namesFigure(clause)) || [...lost].some(namesFigure)
+  if (!where && !excludeSt && !isMeant) return undefined
+  return {
+    where,
+    ...(excludeSt && { universe: { excludeSt } }),
+    unmatched: [...unmatched, ...lost].map(withoutAsking),
   }
-  const members = node.children.flatMap((child) => toScreenNode(child, asked, left) ?? [])
+}
+
+function isFigure({ field: { kind } }: Mention): boolean {
+  return kind === 'number' || kind === 'percent'
+}
+
+/** Puts a clause into the words of the fields. "The lowest P/E" asks for one end of the market, or of an industry. */
+function toFields(clause: string, isOfIndustry: boolean): string {
+  const [within, part] = isOfIndustry ? ['业内', 20] : ['', 5]
+  const plain = reword(clause, SPOKEN)
+    .replaceAll(EXTREME, (words, figure?: string, end?: string, side?: string, name?: string) => {
+      const field = figure ?? name!
+      if (!findMentions(field).some(isFigure)) return words
+      return `${field}${within}排名${IS_LOWEST.test(end ?? side!) ? '后' : '前'}${part}%`
+    })
+    .replaceAll(ASKING, ' ')
+  return PRICED.test(plain) && findMentions(plain).length === 0 ? `price ${plain}` : plain
+}
+
+const ASKING_AROUND = new RegExp(String.raw`^(?:${ASKING.source}|[\s的])+|(?:${ASKING.source}|[\s的?!])+$`, 'gi')
+
+/** "管理层靠谱" of "管理层靠谱的股票有哪些" */
+function withoutAsking(clause: string): string {
+  return clause.replaceAll(ASKING_AROUND, '') || clause
+}
+
+/** The conditions of a tree, each with the "not" before it. */
+function termsOf(node: ConditionNode): ConditionNode[] {
+  return isGroup(node) && node.op !== 'not' ? node.children.flatMap(termsOf) : [node]
+}
+
+function toScreenNode(
+  node: ConditionNode,
+  market: ScreenMarket,
+  isLost: (term: ConditionNode) => boolean,
+): ScreenNode | undefined {
+  if (!isGroup(node) || node.op === 'not') return isLost(node) ? undefined : toScreenTerm(node, market)
+  const members = node.children.flatMap((child) => toScreenNode(child, market, isLost) ?? [])
   if (members.length === 0) return undefined
-  if (node.op !== 'not') return node.op === 'all' ? { all: members } : { any: members }
-  const opposites = members.flatMap((member) => oppositeOf(member) ?? [])
-  if (opposites.length === members.length) return { all: opposites }
-  // Without its negation a condition would find the very stocks that were to be left out.
-  left.push(tellConditions({ all: members }, asked.language))
-  return undefined
+  return node.op === 'any' ? { any: members } : { all: members }
+}
+
+function toScreenTerm(term: ConditionNode, market: ScreenMarket): ScreenLeaf | undefined {
+  if (!isGroup(term)) return toScreenLeaf(term, market)
+  const [denied] = term.children
+  const leaf = denied && !isGroup(denied) ? toScreenLeaf(denied, market) : undefined
+  const op = leaf && OPPOSITES[leaf.op ?? '>=']
+  return op && { ...leaf, op }
 }
 
 const OPPOSITES: Partial<Record<ScreenOperator, ScreenOperator>> = {
@@ -167,11 +181,6 @@ const OPPOSITES: Partial<Record<ScreenOperator, ScreenOperator>> = {
   '!=': '=',
   in: 'notIn',
   notIn: 'in',
-}
-
-function oppositeOf(node: ScreenNode): ScreenLeaf | undefined {
-  const op = isScreenLeaf(node) ? OPPOSITES[node.op ?? '>='] : undefined
-  return op && { ...(node as ScreenLeaf), op }
 }
 
 function toScreenLeaf({ field: ref, op, value, range, rhs, rank, seq }: ConditionLeaf, market: ScreenMarket) {
@@ -225,8 +234,15 @@ const LOW_RANKED: Texts = {
 const ANY: Texts = { 'zh-CN': '或', 'zh-TW': '或', en: ' or ', ja: 'または', ko: ' 또는 ' }
 const SIGNS: Partial<Record<string, string>> = { '>=': '≥', '<=': '≤', '!=': '≠' }
 
+const WITHOUT_ST: Texts = { 'zh-CN': '排除 ST', 'zh-TW': '排除 ST', en: 'Without ST', ja: 'STを除く', ko: 'ST 제외' }
+
 /** Such as "Change > 5%, P/E < 20", so that a reader can check what was understood. */
-export function tellConditions(node: ScreenNode, language: Language): string {
+export function tellSearch({ where, universe }: Pick<ScreenSpec, 'where' | 'universe'>, language: Language): string {
+  const conditions = where ? [tellConditions(where, language)] : []
+  return joinList(universe?.excludeSt ? [WITHOUT_ST[language], ...conditions] : conditions, language)
+}
+
+function tellConditions(node: ScreenNode, language: Language): string {
   if (isScreenLeaf(node)) return tellLeaf(node, language)
   const members = (membersOf(node) ?? []).map((member) => tellConditions(member, language))
   return 'any' in node ? members.join(ANY[language]) : joinList(members, language)

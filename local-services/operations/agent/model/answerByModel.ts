@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Answerer, Answering, AnswerWords } from '#local-services/operations/agent/answerer/Answering.ts'
-import { screenArguments } from '#local-services/operations/agent/answerer/screenTopic.ts'
+import { screenArguments } from '#local-services/operations/agent/answerer/searchStocks.ts'
 import { structureArguments } from '#local-services/operations/agent/answerer/structureTopic.ts'
 import type { AgentTools, ToolArguments, ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'

@@ -47,6 +47,19 @@ test.each(['CN', 'HK', 'US'])(
   },
 )
 
+test('a share with usual trading has a volume ratio near 1 at any time of the day', async () => {
+  const where: ScreenNode = { field: 'volumeRatio', op: '>=', value: 0 }
+  const medianAt = async (time: string) => {
+    const { run } = await start(Date.parse(`2026-03-06T${time}:00+08:00`))
+    const { totalMatched } = await run({ where }, { limit: 1 })
+    return numbers(await run({ where }, { offset: totalMatched >> 1, limit: 1 }), 'volumeRatio')[0]
+  }
+  for (const time of ['10:00', '13:30', '16:00']) {
+    const ratio = await medianAt(time)
+    expect({ time, ratio, isUsual: ratio! > 0.5 && ratio! < 2 }).toEqual({ time, ratio, isUsual: true })
+  }
+})
+
 test('what is found agrees with the conditions, strongest first, and pages follow one another', async () => {
   const { run } = await start()
   const where: ScreenNode = {

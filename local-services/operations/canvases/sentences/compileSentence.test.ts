@@ -40,7 +40,7 @@ test.each([
   ['涨幅3-5%', 'all(pctChg between 3~5)'],
   ['turnover rate between 3% and 5 % and P/E below 20', 'all(turnoverRate between 3~5, pe lt 20)'],
   ['市盈率不超过20或者市净率低于1', 'any(pe lte 20, pb lt 1)'],
-  ['半导体行业，且涨停或者连板天数至少2', 'any(all(industry in 半导体, limitState stateIn up), limitUpDays gte 2)'],
+  ['半导体行业，且涨停或者连板天数至少2', 'all(industry in 半导体, any(limitState stateIn up, limitUpDays gte 2))'],
   ['排除ST，不要亏损的公司', 'all(isSpecialTreatment isFalse, isLosingMoney isFalse)'],
   ['不是跌停', 'all(not(limitState stateIn down))'],
   ['近10日内上过龙虎榜', 'all(dragonTiger withinPast 10)'],
@@ -88,7 +88,7 @@ test.each([
   ['银行、量子芯片除外', 'all(industry notIn 银行)', ['量子芯片除外']],
   ['除去银行的半导体', 'all()', ['除去银行的半导体']],
   ['不是没有涨停', 'all()', ['不是没有涨停']],
-  ['turnover rate above 3% with good old news', 'all(turnoverRate gt 3)', ['good old news']],
+  ['turnover rate above 3% with good old news', 'all()', ['turnover rate above 3% with good old news']],
   ['', 'all()', []],
 ])('what no field matches in "%s" is told', (sentence, expected, missing) => {
   const { root, unmatched } = compileSentence(sentence)

@@ -10,60 +10,33 @@ import {
   type CanvasField,
 } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import type { ConditionOp } from '#packages/core/canvas/conditions.ts'
-
-export const OR = /\s*(?:或者|或是|或|\bor\b|\|\||または|もしくは|또는|이거나)\s*/gi
-/** The "and" of "between 3% and 5%" joins no conditions. */
-export const AND =
-  /\s*(?:并且|並且|而且|同时|同時|以及|且|,(?!\d{3})|;|，|；|。|\n|(?<!\bbetween\s+[-−+]?\d[\d.,]*\s*[^\s\d]?\s*)\band\b|(?<!\ball\s+)\bbut\b|&&?|かつ|그리고|이고|、(?!\d))\s*/gi
+import { LruMap } from '#packages/core/records/LruMap.ts'
 
 /** A "not" that stands before what it denies. The words that merely begin with one, such as "不仅" and "未来", don't count. */
-const NOT_BEFORE = [
-  String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉|[过過][滤濾]掉?|避[开開]|跳[过過]|忽略|[别別][要买買选選]`,
+export const NOT_BEFORE = [
+  String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉|[过過][滤濾]掉?|避[开開]|跳[过過]|忽略|淘汰|[回规規]避|屏蔽|[筛篩踢删刪扔]掉|勿|莫|(?<![级級类類特分])[别別](?:要|[买買选選])?`,
   String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能|包括|包含)?`,
   String.raw`非(?!常)|[无無](?![论論线線])|未(?![来來必満])`,
-  String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing)|avoid(?:ing)?|remov(?:e|ing)|skip(?:ping)?|ignor(?:e|ing)|other than|all but)\b-?`,
+  String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing)|avoid(?:ing)?|remov(?:e|ing)|skip(?:ping)?|ignor(?:e|ing)|other than|all but|(?:leav(?:e|ing)|filter(?:ing)?|throw(?:ing)?) out|get(?:ting)? rid of|discard(?:ing)?|omit(?:ting)?|hid(?:e|ing))\b-?`,
 ].join('|')
-const NOT_AFTER =
-  '除外|以外|之外|を?除[くい]て?|(?:では|じゃ|してい)?(?<!少)な[いし]|제외(?:한|하고)?|아닌|아니고|않은|없는|말고'
+export const NOT_AFTER =
+  '除外|以外|之外|を?除[くい]て?|(?:では|じゃ|してい)?(?<!少)な[いし]|제외(?:한|하고)?|아닌|아니고|않은|없는|말고|빼고|빼줘'
 export const NOT = new RegExp(`${NOT_AFTER}|${NOT_BEFORE}`, 'gi')
+/** "排除跌幅超过5%的", "5%超を除く" */
+export const DENIES_ALL = new RegExp(String.raw`^\P{L}*(?:${NOT_BEFORE})|(?:${NOT_AFTER})\P{L}*$`, 'iu')
 export const ENDS_WITH_NOT = new RegExp(String.raw`(?:${NOT_BEFORE})\s*$`, 'i')
 
-/** What holds a list together, where the other joints begin something new: "排除ST、银行", "not A or B". */
-const LIST_JOINT = /^\s*(?:、|以及|或者|或是|或|and|or|または|もしくは|또는|이거나)\s*$/i
-const JOINT = new RegExp(`(${OR.source}|${AND.source})`, 'gi')
-const DENIED_NAME = new RegExp(String.raw`^(.*?(?:${NOT_BEFORE}))(?<!非|non-?)(.+)$`, 'i')
-const NAME_DENIED = new RegExp(String.raw`^(.+?)((?:${NOT_AFTER}).*)$`, 'i')
-
-/** "排除ST、银行" leaves out both, as does "not at the limit up or down": each name of such a list gets the "not". */
-export function spreadDenials(sentence: string): string {
-  const parts = sentence.split(JOINT)
-  const isListed = (joint: number, name: number) => LIST_JOINT.test(parts[joint]!) && isName(parts[name]!)
-  for (let next = 2; next < parts.length; next += 2) {
-    const [, not, name] = DENIED_NAME.exec(parts[next - 2]!) ?? []
-    if (!name || !isName(name) || !isListed(next - 1, next)) continue
-    parts[next - 1] = '，'
-    parts[next] = `${not} ${parts[next]}`
-  }
-  for (let previous = parts.length - 3; previous >= 0; previous -= 2) {
-    const [, name, not] = NAME_DENIED.exec(parts[previous + 2]!) ?? []
-    // The name before the "not" may be unknown. What it is listed with is left out all the same.
-    if (!name || !isListed(previous + 1, previous)) continue
-    parts[previous + 1] = '，'
-    parts[previous] += ` ${not}`
-  }
-  return parts.join('')
-}
-
-/** Such as "银行" or "ST", and nothing beside it. */
-function isName(text: string): boolean {
-  const mentions = findMentions(text)
-  const isNamed = mentions.some(({ value, field }) => value !== undefined || field.kind === 'flag')
-  return isNamed && without(text, mentions).replaceAll(FILLERS, '') === ''
-}
-
-/** What may be left of a clause without saying anything. */
-export const FILLERS =
-  /(?:帮我|幫我|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|现在|均|都|并|與|与|和|价|價|元|距离|距離|不仅|不僅|不但|不只|\b(?:and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|was|were|only|all|find|show|me|industry|sector|board|concept|today|yuan|cny)\b|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|[\s.,:：!！?？"'“”‘’()（）%％]+)/gi
+/** Longer ones go first, since "股票" holds "股". */
+const FILLING =
+  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|선'
+    .split('|')
+    .toSorted((a, b) => b.length - a.length)
+    .join('|')
+/** What says nothing in a clause. Any other letter that no field and no comparison takes may turn its meaning. */
+export const FILLERS = new RegExp(
+  String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|industry|sector|board|concept|today|yuan|cny|percent|ratio)\b|[^\p{L}\p{N}]+)`,
+  'giu',
+)
 
 export interface Mention {
   field: CanvasField
@@ -73,24 +46,51 @@ export interface Mention {
   end: number
   /** For a name or a state of the field: what it is then asked to be. */
   value?: string
+  /** "跌幅超过3%" means a change below −3 %. */
+  isFall?: boolean
+  /** "上涨" alone means any rise. */
+  isMove?: boolean
 }
 
-interface Word {
-  word: string
-  field: CanvasField
-  value?: string
-}
+type Word = Omit<Mention, 'args' | 'start' | 'end'> & { word: string }
 
-const WORDS: readonly Word[] = CANVAS_FIELDS.filter((field) => !isMarketField(field)).flatMap((field) => {
-  const names = [...Object.values(field.label), ...(field.aliases?.split('|') ?? [])]
-  return [...names.map((word) => ({ word, field })), ...valuesOf(field).map((own) => ({ ...own, field }))]
-})
+/** Words for a rise or a fall of a figure. They win over the names of the fields. */
+const MOVES: readonly { id: string; words: string; isFall?: boolean; isMove?: boolean }[] = [
+  {
+    id: 'pctChg',
+    words:
+      '上涨|上漲|上涨了|上漲了|涨了|漲了|rose|risen|rising|gained|climbed|jumped|surged|went up|gainers|上昇した|상승한',
+    isMove: true,
+  },
+  {
+    id: 'pctChg',
+    words: '下跌|下跌了|跌了|fell|fallen|falling|dropped|declined|lost|went down|losers|下落した|하락한',
+    isFall: true,
+    isMove: true,
+  },
+  { id: 'pctChg', words: '跌幅|下落率|하락률', isFall: true },
+  { id: 'pctChgDays', words: '{n}日跌幅|近{n}日跌幅|{n}日下落率|{n}일 하락률', isFall: true },
+  { id: 'auctionGap', words: '高开|高開', isMove: true },
+  { id: 'auctionGap', words: '低开|低開', isFall: true, isMove: true },
+  { id: 'netInflow', words: '净流出|淨流出|主力净流出|主力淨流出|资金净流出|資金淨流出', isFall: true, isMove: true },
+  { id: 'holdingProfit', words: '浮亏|浮虧|持仓亏损|持股虧損', isFall: true, isMove: true },
+]
+
+const WORDS: readonly Word[] = [
+  ...MOVES.flatMap(({ id, words, ...move }) => {
+    const field = CANVAS_FIELDS.find((one) => one.id === id)!
+    return words.split('|').map((word) => ({ word, field, ...move }))
+  }),
+  ...CANVAS_FIELDS.filter((field) => !isMarketField(field)).flatMap((field) => {
+    const names = [...Object.values(field.label), ...(field.aliases?.split('|') ?? [])]
+    return [...names.map((word) => ({ word, field })), ...valuesOf(field).map((own) => ({ ...own, field }))]
+  }),
+]
 
 /** Names with a number, such as "20-day average". They go first, since they hold shorter names. */
-const NUMBERED = WORDS.filter(({ word }) => word.includes('{n}')).map(({ word, field }) => ({
-  pattern: new RegExp(patternOf(word), 'gi'),
-  field,
-}))
+const NUMBERED = WORDS.filter(({ word }) => word.includes('{n}'))
+  .toSorted((a, b) => b.word.length - a.word.length)
+  .map(({ word, ...meaning }) => ({ pattern: new RegExp(patternOf(word), 'gi'), meaning }))
 
 /** All others in one expression, longer ones first, since "net inflow of turnover" holds "turnover". */
 const PLAIN = WORDS.filter(({ word }) => !word.includes('{n}')).toSorted((a, b) => b.word.length - a.word.length)
@@ -98,8 +98,17 @@ const ANY_PLAIN = new RegExp(PLAIN.map(({ word }) => patternOf(word)).join('|'),
 /** The first field with a name keeps it. */
 const PLAIN_BY_NAME = new Map(PLAIN.toReversed().map((word) => [bareName(word.word), word]))
 
+/** A clause is looked at from several sides, and a question of the agent's by several topics. */
+const known = new LruMap<string, readonly Mention[]>(200)
+
 /** The fields that a text names, in their order. No two of them overlap. */
-export function findMentions(clause: string): Mention[] {
+export function findMentions(clause: string): readonly Mention[] {
+  let mentions = known.get(clause)
+  if (!mentions) known.set(clause, (mentions = readMentions(clause)))
+  return mentions
+}
+
+function readMentions(clause: string): Mention[] {
   const mentions: Mention[] = []
   let rest = clause
   const take = (match: RegExpExecArray, mention: Omit<Mention, 'start' | 'end'>) => {
@@ -108,12 +117,12 @@ export function findMentions(clause: string): Mention[] {
     // Whatever is taken is blanked out, so that the others keep their places.
     rest = `${rest.slice(0, start)}${'\0'.repeat(end - start)}${rest.slice(end)}`
   }
-  for (const { pattern, field } of NUMBERED) {
-    for (const match of rest.matchAll(pattern)) take(match, { field, args: [Number(match[1])] })
+  for (const { pattern, meaning } of NUMBERED) {
+    for (const match of rest.matchAll(pattern)) take(match, { ...meaning, args: [Number(match[1])] })
   }
   for (const match of rest.matchAll(ANY_PLAIN)) {
-    const { field, value } = PLAIN_BY_NAME.get(bareName(match[0]))!
-    take(match, { field, args: [], ...(value !== undefined && { value }) })
+    const { word: _word, ...meaning } = PLAIN_BY_NAME.get(bareName(match[0]))!
+    take(match, { ...meaning, args: [] })
   }
   return mentions.toSorted((a, b) => a.start - b.start)
 }
@@ -134,19 +143,19 @@ export const COMPARISONS: readonly [op: ConditionOp, words: RegExp][] = [
   ['crossDown', /下穿|向下跌破|死叉|死亡交叉|crosses? (?:below|down|under)|下抜け|デッドクロス|데드크로스|하향 돌파/i],
   [
     'gte',
-    /大于等于|大於等於|不低于|不低於|不少于|不少於|不小于|至少|以上|及以上|>=|≥|at least|or more|no less than|이상/i,
+    /大[于於](?:或者?)?等[于於]|不低于|不低於|不少于|不少於|不小于|至少|起码|起碼|达到|達到|[及或]?以上|>=|≥|(?:greater|higher|more) than or equal to|at least|or (?:more|above|over|higher|greater)|no less than|at or above|이상/i,
   ],
   [
     'lte',
-    /小于等于|小於等於|不高于|不高於|不超过|不超過|不大于|至多|最多|以下|以内|以內|<=|≤|at most|or less|no more than|up to|이하/i,
+    /小[于於](?:或者?)?等[于於]|不高于|不高於|不超过|不超過|不大于|至多|最多|[及或]?以下|以内|以內|<=|≤|(?:less|lower|fewer) than or equal to|at most|or (?:less|below|under|lower|fewer)|no more than|at or below|up to|이하/i,
   ],
   [
     'gt',
-    /大于|大於|高于|高於|超过|超過|多于|多於|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|より上|(?<=[%\d])超|초과|보다 (?:크|높)|위/i,
+    /大于|大於|高于|高於|超过|超過|多于|多於|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|より上|超|초과|보다 (?:크|높)|(?:보다 )?위(?!안)/i,
   ],
   [
     'lt',
-    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|미만|보다 (?:작|낮)|아래/i,
+    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|미만|보다 (?:작|낮)|(?:보다 )?아래/i,
   ],
   ['eq', /等于|等於|=|equals?|同じ|같/i],
 ]
@@ -164,8 +173,13 @@ function valuesOf(field: CanvasField): { word: string; value: string }[] {
     )
   }
   return boardsOf('CN', field.id === 'industry' ? 'industry' : 'concept').flatMap((board) =>
-    writtenNamesOf(board).map((word) => ({ word, value: board.names.zh })),
+    [...writtenNamesOf(board), singularOf(board.names.en)].map((word) => ({ word, value: board.names.zh })),
   )
+}
+
+/** "Bank stocks" are those of "Banks". */
+function singularOf(name: string): string {
+  return name.replace(/(?<=[a-z]{3})s$/, '')
 }
 
 /** "{n}" stands for a number. A Latin word ends where its letters do. */

@@ -100,6 +100,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
   {
     id: 'fromHigh',
     label: text('距一年高点', '距一年高點', "From the year's high", '1年高値との差', '1년 고점 대비'),
+    aliases: '距离一年高点|距離一年高點|距52周高点|距52週高點|距年内高点|距年內高點',
     unit: PERCENT,
     place: 'price',
     kind: 'percent',

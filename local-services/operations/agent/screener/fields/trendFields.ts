@@ -81,7 +81,7 @@ export const TREND_FIELDS: readonly StockField[] = [
     id: 'ma',
     label: text('均线', '均線', 'Moving average', '移動平均', '이동평균'),
     aliases:
-      '{n}日均线|{n}日均線|{n}日线|{n}日線|{n}日移动平均|MA{n}|{n}-day average|{n} day average|{n}-day moving average|{n}日移動平均|{n}일 이동평균',
+      '{n}日均线|{n}日均線|{n}日线|{n}日線|{n}日均价|{n}日均價|{n}日移动平均|MA{n}|{n}-day average|{n} day average|{n}-day moving average|{n}-day MA|{n}-day SMA|{n}日移動平均|{n}일 이동평균',
     place: 'average',
     kind: 'number',
     isPrice: true,

@@ -6,6 +6,7 @@ import {
   PUBLISHED_AT,
   type Steps,
 } from '#local-services/market/days/MarketDays.ts'
+import { ticksBetween } from '#local-services/market/prices/DayPath.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
 import { sumOfSeats } from '#local-services/data/dragon-tiger/toListing.ts'
 import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
@@ -16,12 +17,16 @@ import { HUNDRED_MILLION, MAINLAND, percent, PERCENT, YI, type MarketAt, type St
 
 const USUAL_DAYS = 5
 
-/** The volume of the day against the usual one of the days before. A suspended share has no volume of the day. */
-function volumeRatio({ bars: { volume }, isTraded }: StockDay): number | undefined {
-  if (!isTraded) return undefined
+/**
+ * The volume of the day's minutes so far against that of a usual minute. A suspended share has no volume of the day, and
+ * neither has any share before the first minute.
+ */
+function volumeRatio({ instrument, day, atMs, bars: { volume }, quote, isTraded }: StockDay): number | undefined {
+  const windows = instrument.schedule.windowsOf(day)
+  const traded = ticksBetween(windows, 0, atMs) / ticksBetween(windows, 0, Infinity)
   const before = volume.subarray(-1 - USUAL_DAYS, -1)
   const usual = before.reduce((sum, shares) => sum + shares, 0) / before.length
-  return usual ? volume.at(-1)! / usual : undefined
+  return isTraded && traded > 0 && usual > 0 ? quote.volume / (usual * traded) : undefined
 }
 
 /** Of the last day whose flows are out. */
@@ -88,11 +93,11 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     id: 'volumeRatio',
     label: text('量比', '量比', 'Volume ratio', '出来高倍率', '거래량 비율'),
     note: text(
-      '当日成交量与前 5 日均量之比',
-      '當日成交量與前 5 日均量之比',
-      "The day's volume against the mean of the five days before",
-      '当日の出来高と直前5日平均の比',
-      '당일 거래량과 직전 5일 평균의 비율',
+      '当日每分钟成交量与前 5 日均值之比',
+      '當日每分鐘成交量與前 5 日均值之比',
+      "The day's volume a minute against the mean of the five days before",
+      '当日1分あたりの出来高と直前5日平均の比',
+      '당일 분당 거래량과 직전 5일 평균의 비율',
     ),
     place: 'volume',
     kind: 'number',
@@ -173,7 +178,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
   {
     id: 'auctionGap',
     label: text('竞价涨幅', '競價漲幅', 'Opening auction change', '寄付騰落率', '시가 단일가 등락률'),
-    aliases: '高开|高開|低开|低開|opening gap',
+    aliases: '高开|高開|opening gap',
     unit: PERCENT,
     markets: MAINLAND,
     place: 'auction',

@@ -1,0 +1,88 @@
+// Searches the stocks of a market by the conditions of a question.
+import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import {
+  isScreenLeaf,
+  membersOf,
+  type ScreenLeaf,
+  type ScreenMarket,
+  type ScreenNode,
+  type ScreenSpec,
+} from '#packages/core/screen/ScreenSpec.ts'
+import type { Answering } from './Answering.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import { tellLeftOut } from './QuestionDetails.ts'
+import { readStockConditions, tellSearch, type StockConditions } from './stockConditions.ts'
+
+const FOUND: Texts = {
+  'zh-CN': '{date}，{searched} 只股票中有 {matched} 只符合条件 {ref}。',
+  'zh-TW': '{date}，{searched} 檔股票中有 {matched} 檔符合條件 {ref}。',
+  en: 'On {date}, {matched} of {searched} stocks meet the conditions {ref}.',
+  ja: '{date}、{searched}銘柄のうち{matched}銘柄が条件に合います {ref}。',
+  ko: '{date} 기준 {searched}개 종목 중 {matched}개가 조건에 맞습니다 {ref}.',
+}
+
+/** So that the reader can check what was understood. */
+const SEARCHED: Texts = {
+  'zh-CN': '查找条件：{conditions}。',
+  'zh-TW': '尋找條件：{conditions}。',
+  en: 'Conditions: {conditions}.',
+  ja: '条件：{conditions}。',
+  ko: '조건: {conditions}.',
+}
+
+/**
+ * Whether they ask for more than the stocks of a board, or those at the limit up, which have topics of their own. A board of
+ * the exchange has none.
+ */
+export function isSearch({ where, universe, unmatched }: StockConditions): boolean {
+  if (!where) return true
+  const [only, ...others] = leavesOf(where)
+  if (others.length > 0 || universe || !only || isFigure(only)) return true
+  return unmatched.length === 0 && only.field === 'board'
+}
+
+/** False when the question has no conditions of its own. The other topics about stocks then answer it. */
+export async function searchStocks(answering: Answering, market: ScreenMarket): Promise<boolean> {
+  const { question, reading } = answering
+  const asked = readStockConditions(question, { market, language: reading.language })
+  if (!asked || !isSearch(asked) || !(asked.where || asked.universe)) return false
+  await tellFound(answering, { market, ...asked })
+  return true
+}
+
+export async function tellFound(
+  answering: Answering,
+  { unmatched, ...spec }: ScreenSpec & { unmatched: string[] },
+): Promise<void> {
+  const { language } = answering.reading
+  answering.write(`${fillText(SEARCHED[language], { conditions: tellSearch(spec, language) })}\n`)
+  if (unmatched.length > 0) writeLeftOut(answering, unmatched)
+  await tellScreened(answering, spec)
+}
+
+export function writeLeftOut(answering: Answering, unmatched: string[]): void {
+  answering.write(`${tellLeftOut(unmatched.map(plainText), answering.reading.language)}\n`)
+}
+
+function leavesOf(node: ScreenNode): ScreenLeaf[] {
+  return isScreenLeaf(node) ? [node] : (membersOf(node) ?? []).flatMap(leavesOf)
+}
+
+function isFigure({ field, op, value }: ScreenLeaf): boolean {
+  const isName = Array.isArray(value) && value.some((one) => typeof one === 'string')
+  return !isName && !(field === 'limitUpDays' && op === '>=' && value === 1)
+}
+
+export function screenArguments({ market, universe, where }: ScreenSpec): ToolArguments<'screen_stocks'> {
+  return { market, ...(universe && { universe: { ...universe } }), where }
+}
+
+export async function tellScreened(answering: Answering, spec: ScreenSpec): Promise<void> {
+  const found = await answering.use('screen_stocks', screenArguments(spec))
+  if (!found) return tellUnreadable(answering)
+  const { tradeDate: date, searched, matched, evidenceId } = found
+  answering.write(fillText(FOUND[answering.reading.language], { date, searched, matched, ref: `[${evidenceId}]` }))
+  answering.writeBlocks()
+}

@@ -1,0 +1,51 @@
+// People say it shorter than the fields are called.
+const DIGITS = '零一二三四五六七八九'
+const PLACES: Record<string, number> = { 十: 10, 百: 100, 千: 1000 }
+/** "两百亿", "五个点" and "三天", but neither the "一年" of a field's name nor the "三" of a company's. */
+const NUMERAL =
+  /(?<![\d几幾数數第])[零一二两兩三四五六七八九十百千]+(?=\s*(?:[万萬亿億兆%元倍天日手]|[块塊][钱錢]?|[个個][点點]|[个個]?百分[点點]|[个個]?交易日|[连連]板))/g
+
+function toDigits(numeral: string): string {
+  let [total, digit] = [0, 0]
+  for (const character of numeral.replaceAll(/[两兩]/g, '二')) {
+    const place = PLACES[character]
+    if (place) [total, digit] = [total + (digit || 1) * place, 0]
+    else digit = DIGITS.indexOf(character)
+  }
+  return String(total + digit)
+}
+
+/** Before a figure. "Up 5 %" is a change, and "up to 5 %" is none. */
+const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|超|大于|大於|高于|高於|至少|不到)?\s*\d)`
+
+export type Rewording = readonly [words: RegExp, meaning: string | ((...match: string[]) => string)]
+
+/** Each row is applied to what the ones above it have made. */
+const SPOKEN: readonly Rewording[] = [
+  [/百分之([\d.]+|[零一二三四五六七八九十百]+)/g, (_, share) => `${/\d/.test(share!) ? share : toDigits(share!)}%`],
+  [NUMERAL, toDigits],
+  [/(?<![\d几幾数數])(?=[万萬][亿億])/g, '1'],
+  // "百亿市值" is said of companies from there on.
+  [/(?<![于於过過超到足]\s*)\b(1(?:000?)?[万萬]?[亿億])的?市值/g, '市值至少$1'],
+  [/(\d+)\s*[连連]板(?:[及或]?以上)?/g, '连板天数至少$1'],
+  [/[连連][续續]?\s*(\d+)\s*[天日]\s*(?:都|收)?(?:上[涨漲]|[涨漲]|[阳陽])/g, '连涨天数至少$1'],
+  // "连涨3天" counts days, and is no rise of 3.
+  [new RegExp(`(?<![连連続續下涨漲])下?跌[了幅]?${FIGURE}`, 'g'), '跌幅'],
+  [new RegExp(`(?<![连連続續上])上?[涨漲][了幅]?${FIGURE}`, 'g'), '涨幅'],
+  [new RegExp(String.raw`(?<!\bcross(?:es|ed)? )\bup\b${FIGURE}`, 'gi'), 'rose '],
+  [new RegExp(String.raw`(?<!\bcross(?:es|ed)? )\bdown\b${FIGURE}`, 'gi'), 'fell '],
+  [/超(?=\s*\d)/g, '超过'],
+  [
+    /\bwithin (\d+(?:\.\d+)?\s*(?:%|percent)) of (?:an? |the |their |its )?(?:(?:new |recent )?(?:52[- ]week|1-year|one-year|yearly|year's) high)s?/gi,
+    '距一年高点不超过$1',
+  ],
+  [/(?<=\b(?:MA|EMA|RSI))\s*\((\d+)\)/gi, '$1 '],
+  // "RSI 20" would be that of 20 days.
+  [/RSI\s*(\d+)(?=\s*(?:[及或]?以[上下]|or (?:above|below|over|under|more|less|higher|lower)|이[상하]))/gi, 'RSI: $1'],
+  [/MACD\s*死叉/gi, 'MACD DIF死叉MACD DEA'],
+  [/KDJ\s*(金叉|黃金交叉|死叉|死亡交叉)/gi, 'KDJ K$1KDJ D'],
+]
+
+export function reword(text: string, rows: readonly Rewording[] = SPOKEN): string {
+  return rows.reduce((said, [words, meaning]) => said.replaceAll(words, meaning as string), text)
+}
