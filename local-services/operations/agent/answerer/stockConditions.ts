@@ -2,7 +2,7 @@
 import { nameOfCategory } from '#local-services/operations/agent/screener/fields/companyFields.ts'
 import { findField, SCREEN_FIELDS, type ScreenField } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { readSentence, type ReadSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
+import { readSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
 import { reword, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { findMentions, type Mention } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
