@@ -1,5 +1,5 @@
 import { ArrowUp, Newspaper, Search, X } from 'lucide-react'
-import { Fragment, use, useCallback, useEffect, useRef, useState } from 'react'
+import { Fragment, use, useCallback, useEffect, useState } from 'react'
 import { useLatestAsk } from '#agent/asking/entry/useLatestAsk.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -7,6 +7,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
+import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -31,7 +32,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { askAboutNews, resolveTopicStock } from './askAboutNews.ts'
 import { NewsItemRow } from './NewsItemRow.tsx'
-import { NEWS_CATEGORIES, type NewsCategory } from './newsQuery.ts'
+import { NEWS_CATEGORIES, newsQueryKey, type NewsCategory } from './newsQuery.ts'
 import { newsDayLabel } from './newsTexts.ts'
 import { useNews } from './useNews.ts'
 import './NewsTab.css'
@@ -64,14 +65,14 @@ function News({ visible }: { visible: boolean }) {
   const [isSearching, setSearching] = useState(false)
   const [typed, setTyped] = useState('')
   const text = useSettled(isSearching ? typed.trim() : '', SEARCH_DELAY_MS)
-  const list = useRef<HTMLDivElement>(null)
+  const shownCategory = category === 'instrument' && !stock ? 'all' : category
+  const query = { category: shownCategory, instrumentCode: stock ? newsCodeOf(stock) : '', topic, text }
+  const list = useBeginAtTop<HTMLDivElement>(newsQueryKey(query))
   const listRef = useMergedRef(list, itemsAsOneStop)
   const isReading = useCallback(
     () => (list.current?.scrollTop ?? 0) > 0 || Boolean(list.current?.querySelector('[aria-expanded="true"]')),
-    [],
+    [list],
   )
-  const shownCategory = category === 'instrument' && !stock ? 'all' : category
-  const query = { category: shownCategory, instrumentCode: stock ? newsCodeOf(stock) : '', topic, text }
   const news = useNews(query, { enabled: visible, isReading })
 
   const openTopic = useCallback((chosen: NewsTopic) => {
@@ -79,12 +80,10 @@ function News({ visible }: { visible: boolean }) {
     setTopic(chosen)
     setSearching(false)
   }, [])
-  const toTop = () => list.current?.scrollTo({ top: 0 })
   const choose = (next: NewsCategory) => {
     setTopic(undefined)
     setSearching(false)
     setCategory(next)
-    toTop()
   }
   return (
     <Tabs className="news" value={shownCategory} onValueChange={choose}>
@@ -150,7 +149,7 @@ function News({ visible }: { visible: boolean }) {
             icon={<Icon icon={ArrowUp} size="sm" />}
             onClick={() => {
               news.showWaiting()
-              toTop()
+              list.current?.scrollTo({ top: 0 })
             }}
           >
             {t('news.waiting', { count: news.waitingCount })}

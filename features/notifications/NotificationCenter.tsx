@@ -8,6 +8,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Pager } from '#app/kit/button/Pager.tsx'
+import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
 import { parseSafeMarkup } from '#app/kit/markup/sanitizeHtmlTree.ts'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { StatusLine } from '#app/kit/status/StatusLine.tsx'
@@ -26,6 +27,7 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
   const { t } = useI18n()
   const { items, unreadCount, loading, error, failedPage, page } = useNotificationStore()
   const [expandedId, setExpandedId] = useState<string>()
+  const list = useBeginAtTop<HTMLUListElement>(page)
   useEffect(() => {
     setPanelOpen(true)
     return () => setPanelOpen(false)
@@ -63,7 +65,7 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
       {items.length === 0 && !loading && !error && (
         <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('shellUi.notification.empty')} />
       )}
-      <ul className="notices__list">
+      <ul ref={list} className="notices__list" aria-busy={loading}>
         {items.map((notice) => (
           <Notice
             key={notice.id}

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { describeFailure } from './describeFailure.ts'
 
 interface KeptAnswer<Value> {
@@ -24,20 +25,17 @@ export function useKeptAnswer<Value>(load: (() => Promise<Value>) | undefined, s
   const [settled, setSettled] = useState<Settled<Value>>({ subject, load: undefined, error: null, loadedAt: 0 })
   useEffect(() => {
     if (!load) return undefined
-    let isCurrent = true
-    load().then(
-      (value) => isCurrent && setSettled({ subject, load, value, error: null, loadedAt: Date.now() }),
-      (failure: unknown) => {
-        if (!isCurrent) return
+    return readThroughOutage(
+      () => load(),
+      (value) => setSettled({ subject, load, value, error: null, loadedAt: Date.now() }),
+      (failure) =>
         setSettled((before) => ({
           ...(before.subject === subject ? before : { loadedAt: 0 }),
           subject,
           load,
           error: describeFailure(failure),
-        }))
-      },
+        })),
     )
-    return () => void (isCurrent = false)
   }, [load, subject])
   const isLoading = load !== undefined && settled.load !== load
   const isOwn = settled.subject === subject

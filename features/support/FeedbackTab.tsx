@@ -8,6 +8,7 @@ import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -54,12 +55,24 @@ function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
   const { t } = useI18n()
   const [query, setQuery] = useState<{ filter: (typeof FILTERS)[number]; page: number }>({ filter: 'all', page: 1 })
   const { filter, page } = query
-  const { value, error, reload } = useAnswer(
+  const {
+    value: found,
+    error,
+    isLoading,
+    isOutdated,
+    reload,
+  } = useAnswer(
     useCallback(
-      () => listTickets({ page, limit: PAGE_SIZE, status: filter === 'all' ? undefined : filter }),
+      async () => ({
+        ...(await listTickets({ page, limit: PAGE_SIZE, status: filter === 'all' ? undefined : filter })),
+        query: `${page} ${filter}`,
+      }),
       [page, filter],
     ),
   )
+  // That another filter finds nothing says nothing about this one.
+  const value = found?.total === 0 && isOutdated ? undefined : found
+  const list = useBeginAtTop<HTMLDivElement>(value?.query)
   const pageCount = Math.ceil((value?.total ?? 0) / PAGE_SIZE)
   return (
     <>
@@ -86,7 +99,7 @@ function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
             description={t('panelExtras.feedback.emptyDesc')}
           />
         )}
-        <div className="ticket-list">
+        <div ref={list} className="ticket-list" aria-busy={isLoading}>
           {value?.items.map((ticket) => (
             <button key={ticket.id} type="button" onClick={() => onChoose(ticket.id)}>
               <span>{ticket.subject}</span>
@@ -98,7 +111,7 @@ function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
       <DialogFooter>
         <Pager
           className="support-dialog__aside"
-          page={page}
+          page={value?.page ?? page}
           pageCount={pageCount}
           previousLabel={t('panelExtras.feedback.newer')}
           nextLabel={t('panelExtras.feedback.older')}

@@ -4,6 +4,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { Pager } from '#app/kit/button/Pager.tsx'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
+import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -28,27 +30,43 @@ interface PagedScriptListProps {
   emptyTitle: string
   emptyHint: string
   emptyAction?: StateAction | false
+  /** Stands for the page, order and search that the scripts belong to. */
+  answered: unknown
+  /** The page that was asked for since could not be read, so the scripts say nothing about it. */
+  isMissing: boolean
+  askedPage: number
   page?: number
   totalPages?: number
   onPageChange?: (page: number) => void
   children: (script: CommunityScript) => ReactNode
 }
 
-/** The rows that are there stay while the next ones load, and when that fails, which a toast then tells. */
+/**
+ * The rows that are there stay while the next ones load. When that fails, an error takes the place of rows that belong to
+ * another page, order or search. Others stay, and a toast tells of it.
+ */
 export function PagedScriptList(props: PagedScriptListProps) {
-  const { scripts, page = 1, totalPages = 1, onPageChange } = props
+  const { totalPages = 1, onPageChange, isMissing, askedPage } = props
   const { t } = useI18n()
-  const hasOutdatedRows = scripts.length > 0 && props.onRetry !== undefined
+  const scripts = isMissing ? [] : props.scripts
+  const isEmpty = scripts.length === 0
+  const page = isEmpty ? askedPage : (props.page ?? 1)
+  const list = useBeginAtTop<HTMLUListElement>(props.answered)
+  const listRef = useMergedRef(list, listAsOneStop)
+  const hasOutdatedRows = !isEmpty && props.onRetry !== undefined
   const tellFailure = useEffectEvent(() => queuedToast.error(t('accountUi.community.gallery.loadFailed')))
   useEffect(() => {
     if (hasOutdatedRows) tellFailure()
   }, [hasOutdatedRows])
-  if (scripts.length === 0) return <NoScripts {...props} />
   return (
     <>
-      <ul key={page} ref={listAsOneStop} className="gallery-list" aria-busy={props.loading}>
-        {scripts.map(props.children)}
-      </ul>
+      {isEmpty ? (
+        <NoScripts {...props} />
+      ) : (
+        <ul ref={listRef} className="gallery-list" aria-busy={props.loading}>
+          {scripts.map(props.children)}
+        </ul>
+      )}
       <Pager
         className="gallery-pager"
         page={page}

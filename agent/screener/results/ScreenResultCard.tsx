@@ -74,6 +74,8 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
   const { nameOf } = useInstrumentNames()
   const shown = useMemo(() => (isOff || !view ? undefined : withNames(view, nameOf)), [isOff, view, nameOf])
   const isEmpty = shown?.totalMatched === 0
+  const lacksRows = shown !== undefined && shown.rows.length < Math.min(shown.totalMatched, MAX_ROWS)
+  const readAll = lacksRows ? expand : undefined
   return (
     <section ref={card} className="screen-result" aria-label={t('chartAgentScreen.card.title')}>
       <header>
@@ -114,7 +116,7 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
           )
         ))}
       {!isOff && !view && !failure && <SkeletonRows />}
-      {shown && shown.totalMatched > 0 && <ScreenTable view={shown} />}
+      {shown && shown.totalMatched > 0 && <ScreenTable view={shown} readAll={readAll} />}
       {/* The head has the moment that the note of a search tells. */}
       {shown?.figuresAtMs === undefined && shown?.notes.map((note) => <p key={note}>{note}</p>)}
       {isEmpty && catalog && (
@@ -137,7 +139,7 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
       )}
       {shown && shown.rows.length > 0 && (
         <footer>
-          {shown.rows.length < Math.min(shown.totalMatched, MAX_ROWS) && (
+          {lacksRows && (
             <Button
               size="sm"
               variant="ghost"
@@ -161,7 +163,7 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
           fillsNarrowWindow
         >
           <DialogBody className="answer-block__dialog">
-            <ScreenTable view={shown} roomy onOpened={() => setEnlarged(false)} />
+            <ScreenTable view={shown} readAll={readAll} roomy onOpened={() => setEnlarged(false)} />
           </DialogBody>
         </TitledDialog>
       )}
@@ -188,12 +190,13 @@ function momentOf({ spec, tradeDate }: LocalScreenRecord, view: ScreenView | und
 
 interface ScreenTableProps {
   view: ScreenView
+  readAll: (() => void) | undefined
   /** In a window of its own, with all columns. */
   roomy?: boolean
   onOpened?: () => void
 }
 
-function ScreenTable({ view, roomy = false, onOpened }: ScreenTableProps) {
+function ScreenTable({ view, readAll, roomy = false, onOpened }: ScreenTableProps) {
   const { t, locale } = useI18n()
   const disabledReason = useInstrumentDisabledReason()
   const { columns, rows } = view
@@ -213,7 +216,9 @@ function ScreenTable({ view, roomy = false, onOpened }: ScreenTableProps) {
       label={t('chartAgentScreen.card.title')}
       columns={tableColumnsOf(shown.map((index) => columns[index]!))}
       rows={cells}
-      sortable
+      // The first rows of a longer list are no list of their own: the dearest of them may be far from the dearest.
+      sortable={view.totalMatched <= MAX_ROWS}
+      readAll={readAll}
       defaultSort={sort && { ...sort, column: shown.indexOf(sort.column) }}
       roomy={roomy}
       rowAction={{

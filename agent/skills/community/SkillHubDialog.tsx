@@ -56,11 +56,9 @@ function SkillHub({ canUse, onUse }: SkillHubDialogProps) {
   const { tab, setTab, closeDialog } = useSkillHub()
   const [page, setPage] = useState(1)
   const [expanded, setExpanded] = useState<string>()
-  const listRef = useRef<HTMLUListElement>(null)
   const turnTo = (next: number) => {
     setPage(next)
     setExpanded(undefined)
-    listRef.current?.scrollTo({ top: 0 })
   }
   const { typed, search, type, apply } = useDelayedSearch(() => turnTo(1))
   const isOwn = tab === 'mine'
@@ -108,7 +106,7 @@ function SkillHub({ canUse, onUse }: SkillHubDialogProps) {
           description={isOwn && t('agentCards.skillCommunity.emptyMineHint')}
         />
       ) : (
-        <ul ref={listRef} className="skill-hub__list">
+        <ul className="skill-hub__list">
           {items.map((skill, index) =>
             isOwn ? (
               <OwnSkillRow key={skill.id} skill={skill} list={list} />

@@ -4,8 +4,10 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 interface Answer<Value> {
-  /** The last one stays while the next is loading. */
+  /** The last one stays while the next is loading, and when `load` has answered before and now fails. */
   value?: Value | undefined
+  /** The value is what an earlier `load` has answered. */
+  isOutdated: boolean
   error?: string | undefined
   isLoading: boolean
   reload: () => void
@@ -22,13 +24,20 @@ export function useAnswer<Value>(load: () => Promise<Value>): Answer<Value> {
       readThroughOutage(
         () => load(),
         (value) => setLast({ load, attempt, value }),
-        (failure) => setLast({ load, attempt, error: messageOf(failure) }),
+        (failure) =>
+          setLast((before) => ({
+            ...(before?.load === load && before),
+            load,
+            attempt,
+            error: messageOf(failure),
+          })),
       ),
     [load, attempt],
   )
   const isLoading = last?.load !== load || last.attempt !== attempt
   return {
     value: last?.value,
+    isOutdated: last !== undefined && last.load !== load,
     error: isLoading ? undefined : last.error,
     isLoading,
     reload: () => setAttempt((count) => count + 1),

@@ -11,6 +11,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
+import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -97,7 +98,9 @@ function Results({ results: { date, entries }, view, onView, directory }: Result
   const { t } = useI18n()
   const [groups, setGroups] = useState(readStoredGroups)
   const { count, excluded, ranked } = useMemo(() => arrangeAuction(entries, view, groups), [entries, view, groups])
-  const [shownCount, setShownCount] = useStateOf(`${view} ${date} ${groups.join()}`, PAGE_ROWS)
+  const question = `${view} ${date} ${groups.join()}`
+  const [shownCount, setShownCount] = useStateOf(question, PAGE_ROWS)
+  const list = useBeginAtTop<HTMLDivElement>(question)
   const choose = (next: readonly MarketGroup[]) => {
     setGroups(next)
     writeStoredJson(STORAGE_KEY, next)
@@ -125,7 +128,7 @@ function Results({ results: { date, entries }, view, onView, directory }: Result
       <p className="rankings-note">
         {t('auction.subject', { date: date.slice(5) })} · {t('auction.count', { count })}
       </p>
-      <div className="rankings-list">
+      <div ref={list} className="rankings-list">
         <div ref={rowsAsOneStop} role="table" aria-label={t('auction.subject', { date })}>
           <div className="auction-row auction-row--head" role="row">
             <span />

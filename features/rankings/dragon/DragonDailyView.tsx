@@ -6,6 +6,8 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
+import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -78,6 +80,8 @@ export function DragonDailyView({ state, selectedDate, onSelectDate, ...props }:
   const shown = useMemo(() => arrange(state.entries, filter, sort, watched), [state.entries, filter, sort, watched])
   const countOf = (one: DailyFilter) => arrange(state.entries, one, undefined, watched).length
   const isCard = mode === 'card'
+  const list = useBeginAtTop<HTMLDivElement>(`${state.tradeDate} ${filter} ${sort.key} ${sort.direction}`)
+  const listRef = useMergedRef(list, listingsAsOneStop)
   return (
     <>
       <div className="rankings-bar">
@@ -121,7 +125,7 @@ export function DragonDailyView({ state, selectedDate, onSelectDate, ...props }:
         </span>
       </div>
       {state.partialReason && <InlineNotice className="rankings-notice">{state.partialReason}</InlineNotice>}
-      <div ref={listingsAsOneStop} className="rankings-list" aria-busy={state.loading}>
+      <div ref={listRef} className="rankings-list" aria-busy={state.loading}>
         <DailyList {...props} state={state} shown={shown} preferences={preferences} watched={watched} onSort={sortBy} />
       </div>
     </>

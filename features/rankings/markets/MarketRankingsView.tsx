@@ -12,6 +12,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Pager } from '#app/kit/button/Pager.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
+import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
@@ -26,6 +27,7 @@ import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOve
 import {
   fetchMarketRank,
   fetchRankCategories,
+  type MarketRankPage,
   rankRowToInstrument,
   type MarketRankCategory,
   type MarketRankRow,
@@ -118,12 +120,19 @@ function Ranking({ market, category, active }: RankingProps) {
     active ? ['rank', market, category.key, page, sort, order, lang].join(':') : '',
     (signal) => fetchMarketRank({ market, category, page, sort, order, lang }, signal),
   )
-  // The last page stays until the next order or page has come.
-  const [kept, setKept] = useState(answer)
-  if (answer && answer !== kept) setKept(answer)
-  const data = answer ?? kept
+  // The last rows stay until the next page or order has come or failed. They keep their ranks, and the arrow above them.
+  const [kept, setKept] = useState<{ answer: MarketRankPage; page: number; sort: string; order: SortDirection }>()
+  const [total, setTotal] = useState(0)
+  if (answer && answer !== kept?.answer) {
+    setKept({ answer, page, sort, order })
+    setTotal(answer.total)
+  } else if (!answer && error !== undefined && kept) {
+    setKept(undefined)
+  }
+  const shown = kept ?? { page, sort, order }
+  const list = useBeginAtTop<HTMLDivElement>(`${shown.page} ${shown.sort} ${shown.order}`)
   const sortBy = (key: string) => {
-    setSorting({ sort: key, order: sort === key && order === 'desc' ? 'asc' : 'desc' })
+    setSorting({ sort: key, order: shown.sort === key && shown.order === 'desc' ? 'asc' : 'desc' })
     setPage(1)
   }
   // The first figure stands above the price, and the others share a column.
@@ -132,13 +141,13 @@ function Ranking({ market, category, active }: RankingProps) {
     <SortHeader
       key={key}
       label={t(`marketIntel.boards.sorts.${key}`)}
-      direction={sort === key ? order : undefined}
+      direction={shown.sort === key ? shown.order : undefined}
       onSort={() => sortBy(key)}
     />
   )
-  const pageCount = Math.min(MAX_RANK_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / RANK_PAGE_ROWS)))
+  const pageCount = Math.min(MAX_RANK_PAGES, Math.max(1, Math.ceil(total / RANK_PAGE_ROWS)))
   const ranking = (
-    <div className="rankings-list" hidden={board !== undefined} aria-busy={loading}>
+    <div ref={list} className="rankings-list" hidden={board !== undefined} aria-busy={loading}>
       {isStale && <p className="rankings-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
       <div ref={rowsAsOneStop} role="table">
@@ -150,24 +159,24 @@ function Ranking({ market, category, active }: RankingProps) {
           </div>
           <div>{others.map(head)}</div>
         </div>
-        {data?.rows.map((row, place) => (
+        {kept?.answer.rows.map((row, place) => (
           <RankedRow
             key={row.symbol}
             row={row}
-            rank={(page - 1) * RANK_PAGE_ROWS + place + 1}
+            rank={(shown.page - 1) * RANK_PAGE_ROWS + place + 1}
             market={market}
             categoryKey={category.key}
-            sort={sort}
+            sort={shown.sort}
             main={main}
             others={others}
             onOpenBoard={setBoard}
           />
         ))}
       </div>
-      {!data && loading && <SkeletonRows count={10} label={t('marketIntel.common.loading')} />}
+      {!kept && loading && <SkeletonRows count={10} label={t('marketIntel.common.loading')} />}
       <Pager
         className="rankings-pages"
-        page={page}
+        page={shown.page}
         pageCount={pageCount}
         previousLabel={t('marketIntel.boards.previous')}
         nextLabel={t('marketIntel.boards.next')}

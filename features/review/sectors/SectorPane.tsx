@@ -30,6 +30,8 @@ const SORTS = [
 ] as const
 
 const PRICE_DECIMALS = 2
+/** Of all members, once they are in order. */
+const SHOWN_MEMBERS = 30
 
 interface SectorPaneProps {
   board: Pick<BoardFlowRow, 'code' | 'name' | 'netBuyAmount' | 'netSellAmount'>
@@ -49,6 +51,7 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
   function sortBy(key: SectorSort['key']): void {
     setSort({ key, direction: sort.key === key && sort.direction === 'desc' ? 'asc' : 'desc' })
   }
+  const shown = detail && sortSectorStocks(detail.members, sort).slice(0, SHOWN_MEMBERS)
   return (
     <section className="sector-pane">
       <div className="sector-pane__head">
@@ -74,7 +77,7 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
             ))}
           </div>
           <ol ref={listAsOneStop} className="watchable-list sector-stocks">
-            {sortSectorStocks(detail.members, sort).map(({ stock, price, changePercent, netInflow, tags, trader }) => (
+            {shown?.map(({ stock, price, changePercent, netInflow, tags, trader }) => (
               <WatchableStock
                 key={toQualifiedCode(stock)}
                 stock={stock}

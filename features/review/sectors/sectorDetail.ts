@@ -42,7 +42,6 @@ export interface SectorDetail {
 }
 
 const WAN_PER_YI = 10_000
-const SHOWN_MEMBERS = 30
 const SHOWN_NEWS = 5
 const MAX_TAGS = 3
 const STRONG_SEAL_YUAN = 50_000_000
@@ -69,10 +68,7 @@ export function toSectorDetail({ members, tradeDate }: BoardDetail, t: Translate
   const sealed = members.filter(({ limit, limitTimes }) => limit === 'U' && (limitTimes ?? 0) > 0)
   const amounts = sealed.map(({ fdAmount }) => fdAmount).filter(isFiniteNumber)
   return {
-    members: quoted
-      .map((member) => toSectorStock(member, t))
-      .sort(compareByStrength)
-      .slice(0, SHOWN_MEMBERS),
+    members: quoted.map((member) => toSectorStock(member, t)).sort(compareByStrength),
     upRatio: quoted.length > 0 ? quoted.filter(({ pctChg }) => pctChg! > 0).length / quoted.length : null,
     limitUpCount: sealed.length,
     leaderLimitTimes: Math.max(0, ...sealed.map(({ limitTimes }) => limitTimes ?? 0)),

@@ -4,26 +4,32 @@ import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
-import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { FavoritesTab } from './communityTabs.tsx'
 
 const MESSAGE = 'Failed to load the list'
 const SCRIPT = { id: 'a', kind: 'indicator', title: 'Midline', author: {}, installs: 0 } as CommunityScript
 
 test.each([
-  { name: 'an empty list tells of its failed load itself', scripts: [], told: { inList: 1, byToast: 0 } },
-  { name: 'a toast tells of it while older rows stay', scripts: [SCRIPT], told: { inList: 0, byToast: 1 } },
-])('$name', async ({ scripts, told }) => {
+  { name: 'an empty list tells of its failed load itself', answered: 0, told: { inList: 1, byToast: 0 } },
+  { name: 'a toast tells of it while the rows of the same page stay', answered: 1, told: { inList: 0, byToast: 1 } },
+])('$name', async ({ answered, told }) => {
   await speak('en')
-  vi.stubGlobal('fetch', () => Promise.resolve(new Response('{}', { status: 400 })))
-  onTestFinished(() => void vi.unstubAllGlobals())
-  useCommunityStore.setState({ myFavorites: scripts })
-  await render(
-    <>
-      <FavoritesTab isShown onViewDetail={() => {}} onStartPublishing={() => {}} />
-      <ToastHost />
-    </>,
+  const answer = { success: true, data: [SCRIPT], pagination: { page: 1, pageSize: 20, total: 1, totalPages: 1 } }
+  const fetch = vi.fn(async () =>
+    fetch.mock.calls.length > answered ? new Response('{}', { status: 400 }) : Response.json(answer),
   )
+  vi.stubGlobal('fetch', fetch)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const tab = (isShown: boolean) => (
+    <>
+      <FavoritesTab isShown={isShown} onViewDetail={() => {}} onStartPublishing={() => {}} />
+      <ToastHost />
+    </>
+  )
+  const { rerender } = await render(tab(true))
+  if (answered) await expect.element(page.getByText(SCRIPT.title)).toBeVisible()
+  await rerender(tab(false))
+  await rerender(tab(true))
   await expect.element(page.getByText(MESSAGE).first()).toBeVisible()
   const count = (selector: string) =>
     [...document.querySelectorAll(selector)].filter(({ textContent }) => textContent?.includes(MESSAGE)).length

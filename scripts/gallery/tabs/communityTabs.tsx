@@ -112,7 +112,7 @@ function fetchShared(page: number): Promise<ScriptPage> {
   return fetchScriptPage(['my', 'shared'], { page, pageSize: PAGE_SIZE })
 }
 
-/** A list that no store holds. It keeps its rows when a load fails, and only the latest load counts. */
+/** A list that no store holds. Only the latest load counts. */
 function useRemoteList(fetchPage: (page: number) => Promise<ScriptPage>, isShown: boolean) {
   const [shown, setShown] = useState<ScriptPage>()
   const latest = useRef<Promise<ScriptPage>>(undefined)

@@ -1,20 +1,34 @@
 import { useCallback, useState } from 'react'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import type { LoadOutcome } from '#scripts/community/CommunityStore.ts'
 
 /**
  * Loads a page of a list when the page or `load` changes, and again when the tab comes back into view, since the page
- * that covered it may have changed a row. Another `load` starts on page 1.
+ * that covered it may have changed a row. Another `load` starts on page 1. `answered` is what the rows belong to.
  */
 export function useListLoad(load: (page: number) => Promise<LoadOutcome>, isShown = true) {
   const [asked, setAsked] = useState({ load, page: 1 })
   const page = asked.load === load ? asked.page : 1
   const { value, isLoading, reload } = useAnswer(useCallback(async () => isShown && load(page), [load, page, isShown]))
   const hasFailed = !isLoading && (value === 'failed' || value === 'not-found')
+  const [answered, setAnswered] = useState<typeof asked>()
+  const isAnswered = answered?.load === load && answered.page === page
+  const [hasMissed, setMissed] = useState(false)
+  if (!isLoading && value === 'loaded' && (!isAnswered || hasMissed)) {
+    setAnswered({ load, page })
+    setMissed(false)
+  } else if (hasFailed && !isAnswered && !hasMissed) {
+    setMissed(true)
+  }
+  useReturnRetry(isLoading ? undefined : hasFailed, reload)
   return {
     reload,
     list: {
       loading: isLoading,
+      askedPage: page,
+      answered,
+      isMissing: hasMissed && !isAnswered,
       onRetry: hasFailed ? reload : undefined,
       onPageChange: (next: number) => (next === page ? reload() : setAsked({ load, page: next })),
     },

@@ -39,6 +39,8 @@ export interface AnswerDataTableViewProps {
   /** Its accessible name. */
   label: string
   sortable?: boolean
+  /** For a table that lacks some of its rows. It is called before the first sort, which waits until all of them are there. */
+  readAll?: (() => void) | undefined
   /** The order in which the rows have come. The head shows it, and nothing is sorted for it. */
   defaultSort?: AnswerSort | undefined
   rowAction?: AnswerRowAction | undefined
@@ -60,10 +62,11 @@ export function AnswerDataTableView(props: AnswerDataTableViewProps) {
 }
 
 function Table(props: AnswerDataTableViewProps) {
-  const { rows, label, sortable = false, defaultSort, rowAction, roomy = false } = props
+  const { rows, label, sortable = false, readAll, defaultSort, rowAction, roomy = false } = props
   const { locale } = useI18n()
   const isTouch = usePhoneLayout() && rowAction !== undefined
-  const [sort, setSort] = useState<AnswerSort | null>(null)
+  const [chosenSort, setSort] = useState<AnswerSort | null>(null)
+  const sort = readAll ? null : chosenSort
   const order = useMemo(
     () => sortAnswerRows(rows, props.columns, sort, LOCALE_LANGUAGE_TAGS[locale]),
     [rows, props.columns, sort, locale],
@@ -94,7 +97,10 @@ function Table(props: AnswerDataTableViewProps) {
           announcesSort={sortable || isVirtual || sort !== null}
           onSort={
             sortable && column.label
-              ? () => setSort(nextAnswerSort(sort, column.position, column.numeric ?? false, defaultSort))
+              ? () => {
+                  setSort(nextAnswerSort(sort, column.position, column.numeric ?? false, defaultSort))
+                  readAll?.()
+                }
               : undefined
           }
         />

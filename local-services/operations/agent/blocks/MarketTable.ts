@@ -106,7 +106,8 @@ export function tableBlock(
       {
         component: 'DataTable',
         data: { path: '/table' },
-        sortable: rows.length > 1,
+        // Sorted by another column, the first rows of a longer table would pass for the first of all.
+        sortable: rows.length > 1 && total <= rows.length,
         rowAction: hasInstruments ? 'open_instrument' : 'none',
       },
     ],

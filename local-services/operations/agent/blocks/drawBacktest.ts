@@ -64,7 +64,14 @@ export function drawBacktest({ title, report, evidence, series, doubts, language
       { component: 'MetricGrid', data: { path: '/metrics' } },
       { component: 'SeriesChart', data: { path: '/equity' }, kind: 'equity' },
       ...(trades.rows.length > 0
-        ? [{ component: 'DataTable' as const, data: { path: '/trades' }, sortable: true, rowAction: 'none' }]
+        ? [
+            {
+              component: 'DataTable' as const,
+              data: { path: '/trades' },
+              sortable: trades.rowsTotal === trades.rows.length,
+              rowAction: 'none',
+            },
+          ]
         : []),
       { component: 'Notice', code: 'backtest_disclaimer' },
     ],

@@ -1,0 +1,67 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { MarketRankingsView } from './MarketRankingsView.tsx'
+import '#features/rankings/RankingsTab.css'
+
+const CATEGORY = { key: 'gainers', type: 'ST', sorts: ['chg_pct', 'turnover'], default_sort: 'chg_pct' }
+
+/** The service's ranking, of which a test holds back each answer after the first. */
+function serveRanking() {
+  const held: ((isAnswered: boolean) => void)[] = []
+  vi.stubGlobal('fetch', async (input: string) => {
+    const { pathname, searchParams } = new URL(input)
+    const asked = Object.fromEntries(searchParams)
+    if (pathname.endsWith('categories')) return Response.json({ ...asked, categories: [CATEGORY] })
+    const number = Number(asked['page'])
+    const isAnswered = number === 1 || (await new Promise<boolean>((resolve) => held.push(resolve)))
+    if (!isAnswered) return Response.json({}, { status: 500 })
+    const rows = Array.from({ length: RANK_PAGE_ROWS }, (_, place) => {
+      const symbol = `P${number}N${place + 1}`
+      return { instrument_id: `global.us-stock.infoway.${symbol}`, symbol, name: symbol, chg_pct: 1, turnover: 2 }
+    })
+    return Response.json({ ...asked, page: number, limit: RANK_PAGE_ROWS, upstream_total: 3 * RANK_PAGE_ROWS, rows })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  return { answerNext: async (isAnswered: boolean) => (await vi.waitUntil(() => held.shift()))(isAnswered) }
+}
+
+test('rows keep their page until the next has come or failed, and that begins at its top', async () => {
+  await speak('en')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+  const { answerNext } = serveRanking()
+  await render(
+    <div style={{ display: 'flex', flexDirection: 'column', height: 300 }}>
+      <MarketRankingsView market="US" kind="stocks" active />
+    </div>,
+  )
+  const next = page.getByRole('button', { name: 'Next' })
+  const rowOf = (name: string) => page.getByRole('button', { name, exact: true })
+  const list = () => document.querySelector('.rankings-list')!
+  await expect.element(rowOf('P1N1')).toBeVisible()
+  list().scrollTo({ top: list().scrollHeight })
+
+  await next.click()
+  await expect.poll(() => list().getAttribute('aria-busy')).toBe('true')
+  expect(list().textContent).toMatch(/P1N100.*1 \/ 3/)
+  await answerNext(false)
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(rowOf('P1N1')).not.toBeInTheDocument()
+
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await answerNext(true)
+  await expect.element(rowOf('P2N1')).toBeVisible()
+  expect({ top: list().scrollTop, pager: /2 \/ 3/.test(list().textContent) }).toEqual({ top: 0, pager: true })
+
+  list().scrollTo({ top: list().scrollHeight })
+  await next.click()
+  await answerNext(true)
+  await expect.element(rowOf('P3N1')).toBeVisible()
+  expect(list().scrollTop).toBe(0)
+})
