@@ -135,11 +135,11 @@ export const SCREEN_TEMPLATES: readonly ScreenTemplate[] = [
       ko: '거래량 늘며 오르는 소형주',
     },
     words: {
-      'zh-CN': '小市值|小盘股',
-      'zh-TW': '小市值|小型股',
-      en: 'small companies|small caps',
-      ja: '小型株',
-      ko: '소형주',
+      'zh-CN': '小市值|小盘股|小市值股票放量上涨',
+      'zh-TW': '小市值|小型股|小市值股票放量上漲',
+      en: 'small companies|small caps|small companies rose on heavy volume',
+      ja: '小型株|小型株で出来高を伴って上昇したのは',
+      ko: '소형주|거래량이 늘며 오른 소형주',
     },
     where: {
       all: [
