@@ -160,7 +160,7 @@ async function resolveIdentity(resolver: InstrumentResolver, chartIndex: number,
   }
 }
 
-/** What the chart shows: from the opening of the first visible bar to that of the last one. */
+/** What the chart shows: from the opening of the first visible bar to that of the last one. A range has a length, also of one bar. */
 function visibleRangeOf({ chartSessions }: AppState, chartId: string, interval: string): Shown {
   if (interval === INTRADAY) return shownMinutes.get(chartId) ?? 'none'
   const visible = chartSyncManager.controllerOf(chartId)?.getViewport().getVisibleRange()
@@ -169,5 +169,6 @@ function visibleRangeOf({ chartSessions }: AppState, chartId: string, interval: 
     return isLoading ? 'loading' : 'none'
   }
   const { time } = visible.candles
-  return { fromMs: time[visible.start]!, toMs: time[visible.end]! }
+  const [fromMs, toMs] = [time[visible.start]!, time[visible.end]!]
+  return { fromMs, toMs: Math.max(toMs, fromMs + 1) }
 }

@@ -1,6 +1,6 @@
 import { pinyin } from 'pinyin-pro'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { writtenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { spokenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
@@ -84,7 +84,7 @@ function spellingsOf(instrument: Instrument): string[] {
   let spellings = spellingsByInstrument.get(instrument)
   if (!spellings) {
     const { displaySymbol, aliases } = instrument
-    spellings = [displaySymbol, ...aliases, ...writtenNamesOf(instrument)].map(lowerText)
+    spellings = [displaySymbol, ...aliases, ...spokenNamesOf(instrument)].map(lowerText)
     spellingsByInstrument.set(instrument, spellings)
   }
   return spellings

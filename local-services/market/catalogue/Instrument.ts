@@ -5,6 +5,7 @@ import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
+import { usualNamesOf } from './usualNames.ts'
 
 /**
  * Groups the instruments that track the same thing, by their model keys. They share their random moves, or a future
@@ -43,6 +44,11 @@ export interface Names {
 /** How people write the name of an instrument or a board, also in traditional characters. */
 export function writtenNamesOf({ names }: { names: Names }): string[] {
   return [...new Set([names.zh, traditionalName(names.zh), names.en])]
+}
+
+/** All names by which people speak of an instrument. */
+export function spokenNamesOf(instrument: Pick<Instrument, 'names' | 'displaySymbol'>): string[] {
+  return [...writtenNamesOf(instrument), ...usualNamesOf(instrument.displaySymbol)]
 }
 
 /** How an instrument's days come about. Instruments with the same `key` follow one path. */

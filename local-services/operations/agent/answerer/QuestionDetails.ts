@@ -20,6 +20,9 @@ import { extremeBarIn } from './extremeBarInQuestion.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
 import { findTimeframe } from './timeframesInQuestion.ts'
 
+/** A whole market has no last day. */
+type Traded = Pick<Instrument, 'schedule'> & Partial<Pick<Instrument, 'lastDay'>>
+
 /** Trading days, for the tools. */
 export interface AskedDays {
   fromDate: string
@@ -65,6 +68,7 @@ export class QuestionDetails {
   private readonly dateText: string
   private readonly timeframe: string | undefined = undefined
   private readonly menu: MenuDetails | undefined
+  private lacksToday = false
 
   /**
    * `written` is a part of the `question`. What it doesn't say itself it takes from there, as in "On the hourly chart, how is
@@ -109,17 +113,20 @@ export class QuestionDetails {
     if (others !== undefined) this.left.set('otherDays', others)
   }
 
-  /** The days on which an instrument was traded. Before a day's first trade, and on a holiday, the last day tells the price. */
-  daysOf({ schedule }: Pick<Instrument, 'schedule'>): AskedDays | undefined {
+  /**
+   * The days on which an instrument was traded. Before a day's first trade, and on a holiday, the last day tells the price.
+   * Of one that trades no more, "today" is its last day.
+   */
+  daysOf({ schedule, lastDay = Infinity }: Traded): AskedDays | undefined {
     const { endMs } = this.markets
-    const opened = schedule.lastOpenedDay(endMs)
+    const opened = Math.min(schedule.lastOpenedDay(endMs), lastDay)
     const lastDays = lastDaysIn(this.dateText)
     if (lastDays) {
       let from = opened
       for (let left = lastDays; left > 1; left--) from = schedule.previousTradingDay(from)
       return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(opened), areOver: false }
     }
-    const today = zonedDay(endMs, schedule.profile.timezone)
+    const today = Math.min(zonedDay(endMs, schedule.profile.timezone), lastDay)
     if (asksLastNight(this.dateText)) {
       const dawnMs = instantOnDay(zonedDay(endMs, BEIJING_TIME_ZONE), DAWN_MINUTE, BEIJING_TIME_ZONE)
       const day = schedule.lastOpenedDay(dawnMs)
@@ -138,14 +145,28 @@ export class QuestionDetails {
     return { fromDate: day, toDate: day, areOver }
   }
 
-  takeDays(instrument: Pick<Instrument, 'schedule'>): AskedDays | undefined {
+  takeDays(instrument: Traded): AskedDays | undefined {
     const days = this.daysOf(instrument)
     if (days) this.take('days')
     return days
   }
 
+  /** How many of the newest days are asked about, as in "近5日换手率". */
+  takeLastDays(): number | undefined {
+    const days = lastDaysIn(this.dateText)
+    if (days) this.take('days')
+    return days
+  }
+
+  /** Whether the question asks about today, and nothing else. */
+  get asksToday(): boolean {
+    const { day } = this.markets.catalogue
+    const span = this.spanOn(day)
+    return span?.from === day && span.to === day
+  }
+
   /** The date of a single day that is over, for an answer that can tell one day alone. */
-  takePastDay(instrument: Pick<Instrument, 'schedule'>): string | undefined {
+  takePastDay(instrument: Traded): string | undefined {
     const days = this.daysOf(instrument)
     if (!days?.areOver || days.fromDate !== days.toDate) return undefined
     this.take('days')
@@ -192,9 +213,14 @@ export class QuestionDetails {
     if (span?.from === day && span.to === day) this.take('days')
   }
 
+  /** For an answer from figures that come out after the day: unless it names an earlier day, "today" is left out. */
+  missToday(newest: Day): void {
+    this.lacksToday = newest < this.markets.catalogue.day
+  }
+
   /** What the answer has not told about. That it tells of today needs no words. */
   get leftOut(): string[] {
-    this.acceptDay(this.markets.catalogue.day)
+    if (!this.lacksToday) this.acceptDay(this.markets.catalogue.day)
     return [...this.left.values()].map((text) => text.trim())
   }
 

@@ -1,6 +1,7 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Answering } from './Answering.ts'
+import type { Suits } from './suits.ts'
 
 interface Wording {
   /** With "|" between them. */
@@ -9,6 +10,8 @@ interface Wording {
   isAsked?(question: string): boolean
   /** Offered as a next question, and leads to this topic again. */
   example: Texts
+  /** Where it is offered; everywhere unless given. */
+  suits?: Suits
   /** What things of the user's are called that such a question can name beside instruments. */
   titles?(reading: Reading): Promise<string[]>
 }

@@ -1,6 +1,7 @@
 import { changeText, ledgerText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 const RESULTS: Texts = {
@@ -23,6 +24,7 @@ const ASKS_NEXT = /什么时候|什麼時候|何时|何時|哪天|下次|下一�
 const YEAR: Texts = { 'zh-CN': '{period}年', 'zh-TW': '{period}年', en: '{period}', ja: '{period}年', ko: '{period}년' }
 
 export const accountsTopic: Topic = {
+  suits: toCompanies,
   words: {
     'zh-CN': '超预期|基本面|财报|业绩|营收|营业收入|净利润|每股收益|财务|盈利情况',
     'zh-TW': '基本面|財報|業績|營收|營業收入|淨利|每股盈餘|財務',

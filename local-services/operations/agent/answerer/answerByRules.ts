@@ -3,7 +3,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
@@ -24,7 +24,7 @@ import {
   partNamesIn,
   saysOnlyNames,
   UNCLEAR,
-  unlistedSymbolsIn,
+  unlistedNamesIn,
   withoutTopics,
 } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
@@ -220,7 +220,7 @@ async function answerQuestion(
   }
   // These ask about the chart, so after an answer about something else they would mislead.
   if (answering.followUps.length === 0 && request.context && subject.instrumentIds.length === 0) {
-    answering.followUps = examplesBeside(topic ?? course, language)
+    answering.followUps = examplesBeside(topic ?? course, answering.reading)
   }
 }
 
@@ -383,8 +383,8 @@ async function findSubject(
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
   const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
-  const left = own.names.length > 0 ? [...unlistedSymbolsIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
-  const meant = [...names, ...left]
+  const left = own.names.length > 0 ? [...unlistedNamesIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
+  const meant = [...new Set([...names, ...left])]
   const found = meant.length > 0 ? await answering.use('find_instruments', { names: meant.slice(0, limit) }) : []
   const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
   // The chart's instrument must not take the place of one that is to be compared.
@@ -422,9 +422,17 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
     answering.followUps = [...TRY[language]]
     return
   }
-  const { names } = namesInQuestion(text, markets.catalogue)
+  const { catalogue } = markets
+  const { names } = namesInQuestion(text, catalogue)
+  const [namedId] = idsNamedIn(text, catalogue)
+  const named = namedId === undefined ? undefined : catalogue.find(namedId)
   const days = dateWordsIn(text)?.trim()
-  const offered = nearest.flatMap(({ topic }) => (topic === STRANGE || ABOUT_PROGRAM.includes(topic) ? [] : topic))
+  const instrument = catalogue.find(answering.reading.request.context?.instrumentId ?? '')
+  const offered = nearest.flatMap(({ topic }) => {
+    return topic === STRANGE || ABOUT_PROGRAM.includes(topic) || topic.suits?.(named ?? instrument) === false
+      ? []
+      : topic
+  })
   answering.write(UNSURE[language])
   answering.followUps = offered.slice(0, MAX_OFFERED).map((topic) => {
     return [...(isAboutMarket(topic) ? [] : names), days, topic.example[language]].filter(Boolean).join(' · ')
@@ -435,10 +443,11 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
 const ABOUT_PROGRAM: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
 
 /** The topics that follow in the table, so that going on from answer to answer leads through all of them. */
-function examplesBeside(answered: Topic, language: Language): string[] {
+function examplesBeside(answered: Topic, { language, markets, request }: Reading): string[] {
+  const instrument = markets.catalogue.find(request.context?.instrumentId ?? '')
   const next = TOPICS.indexOf(answered) + 1
   return [...TOPICS.slice(next), ...TOPICS.slice(0, next - 1)]
-    .filter((topic) => !ABOUT_PROGRAM.includes(topic))
+    .filter((topic) => !ABOUT_PROGRAM.includes(topic) && topic.suits?.(instrument) !== false)
     .map(({ example }) => example[language])
     .slice(0, MAX_FOLLOW_UPS)
 }

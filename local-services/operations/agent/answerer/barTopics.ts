@@ -11,7 +11,7 @@ import type { DaySpan } from './datesInQuestion.ts'
 import { averagePeriodsIn } from './indicatorsInQuestion.ts'
 import { ASKS_CROSS, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
-import { takeBars, tellBars, UNREADABLE, type AskedBars } from './tellBars.ts'
+import { takeBars, tellBars, tellMissingBars, type AskedBars } from './tellBars.ts'
 import {
   joinSentences,
   tellAverages,
@@ -25,9 +25,12 @@ import {
   tellVolume,
   tellVolumes,
 } from './tellSummary.ts'
+import { structureArguments } from './structureTopic.ts'
+import { toTraded } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 export const volume: Topic = {
+  suits: toTraded,
   words: {
     'zh-CN': '成交量|均量|量比|量能|放量|缩量|成交',
     'zh-TW': '成交量|均量|量比|量能|爆量|量縮|成交',
@@ -73,7 +76,7 @@ async function tellTurnover(answering: Answering, instrumentId: string | undefin
   }
   const id = instrumentId ?? request.context?.instrumentId
   const [quoted] = id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
-  if (!quoted) return answering.write(UNREADABLE[language])
+  if (!quoted) return tellMissingBars(answering, instrumentId)
   const { instrument, quote, evidenceId } = quoted
   answering.write(
     fillText(TURNOVER_OF_DAY[language], {
@@ -186,7 +189,8 @@ export const course = {
       return
     }
     await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })
-    await answering.use('analyze_structure', { instrumentId })
+    const timeframes = bars.interval && { selected: [bars.interval], primary: bars.interval }
+    await answering.use('analyze_structure', structureArguments(instrumentId, timeframes))
     answering.writeBlocks()
   },
 } satisfies Topic
@@ -221,7 +225,7 @@ async function tellAverage(
     toDate: days?.toDate,
   })
   const value = found?.lines[0]?.values.at(-1)
-  if (!found || value === null || value === undefined) return answering.write(UNREADABLE[language])
+  if (!found || value === null || value === undefined) return tellMissingBars(answering, instrumentId)
   const { instrument, interval: shown } = found.series
   answering.write(
     fillText(AVERAGE[language], {
@@ -272,7 +276,8 @@ async function tellCompared(
   const { schedule } = instrument
   const daysBefore = (day: Day, count: number): Day =>
     count === 0 ? day : daysBefore(schedule.previousTradingDay(day), count - 1)
-  const compared = details.takeComparedDays(schedule.lastOpenedDay(markets.endMs), (last) => daysBefore(last, 1))
+  const lastDay = Math.min(schedule.lastOpenedDay(markets.endMs), instrument.lastDay)
+  const compared = details.takeComparedDays(lastDay, (last) => daysBefore(last, 1))
   const asked = withUsual && !compared ? details.takeDays(instrument) : undefined
   const day = asked && asked.fromDate === asked.toDate ? dayOfDateKey(asked.toDate) : undefined
   const spans =
@@ -282,6 +287,7 @@ async function tellCompared(
   const read = ({ from, to }: DaySpan) =>
     answering.use('calculate_summary', { instrumentId, fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(to) })
   const [now, before] = [await read(spans.now), await read(spans.before)]
-  answering.write(now && before ? tell(now, before, language) : UNREADABLE[language])
+  if (now && before) answering.write(tell(now, before, language))
+  else tellMissingBars(answering, instrumentId)
   return true
 }

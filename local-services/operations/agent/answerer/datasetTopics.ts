@@ -13,8 +13,10 @@ import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { toCompanies, toMainlandWith } from './suits.ts'
 import type { Topic } from './Topic.ts'
-import { anyWordOf, holdsAny, joinWords } from './words.ts'
+import type { QuestionDetails } from './QuestionDetails.ts'
+import { anyWordOf, countAskedIn, holdsAny, joinWords } from './words.ts'
 
 const MAX_LINES = 5
 const DATE_OR_MONTH = /^(\d{4})(\d\d)(\d\d)?$/
@@ -114,6 +116,7 @@ const LEAD: Texts = {
 }
 
 export const shareTablesTopic: Topic = {
+  suits: toCompanies,
   words: joinWords(Object.values(SHARE_WORDS)),
   example: {
     'zh-CN': '现在的估值是多少？',
@@ -126,6 +129,7 @@ export const shareTablesTopic: Topic = {
 }
 
 export const economyTopic: Topic = {
+  suits: toMainlandWith('northbound'),
   words: joinWords(Object.values(MARKET_WORDS)),
   example: {
     'zh-CN': '北向资金最近怎么样？',
@@ -151,35 +155,59 @@ async function tellTables(answering: Answering, words: Words, instrumentId?: str
   else tellUnreadable(answering)
 }
 
-/** Those of the days that the question names, if the table has any. */
-function rowsAsked({ rows }: DatasetReading, { details }: Answering): DatasetReading['rows'] {
+const FEWER: Texts = {
+  'zh-CN': '这里只有 {count} 条。',
+  'zh-TW': '這裡只有 {count} 筆。',
+  en: 'There are only {count} here.',
+  ja: 'ここには{count}件しかありません。',
+  ko: '여기에는 {count}개만 있습니다.',
+}
+
+interface AskedRows {
+  rows: DatasetReading['rows']
+  /** As many as were asked for. */
+  wanted?: number | undefined
+}
+
+/** As many as the question wants, or those of the days that it names, if the table has any. */
+function rowsAsked({ rows }: DatasetReading, { details, question }: Answering): AskedRows {
+  const wanted = details.takeLastDays() ?? countAskedIn(question)
+  if (wanted) return { rows: rows.slice(0, wanted), wanted }
+  const ofDays = rowsOfDays(rows, details)
+  return { rows: (ofDays ?? rows).slice(0, MAX_LINES) }
+}
+
+function rowsOfDays(rows: DatasetReading['rows'], details: QuestionDetails): DatasetReading['rows'] | undefined {
+  const newest = String(rows[0]?.[0])
+  if (DATE_OR_MONTH.exec(newest)?.[3]) details.missToday(dayOfDateKey(newest))
   const { fromDate, toDate } = details.daysOf({ schedule: MAINLAND }) ?? {}
-  if (!fromDate || !toDate) return rows
+  if (!fromDate || !toDate) return undefined
   const ofDays = rows.filter(([cell]) => {
     const day = dayOfDateKey(String(cell))
     return day >= dayOfDateKey(fromDate) && day <= dayOfDateKey(toDate)
   })
-  if (ofDays.length === 0) return rows
+  if (ofDays.length === 0) return undefined
   details.take('days')
   return ofDays
 }
 
 function tellTable(
   { dataset, instrument, evidenceId }: DatasetReading,
-  rows: DatasetReading['rows'],
+  { rows, wanted = 0 }: AskedRows,
   language: Language,
 ): string {
   const { label, fields } = RESEARCH_DATASETS[dataset]
   const currency = instrument?.currency ?? 'CNY'
   const name = instrument ? `${nameIn(instrument, language)} · ` : ''
   const lead = fillText(LEAD[language], { name, label: label[language], ref: `[${evidenceId}]` })
-  const lines = rows.slice(0, MAX_LINES).map((row) => {
+  const lines = rows.map((row) => {
     const cells = row.map((cell, i) =>
       cell === null ? '' : tellCell(cell, fields[i]!, { isFirst: i === 0, currency, language }),
     )
     return `\n- ${cells.filter(Boolean).join(' · ')}`
   })
-  return lead + lines.join('')
+  const fewer = rows.length < wanted ? `\n\n${fillText(FEWER[language], { count: rows.length })}` : ''
+  return lead + lines.join('') + fewer
 }
 
 function tellCell(

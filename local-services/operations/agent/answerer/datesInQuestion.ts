@@ -203,6 +203,10 @@ const RULES: SpanRule[] = [
     words: new RegExp(`(?<!next )\\b(?:last |on )?(${WEEKDAYS.join('|')})\\b`, 'i'),
     read: (today, [, day]) => latestWeekday(today, WEEKDAYS.indexOf(day!.toLowerCase())),
   },
+  {
+    words: /(?<![目\d] ?)前年(?![线線K])|the year before last|一昨年|재작년/i,
+    read: (today) => wholeYear(dateOfDay(today).year - 2),
+  },
   { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
   {
     words:
@@ -239,6 +243,10 @@ const RULES: SpanRule[] = [
   {
     words: /\b(?:in|of|during|for) (20\d\d)\b|(20\d\d) ?[年년]/i,
     read: (_, [, english, other]) => wholeYear(Number(english ?? other)),
+  },
+  {
+    words: /上上(?:个|個)?月|the month before last|先々月|지지난달/i,
+    read: (today) => ({ from: monthStart(today, -2), to: monthStart(today, -1) - 1 }),
   },
   {
     words: beforeNow('last month|上个月|上個月|上月|先月|지난달'),
@@ -487,6 +495,11 @@ export function spansCompared(
 
 export function withoutDates(question: string): string {
   return question.replaceAll(ALL_WORDS, ' ')
+}
+
+/** Also without the times that a comparison names, as in "more than yesterday". */
+export function withoutTimes(question: string): string {
+  return withoutDates(question).replaceAll(ANY_SIDE, ' ')
 }
 
 /** Of the year, the month and the day as they were written. */

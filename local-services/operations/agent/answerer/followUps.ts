@@ -2,16 +2,19 @@
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import type { Answering } from './Answering.ts'
-import { withoutDates } from './datesInQuestion.ts'
+import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
-import { topicOf } from './topics.ts'
+import { isAboutMarket, topicOf } from './topics.ts'
 
 /** "And the volume?", "那茅台呢". */
 const GOES_ON =
-  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:里面|裡面|其中|比(?!特|亚|亞)|[跟和与與][^，。]{1,12}比)|^\s*(?:では|じゃあ|その中|そのうち)|^\s*(?:그럼|그러면|그중)/i
+  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:比(?!特|亚|亞)|[跟和与與][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
+/** "里面领涨的是谁": whatever it asks is about what was told last. */
+const AMONG_THEM =
+  /^\s*(?:(?:那|这|這)?(?:里面|裡面|其中)|of (?:them|those|these)\b|which of (?:them|those|these)\b|その中|そのうち|그중)/i
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
   /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
@@ -50,7 +53,8 @@ export function goOn({ question, reading }: Answering): Asked {
     const spokenOf = ABOUT_CHART.test(text) ? undefined : named
     if (!before || !leavesOut(written)) return { text, whole: text, topic: undefined, spokenOf }
     const rest = withoutWhatIsNew(before.whole, text)
-    const own = saysOnlyNames(text, catalogue) ? undefined : topicOf(text, catalogue)
+    const isAsked = !AMONG_THEM.test(text) && !saysOnlyNames(text, catalogue)
+    const own = isAsked ? topicOf(text, catalogue) : undefined
     // "What about the volume?" asks for something else of the same days.
     if (own) return { text, whole: `${text}\n${rest}`, topic: undefined, spokenOf }
     const topic = before.topic ?? topicOf(before.text, catalogue)
@@ -59,6 +63,7 @@ export function goOn({ question, reading }: Answering): Asked {
 
   /** "How does it compare with SPY?" is still about the one before. */
   function speaksOfOther(text: string): boolean {
+    if (isAboutMarket(topicOf(text, catalogue))) return false
     const { names, isComparison } = namesInQuestion(text, catalogue)
     return names.length > (isComparison ? 1 : 0)
   }
@@ -66,9 +71,9 @@ export function goOn({ question, reading }: Answering): Asked {
   function withoutWhatIsNew(before: string, text: string): string {
     const { timeframe, rest } = takeTimeframe(text)
     const earlier = timeframe === undefined ? before : takeTimeframe(before).rest
-    const names = namesInQuestion(before, catalogue).names
+    const names = isAboutMarket(topicOf(before, catalogue)) ? [] : namesInQuestion(before, catalogue).names
     const unnamed = names.reduce((left, name) => left.replaceAll(name, ' '), earlier)
-    return withoutDates(rest) === rest ? unnamed : withoutDates(unnamed)
+    return withoutTimes(rest) === rest ? unnamed : withoutTimes(unnamed)
   }
 }
 
@@ -91,5 +96,5 @@ export function withoutCorrection(question: string): string {
 
 function leavesOut(question: string): boolean {
   const { rest } = takeTimeframe(withoutDates(question))
-  return GOES_ON.test(question) || CORRECTS.test(question) || !/[\p{L}\d]/u.test(rest)
+  return GOES_ON.test(question) || AMONG_THEM.test(question) || CORRECTS.test(question) || !/[\p{L}\d]/u.test(rest)
 }

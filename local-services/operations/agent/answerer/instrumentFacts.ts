@@ -6,7 +6,9 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { dayAheadIn } from './datesInQuestion.ts'
+import { isAtRest } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { toCompanies, toMainland } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 const LIMITS = {
@@ -31,6 +33,7 @@ const ASKS_LIMIT =
   /^(?!.*(?:股票|哪|多少|几|幾)).*[涨漲跌]停[了过過]?[吗嗎没沒]|\b(?:it|price)\b.*\b(?:hit|at|reach|reached|near) (?:the |its )?(?:upper |lower |daily |price )?limit\b/i
 
 export const priceLimitTopic: Topic = {
+  suits: toMainland,
   isAsked: (question) => ASKS_LIMIT.test(question),
   words: {
     // "涨停价最高的股票" asks for stocks of the market.
@@ -54,6 +57,7 @@ export const priceLimitTopic: Topic = {
       id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
     if (!quoted) return tellUnreadable(answering)
     const { instrument, quote, evidenceId } = quoted
+    if (isAtRest(instrument, answering.reading)) return tellUnreadable(answering, instrument.instrumentId)
     const name = nameIn(instrument, language)
     // Before the open, the quote is still that of the last day, and the limits that count are those of the next hours.
     const { schedule } = instrument
@@ -191,6 +195,7 @@ const PROFILE: Texts = {
 }
 
 export const profileTopic: Topic = {
+  suits: toCompanies,
   words: {
     'zh-CN':
       '做什么的|是干什么的|主营业务|什么公司|是哪个行业的|属于什么|属于哪|所属行业|所属板块|所属概念|股票有哪些概念',

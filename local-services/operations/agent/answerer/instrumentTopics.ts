@@ -1,5 +1,5 @@
 // Questions about the price, the indicators and the peers of an instrument.
-import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { IndicatorReading } from '#local-services/operations/agent/tools/readIndicator.ts'
 import type { QuotedInstrument } from '#local-services/operations/agent/tools/readQuotes.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
@@ -10,9 +10,10 @@ import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimal
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
+import { isAtRest, tellState } from './instrumentState.ts'
 import { OVER_LEVELS } from './requests/overLevels.ts'
 import { tellBars } from './tellBars.ts'
-import { tellMove, tellPrices } from './tellSummary.ts'
+import { joinSentences, tellMove, tellPrices } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 
 const UNREADABLE: Texts = {
@@ -31,12 +32,13 @@ const QUOTE = {
     ja: '{name}の現在値は{last}、前日比{change}です {ref}。',
     ko: '{name} 종목은 현재 {last}, 전일 대비 {change}입니다 {ref}.',
   },
-  suspended: {
-    'zh-CN': '{name}停牌中，最后价格为 {last} {ref}。',
-    'zh-TW': '{name}暫停交易中，最後價格為 {last} {ref}。',
-    en: '{name} is suspended. Its last price was {last} {ref}.',
-    ja: '{name}は売買停止中です。最後の価格は{last}です {ref}。',
-    ko: '{name} 종목은 거래정지 상태입니다. 마지막 가격은 {last}입니다 {ref}.',
+  /** Behind the sentence that says why. */
+  atRest: {
+    'zh-CN': '最后价格为 {last} {ref}。',
+    'zh-TW': '最後價格為 {last} {ref}。',
+    en: 'Its last price was {last} {ref}.',
+    ja: '最後の価格は{last}です {ref}。',
+    ko: '마지막 가격은 {last}입니다 {ref}.',
   },
 } satisfies Record<string, Texts>
 
@@ -88,7 +90,7 @@ export const quoteTopic: Topic = {
     if (asked.length > 0) return
     const quoted = await answering.use('read_realtime_quote', { instrumentIds })
     if (!quoted) return answering.write(UNREADABLE[language])
-    answering.write(quoted.map((one) => tellQuote(one, markets.catalogue.day, language)).join('\n'))
+    answering.write(quoted.map((one) => tellQuote(one, reading)).join('\n'))
     const [only] = quoted
     if (only && quoted.length === 1 && only.quote.open !== null) answering.write(`\n${tellDay(only, language)}`)
     answering.writeBlocks()
@@ -109,18 +111,16 @@ function tellDay({ instrument, quote }: QuotedInstrument, language: Language) {
   return fillText((isSettled ? DAY_OF_FUTURE : DAY)[language], prices)
 }
 
-function tellQuote(
-  { instrument, quote, changePercent, evidenceId }: QuotedInstrument,
-  day: number,
-  language: Language,
-) {
-  const isTraded = statusOn(instrument, day) === 'active'
-  return fillText(QUOTE[isTraded ? 'trading' : 'suspended'][language], {
+function tellQuote({ instrument, quote, changePercent, evidenceId }: QuotedInstrument, reading: Reading): string {
+  const { language } = reading
+  const state = isAtRest(instrument, reading) ? tellState(instrument, reading) : undefined
+  const told = fillText(QUOTE[state ? 'atRest' : 'trading'][language], {
     name: nameIn(instrument, language),
     last: priceText(instrument, quote.last),
     change: changePercent === null ? '—' : changeText(changePercent),
     ref: `[${evidenceId}]`,
   })
+  return state ? joinSentences([state, told], language) : told
 }
 
 const COMPARED: Texts = {
@@ -177,7 +177,13 @@ export const comparisonTopic: Topic = {
       instrumentIds: compared,
       ...daysCompared(answering, compared),
     })
-    if (!found) return answering.write(UNREADABLE[language])
+    if (!found) {
+      const resting = compared
+        .map((id) => answering.reading.markets.catalogue.find(id))
+        .filter((one) => one && isAtRest(one, answering.reading))
+      const states = [...new Set(resting)].map((one) => tellState(one, answering.reading)!)
+      return answering.write(states.length > 0 ? joinSentences(states, language) : UNREADABLE[language])
+    }
     const nameOf = ({ instrument }: (typeof found.compared)[number]) => nameIn(instrument, language)
     const growth = found.compared.flatMap((one) =>
       one.returnPct === null ? [] : `${nameOf(one)} ${changeText(one.returnPct)}`,
@@ -189,7 +195,7 @@ export const comparisonTopic: Topic = {
     })
     const leftOut = found.compared
       .filter(({ closes }) => !closes)
-      .map((one) => fillText(LEFT_OUT[language], { name: nameOf(one) }))
+      .map((one) => tellState(one.instrument, answering.reading) ?? fillText(LEFT_OUT[language], { name: nameOf(one) }))
     answering.write([told, ...leftOut].join('\n'))
     answering.writeBlocks()
   },
@@ -333,7 +339,7 @@ async function tellIndicator(
   if (params) details.take(indicator)
   const toDate = days?.areOver ? days.toDate : undefined
   const found = await answering.use('read_indicator', { indicatorId, instrumentId, interval, params, toDate })
-  if (!found) return answering.write(UNREADABLE[language])
+  if (!found) return tellUnreadable(answering, instrument?.instrumentId)
   const name = params ? `${found.indicatorId}(${written})` : found.indicatorId
   const last = found.lines.flatMap((line) => {
     const value = line.values.at(-1)
@@ -376,6 +382,9 @@ export function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading
   return fillText(CROSSES[last ? 'golden' : 'death'][language], { fast: fast.name, slow: slow.name, when })
 }
 
-export function tellUnreadable(answering: Answering): void {
-  answering.write(UNREADABLE[answering.reading.language])
+/** `instrumentId` is what the question is about, if that is why something can be missing. */
+export function tellUnreadable(answering: Answering, instrumentId?: string): void {
+  const { reading } = answering
+  const instrument = instrumentId === undefined ? undefined : reading.markets.catalogue.find(instrumentId)
+  answering.write(tellState(instrument, reading) ?? UNREADABLE[reading.language])
 }

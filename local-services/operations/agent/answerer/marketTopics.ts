@@ -2,7 +2,7 @@
 import { BOARD_MARKETS, boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
-import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import { marketOfChart, MAX_NAMED_SHARES } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { changeText, listText, moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
@@ -19,7 +19,9 @@ import { tellUnreadable } from './instrumentTopics.ts'
 import { searchStocks } from './searchStocks.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellRange } from './tellSummary.ts'
+import { toMainland, toMainlandWith } from './suits.ts'
 import type { Topic } from './Topic.ts'
+import { countAskedIn } from './words.ts'
 
 const NAMED_BOARDS = 3
 const YI = WAN * WAN
@@ -127,7 +129,11 @@ export const overviewTopic: Topic = {
       return
     }
     if (index) details.acceptDay(index.schedule.lastOpenedDay(markets.endMs))
-    const breadth = await answering.use('read_market_overview', { market })
+    const leaders = countAskedIn(question)
+    const breadth = await answering.use('read_market_overview', {
+      market,
+      ...(leaders && { leaders: Math.min(leaders, MAX_NAMED_SHARES) }),
+    })
     if (!breadth) return tellUnreadable(answering)
     const { up, down, limitUp, limitDown, turnover, gainers, losers, evidenceId } = breadth
     const template = limitUp === null || limitDown === null ? BREADTH.plain : BREADTH.withLimits
@@ -194,7 +200,7 @@ const MEMBERS: Texts = {
 const NAMED_MEMBERS = 8
 /** "银行股有哪些" and "Which bank stocks are there?" ask for the stocks. */
 const ASKS_MEMBERS =
-  /有哪些|有什么|有什麼|哪[些只檔]|股[里裡中]|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
+  /里面|裡面|其中|有哪些|有什么|有什麼|哪[些只檔]|股[里裡中]|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
 
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
@@ -312,6 +318,23 @@ const LIMITS = {
   },
 } satisfies Record<string, Texts>
 
+const LIMITS_NOW = {
+  up: {
+    'zh-CN': '目前有 {count} 只 A股涨停 {ref}。',
+    'zh-TW': '目前有 {count} 檔 A股漲停 {ref}。',
+    en: 'A-shares at the upper limit now: {count} {ref}.',
+    ja: '現在ストップ高のA株は{count}銘柄です {ref}。',
+    ko: '현재 상한가인 A주는 {count}개입니다 {ref}.',
+  },
+  down: {
+    'zh-CN': '目前有 {count} 只 A股跌停 {ref}。',
+    'zh-TW': '目前有 {count} 檔 A股跌停 {ref}。',
+    en: 'A-shares at the lower limit now: {count} {ref}.',
+    ja: '現在ストップ安のA株は{count}銘柄です {ref}。',
+    ko: '현재 하한가인 A주는 {count}개입니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
 const PRICIEST = {
   highest: {
     'zh-CN': '其中价格最高的是{name}，{price}。',
@@ -336,6 +359,7 @@ const ASKED_PRICES: [RegExp, keyof typeof PRICIEST][] = [
 const DOWN = /跌停|limit.?down|ストップ安|하한가/i
 
 export const limitTopic: Topic = {
+  suits: toMainland,
   words: {
     'zh-CN': '涨停|跌停|连板|炸板',
     'zh-TW': '漲停|跌停|連板|炸板',
@@ -354,9 +378,20 @@ export const limitTopic: Topic = {
     const { language } = answering.reading
     if (await searchStocks(answering, 'CN')) return
     const side = DOWN.test(answering.question) ? 'down' : 'up'
-    const date = answering.details.takePastDay({ schedule: MAINLAND })
+    const { details } = answering
+    const asksToday = details.asksToday && MAINLAND.isTradingDay(answering.reading.markets.catalogue.day)
+    const date = details.takePastDay({ schedule: MAINLAND })
     const pool = await answering.use('read_limit_pool', { side, date })
     if (!pool) return tellUnreadable(answering)
+    // The list comes out after the close. Until then, only their number is known.
+    if (asksToday && pool.day < answering.reading.markets.catalogue.day) {
+      const breadth = await answering.use('read_market_overview', { market: 'CN' })
+      const count = breadth?.[side === 'up' ? 'limitUp' : 'limitDown']
+      if (breadth && count !== null && count !== undefined) {
+        const ref = `[${breadth.evidenceId}]`
+        answering.write(`${fillText(LIMITS_NOW[side][language], { count, ref })}\n`)
+      } else details.missToday(pool.day)
+    }
     const [, end] = ASKED_PRICES.find(([words]) => words.test(answering.question)) ?? []
     const told = end && pool[end]
     answering.write(
@@ -392,6 +427,7 @@ const BRIEF: Texts = {
 
 /** With a question from the daily brief goes which one it is about. */
 export const briefTopic: Topic = {
+  suits: toMainlandWith('daily-brief'),
   words: {
     'zh-CN': '简报|市场地图',
     'zh-TW': '簡報|市場地圖',

@@ -1,12 +1,13 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { contractNamed, matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { withoutDates } from './datesInQuestion.ts'
+import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
+import { WELL_KNOWN } from './wellKnownNames.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
 /** The page adds each unclear name with those that it could mean. */
@@ -21,9 +22,9 @@ export const UNCLEAR: Texts = {
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '单日最大|前十名|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW':
-    '單日最大|前十名|十大|[哪第每]一?個?[天週月年]|歷史上|告訴我|一盎司|每盎司|一股|每股|一桶|什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|還|比|幫我|我想|我|想買點|想買|買點|買|賣掉|賣|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
+    '順便|現金流|單日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?個?[天週月年]|歷史上|告訴我|一盎司|每盎司|一股|每股|一桶|什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|還|比|幫我|我想|我|想買點|想買|買點|買|賣掉|賣|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
   en: "one|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
@@ -87,7 +88,7 @@ const SPOKEN_OF = [
 ]
 /** What else is asked so. */
 const NO_NAMES =
-  /[我你它这這那是会會能要什怎哪谁誰了]|风险|風險|机会|機會|原因|后来|後來|然后|然後|接下来|接下來|结论|結論|其[他它余餘]|别的|別的/
+  /^[跟和与與]|比$|[我你它这這那是会會能要什怎哪谁誰了]|风险|風險|机会|機會|原因|后来|後來|然后|然後|接下来|接下來|结论|結論|其[他它余餘]|别的|別的/
 
 export interface QuestionNames {
   /** The parts that name instruments, as they were written. */
@@ -108,7 +109,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .map((title) => title.trim().toLowerCase())
     .filter(Boolean)
     .toSorted((a, b) => b.length - a.length)
-    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), takeTimeframe(withoutDates(text)).rest)
+    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), takeTimeframe(withoutTimes(text)).rest)
   const found = new Set<string>()
   const take = (name: string) => {
     found.add(name)
@@ -129,6 +130,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim()
+  if (found.size === 0) for (const name of question.match(WELL_KNOWN) ?? []) take(name)
   const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
   return {
     isComparison: compared !== undefined,
@@ -173,13 +175,20 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
 
 function isSymbol(text: string, catalogue: Catalogue): boolean {
   if (SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)) return false
-  if (QUALIFIED_CODE.test(text) || SHARE_CODE.test(text) || lookUp(catalogue, text).length > 0) return true
+  if (
+    contractNamed(text) !== undefined ||
+    QUALIFIED_CODE.test(text) ||
+    SHARE_CODE.test(text) ||
+    lookUp(catalogue, text).length > 0
+  )
+    return true
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
 }
 
-/** Symbols that aren't listed, beside one that is. Left out in silence, they would seem to be part of the answer. */
-export function unlistedSymbolsIn(rest: string): string[] {
-  return (rest.match(/\b[A-Z]{3,5}\b/g) ?? []).filter((word) => !INDICATOR_META_MAP.has(word))
+/** Names that aren't listed, beside one that is. Left out in silence, they would seem to be part of the answer. */
+export function unlistedNamesIn(rest: string): string[] {
+  const symbols = (rest.match(/\b[A-Z]{3,5}\b/g) ?? []).filter((word) => !INDICATOR_META_MAP.has(word))
+  return [...new Set([...symbols, ...(rest.match(WELL_KNOWN) ?? [])])]
 }
 
 /** What may be names where several things are compared. One alone may be anything. */
@@ -217,7 +226,7 @@ const fullNames = new WeakMap<Catalogue, string[]>()
 function fullNamesOf(catalogue: Catalogue): string[] {
   let names = fullNames.get(catalogue)
   if (!names) {
-    const texts = new Set(catalogue.instruments.flatMap(writtenNamesOf).map((name) => name.toLowerCase()))
+    const texts = new Set(catalogue.instruments.flatMap(spokenNamesOf).map((name) => name.toLowerCase()))
     fullNames.set(catalogue, (names = [...texts].toSorted((a, b) => b.length - a.length)))
   }
   return names

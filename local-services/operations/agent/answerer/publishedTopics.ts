@@ -1,7 +1,7 @@
 // Questions about what is published of an instrument: its news, announcements, orders, and who trades it.
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { branchIn } from '#local-services/operations/agent/tools/market/readDragonSeat.ts'
-import { seatText } from '#local-services/operations/agent/tools/market/readDragonTiger.ts'
+import { HISTORY_DAYS, seatText } from '#local-services/operations/agent/tools/market/readDragonTiger.ts'
 import {
   listText,
   nameIn,
@@ -17,6 +17,7 @@ import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { toAShares, toCompanies, toMainlandWith, toTraded } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 const MAX_SEATS = 2
@@ -61,6 +62,7 @@ const ANNOUNCEMENTS = {
 } satisfies Record<string, Texts>
 
 export const announcementsTopic: Topic = {
+  suits: toAShares,
   words: {
     'zh-CN': '公告',
     'zh-TW': '公告',
@@ -82,6 +84,7 @@ export const announcementsTopic: Topic = {
 }
 
 export const newsTopic = {
+  suits: toCompanies,
   words: {
     'zh-CN': '新闻|资讯|消息|快讯|大事|利好|利空',
     'zh-TW': '新聞|資訊|消息|快訊|大事|利多|利空',
@@ -126,6 +129,13 @@ const LISTED = {
     ja: '{name}は直近90日間に{count}回龍虎榜に載りました。最新は{date}で、掲載席の買い越しは{net}元です {ref}。',
     ko: '{name} 종목은 최근 90일 동안 용호방에 {count}회 올랐습니다. 최근은 {date}이며 상위 창구의 순매수는 {net}위안입니다 {ref}.',
   },
+  between: {
+    'zh-CN': '{name}在 {from} 至 {to} 上榜 {count} 次 {ref}。',
+    'zh-TW': '{name}在 {from} 至 {to} 上榜 {count} 次 {ref}。',
+    en: 'Days of {name} on the Dragon-Tiger list from {from} to {to}: {count} {ref}.',
+    ja: '{name}は{from}から{to}までに{count}回龍虎榜に載りました {ref}。',
+    ko: '{name} 종목은 {from}부터 {to}까지 용호방에 {count}회 올랐습니다 {ref}.',
+  },
   none: {
     'zh-CN': '{name}近 90 天没有上龙虎榜 {ref}。',
     'zh-TW': '{name}近 90 天沒有上龍虎榜 {ref}。',
@@ -160,6 +170,7 @@ const LISTED = {
 const WAS_LISTED = /上[过過]|上榜|\b(?:it|this)\b/i
 
 export const dragonTopic: Topic = {
+  suits: toMainlandWith('dragon-tiger'),
   words: {
     'zh-CN': '龙虎榜|游资|上榜|营业部',
     'zh-TW': '龍虎榜|游資|上榜|營業部',
@@ -184,7 +195,7 @@ export const dragonTopic: Topic = {
     if (instrumentId === undefined && isAboutList) return tellDragonMarket(answering)
     const date = details.takePastDay({ schedule: MAINLAND })
     const found = await answering.use('read_stock_reference', { instrumentId, topic: 'dragon_tiger', date })
-    if (found?.evidence.kind !== 'dragon_tiger') {
+    if (!found || !('days' in found)) {
       // Only A-shares can be on the list, so on another chart the question is about the list itself.
       return instrumentId === undefined ? tellDragonMarket(answering) : tellUnreadable(answering)
     }
@@ -201,10 +212,20 @@ export const dragonTopic: Topic = {
       const sides = { buyers: listText(seatsOf('buy'), language), sellers: listText(seatsOf('sell'), language) }
       answering.write(`${fillText(LISTED.seats[language], { date: told.tradeDate ?? '', ...sides, ref: `[${id}]` })}\n`)
     }
+    const name = nameIn(found.instrument, language)
+    if (days && days.fromDate < days.toDate) {
+      details.take('days')
+      const [from, to] = [dayOfDateKey(days.fromDate), dayOfDateKey(days.toDate)]
+      const count = found.days.filter((day) => day >= from && day <= to).length
+      const span = { from: days.fromDate, to: days.toDate }
+      answering.write(fillText(LISTED.between[language], { name, count, ...span, ref: `[${id}]` }))
+      return answering.writeBlocks()
+    }
+    const since = reading.markets.catalogue.day - HISTORY_DAYS
     answering.write(
       fillText(LISTED[newest ? 'some' : 'none'][language], {
-        name: nameIn(found.instrument, language),
-        count: appearances.length,
+        name,
+        count: found.days.filter((day) => day > since).length,
         date: newest?.tradeDate ?? '',
         net: withRealMinus(formatMagnitude((newest?.net ?? 0) * WAN, language)),
         ref: `[${id}]`,
@@ -222,6 +243,7 @@ async function tellDragonMarket(answering: Answering): Promise<void> {
   const found = await answering.use('read_dragon_tiger_market', { date })
   if (!found?.mostBought) return tellUnreadable(answering)
   const { count, mostBought, evidenceId } = found
+  answering.details.missToday(dayOfDateKey(found.date))
   answering.write(
     fillText(LISTED.market[language], {
       date: found.date,
@@ -286,6 +308,7 @@ const CHIPS: Texts = {
 }
 
 export const chipsTopic: Topic = {
+  suits: toAShares,
   words: {
     'zh-CN': '筹码|持仓成本|获利盘|套牢',
     'zh-TW': '籌碼|持股成本|獲利盤|套牢',
@@ -336,6 +359,7 @@ const PAST_BOOK: Texts = {
 }
 
 export const bookTopic: Topic = {
+  suits: toTraded,
   words: {
     'zh-CN': '盘口|内盘|外盘|买一|卖一|挂单|订单流|主动买入|逐笔|谁在买|谁在卖|买的多|卖的多|抛压',
     'zh-TW': '五檔|內盤|外盤|買一|賣一|掛單|訂單流|主動買進|成交明細|誰在買|誰在賣|買的多|賣的多',

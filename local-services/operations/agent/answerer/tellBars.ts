@@ -5,14 +5,22 @@ import type { Language, Texts } from '#local-services/operations/api/languages.t
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import type { Answering } from './Answering.ts'
 import type { AskedDays } from './QuestionDetails.ts'
+import { isAtRest, tellState } from './instrumentState.ts'
 import { joinSentences } from './tellSummary.ts'
 
-export const UNREADABLE: Texts = {
+const UNREADABLE: Texts = {
   'zh-CN': '读取不到这些K线，所以没有可以说明的数字。',
   'zh-TW': '讀取不到這些K棒，所以沒有可以說明的數字。',
   en: 'These bars could not be read, so there are no figures to tell.',
   ja: 'このローソク足を読み取れないため、お伝えできる数字がありません。',
   ko: '이 봉을 읽을 수 없어 알려 드릴 수치가 없습니다.',
+}
+
+/** Says why there are no bars, if that is known. */
+export function tellMissingBars(answering: Answering, instrumentId: string | undefined): void {
+  const { reading } = answering
+  const instrument = reading.markets.catalogue.find(instrumentId ?? reading.request.context?.instrumentId ?? '')
+  answering.write(tellState(instrument, reading) ?? UNREADABLE[reading.language])
 }
 
 /** What is asked of an instrument's bars. Without days and timeframe, these are the chart's. */
@@ -43,15 +51,12 @@ export async function tellBars(
   const { fromDate, toDate } = days ?? {}
   const summary = await answering.use('calculate_summary', { instrumentId, fromDate, toDate, interval })
   if (!summary) {
-    answering.write(UNREADABLE[language])
+    tellMissingBars(answering, instrumentId)
     return undefined
   }
-  answering.write(
-    joinSentences(
-      sentences.map((tell) => tell(summary, language)),
-      language,
-    ),
-  )
+  const { instrument } = summary
+  const state = isAtRest(instrument, answering.reading) ? tellState(instrument, answering.reading) : undefined
+  answering.write(joinSentences([...sentences.map((tell) => tell(summary, language)), state ?? ''], language))
   if (summary.target.rangeKind === 'selected') answering.addLevels(tellLevels(summary, language))
   return summary
 }

@@ -76,6 +76,20 @@ export function pricesIn(text: string): number[] {
     .filter((price) => price > 0)
 }
 
+/** "前十大股东", "top 10 gainers", "成交额最大的5只". */
+const COUNT_ASKED =
+  /(?:前|排名前)\s*(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])(?![天日周週月年%％])|\b(?:top|first) (\d{1,2})\b(?!%)|\b(\d{1,2}) (?:largest|biggest|best|worst|strongest|weakest|top|most)\b|(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])[只支檔家](?!均)|上位(\d{1,2})|상위 ?(\d{1,2})/i
+const CHINESE_DIGITS = '一二三四五六七八九'
+
+/** How many lines the answer is to have. */
+export function countAskedIn(question: string): number | undefined {
+  const written = COUNT_ASKED.exec(question)?.slice(1).find(Boolean)
+  if (!written) return undefined
+  const [tens, units] = written.split('十')
+  if (units === undefined) return Number(written) || CHINESE_DIGITS.indexOf(written) + 1
+  return 10 * (tens ? CHINESE_DIGITS.indexOf(tens) + 1 : 1)
+}
+
 /** Numbers that count something or tell a time: "3 lines", "the 20-day average", "60均线", "10:30", "March 3". */
 const COUNTS =
   /\d+[:：]\d\d|\d+[\s-]*(?:(?:trend |horizontal )?lines?|days?|bars?|weeks?|hours?|minutes?|min|am|pm|times|shares?|highs?|lows?)(?![a-z])|\d+\s*(?:均|条|條|根|个|個|天|日|周|週|分[钟鐘]|小[时時]|月|[号號]|年|股|手|次|本|時間|개|일|분|시간|주)|(?<!\d)[012]?\d\s*[点點时時]|\b(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}/gi

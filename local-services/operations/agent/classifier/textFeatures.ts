@@ -1,6 +1,6 @@
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 
 /** Stands for any name or symbol of the catalogue. No text that somebody types holds this character. */
 const SIGN = '\u{E000}'
@@ -69,7 +69,7 @@ const knownNames = new WeakMap<Catalogue, ReadonlyMap<string, readonly string[]>
 function namesByStart(catalogue: Catalogue): ReadonlyMap<string, readonly string[]> {
   let byStart = knownNames.get(catalogue)
   if (!byStart) {
-    const names = new Set(catalogue.instruments.flatMap(writtenNamesOf).map((name) => name.toLowerCase()))
+    const names = new Set(catalogue.instruments.flatMap(spokenNamesOf).map((name) => name.toLowerCase()))
     const lists = new Map<string, string[]>()
     for (const name of [...names].toSorted((a, b) => b.length - a.length)) {
       const start = name.slice(0, START_LENGTH)

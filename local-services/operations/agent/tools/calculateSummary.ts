@@ -8,6 +8,7 @@ import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Tu
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
+import type { MarketMoment } from './MarketMoment.ts'
 import { chooseSeries, intervalArg, lastTradedUntil } from './chosenSeries.ts'
 
 /** Those of the chart's moving averages, unless the user has chosen others. */
@@ -133,7 +134,7 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   if (bars.length === 0) throw new ToolRefusal('no_bars')
 
   const last = bars.at(-1)!
-  const before = leading.at(-1)?.close ?? bars[0]!.open
+  const before = leading.at(-1)?.close ?? closeBefore(bars[0]!, instrument, markets)
   const closes = [...leading, ...bars].map(({ close }) => close)
   // A day's change leaves out what was paid out before it, as that of its quote does, also where the prices are unadjusted.
   const exDates =
@@ -141,7 +142,7 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   const factorAt = ({ startMs }: MarketBar) => exDates.findLast((exDate) => exDate.startMs <= startMs)?.factor ?? 1
   const changed = bars.map((bar, i) => {
     const previous = bars[i - 1] ?? leading.at(-1)
-    const basis = previous?.settle ?? previous?.close ?? bar.open
+    const basis = previous?.settle ?? previous?.close ?? before
     const paidOut = previous ? factorAt(bar) / factorAt(previous) : 1
     return { ...bar, changePercent: ((bar.close * paidOut) / basis - 1) * 100 }
   })
@@ -166,6 +167,12 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
       price: sumOf(closes.slice(-period)) / period,
     })),
   }
+}
+
+/** Before its first bar, an instrument has the price at which it was issued. Its quote knows that, unadjusted. */
+function closeBefore({ endMs, close }: MarketBar, instrument: Instrument, markets: MarketMoment): number {
+  const { last, previousClose } = markets.read((market, nowMs) => market.quote(instrument, Math.min(nowMs, endMs - 1)))
+  return (close / last) * previousClose
 }
 
 function describeTarget(subject: Subject, bars: MarketBar[], { language }: Reading): ResearchTarget {

@@ -5,11 +5,13 @@ import { writtenNamesOf, type Instrument } from '#local-services/market/catalogu
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { TargetClarification } from '#packages/core/agent/Turn.ts'
+import { PICKER_FUTURES_PRODUCTS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { defineTool } from './AgentTool.ts'
 
 const MAX_CANDIDATES = 5
 const NOT_CHINESE = /^[^\p{Script=Han}]+$/u
+const DATED_CONTRACT = /^([a-z]{1,2})(\d\d(?:0[1-9]|1[0-2]))$/i
 const PLURAL = /^[a-z]{3,}[^s]s$/
 const MAX_NAMES = AGENT_SCHEMA_LIMITS.Turn.targetClarifications.maxItems
 
@@ -47,9 +49,16 @@ export const findInstruments = defineTool({
   },
 })
 
+/** The symbol of a dated contract such as "CU2512", whether it still trades, has expired or has never been listed. */
+export function contractNamed(text: string): string | undefined {
+  const [, code, digits] = DATED_CONTRACT.exec(text.trim()) ?? []
+  const product = code && PICKER_FUTURES_PRODUCTS.find(({ productCode }) => productCode === code.toUpperCase())
+  return product ? `${product.productCode}${digits}.${product.exchange}` : undefined
+}
+
 /** The instruments that a name fits: exactly, else as the beginning of a symbol or of a word in a name. */
 export function matchName(catalogue: Catalogue, name: string): readonly Instrument[] {
-  const exact = lookUp(catalogue, name)
+  const exact = lookUp(catalogue, contractNamed(name) ?? name)
   if (exact.length > 0) return withoutOtherVenues(exact)
   const coin = lookUp(catalogue, `${name}/USDT`)
   if (coin.length > 0) return coin

@@ -21,7 +21,7 @@ import zhCN from '#locales/panelExtras/dragonDaily/zh-CN.ts'
 import zhTW from '#locales/panelExtras/dragonDaily/zh-TW.ts'
 import { describeReference } from './describeReference.ts'
 
-const HISTORY_DAYS = 90
+export const HISTORY_DAYS = 90
 const MAX_APPEARANCES = 12
 const MAX_ROWS = 40
 
@@ -78,6 +78,8 @@ export const readDragonTigerMarket = defineTool({
 
 export interface DragonHistory {
   instrument: Instrument
+  /** All days on the list, the newest first. The evidence has only the latest of them. */
+  days: Day[]
   evidence: DragonTigerEvidence
 }
 
@@ -140,7 +142,11 @@ export async function readDragonHistory(instrument: Instrument, reading: Reading
           }),
         ]
       : []
-  return { data: { instrument, evidence } satisfies DragonHistory, evidence: [evidence], blocks }
+  return {
+    data: { instrument, days: all.map(({ asOf }) => dayOfDateKey(asOf)), evidence } satisfies DragonHistory,
+    evidence: [evidence],
+    blocks,
+  }
 }
 
 function daysBack(date: string | undefined, today: Day): number {

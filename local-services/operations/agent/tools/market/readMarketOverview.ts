@@ -52,9 +52,17 @@ export interface MarketBreadth {
 }
 
 const NAMED_SHARES = 3
+export const MAX_NAMED_SHARES = 30
 
 const args = z.object({
   market: z.enum(BOARD_MARKETS).optional().describe("Without it: the market of the chart's instrument, else CN."),
+  leaders: z
+    .number()
+    .int()
+    .min(1)
+    .max(MAX_NAMED_SHARES)
+    .optional()
+    .describe('How many gainers and losers. 3 unless given.'),
 })
 
 export const readMarketOverview = defineTool({
@@ -62,11 +70,11 @@ export const readMarketOverview = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  async run({ market: wanted }: z.output<typeof args>, reading) {
+  async run({ market: wanted, leaders = NAMED_SHARES }: z.output<typeof args>, reading) {
     const { language } = reading
     const market = wanted ?? marketOfChart(reading)
     const shares = await quoteMarket(market, reading)
-    const breadth = countBreadth(market, shares, reading)
+    const breadth = countBreadth(market, shares, { reading, leaders })
     const evidence = describeReference(
       {
         topic: 'market_overview',
@@ -104,16 +112,16 @@ export async function quoteMarket(market: BoardMarket, { markets, turns }: Readi
 function countBreadth(
   market: BoardMarket,
   shares: QuotedShare[],
-  { markets }: Reading,
+  { reading: { markets }, leaders }: { reading: Reading; leaders: number },
 ): Omit<MarketBreadth, 'evidenceId'> {
   const count = (matches: (share: QuotedShare) => boolean) => shares.filter(matches).length
   const limitsOf = ({ share }: QuotedShare) => markets.read((simulated, nowMs) => simulated.limits(share, nowMs))
   const hasLimits = market === 'CN'
   const byChange = shares.toSorted((a, b) => b.changePct - a.changePct)
   return {
-    gainers: byChange.slice(0, NAMED_SHARES).filter(({ changePct }) => changePct > 0),
+    gainers: byChange.slice(0, leaders).filter(({ changePct }) => changePct > 0),
     losers: byChange
-      .slice(-NAMED_SHARES)
+      .slice(-leaders)
       .reverse()
       .filter(({ changePct }) => changePct < 0),
     market,
