@@ -7,7 +7,7 @@ import { collectToasts, deviceWith, openWorkspace } from '#state/workspace/works
 import { commitDrawingsForKey, onDrawingsReplaced, useDrawingsStore } from './DrawingsStore.ts'
 import { useDrawingTemplatesStore } from './DrawingTemplatesStore.ts'
 import { expireDrawingTombstones } from './editing/tombstones.ts'
-import { DRAWINGS_CACHE_KEY } from './storage/DrawingsCache.ts'
+import { DRAWINGS_CACHE_KEY } from './storage/storageKeys.ts'
 import { readDrawingRecoveryArea, writeDrawingRecoveryArea } from './storage/recoveryArea.ts'
 
 const store = useDrawingsStore.getState

@@ -144,9 +144,11 @@ export function replaceDrawings(key: string, list: DrawingRecord[]): void {
 export async function restoreDrawingsFromLocalCache(): Promise<void> {
   if (cache) return
   const context = persistenceManager.captureNamespaceContext()
-  const opened = new DrawingsCache(context, showMerged)
-  const openedCloud = openCloud(opened)
   try {
+    // A sign-in changes what is known of the lists, before it changes the lists.
+    await persistenceManager.waitForNamespaceMigration(context)
+    const opened = new DrawingsCache(context, showMerged)
+    const openedCloud = openCloud(opened)
     const stored = await persistenceManager.load(PREFERENCES_KEY, { context, throwOnError: true })
     const drawingsMap = await opened.load()
     if (cache || !persistenceManager.isCurrent(context)) return

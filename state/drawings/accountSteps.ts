@@ -7,9 +7,9 @@ import { nameOf } from '#state/persistence/SyncCopies.ts'
 import { BACKGROUND } from './cloud/drawingsApi.ts'
 import { PREFERENCES_KEY, useDrawingsStore } from './DrawingsStore.ts'
 import { useDrawingTemplatesStore } from './DrawingTemplatesStore.ts'
-import { DRAWINGS_CACHE_KEY } from './storage/DrawingsCache.ts'
+import { DRAWINGS_CACHE_KEY } from './storage/storageKeys.ts'
 import { readDrawingRecoveryArea } from './storage/recoveryArea.ts'
-import { forgetCachedRevisions, readCachedRevisions } from './storage/syncedLists.ts'
+import { forgetCachedRevisions, NEVER_SENT, readCachedRevisions } from './storage/syncedLists.ts'
 
 const log = createLogger('UserStores')
 
@@ -34,7 +34,9 @@ export async function forgetSyncedDrawings(namespace: string): Promise<void> {
   const cached = Object.entries(fieldsOf(await adapter.get(name)))
   if (cached.length === 0 || persistenceManager.getNamespace() === namespace) return
   const unsent = readDrawingRecoveryArea(namespace)?.pending ?? []
-  const synced = Object.keys(readCachedRevisions(namespace)).filter((key) => !unsent.includes(key))
+  const synced = Object.entries(readCachedRevisions(namespace)).flatMap(([key, revision]) =>
+    revision === NEVER_SENT || unsent.includes(key) ? [] : [key],
+  )
   forgetCachedRevisions(namespace, synced)
   await adapter.set(name, Object.fromEntries(cached.filter(([key]) => !synced.includes(key))))
 }

@@ -1,12 +1,16 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
 import { KEY_PREFIX } from './adapters/PageEntries.ts'
 import type { PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter } from './adapters/StorageAdapter.ts'
+import { toJson } from './adapters/WebStorage.ts'
+import { lockAcrossTabs } from './lockAcrossTabs.ts'
 import { migrateAnonymousData, migrateToNamespace, type NamespaceAccess } from './namespaceMigrations.ts'
-import { describeNamespace, isAnonymousNamespace, type Namespace } from './namespaces.ts'
+import { describeNamespace, isAnonymousNamespace, type Namespace, type NamespaceContext } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
 import { nameOf, type Address, type SyncCopies } from './SyncCopies.ts'
+import type { TabCopies } from './TabCopies.ts'
 
 const LEGACY_MIGRATION_TIMEOUT_MS = 15_000
 /** While the anonymous workspace is being copied to a user, this key of theirs holds the namespace it comes from. */
@@ -17,6 +21,7 @@ const log = createLogger('PersistenceManager')
 interface MigratorHost {
   storage: PageStorage
   copies: SyncCopies
+  tabCopies: TabCopies
   isReadOnly(): boolean
   markDirty(address: Address): void
 }
@@ -36,8 +41,9 @@ export class NamespaceMigrator {
     await this.observeMigrationFailure(this.copy(from, namespace), namespace).catch(() => {})
   }
 
-  atSwitch(from: Namespace, to: Namespace, earlier: Promise<void>): Promise<void> {
-    const moved = earlier.catch(() => {}).then(() => this.ensureLegacyNamespaceMigration())
+  /** `running` are the writes that have begun for the one who leaves. They end before the workspace is moved. */
+  atSwitch({ namespace: from, ready }: NamespaceContext, to: Namespace, running: Promise<void>[]): Promise<void> {
+    const moved = ready.catch(() => {}).then(() => this.ensureLegacyNamespaceMigration())
     const isSignIn = from !== null && to !== null && isAnonymousNamespace(from) && !isAnonymousNamespace(to)
     if (!isSignIn || this.host.isReadOnly()) return this.observeMigrationFailure(moved, to)
     try {
@@ -46,7 +52,9 @@ export class NamespaceMigrator {
       log.warn('The copy cannot be resumed if this tab is closed.', error)
     }
     return this.observeMigrationFailure(
-      moved.then(() => this.copy(from, to)),
+      Promise.allSettled(running)
+        .then(() => moved)
+        .then(() => this.copy(from, to)),
       to,
     )
   }
@@ -66,42 +74,59 @@ export class NamespaceMigrator {
   }
 
   private async copy(from: string, to: string): Promise<void> {
-    try {
-      await migrateAnonymousData(from, to, this.createAccess())
-    } finally {
-      this.host.storage.entries.remove(unfinishedCopyName(to))
-    }
+    await lockAcrossTabs(UNFINISHED_COPY_KEY, () => migrateAnonymousData(from, to, this.createAccess()))
+    this.host.storage.entries.remove(unfinishedCopyName(to))
   }
 
   private createAccess(): NamespaceAccess {
-    const { storage, copies } = this.host
+    const { storage, copies, tabCopies } = this.host
+    const { adapter, entries } = storage
     const namesBelow = (address: Address) => {
       const prefix = nameOf(KEY_PREFIX, address)
-      return storage.entries.names().filter((name) => name.startsWith(prefix))
+      return entries.names().filter((name) => name.startsWith(prefix))
+    }
+    const getShared = async (address: Address) => {
+      const stored = await adapter.get(nameOf('', address))
+      const newest = copies.winningBuffer(address, stored) ?? stored
+      return copies.newerShadow(address, newest) ?? newest
     }
     return {
-      async get(address) {
-        const stored = await storage.adapter.get(nameOf('', address))
-        const newest = copies.winningBuffer(address, stored) ?? stored
-        return copies.newerShadow(address, newest) ?? newest
+      getShared,
+      get: async (address) => tabCopies.shown(address) ?? (await getShared(address)),
+      set(address, stored) {
+        tabCopies.keep(address, stored)
+        return adapter.set(nameOf('', address), stored)
       },
-      set: (address, stored) => storage.adapter.set(nameOf('', address), stored),
       delete(address) {
         copies.removeAll(address)
-        return storage.adapter.delete(nameOf('', address))
+        tabCopies.forget(address)
+        return adapter.delete(nameOf('', address))
       },
       markDirty: (address) => this.host.markDirty(address),
-      entriesBelow: (address) => namesBelow(address).map((name) => [name, storage.entries.get(name) ?? '']),
-      removeEntry: (name) => storage.entries.remove(name),
-      copyEntries(source, namespace) {
+      entriesBelow: (address) => namesBelow(address).map((name) => [name, entries.get(name) ?? '']),
+      removeEntry: (name) => entries.remove(name),
+      getEntry: (address) => parseJson(entries.get(nameOf(KEY_PREFIX, address)) ?? ''),
+      setEntry(address, value) {
+        const name = nameOf(KEY_PREFIX, address)
+        if (value === undefined) entries.remove(name)
+        else entries.set(name, toJson(value))
+      },
+      moveEntries(source, namespace) {
         const start = nameOf(KEY_PREFIX, { ...source, key: '' }).length
         try {
           for (const name of namesBelow(source)) {
-            const copy = nameOf(KEY_PREFIX, { namespace, key: name.slice(start) })
-            if (storage.entries.get(copy) === null) storage.entries.set(copy, storage.entries.get(name) ?? '')
+            const key = name.slice(start)
+            const moved = nameOf(KEY_PREFIX, { namespace, key })
+            const value = tabCopies.shown({ ...source, key }) ?? parseJson(entries.get(name) ?? '')
+            if (entries.get(moved) === null) {
+              entries.set(moved, toJson(value))
+              tabCopies.keep({ namespace, key }, value)
+            }
+            entries.remove(name)
+            tabCopies.forget({ ...source, key })
           }
         } catch (error) {
-          log.warn(`The entries of "${source.key}" were not copied.`, error)
+          log.warn(`The entries of "${source.key}" were not moved.`, error)
         }
       },
     }

@@ -271,7 +271,7 @@ describe('on the desktop', () => {
 })
 
 describe('at a sign-in', () => {
-  test('small habits come along where the user has none', async () => {
+  test('small habits come along where the user has none, and nobody else gets them', async () => {
     const { device, manager } = open()
     device.seed('__web__', { 'side-panel-width': 400, 'pickerHistory:select:main': ['BTC'], other: 1 })
     device.seed('ann', { 'side-panel-width': 300 })
@@ -280,14 +280,19 @@ describe('at a sign-in', () => {
       device.textOf('ann', key),
     )
     expect(textsOfAnn).toEqual(['300', '["BTC"]', null])
+    expect(Object.keys(device.pageStore.contents()).filter((name) => name.includes('__web__'))).toEqual([
+      'kestrune___web__:other',
+    ])
   })
 
-  test('the newer synced value wins and leaves the anonymous workspace; other keys only fill gaps', async () => {
+  test("a guest's settings fill the gaps of the account, and only those of the device stay behind", async () => {
     const { device, manager, dirty } = open()
-    const keys = ['chartSettings', 'chartLayout', 'timeframe', 'uiZoom', 'replaySpeed', '_schemaVersion', 'credentials']
+    const deviceKeys = ['uiZoom', 'replaySpeed', '_schemaVersion', 'credentials']
+    const keys = ['chartSettings', 'chartLayout', 'indicators', 'timeframe', ...deviceKeys]
     device.seed('__web__', {
       chartSettings: stamped('newer', 200),
       chartLayout: stamped('older', 100),
+      indicators: { __data: ['MACD'], __updatedAt: 300 },
       timeframe: '5m',
       uiZoom: 90,
       replaySpeed: 2,
@@ -303,8 +308,9 @@ describe('at a sign-in', () => {
 
     manager.setNamespace('ann')
     expect(await manager.loadMany(keys)).toEqual({
-      chartSettings: { name: 'newer' },
+      chartSettings: { name: 'own' },
       chartLayout: { name: 'own' },
+      indicators: ['MACD'],
       timeframe: '1h',
       uiZoom: 120,
       replaySpeed: 2,
@@ -313,17 +319,36 @@ describe('at a sign-in', () => {
     expect(dirty.map(({ namespace, key }) => `${namespace}:${key}`).sort()).toEqual([
       'ann:chartLayout',
       'ann:chartSettings',
+      'ann:indicators',
       'ann:timeframe',
     ])
+    // The first pull then prefers what the account has at the service.
+    expect(await manager.loadRaw('indicators')).toMatchObject({ __updatedAt: 1 })
     manager.setNamespace('bob')
     expect(await manager.loadMany(keys)).toEqual({})
     manager.setNamespace('__web__')
-    expect(Object.keys(await manager.loadMany(keys))).toEqual([
-      'uiZoom',
-      'replaySpeed',
-      '_schemaVersion',
-      'credentials',
+    expect(Object.keys(await manager.loadMany(keys))).toEqual(deviceKeys)
+  })
+
+  test('scripts are joined by their ids, and of two unsaved texts the older becomes a script', async () => {
+    const { device, manager } = open()
+    const script = (id: string, updatedAt: number, code = `${id} ${updatedAt}`) => ({ id, updatedAt, code })
+    const draft = (code: string, timestamp: number) => ({ code, timestamp, baseline: null, scriptId: null })
+    device.seed('__web__', { scripts: [script('both', 2), script('guest', 1)], editorDraft: draft('newer', 20) })
+    device.seed('ann', {
+      scripts: [script('own', 1), script('both', 1)],
+      editorDraft: draft('strategy("Older")', 10),
+    })
+    await manager.setNamespace('ann').ready
+    const { scripts, editorDraft } = await manager.loadMany(['scripts', 'editorDraft'])
+    expect(editorDraft).toMatchObject({ code: 'newer' })
+    expect(scripts).toMatchObject([
+      { id: 'own' },
+      { id: 'both', updatedAt: 2 },
+      { id: 'guest' },
+      { title: 'Older', code: 'strategy("Older")', kind: 'strategy', updatedAt: 10 },
     ])
+    expect([device.textOf('__web__', 'scripts'), device.textOf('__web__', 'editorDraft')]).toEqual([null, null])
   })
 
   test.each([

@@ -105,7 +105,8 @@ export class PersistenceManager {
     this.windowChanges = new WindowChanges(storage.entries)
     this.seenEntries.clear()
     const markDirty = (address: Address) => this.markDirty(address)
-    this.migrator = new NamespaceMigrator({ storage, copies: this.copies, isReadOnly: this.isChartWindow, markDirty })
+    const { copies, ownCopies: tabCopies, isChartWindow: isReadOnly } = this
+    this.migrator = new NamespaceMigrator({ storage, copies, tabCopies, isReadOnly, markDirty })
     const namespace = readRecordedUserId(storage.entries) ?? this.anonymousNamespace
     this.enter(namespace, this.migrator.atStart(namespace))
   }
@@ -134,7 +135,7 @@ export class PersistenceManager {
   setNamespace(namespace: Namespace): NamespaceContext {
     const left = this.context
     if (namespace === left.namespace) return left
-    const context = this.enter(namespace, this.migrator.atSwitch(left.namespace, namespace, left.ready))
+    const context = this.enter(namespace, this.migrator.atSwitch(left, namespace, [...this.runningWrites]))
     this.events.emit('namespace', namespace)
     return context
   }

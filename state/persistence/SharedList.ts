@@ -3,6 +3,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { lockAcrossTabs } from './lockAcrossTabs.ts'
 import { NamespaceChangedError, type NamespaceContext } from './namespaces.ts'
 import { persistenceManager } from './PersistenceManager.ts'
 
@@ -83,10 +84,4 @@ export class SharedList<Item> {
     this.changed.emit()
     return items
   }
-}
-
-/** Runs `work` while no other tab of this browser holds the lock of that name. */
-export function lockAcrossTabs<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
-  const locks = typeof document === 'undefined' ? undefined : navigator.locks
-  return locks ? (locks.request(name, work) as Promise<Result>) : work()
 }

@@ -45,6 +45,11 @@ export class TabCopies {
     return value
   }
 
+  /** Returns the value that this tab has chosen, or undefined. */
+  shown(address: Address): unknown {
+    return ownerOf(address.key) === 'tab' ? this.read(address)?.['value'] : undefined
+  }
+
   /** Notes what another device shows, which this tab and the others take over when their user comes back to them. */
   noteNews(address: Address, stored: unknown): void {
     if (ownerOf(address.key) !== 'tab') return

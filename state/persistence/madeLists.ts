@@ -92,7 +92,13 @@ function joinProgress(winner: unknown, loser: unknown): unknown {
   return changes.length === 0 ? winner : { ...winner, ...Object.fromEntries(changes) }
 }
 
-function joinLists(winner: unknown[], loser: unknown[], { byWinner, byLoser }: SeenEntries, place: string): unknown[] {
+/** Joins two lists by the identities of their entries. Of two versions of an entry, the newer stays, or else the winner's. */
+export function joinLists(
+  winner: unknown[],
+  loser: unknown[],
+  { byWinner, byLoser }: SeenEntries = NOTHING_SEEN,
+  place = '',
+): unknown[] {
   const ours = new Set(winner.map(identityOf))
   const theirs = new Map(loser.map((entry) => [identityOf(entry), entry]))
   // An entry without an identity can't be found on the other side, so it stays as it is.

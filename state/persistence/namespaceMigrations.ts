@@ -1,9 +1,11 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { fromStoredForm, isMissing, toStoredForm } from '#packages/core/storage/storedForm.ts'
 import {
   HABIT_KEYS,
   isSyncedKey,
   LOCAL_ONLY_STORE_KEYS,
+  ownerOf,
   REBUILDABLE_CACHE_KEYS,
   SYNCABLE_STORE_KEYS,
 } from '#packages/core/storage/storeKeys.ts'
@@ -11,11 +13,13 @@ import type { HostStoreAdapter } from './adapters/StorageAdapter.ts'
 import { joinStoredValues } from './madeLists.ts'
 import { DESKTOP_NAMESPACE } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
+import { DRAWINGS_CACHE_KEY, RECOVERY_KEY, REVISIONS_KEY, UNWRITTEN_KEY } from '#state/drawings/storage/storageKeys.ts'
 import { LAST_WRITER_KEY, REVIEW_STORAGE_KEY, UNSAVED_KEY } from '#state/review/storage/reviewKeys.ts'
-import { moveUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
+import { joinUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { Address } from './SyncCopies.ts'
 
 const LEGACY_FLAG_KEY = '__migrated__'
+const SCHEMA_VERSION_KEY = '_schemaVersion'
 const OVERSIZED_SCRIPTS_LIMIT = 500
 
 /** Credentials, caches and the bookkeeping of one namespace are no part of a workspace. */
@@ -38,21 +42,39 @@ const UNMOVED_KEYS: ReadonlySet<string> = new Set([
 
 /** The schema version goes first. Values that arrived without it would be taken for the oldest form and rewritten. */
 const MIGRATED_KEYS: ReadonlySet<string> = new Set(
-  ['_schemaVersion', ...SYNCABLE_STORE_KEYS, ...LOCAL_ONLY_STORE_KEYS].filter((key) => !UNMOVED_KEYS.has(key)),
+  [SCHEMA_VERSION_KEY, ...SYNCABLE_STORE_KEYS, ...LOCAL_ONLY_STORE_KEYS].filter((key) => !UNMOVED_KEYS.has(key)),
 )
+
+/** These are joined with what the account has, by rules of their own. */
+const SCRIPTS_KEY = 'scripts'
+const DRAFT_KEY = 'editorDraft'
+const OWN_RULES: ReadonlySet<string> = new Set([REVIEW_STORAGE_KEY, SCRIPTS_KEY, DRAFT_KEY, DRAWINGS_CACHE_KEY])
+
+/** A guest's deletions would take scripts from the account. */
+const DELETED_SCRIPTS_KEY = 'deletedScriptCloudIds'
+/** For each script, what the user has set for it. */
+const INPUTS_KEY = 'scriptInputOverridesById'
+
+/** A guest's setting gets this time, so that the first pull prefers the one that the account has at the service. */
+const OLDEST_TIME_MS = 1
 
 const log = createLogger('PersistenceManager')
 
 /** Reaches stored forms in any namespace, whichever is current. */
 export interface NamespaceAccess {
+  /** What this tab shows of a key that is a tab's own, or else what is stored for all of them. */
   get(address: Address): Promise<unknown>
+  getShared(address: Address): Promise<unknown>
   set(address: Address, stored: unknown): Promise<void>
   delete(address: Address): Promise<void>
   /** The entries of the page's key-value store whose keys begin with this, as texts by their names. */
   entriesBelow(address: Address): [name: string, text: string][]
   removeEntry(name: string): void
-  /** Copies the entries of the page's key-value store whose keys begin with this, where the other namespace has none. */
-  copyEntries(source: Address, namespace: string): void
+  /** These two read and write one entry of that store as JSON. Undefined removes it. */
+  getEntry(address: Address): unknown
+  setEntry(address: Address, value: unknown): void
+  /** Moves the entries of the page's key-value store whose keys begin with this, where the other namespace has none. */
+  moveEntries(source: Address, namespace: string): void
   markDirty(address: Address): void
 }
 
@@ -78,88 +100,125 @@ export async function migrateToNamespace(host: HostStoreAdapter): Promise<void> 
 }
 
 /**
- * Brings the anonymous workspace along at a sign-in. What the user lacks is copied. Of a synced key the newer value
- * wins, taking along what only the other list has, and the anonymous one is removed;
- * other keys stay where they are as well. Running it again does no harm.
+ * Joins a guest's workspace into that of the user who signs in, who then has both what the account had and what the guest
+ * has made. Of a setting, the account's value stays. Each key is removed from the guest's workspace once the user has it,
+ * or it would go to the next one who signs in here too. Only the settings of the device stay behind as well.
+ *
+ * Running it again does no harm, and completes a run that was cut off.
  */
 export async function migrateAnonymousData(from: string, to: string, access: NamespaceAccess): Promise<void> {
-  const count = { copied: 0, upgraded: 0, cleaned: 0 }
   try {
-    for (const key of MIGRATED_KEYS) {
-      // It is joined with what the account has.
-      if (key === REVIEW_STORAGE_KEY) continue
-      const source = { namespace: from, key }
-      const target = { namespace: to, key }
-      const value = await access.get(source)
-      if (isMissing(value)) continue
-      const existing = await access.get(target)
-      if (isMissing(existing)) {
-        if (refuseOversizedScripts(target, value)) continue
-        await access.set(target, value)
-        count.copied++
-      } else if (isSyncedKey(key)) {
-        const isNewer = updateTimeOf(value) > updateTimeOf(existing)
-        const joined = isNewer ? joinStoredValues(key, value, existing) : joinStoredValues(key, existing, value)
-        if (joined !== existing) {
-          await access.set(target, joined)
-          count.upgraded++
-        }
-      }
-      if (!isSyncedKey(key)) continue
-      // The key is marked before its source goes, because a copy that is cut off and resumed no longer finds it.
-      access.markDirty(target)
-      await access.delete(source)
-      count.cleaned++
-    }
-    // The memberships mean nothing without their groups. The next account would get groups without a name for them.
-    await access.delete({ namespace: from, key: 'watchlistGroupAssign' })
-    for (const key of Object.values(HABIT_KEYS)) access.copyEntries({ namespace: from, key }, to)
+    let count = 0
+    for (const key of MIGRATED_KEYS) if (!OWN_RULES.has(key) && (await handOver(key, from, to, access))) count++
+    for (const key of Object.values(HABIT_KEYS)) access.moveEntries(at(from, key), to)
+    await handOverScripts(from, to, access)
+    await handOverDrawings(from, to, access)
     await handOverWatchlistAdditions(from, to, access)
     await handOverReview(from, to, access)
+    if (count > 0) log.info(`Moved ${count} keys from ${from} to ${to}`)
   } catch (error) {
     log.warn('migrateAnonymousData failed:', error)
     throw error
   }
-  if (count.copied + count.upgraded + count.cleaned === 0) return
-  log.info(
-    `Migrated ${count.copied} keys, upgraded ${count.upgraded} keys, cleaned ${count.cleaned} anonymous source keys from ${from} to ${to}`,
-  )
 }
 
-/** What the guest added is still to be sent. The guest's removals stay behind, or they would delete from the account. */
+/** Returns whether the guest had the key. */
+async function handOver(key: string, from: string, to: string, access: NamespaceAccess): Promise<boolean> {
+  const [source, target] = [at(from, key), at(to, key)]
+  const value = await access.get(source)
+  if (isMissing(value)) return false
+  const existing = await access.get(target)
+  const joined = joinWork(key, existing, value)
+  if (joined !== existing) await access.set(target, joined)
+  if (ownerOf(key) === 'device' || key === SCHEMA_VERSION_KEY) return true
+  // The key is marked before its source goes, because a run that is cut off and resumed no longer finds it.
+  if (isSyncedKey(key)) access.markDirty(target)
+  await access.delete(source)
+  return true
+}
+
+function joinWork(key: string, own: unknown, guest: unknown): unknown {
+  if (key === DELETED_SCRIPTS_KEY) return own
+  if (isMissing(own)) return toStoredForm(key, fromStoredForm(guest), OLDEST_TIME_MS)
+  if (key === INPUTS_KEY && isPlainRecord(own) && isPlainRecord(guest)) return { ...guest, ...own }
+  return joinStoredValues(key, own, guest)
+}
+
+/** Of two unsaved texts in the studio, the newer one stays in the editor, and the other becomes a script. */
+async function handOverScripts(from: string, to: string, access: NamespaceAccess): Promise<void> {
+  const scripts = await access.get(at(from, SCRIPTS_KEY))
+  const isRefused = refuseOversizedScripts(to, scripts)
+  // The text that was stored last may be another tab's.
+  const draft = at(from, DRAFT_KEY)
+  const drafts = [await access.get(draft), await access.getShared(draft)].filter((one) => !isMissing(one))
+  if ((isRefused || isMissing(scripts)) && drafts.length === 0) return
+  const { joinGuestScripts } = await import('./joinGuestScripts.ts')
+  const joined = joinGuestScripts(
+    { scripts: isRefused ? [] : scripts, drafts },
+    { scripts: await access.get(at(to, SCRIPTS_KEY)), drafts: [await access.get(at(to, DRAFT_KEY))] },
+  )
+  await access.set(at(to, SCRIPTS_KEY), joined.scripts)
+  if (!isMissing(joined.draft)) await access.set(at(to, DRAFT_KEY), joined.draft)
+  if (!isRefused) await access.delete(at(from, SCRIPTS_KEY))
+  await access.delete(draft)
+}
+
+async function handOverDrawings(from: string, to: string, access: NamespaceAccess): Promise<void> {
+  const lists = await access.get(at(from, DRAWINGS_CACHE_KEY))
+  const unwritten = access.getEntry(at(from, UNWRITTEN_KEY))
+  if (isMissing(lists) && isMissing(unwritten)) return
+  const { joinGuestDrawings } = await import('#state/drawings/storage/joinGuestDrawings.ts')
+  const joined = joinGuestDrawings(
+    { lists, unwritten },
+    {
+      lists: await access.get(at(to, DRAWINGS_CACHE_KEY)),
+      recovery: access.getEntry(at(to, RECOVERY_KEY)),
+      revisions: access.getEntry(at(to, REVISIONS_KEY)),
+    },
+  )
+  // A list whose revision is known would be replaced by the cloud's. So the revisions go first.
+  access.setEntry(at(to, REVISIONS_KEY), joined.revisions)
+  access.setEntry(at(to, RECOVERY_KEY), joined.recovery)
+  await access.set(at(to, DRAWINGS_CACHE_KEY), joined.lists)
+  await access.delete(at(from, DRAWINGS_CACHE_KEY))
+  access.setEntry(at(from, UNWRITTEN_KEY), undefined)
+}
+
+/** What the guest added is still to be sent. The guest's removals are dropped, or they would delete from the account. */
 async function handOverWatchlistAdditions(from: string, to: string, access: NamespaceAccess): Promise<void> {
-  const source = { namespace: from, key: WATCHLIST_SYNC_META_KEY }
-  const target = { namespace: to, key: WATCHLIST_SYNC_META_KEY }
-  const moved = moveUnsentItems(await access.get(source), await access.get(target))
-  if (!moved) return
-  await access.set(target, moved.user)
-  await access.set(source, moved.guest)
+  const guest = await access.get(at(from, WATCHLIST_SYNC_META_KEY))
+  if (isMissing(guest)) return
+  const joined = joinUnsentItems(await access.get(at(to, WATCHLIST_SYNC_META_KEY)), guest)
+  if (joined) await access.set(at(to, WATCHLIST_SYNC_META_KEY), joined)
+  await access.delete(at(from, WATCHLIST_SYNC_META_KEY))
 }
 
 /** A ledger that stayed behind would go to the next account that signs in here. */
 async function handOverReview(from: string, to: string, access: NamespaceAccess): Promise<void> {
-  const source = { namespace: from, key: REVIEW_STORAGE_KEY }
-  const target = { namespace: to, key: REVIEW_STORAGE_KEY }
-  const guest = await access.get(source)
-  const unsaved = access.entriesBelow({ namespace: from, key: UNSAVED_KEY })
+  const guest = await access.get(at(from, REVIEW_STORAGE_KEY))
+  const unsaved = access.entriesBelow(at(from, UNSAVED_KEY))
   if (isMissing(guest) && unsaved.length === 0) return
   const { joinGuestReview } = await import('#state/review/storage/joinGuestReview.ts')
-  const unsavedThere = access.entriesBelow({ namespace: to, key: UNSAVED_KEY })
+  const unsavedThere = access.entriesBelow(at(to, UNSAVED_KEY))
   const textsOf = (entries: [string, string][]) => entries.map(([, text]) => text)
   const joined = joinGuestReview(
     { stored: guest, unsaved: textsOf(unsaved) },
-    { stored: await access.get(target), unsaved: textsOf(unsavedThere) },
+    { stored: await access.get(at(to, REVIEW_STORAGE_KEY)), unsaved: textsOf(unsavedThere) },
   )
-  await access.set(target, joined)
-  await access.delete(source)
-  const outdated = access.entriesBelow({ namespace: to, key: LAST_WRITER_KEY })
+  await access.set(at(to, REVIEW_STORAGE_KEY), joined)
+  await access.delete(at(from, REVIEW_STORAGE_KEY))
+  const outdated = access.entriesBelow(at(to, LAST_WRITER_KEY))
   for (const [name] of [...unsaved, ...unsavedThere, ...outdated]) access.removeEntry(name)
 }
 
-function refuseOversizedScripts({ namespace, key }: Address, value: unknown): boolean {
-  if (key !== 'scripts' || !Array.isArray(value) || value.length <= OVERSIZED_SCRIPTS_LIMIT) return false
+function refuseOversizedScripts(namespace: string, value: unknown): boolean {
+  if (!Array.isArray(value) || value.length <= OVERSIZED_SCRIPTS_LIMIT) return false
   log.warn(`Skipping oversized scripts migration (${value.length} items) to ${namespace}`)
   const details = { count: value.length, threshold: OVERSIZED_SCRIPTS_LIMIT }
-  warnUser('stateUi.persistence.scriptsNotSynced', { key, reason: 'oversized', details })
+  warnUser('stateUi.persistence.scriptsNotSynced', { key: SCRIPTS_KEY, reason: 'oversized', details })
   return true
+}
+
+function at(namespace: string, key: string): Address {
+  return { namespace, key }
 }

@@ -31,8 +31,8 @@ export function writeStoredJson(key: string, value: unknown, namespace = current
   }
 }
 
-export function removeStoredJson(key: string): void {
-  persistenceManager.storage.entries.remove(entryNameOf(key))
+export function removeStoredJson(key: string, namespace?: string): void {
+  persistenceManager.storage.entries.remove(entryNameOf(key, namespace))
   changes.emit()
 }
 

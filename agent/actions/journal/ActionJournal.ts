@@ -11,7 +11,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { lockAcrossTabs } from '#state/persistence/SharedList.ts'
+import { lockAcrossTabs } from '#state/persistence/lockAcrossTabs.ts'
 import {
   changeRecords,
   journalRecords,

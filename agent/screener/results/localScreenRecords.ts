@@ -15,7 +15,7 @@ import { listOf } from '#packages/core/records/readFields.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { lockAcrossTabs } from '#state/persistence/SharedList.ts'
+import { lockAcrossTabs } from '#state/persistence/lockAcrossTabs.ts'
 import { readTabJson, writeTabJson } from '#state/persistence/storedJson.ts'
 
 export interface LocalScreenRecord {

@@ -6,7 +6,7 @@ import { useRealService } from '#services/auth/session.testing.ts'
 import { noAnswer, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { commitDrawingsForKey, onDrawingsReplaced, useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { DRAWINGS_CACHE_KEY } from '#state/drawings/storage/DrawingsCache.ts'
+import { DRAWINGS_CACHE_KEY } from '#state/drawings/storage/storageKeys.ts'
 import { noteCachedRevisions, readCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
 import { StorageFullError } from '#state/persistence/adapters/WebStorage.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -131,6 +131,21 @@ test("a lost answer to the upload of a guest's lines is no conflict", async () =
   expect(await inCloud()).toBe('guest,more')
 })
 
+test("a guest's line joins those that the account has at the service, and those that it has not sent", async () => {
+  const { account, page, inCloud, drawElsewhere } = await signedIn()
+  page.answer('drawings/AAPL', noAnswer)
+  draw('unsent', 'AAPL')
+  await page.signOut()
+  await drawElsewhere('theirs')
+  for (const key of [KEY, 'AAPL']) draw('guest', key)
+  page.answer('drawings/AAPL', (_, pass) => pass())
+  const toasts = collectToasts()
+  await page.signIn(account)
+  await saved()
+  expect([await inCloud(), await inCloud('AAPL')]).toEqual(['first,theirs,guest', 'unsent,guest'])
+  expect(toasts).toEqual([])
+})
+
 test("a guest's list that is too large for the service is named once, and holds back no other", async () => {
   const { account, inCloud } = await openAccount()
   const page = await openCloudPage(world.service)
@@ -237,7 +252,7 @@ test('a line reaches the cloud although the storage is full', async () => {
   expect(await inCloud()).toBe('first,more')
 })
 
-test("a guest's lines are uploaded and stay the guest's; a sign-out keeps only what is unsent", async () => {
+test("a guest's lines are uploaded and leave the guest; a sign-out keeps only what is unsent", async () => {
   const { account, inCloud } = await openAccount()
   const page = await openCloudPage(world.service)
   draw('guest', 'AAPL')
@@ -250,7 +265,7 @@ test("a guest's lines are uploaded and stay the guest's; a sign-out keeps only w
   await until(() => cachedKeys().includes(KEY))
   await page.signOut()
   await until(() => cachedKeys() === KEY)
-  expect([shown('AAPL'), shown()]).toEqual(['guest', ''])
+  expect([shown('AAPL'), shown()]).toEqual(['', ''])
 
   page.answer(ROUTE, (_, pass) => pass())
   await page.signIn(account)

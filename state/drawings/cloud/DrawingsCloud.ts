@@ -15,7 +15,8 @@ import { drawingSymbolKey } from '#state/drawings/drawingKeys.ts'
 import type { DrawingListState } from '#state/drawings/DrawingsState.ts'
 import { expireDrawingTombstones, keepTombstones } from '#state/drawings/editing/tombstones.ts'
 import { describeNamespace, isAnonymousNamespace, type NamespaceContext } from '#state/persistence/namespaces.ts'
-import { cachedRevisionsEntry, readCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
+import { withMissing } from '#state/drawings/storage/joinGuestDrawings.ts'
+import { cachedRevisionsEntry, NEVER_SENT, readCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { UnansweredUploads, withUpload } from '#state/sync/UnansweredUploads.ts'
 import { DrawingLedger, type LedgerHost } from './DrawingLedger.ts'
@@ -38,7 +39,7 @@ const log = createLogger('DrawingsStore')
  *
  * A save names the revision that its list builds on. When another device has moved on, the key is in conflict: its list
  * stays on this device, and nothing is sent for it until the user has chosen a side. A list of the cloud replaces the
- * local one only while that has no unsent change.
+ * local one only while that has no unsent change. With what somebody has drawn before they signed in, it is joined.
  */
 export class DrawingsCloud {
   readonly ledger: DrawingLedger
@@ -180,10 +181,12 @@ export class DrawingsCloud {
   ) {
     const { ledger, host } = this
     const adopted = new Map<string, number>()
+    const joinedKeys: string[] = []
     for (const [key, revision] of Object.entries(revisions)) {
       if (revision <= (ledger.baselineOf(key) ?? -1) || hasChanged(key)) continue
       const cloud = readDrawingRecords(lists[key])
-      if (ledger.isPending(key) || ledger.isInConflict(key)) {
+      const isUnknownThere = ledger.baselineOf(key) === NEVER_SENT && !ledger.isInConflict(key)
+      if (!isUnknownThere && (ledger.isPending(key) || ledger.isInConflict(key))) {
         if (isSameJson(cloud, ledger.listOf(key))) this.confirm(key, revision)
         else if (ledger.isInConflict(key) && (ledger.newerRevisionInCache(key) ?? 0) >= revision) {
           // By now another tab of this device has this revision in the shared cache, with which saving merges the list.
@@ -197,14 +200,17 @@ export class DrawingsCloud {
       }
       host.set({ ...keepTombstones(host.get(), key, (id) => cloud.some((drawing) => drawing.id === id)) })
       const { deletedDrawingIds } = host.get()
-      const list = Object.hasOwn(deletedDrawingIds, key)
+      const known = Object.hasOwn(deletedDrawingIds, key)
         ? cloud.filter(({ id }) => !deletedDrawingIds[key]!.includes(id))
         : cloud
+      const list = isUnknownThere ? withMissing(known, ledger.listOf(key) ?? []) : known
+      if (list !== known) joinedKeys.push(key)
       if (!isSameJson(list, ledger.listOf(key))) host.replace(key, list)
       ledger.supersedeOtherTabs(key, revision)
       adopted.set(key, revision)
     }
     ledger.raiseBaselines(adopted)
+    for (const key of joinedKeys) this.commit(key)
   }
 
   /** For lists that have never been in the cloud, such as those that the user drew as a guest. */
@@ -213,7 +219,7 @@ export class DrawingsCloud {
     const { drawingsMap } = this.host.get()
     const isAlias = (key: string) => drawingSymbolKey(key) !== key && Object.hasOwn(drawingsMap, drawingSymbolKey(key))
     const isLocalOnly = (key: string) =>
-      !Object.hasOwn(cloudRevisions, key) && ledger.baselineOf(key) === undefined && !ledger.isPending(key)
+      !Object.hasOwn(cloudRevisions, key) && !ledger.baselineOf(key) && !ledger.isPending(key)
     // Any beyond the limit go with the next load.
     const lists = Object.entries(drawingsMap)
       .filter(([key, list]) => list.length > 0 && isLocalOnly(key) && !isAlias(key))
@@ -275,6 +281,11 @@ export class DrawingsCloud {
       return log.info(`绘图云端保存成功（${key}），修订号 → ${revision}`)
     }
     this.forgetUploads(key)
+    if (ledger.baselineOf(key) === NEVER_SENT) {
+      // Once it is joined with the cloud's, it can be sent. Without an answer, the timer tries again.
+      if (await this.fetch(key, BACKGROUND)) await this.save(key, source)
+      return
+    }
     // Another tab of this device may have saved meanwhile. Its list is in the cache, and the next try takes it along.
     const newerRevision = ledger.newerRevisionInCache(key)
     if (newerRevision !== undefined && newerRevision !== cachedRevision) return this.save(key, source)

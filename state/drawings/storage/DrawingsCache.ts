@@ -12,9 +12,7 @@ import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import { isAnonymousNamespace, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { readStoredJson, removeStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
-
-export const DRAWINGS_CACHE_KEY = 'drawingsMap-local-cache'
-const RESCUE_KEY = 'drawings-unwritten'
+import { DRAWINGS_CACHE_KEY, UNWRITTEN_KEY } from './storageKeys.ts'
 
 const log = createLogger('DrawingsStore')
 
@@ -45,7 +43,7 @@ export class DrawingsCache {
   async load(): Promise<DrawingsMap> {
     const stored = readDrawingsMap(await this.readStored())
     for (const [key, list] of Object.entries(stored)) this.bases.set(key, list)
-    for (const [key, changes] of Object.entries(fieldsOf(readStoredJson(RESCUE_KEY)))) {
+    for (const [key, changes] of Object.entries(fieldsOf(readStoredJson(UNWRITTEN_KEY)))) {
       const { upserts, deletedIds } = fieldsOf(changes)
       const rescued = { upserts: readDrawingRecords(upserts), deletedIds: asStringList(deletedIds) }
       this.isRescued = true
@@ -73,7 +71,7 @@ export class DrawingsCache {
   rescue(): void {
     if (this.unwritten.size === 0 || this.context.namespace === null || isDetachedChartWindow()) return
     const changes = [...this.unwritten].map(([key, list]) => [key, diffDrawings(this.baseOf(key), list)])
-    writeStoredJson(RESCUE_KEY, Object.fromEntries(changes), this.context.namespace)
+    writeStoredJson(UNWRITTEN_KEY, Object.fromEntries(changes), this.context.namespace)
     this.isRescued = true
   }
 
@@ -122,7 +120,7 @@ export class DrawingsCache {
   private async writeAll(): Promise<void> {
     try {
       while (this.unwritten.size > 0) await this.write()
-      if (this.isRescued) removeStoredJson(RESCUE_KEY)
+      if (this.isRescued) removeStoredJson(UNWRITTEN_KEY, this.context.namespace ?? undefined)
       this.isRescued = this.hasFailed = false
     } catch (error) {
       if (persistenceManager.isCurrent(this.context)) this.reportFailure(error)

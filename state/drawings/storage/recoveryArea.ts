@@ -7,6 +7,7 @@ import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import type { Namespace } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { nameOf } from '#state/persistence/SyncCopies.ts'
+import { RECOVERY_KEY } from './storageKeys.ts'
 import { readRevisions } from './syncedLists.ts'
 
 export interface DrawingRecoveryArea {
@@ -58,5 +59,5 @@ export function readDrawingRecoveryArea(namespace: Namespace): DrawingRecoveryAr
 }
 
 function entryName(namespace: string): string {
-  return nameOf(KEY_PREFIX, { namespace, key: 'drawing-recovery' })
+  return nameOf(KEY_PREFIX, { namespace, key: RECOVERY_KEY })
 }

@@ -53,20 +53,17 @@ export function normalizeWatchlistSyncMeta(stored: unknown): WatchlistSyncMeta {
   }
 }
 
-/** Returns both records after the guest's unsent items have become the user's, or nothing when the guest has none. */
-export function moveUnsentItems(storedOfGuest: unknown, storedOfUser: unknown) {
+/** Returns the user's record with the guest's unsent items, or nothing when the guest has none. */
+export function joinUnsentItems(storedOfUser: unknown, storedOfGuest: unknown): WatchlistSyncMeta | undefined {
   const guest = normalizeWatchlistSyncMeta(storedOfGuest)
   const items = Object.values(guest.unsentItems)
   if (items.length === 0) return undefined
   const user = normalizeWatchlistSyncMeta(storedOfUser)
   return {
-    guest: { ...guest, dirty: false, unsentItems: {} },
-    user: {
-      ...user,
-      dirty: true,
-      unsentItems: { ...user.unsentItems, ...guest.unsentItems },
-      deletionOutbox: without(user.deletionOutbox, items),
-    },
+    ...user,
+    dirty: true,
+    unsentItems: { ...user.unsentItems, ...guest.unsentItems },
+    deletionOutbox: without(user.deletionOutbox, items),
   }
 }
 
