@@ -63,6 +63,7 @@ test('a backtest setting made on one device counts on another that had stored ot
   const { account, page } = await openDevices()
   const backtestConfig = { initialCapital: 50_000 }
   store().setBacktestSettings({ backtestConfig, explicitBacktestConfigFields: ['initialCapital'] })
+  await persistenceManager.flushPendingWrites()
   await cloudSync.pushToCloud()
   const other = new TestDevice()
   const stored = { __data: ['commission'], __updatedAt: Date.now() + 60_000 }
