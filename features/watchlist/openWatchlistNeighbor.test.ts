@@ -17,3 +17,12 @@ test('the keys walk through the hidden list as the panel would show it: the pinn
     await expect.poll(() => workspace().currentSymbol?.code).toBe(code)
   }
 })
+
+test('the keys pass over a share that is no longer listed', async () => {
+  const [a, c] = ['AAA', 'CCC'].map((code) => usStock(code, { instrumentId: listUsStock(code) }))
+  const gone = usStock('GONE', { availabilityStatus: 'unsupported' })
+  await openWorkspace(deviceWith({}))
+  useAppStore.setState({ watchlist: [a!, gone, c!], currentSymbol: a! })
+  await openWatchlistNeighbor('ArrowDown')
+  expect(workspace().currentSymbol?.code).toBe('CCC')
+})

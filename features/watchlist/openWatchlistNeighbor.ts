@@ -1,11 +1,9 @@
-import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { asStringList } from '#packages/core/records/readFields.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import {
   buildSections,
   completeSectionOrder,
@@ -14,6 +12,7 @@ import {
   toStockItem,
 } from './list/marketSections.ts'
 import { applyPinnedOrder } from './list/usePinnedStocks.ts'
+import { openNextStock } from './openNextStock.ts'
 import { activeGroupOf, stocksOfGroup } from './useWatchlistController.ts'
 
 /** Opens the row above or below the active chart's instrument, in the order that the panel would show. */
@@ -30,6 +29,9 @@ export async function openWatchlistNeighbor(key: 'ArrowUp' | 'ArrowDown'): Promi
   const rows = items.filter((item) => item.type === 'stock')
   const current = selectCurrentStock(state)
   const index = rows.findIndex(({ stock }) => isSameInstrument(stock, current))
-  const neighbor = rows[nextNavIndex(index, rows.length, key) ?? 0]
-  if (neighbor) void selectChartSymbol(neighbor.stock)
+  await openNextStock(
+    rows.map(({ stock }) => stock),
+    index,
+    key,
+  )
 }

@@ -1,7 +1,7 @@
 import { Eye, EyeOff, X } from 'lucide-react'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { legibleOn } from '#app/kit/theme/color/contrast.ts'
@@ -104,7 +104,7 @@ function CompareValue({ entry, status, color }: { entry: CompareEntry; status: C
     <span className="legend-row__values">
       <SteadyNumber text={formatInstrumentPrice(value.close, entry.symbol.market, entry.symbol.code)} color={color} />
       <Tooltip content={t('chartScaleCompare.compare.changeTooltip')}>
-        <span data-sign={Math.sign(value.changePct ?? 0)}>
+        <span data-sign={percentSign(value.changePct)}>
           <SteadyNumber text={formatChartPercent(value.changePct)} />
         </span>
       </Tooltip>

@@ -1,5 +1,5 @@
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Pager } from '#app/kit/button/Pager.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
@@ -63,7 +63,7 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
                 <small>{symbol}</small>
               </span>
               <span>{formatInstrumentPrice(last, market, symbol)}</span>
-              <span data-sign={Math.sign(changePct ?? 0)}>{withRealMinus(formatPercentLabel(changePct))}</span>
+              <span data-sign={percentSign(changePct)}>{withRealMinus(formatPercentLabel(changePct))}</span>
               {stock && <RowStar item={stock} star={star} />}
             </li>
           )

@@ -1,5 +1,5 @@
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -160,7 +160,7 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
         {name}
       </Button>
       <small>{t('marketIntel.researchFields.breadthCounts', { rise, fall })}</small>
-      <span data-sign={Math.sign(changePct)}>{changeText(changePct)}</span>
+      <span data-sign={percentSign(changePct)}>{changeText(changePct)}</span>
     </li>
   )
   return (
@@ -178,7 +178,7 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
             <li key={code}>
               <InstrumentOpenButton code={leaderCode} name={leaderName} market={market} />
               <span>{formatInstrumentPrice(leaderLast, market, leaderCode)}</span>
-              <span data-sign={Math.sign(leaderChangePct ?? 0)}>{changeText(leaderChangePct)}</span>
+              <span data-sign={percentSign(leaderChangePct)}>{changeText(leaderChangePct)}</span>
             </li>
           ))}
       </ul>

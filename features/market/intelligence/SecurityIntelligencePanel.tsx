@@ -3,7 +3,7 @@ import { openAskAi } from '#agent/asking/entry/askAi.ts'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
-import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercent2, formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -330,7 +330,7 @@ function Concepts({ concepts, market }: { concepts: SecurityView['concepts']; ma
                 {t('marketIntel.researchFields.inflow')} {signedQuantity(concept.inflow)}
               </small>
             )}
-            <span data-sign={Math.sign(concept.changePct ?? 0)}>
+            <span data-sign={percentSign(concept.changePct)}>
               {withRealMinus(formatPercentLabel(concept.changePct))}
             </span>
           </li>

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
@@ -156,8 +156,8 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
           </Badge>
         )}
       </span>
-      <span data-sign={Math.sign(quote?.pctChg ?? 0)}>{formatPickerPrice(quote?.close, stock)}</span>
-      <span data-sign={Math.sign(quote?.pctChg ?? 0)}>{withRealMinus(formatPercentLabel(quote?.pctChg))}</span>
+      <span data-sign={percentSign(quote?.pctChg)}>{formatPickerPrice(quote?.close, stock)}</span>
+      <span data-sign={percentSign(quote?.pctChg)}>{withRealMinus(formatPercentLabel(quote?.pctChg))}</span>
       {!isPhone &&
         facts.map((fact, index) => (
           <span key={index} className="board-member__fact">

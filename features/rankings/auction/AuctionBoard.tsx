@@ -5,7 +5,7 @@ import { openAskAi } from '#agent/asking/entry/askAi.ts'
 import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -193,7 +193,7 @@ const AuctionRowView = memo(function AuctionRowView({ row, rank, known, onAsk }:
         </button>
       </span>
       <span role="cell">{formatFixed(price, 2)}</span>
-      <span role="cell" data-sign={Math.sign(changePct)}>
+      <span role="cell" data-sign={percentSign(changePct)}>
         {withRealMinus(formatPercentLabel(changePct))}
       </span>
       <span role="cell" className="rank-row__under">

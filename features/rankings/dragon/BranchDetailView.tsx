@@ -1,6 +1,6 @@
 import { ChartColumn, ChevronLeft, Download, Star } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -186,7 +186,7 @@ function Figure({ label, hint, children }: { label: string; hint?: string; child
 }
 
 function SignedPercent({ value }: { value: MaybeNumber }) {
-  return <span data-sign={Math.sign(value ?? 0)}>{withRealMinus(formatPercentLabel(value))}</span>
+  return <span data-sign={percentSign(value)}>{withRealMinus(formatPercentLabel(value))}</span>
 }
 
 /** For a part from 0 to 1. */

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SortHeader, type SortDirection } from '#features/rankings/SortHeader.tsx'
 import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
@@ -77,7 +77,7 @@ export const DailyCompactRow = memo(function DailyCompactRow(props: ListingProps
         </span>
       </div>
       <div role="cell">
-        <span data-sign={Math.sign(pctChange)}>{withRealMinus(formatPercentLabel(pctChange))}</span>
+        <span data-sign={percentSign(pctChange)}>{withRealMinus(formatPercentLabel(pctChange))}</span>
         <span>{turnoverRate > 0 ? `${formatFixed(turnoverRate, 1)}%` : MISSING_NUMBER}</span>
       </div>
       <div role="cell">

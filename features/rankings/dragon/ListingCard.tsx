@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp, Star } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import type { Translate } from '#app/i18n/i18n.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -69,7 +69,7 @@ export const DailyEntryCard = memo(function DailyEntryCard(props: DailyEntryCard
   return (
     <article className="listing" data-expanded={isExpanded || undefined}>
       <ListingName {...props} />
-      <span data-sign={Math.sign(list.pctChange)}>{withRealMinus(formatPercentLabel(list.pctChange))}</span>
+      <span data-sign={percentSign(list.pctChange)}>{withRealMinus(formatPercentLabel(list.pctChange))}</span>
       <b data-sign={list.netAmount < 0 ? -1 : 1}>{signedDragonAmount(list.netAmount)}</b>
       <div className="listing__facts">
         <span>{list.tsCode}</span>

@@ -1,5 +1,5 @@
 import { useCallback, useEffect } from 'react'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -79,7 +79,7 @@ function LatestListing({ history }: { history: DragonListingHistory }) {
         facts={[
           {
             label: t('marketIntel.topList.dayChange'),
-            value: <span data-sign={Math.sign(change ?? 0)}>{withRealMinus(formatPercentLabel(change))}</span>,
+            value: <span data-sign={percentSign(change)}>{withRealMinus(formatPercentLabel(change))}</span>,
           },
           {
             label: t('marketIntel.common.netBuy'),

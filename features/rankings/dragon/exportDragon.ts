@@ -1,17 +1,20 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { saveFile } from '#app/platform/saveFile.ts'
+import { listedShareOf } from '#features/rankings/listedShares.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import { toCsv, type CsvCell } from '#packages/core/records/toCsv.ts'
 import type { DragonItem } from '#packages/core/wire/dragonTiger.ts'
 import type { DailyEntryView } from './dailyEntries.ts'
 import { computeDragonSignals } from './dragonSignals.ts'
+import { readableDragonReason } from './listingReasons.ts'
 
 type Columns<Row> = [headKey: string, cellOf: (row: Row, t: Translate) => CsvCell][]
 
 const DAILY_COLUMNS: Columns<DailyEntryView> = [
   ['csvTradeDate', ({ list }) => list.tradeDate],
   ['csvCode', ({ list }) => list.tsCode],
-  ['csvName', ({ list }) => list.name],
+  ['csvName', ({ list }) => instrumentDisplayName(listedShareOf(list.tsCode, list.name))],
   ['csvPctChange', ({ list }) => list.pctChange],
   ['csvClose', ({ list }) => list.close],
   ['csvTurnoverRate', ({ list }) => list.turnoverRate],
@@ -30,14 +33,14 @@ const DAILY_COLUMNS: Columns<DailyEntryView> = [
   ['csvOffsetCount', (entry) => computeDragonSignals(entry).offset.seats.length],
   ['csvOffsetAmount', (entry) => computeDragonSignals(entry).offset.offsetAmount],
   ['csvSeatTotal', ({ insts }) => insts.length],
-  ['csvReason', ({ list }) => list.reason],
+  ['csvReason', ({ list }, t) => readableDragonReason(list.reason, t)],
 ]
 
 const metric = (name: string) => (item: DragonItem) => readDragonMetric(item, name)
 
 const BRANCH_COLUMNS: Columns<DragonItem> = [
   ['csvCode', ({ subject }) => subject.symbol],
-  ['csvName', ({ subject }) => subject.displayName],
+  ['csvName', ({ subject }) => instrumentDisplayName(listedShareOf(subject.symbol ?? '', subject.displayName))],
   ['csvAppearances', metric('appearances')],
   ['csvTotalBuy', metric('totalBuy')],
   ['csvTotalSell', metric('totalSell')],

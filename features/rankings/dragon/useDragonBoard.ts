@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useKeptAnswer } from '#features/rankings/useKeptAnswer.ts'
+import { useKeptChoice } from '#features/rankings/useKeptChoice.ts'
 import {
   fetchDragonBoard,
   fetchDragonEntryDetail,
@@ -43,12 +44,12 @@ export type DragonBoardState = ReturnType<typeof useDragonBoard>
  */
 export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
   const { t } = useI18n()
-  const [view, setView] = useState<DragonView>('daily')
-  const [selectedTradeDate, setSelectedTradeDate] = useState<string>()
-  const [seatDays, setSeatDays] = useState(DEFAULT_SEAT_DAYS)
-  const [search, setSearch] = useState('')
-  const [entity, setEntity] = useState<DragonEntitySubject | null>(null)
-  const [trader, setTrader] = useState<DragonEntitySubject | null>(null)
+  const [view, setView] = useKeptChoice<DragonView>('dragon view', 'daily')
+  const [selectedTradeDate, setSelectedTradeDate] = useKeptChoice<string | undefined>('dragon date', undefined)
+  const [seatDays, setSeatDays] = useKeptChoice('dragon seat days', DEFAULT_SEAT_DAYS)
+  const [search, setSearch] = useKeptChoice('dragon search', '')
+  const [entity, setEntity] = useKeptChoice<DragonEntitySubject | null>('dragon branch', null)
+  const [trader, setTrader] = useKeptChoice<DragonEntitySubject | null>('dragon trader', null)
   const [reloads, setReloads] = useState(0)
   const lastRefreshAt = useRef(-Infinity)
   const listText = t('panelExtras.dragonBoard.loadFailed')
@@ -61,12 +62,11 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     ),
     listText,
   )
-  const hotMoneyDate = selectedTradeDate ?? daily.effectiveAsOf ?? undefined
   const hotMoney = useDragonList<DragonItem>(
     useLoad(
       enabled && view === 'hm-radar',
-      () => fetchDragonBoard('hot-money', { asOf: hotMoneyDate, limit: LIMITS.hotMoney }),
-      [hotMoneyDate, reloads],
+      () => fetchDragonBoard('hot-money', { asOf: selectedTradeDate, limit: LIMITS.hotMoney }),
+      [selectedTradeDate, reloads],
     ),
     listText,
   )
@@ -109,14 +109,11 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
   )
   const detailError = detail.error === null ? null : detail.error || t('panelExtras.dragonBoard.seatDetailLoadFailed')
 
-  useEffect(
-    () =>
-      subscribeDragonTradeDate((date) => {
-        setView('daily')
-        setSelectedTradeDate(date)
-      }),
-    [],
-  )
+  const showDay = useEffectEvent((date: string) => {
+    setView('daily')
+    setSelectedTradeDate(date)
+  })
+  useEffect(() => subscribeDragonTradeDate((date) => showDay(date)), [])
 
   const isRefreshing = {
     daily: daily.loading || detail.isLoading,

@@ -6,7 +6,7 @@ import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -21,6 +21,7 @@ import { MarketBoardMembers } from '#features/market/boards/MarketBoardMembers.t
 import { useMarketBoardsResource } from '#features/market/boards/useMarketBoardsResource.ts'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
 import { buildMarketRowEntry } from '#features/rankings/marketRowEntry.ts'
+import { useKeptChoice } from '#features/rankings/useKeptChoice.ts'
 import { SortHeader, type SortDirection } from '#features/rankings/SortHeader.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
@@ -34,9 +35,8 @@ import {
   type RankedMarket,
 } from '#market-data/reference/infoway/marketBoards.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
-import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { MAX_RANK_PAGES, RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
@@ -67,7 +67,7 @@ export function MarketRankingsView({ market, kind, active }: MarketRankingsViewP
     (signal) => fetchRankCategories(market, lang, signal),
     { pollMs: DAY_MS },
   )
-  const [chosenKey, setChosenKey] = useState('')
+  const [chosenKey, setChosenKey] = useKeptChoice(`category ${market} ${kind}`, '')
   const offered = categories.data?.filter(({ type }) => type === (kind === 'stocks' ? 'ST' : 'BK')) ?? []
   const category = offered.find(({ key }) => key === chosenKey) ?? offered[0]
   if (!category) {
@@ -103,11 +103,10 @@ interface RankingProps {
 function Ranking({ market, category, active }: RankingProps) {
   const { t, locale } = useI18n()
   const lang = marketOverviewLang(locale)
-  const [{ sort, order }, setSorting] = useState<{ sort: string; order: SortDirection }>({
-    sort: category.defaultSort,
-    order: 'desc',
-  })
-  const [page, setPage] = useState(1)
+  const [{ sort, order, page }, setPlace] = useKeptChoice<{ sort: string; order: SortDirection; page: number }>(
+    `place ${market} ${category.key}`,
+    { sort: category.defaultSort, order: 'desc', page: 1 },
+  )
   const [board, setBoard] = useState<MarketRankRow>()
   usePhoneBackClose(active && board !== undefined, () => setBoard(undefined))
   const {
@@ -132,8 +131,7 @@ function Ranking({ market, category, active }: RankingProps) {
   const shown = kept ?? { page, sort, order }
   const list = useBeginAtTop<HTMLDivElement>(`${shown.page} ${shown.sort} ${shown.order}`)
   const sortBy = (key: string) => {
-    setSorting({ sort: key, order: shown.sort === key && shown.order === 'desc' ? 'asc' : 'desc' })
-    setPage(1)
+    setPlace({ sort: key, order: shown.sort === key && shown.order === 'desc' ? 'asc' : 'desc', page: 1 })
   }
   // The first figure stands above the price, and the others share a column.
   const [main = '', ...others] = category.sorts.filter((key) => Object.hasOwn(SORTED_FIELDS, key))
@@ -180,7 +178,7 @@ function Ranking({ market, category, active }: RankingProps) {
         pageCount={pageCount}
         previousLabel={t('marketIntel.boards.previous')}
         nextLabel={t('marketIntel.boards.next')}
-        onPage={setPage}
+        onPage={(next) => setPlace({ sort, order, page: next })}
       />
     </div>
   )
@@ -248,7 +246,7 @@ function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenB
         symbol: { code: stock.code, market },
         board: { kind: 'ranking', category: categoryKey, sortKey: sort, rank },
         quote: { price: last, changePct, amount: turnover },
-        dataDate: dateKeyOfDay(zonedDay(Date.now(), marketTimeZoneForMarket(market))),
+        dataDate: dateKeyOfDay(tradingScheduleOf({ ...stock, symbol: stock.code }).lastOpenedDay(Date.now())),
       }),
       object: entryObjectKey('stock-flow', stock.instrumentId),
     })
@@ -257,7 +255,7 @@ function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenB
     const value = row[SORTED_FIELDS[key]!] as MaybeNumber
     const isChange = key === 'chg_pct'
     return (
-      <span key={key} role="cell" data-sign={isChange ? Math.sign(value ?? 0) : undefined}>
+      <span key={key} role="cell" data-sign={isChange ? percentSign(value) : undefined}>
         {isChange ? withRealMinus(formatPercentLabel(value)) : amountText(value)}
       </span>
     )

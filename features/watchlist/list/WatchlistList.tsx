@@ -14,6 +14,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
+import { openNextStock } from '#features/watchlist/openNextStock.ts'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -84,8 +85,8 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   useEffect(() => void scrollToOpened(), [activeRow?.key])
 
   function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): void {
-    const row = rows[nextNavIndex(activeRow?.index ?? -1, rows.length, key) ?? 0]
-    if (row) setCurrentSymbol(row.stock)
+    const stocks = rows.map(({ stock }) => stock)
+    void openNextStock(stocks, activeRow?.index ?? -1, key)
   }
   useShortcut('WATCHLIST_PREV', () => openNeighbor('ArrowUp'))
   useShortcut('WATCHLIST_NEXT', () => openNeighbor('ArrowDown'))

@@ -3,7 +3,7 @@ import { useEffect, useRef, type ComponentProps, type PointerEvent } from 'react
 import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -131,7 +131,7 @@ function QuoteCells({ item: { stock }, quoteClockMs, quotesPending }: QuoteCells
           formatInstrumentPrice(quote?.price, stock.market, stock.code)
         )}
       </span>
-      <span className="watchlist-row__change" data-sign={stale ? 0 : Math.sign(quote?.changePercent ?? 0)}>
+      <span className="watchlist-row__change" data-sign={stale ? 0 : percentSign(quote?.changePercent)}>
         {quote?.isSuspended ? (
           <small>{t('rightPanel.row.suspended')}</small>
         ) : (
