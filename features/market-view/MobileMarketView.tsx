@@ -22,6 +22,7 @@ import { ResearchLoadError } from '#features/market/research/InfowayResourceGate
 import { useActiveChartSession, useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { activityOf, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { currencyOfInstrument } from '#packages/core/instruments/currencyOfInstrument.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
@@ -184,7 +185,7 @@ function dayRows(stock: StockInfo, day: DayFigures, t: Translate): Figure[] {
     { label: t('marketIntel.quote.open'), value: price(day.open), sign: against(day.open) },
     { label: t('marketIntel.quote.high'), value: price(day.high), sign: against(day.high) },
     { label: t('marketIntel.quote.low'), value: price(day.low), sign: against(day.low) },
-    ...(day.turnover === undefined
+    ...(day.turnover === undefined || hasNoCentralizedVolume({ symbolCode: stock.code })
       ? []
       : [{ label: t('marketIntel.quote.turnover'), value: formatTurnoverText(day.turnover) }]),
     { label: t('marketIntel.quote.range'), value: formatPercent2(day.amplitudePercent) },

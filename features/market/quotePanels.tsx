@@ -20,6 +20,7 @@ import {
   SectionNote,
 } from './panelParts.tsx'
 import { activityOf, isBehindQuote, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { SECOND_MS, type Day } from '#packages/core/markets/zones/days.ts'
@@ -68,12 +69,17 @@ export function QuoteOverviewPanel() {
   const isAverage = hasRange && average >= low && average <= high
   const activity = dailyBasic && activityOf(dailyBasic, quote)
   const quotedDay = quote?.timestamp ? zonedDay(quote.timestamp, marketTimeZone(stock)) : undefined
+  // Currencies have no exchange that could count what was traded.
+  const isCounted = !hasNoCentralizedVolume({ symbolCode: stock.code })
   const facts = [
     { label: t('marketIntel.quote.open'), value: priceText(open) },
-    { label: t('marketIntel.quote.volume'), value: live(formatVolumeByAsset(volume, stock.market, stock.code)) },
+    isCounted && {
+      label: t('marketIntel.quote.volume'),
+      value: live(formatVolumeByAsset(volume, stock.market, stock.code)),
+    },
     { label: t(basisLabelKey(stock)), value: priceText(basis) },
-    { label: t('marketIntel.quote.turnover'), value: live(formatTurnoverText(turnover)) },
-    ...(isAverage ? [{ label: t('marketIntel.quote.average'), value: live(priceText(average)) }] : []),
+    isCounted && { label: t('marketIntel.quote.turnover'), value: live(formatTurnoverText(turnover)) },
+    ...(isAverage && isCounted ? [{ label: t('marketIntel.quote.average'), value: live(priceText(average)) }] : []),
     ...(activity
       ? [
           { label: t('marketIntel.quote.turnoverRate'), value: live(formatPercent2(activity.turnoverRate)) },
@@ -86,7 +92,7 @@ export function QuoteOverviewPanel() {
     <>
       {freshnessTag ? <SectionNote>{freshnessTag.text}</SectionNote> : <RestNote stock={stock} quotedDay={quotedDay} />}
       {hasRange && <DayRange low={low} high={high} open={open} price={price} textOf={priceText} />}
-      <FactList facts={facts} />
+      <FactList facts={facts.filter((fact) => fact !== false)} />
     </>
   )
 }

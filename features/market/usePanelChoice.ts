@@ -1,7 +1,12 @@
 import { createContext, use, useState } from 'react'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+
+/** Outside the market tab, choices last as long as the page. */
+const pageChoices = new Map<string, unknown>()
+onStartFresh(() => pageChoices.clear())
 
 /** What the user has chosen in the panels, by name. */
-export const PanelChoicesContext = createContext(new Map<string, unknown>())
+export const PanelChoicesContext = createContext(pageChoices)
 
 /**
  * State of a panel that stays when the instrument changes. Each instrument has panels of its own, so the market tab keeps

@@ -22,7 +22,8 @@ const MAX_REMEMBERED = 50
 type QuoteBasis = Pick<Quote, 'preClose' | 'timestamp'>
 
 interface PreviousClose {
-  price?: number | undefined
+  /** "none" on a share's first day, when adjusted prices are still those of the market. */
+  price?: number | 'none' | undefined
   read: Promise<void>
   /** Set when the read has ended without a price. */
   retryAt?: number
@@ -43,7 +44,7 @@ export function livePriceFactor(symbol: StockInfo, quote?: QuoteBasis | null): n
   const basis = quote ?? selectQuote(symbol)
   if (!basis?.preClose) return undefined
   const { price } = previousCloseOf(symbol, basis)
-  return price && price / basis.preClose
+  return price === 'none' ? 1 : price && price / basis.preClose
 }
 
 /** Like `livePriceFactor`, but it waits for the read. */
@@ -78,12 +79,12 @@ function previousCloseOf(symbol: StockInfo, { timestamp }: QuoteBasis): Previous
 }
 
 /** The chart's own bars would not do: those of a week or a month do not show yesterday's close. */
-async function readCloseBefore(symbol: StockInfo, day: Day): Promise<number | undefined> {
+async function readCloseBefore(symbol: StockInfo, day: Day): Promise<PreviousClose['price']> {
   const dayStartMs = tradingScheduleOf(symbol).dailyBarTime(day)
   try {
     const options = { adjust: 'hfq', countBack: DAILY_BARS_READ } as const
     const { candles } = await fetchCandlesFirstPage(symbol, '1d', undefined, options)
-    return candles.findLast(({ time }) => time < dayStartMs)?.close
+    return candles.findLast(({ time }) => time < dayStartMs)?.close ?? 'none'
   } catch (error) {
     log.warn(`The adjusted previous close of ${symbol.code} could not be read`, error)
     return undefined

@@ -115,6 +115,7 @@ export async function refreshCurrentSymbolBinding(signal: AbortSignal): Promise<
     instrumentId: row.instrumentId,
     sessionProfile: row.sessionProfile,
     tickSize: row.priceTick,
+    currency: row.currency,
     supportedIntervals: [...(row.dataPlan?.intervals ?? [])],
     ...(hasNewBindings && { providerBindings: bindings }),
     ...(bindings.length > 0 && { adjustmentSupported: row.dataPlan?.adjustmentSupported }),

@@ -12,6 +12,7 @@ test('a known reference opens on the chart, an unknown one opens the picker, and
   await eventually(() => expect(workspace().currentSymbol?.code).toBe('00700'))
   expect(workspace().stockPickerOpen).toBe(false)
 
+  workspace().setStockPickerTab('etf')
   openStockByCode({ code: '999999', market: 'SH' })
-  await eventually(() => expect(workspace()).toMatchObject({ stockPickerOpen: true, stockPickerTab: 'search' }))
+  await eventually(() => expect(workspace()).toMatchObject({ stockPickerOpen: true, stockPickerTab: 'etf' }))
 })

@@ -29,8 +29,8 @@ export async function openInstrumentById(instrumentId: string): Promise<boolean>
   return Boolean(stock)
 }
 
-/** Without an instrument, the picker opens on its search, so that the user can look for it. */
+/** Without an instrument, the picker opens, so that the user can look for it. */
 export function openResolvedStockOrPicker(stock?: StockInfo | null): void {
   if (stock) void selectChartSymbol(stock)
-  else useAppStore.getState().openStockPicker('select', null, 'search')
+  else useAppStore.getState().openStockPicker('select')
 }

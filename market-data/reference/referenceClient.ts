@@ -1,4 +1,5 @@
 // The reads of the data service's reference datasets: plain rows, by the dataset's own column names.
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { isJsonObject, fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -47,6 +48,14 @@ export function fetchReferenceDataset(dataset: string, tradeDate: string): Promi
 /** What the service said about the very list that `queryReferenceDataset` returned. A copy of the list has no meta. */
 export function referenceMetaOf(rows: readonly unknown[]): ReferenceMeta | undefined {
   return metaByRows.get(rows)
+}
+
+/** The service knows only simplified characters. Returns a copy for readers of the others, with the same meta. */
+export function traditionalRows(rows: ReferenceRow[]): ReferenceRow[] {
+  const copy = JSON.parse(traditionalName(JSON.stringify(rows))) as ReferenceRow[]
+  const meta = metaByRows.get(rows)
+  if (meta) metaByRows.set(copy, meta)
+  return copy
 }
 
 /** To be called when a copy of the rows is shown because the service could not be asked again. */

@@ -4,6 +4,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { cleanVerificationCode, isVerificationCode } from '#packages/core/accounts/accountFields.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { MAX_WEBHOOK_SECRET_LENGTH, WEBHOOK_HEADERS } from '#packages/core/wire/alerts.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { isRealEmailAddress } from './channelConfig.ts'
@@ -22,6 +23,8 @@ type Flag = 'desktopNotification' | 'persistent' | 'emailEnabled' | 'webhookEnab
 export function ChannelFields({ form, dispatch, showsErrors }: FormProps) {
   const { t } = useI18n()
   const wechat = useWechatSubscribeStatus()
+  // A rule that was made in another edition may have it.
+  const [hasWechat] = useState(hasEditionFeature('wechat-official') || form.wechatEnabled)
   const flag = (field: Flag) => ({
     checked: form[field] ?? false,
     onChange: ({ target }: { target: HTMLInputElement }) =>
@@ -51,12 +54,14 @@ export function ChannelFields({ form, dispatch, showsErrors }: FormProps) {
         {...flag('emailEnabled')}
       />
       {form.emailEnabled && <EmailFields form={form} dispatch={dispatch} showsErrors={showsErrors} />}
-      <Checkbox
-        label={t('panelExtras.alertCloud.channel.wechat')}
-        hint={wechat === 'subscribed' ? undefined : t(`panelExtras.alertCreate.wechat.${wechat}`)}
-        disabled={wechat !== 'subscribed' && !form.wechatEnabled}
-        {...flag('wechatEnabled')}
-      />
+      {hasWechat && (
+        <Checkbox
+          label={t('panelExtras.alertCloud.channel.wechat')}
+          hint={wechat === 'subscribed' ? undefined : t(`panelExtras.alertCreate.wechat.${wechat}`)}
+          disabled={wechat !== 'subscribed' && !form.wechatEnabled}
+          {...flag('wechatEnabled')}
+        />
+      )}
     </div>
   )
 }

@@ -30,6 +30,11 @@ type RowOf<Fetcher extends (...args: never[]) => Promise<unknown[]>> = Awaited<R
 type TopHolder = RowOf<typeof fetchTop10HoldersWithFallback>
 type ShareFloat = RowOf<typeof fetchShareFloatsWithFallback>
 
+/** Payouts have up to four decimals, of which none may be rounded away. */
+const payoutText = (amount: number) =>
+  amount > 0
+    ? amount.toLocaleString('en', { useGrouping: false, minimumFractionDigits: 2, maximumFractionDigits: 6 })
+    : MISSING_NUMBER
 const priceText = (price: number) => (price > 0 ? formatFixed(price, 2) : MISSING_NUMBER)
 
 export const ForecastPanel = datasetPanel({
@@ -203,7 +208,7 @@ export const DividendPanel = datasetPanel({
     { labelKey: 'marketIntel.fundamental.dividend.plan', cell: ({ divProc }) => dividendStageText(divProc) },
     {
       labelKey: 'marketIntel.fundamental.dividend.perShareYuan',
-      cell: ({ cashDiv }) => priceText(cashDiv),
+      cell: ({ cashDiv }) => payoutText(cashDiv),
       sign: ({ cashDiv }) => cashDiv,
     },
     {

@@ -27,9 +27,17 @@ export function InstrumentResearchPanel() {
   const holidays = asStringList(fieldsOf(row['holidays'])['dates']).slice(0, SHOWN_HOLIDAYS)
   const currency = stock.currency || (stock.code.includes('/') && t('marketIntel.infoway.perTradingPair'))
   const facts = [
-    { key: 'infoway.settlementCurrency', lines: [currency] },
-    { key: 'fundamental.profile.lotSize', lines: [stock.lotSize && formatResearchNumber(stock.lotSize, MAX_DECIMALS)] },
-    { key: 'common.tickSize', lines: [stock.tickSize && formatResearchNumber(stock.tickSize, MAX_DECIMALS)] },
+    // Nobody can buy an index.
+    ...(stock.type === 'index'
+      ? []
+      : [
+          { key: 'infoway.settlementCurrency', lines: [currency] },
+          {
+            key: 'fundamental.profile.lotSize',
+            lines: [stock.lotSize && formatResearchNumber(stock.lotSize, MAX_DECIMALS)],
+          },
+          { key: 'common.tickSize', lines: [stock.tickSize && formatResearchNumber(stock.tickSize, MAX_DECIMALS)] },
+        ]),
     { key: 'researchFields.session', lines: [row['is_24_7'] === true && '7×24'] },
     { key: 'researchFields.timezone', lines: [trimmedText(row['timezone'])] },
     { key: 'researchFields.dailyHours', lines: linesOf('trading_hours') },

@@ -148,14 +148,15 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
   const { t } = useI18n()
   const strongestOf = (boards: typeof industries) =>
     boards.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN.boards)
-  const [board, setBoard] = usePanelChoice<{ code: string; name: string } | undefined>(`board:${market}`, undefined)
+  const [boardCode, setBoardCode] = usePanelChoice<string | undefined>(`board:${market}`, undefined)
+  const board = [...industries, ...concepts].find(({ code }) => code === boardCode)
   const rowOf = ({ code, name, changePct, rise, fall }: (typeof industries)[number]) => (
     <li key={code}>
       <Button
         size="xs"
         variant="ghost"
-        aria-pressed={board?.code === code}
-        onClick={() => setBoard(board?.code === code ? undefined : { code, name })}
+        aria-pressed={boardCode === code}
+        onClick={() => setBoardCode(boardCode === code ? undefined : code)}
       >
         {name}
       </Button>

@@ -1,8 +1,9 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
 import { SnapshotCooldownError } from '#market-data/facade/SnapshotCache.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { fetchInfowayReference, type InfowayParameters } from '#market-data/reference/infoway/InfowayReferenceClient.ts'
-import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
+import { referenceMetaOf, traditionalRows } from '#market-data/reference/referenceClient.ts'
 import { referenceSnapshotCache } from '#market-data/reference/referenceSnapshotCache.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
@@ -120,10 +121,12 @@ export function useInfowayReference(
   const resource = useResearchResource(`${type}:${JSON.stringify(pairs)}`, enabled, (signal, forceRefresh) =>
     fetchInfowayReference(type, params, { signal, forceRefresh }),
   )
-  const { data, refresh } = resource
+  const { locale } = useI18n()
+  const { data: answer, refresh } = resource
+  const data = useMemo(() => (answer && locale === 'zh-TW' ? traditionalRows(answer) : answer), [answer, locale])
   const sectionErrors = Object.values(fieldsOf(data?.[0]?.['errors']))
   useRetry(sectionErrors.some((error) => BUSY_WORDS.includes(String(error))) ? data : undefined, refresh)
-  return { ...resource, stale: data !== undefined && referenceMetaOf(data)?.quality === 'stale' }
+  return { ...resource, data, stale: data !== undefined && referenceMetaOf(data)?.quality === 'stale' }
 }
 
 /** The source has too much to do now, and may answer later. */

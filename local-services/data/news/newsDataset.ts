@@ -25,7 +25,7 @@ export function newsOf(source: NewsItem['source']): Dataset {
       (!region || item.region === region) &&
       (!code || item.topics.some((topic) => topic.code.toUpperCase() === code)) &&
       (!keyword ||
-        [item.title, item.content, ...item.topics.map(({ name }) => name)].some((text) =>
+        [item.title, item.content, ...item.topics.flatMap((topic) => [topic.name, topic.code])].some((text) =>
           text.toLowerCase().includes(keyword),
         ))
     function* rows() {

@@ -63,4 +63,8 @@ test('live prices are scaled on a backward-adjusted chart only, also on the day 
   expect(livePriceFactor(stock)).toBeCloseTo(10)
   const quote = selectQuote(stock)!
   expect(livePriceFactor(stock, { ...quote, preClose: quote.preClose! / 2 })).toBeCloseTo(20)
+  const beforeAllBars = { preClose: 10, timestamp: Date.UTC(2000, 0, 3) }
+  livePriceFactor(stock, beforeAllBars)
+  await pass(SETTLE_MS)
+  expect(livePriceFactor(stock, beforeAllBars)).toBe(1)
 })
