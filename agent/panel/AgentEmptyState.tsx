@@ -36,7 +36,9 @@ export function AgentEmptyState({ controller, disabled }: AgentEmptyStateProps) 
   const changesCharts = useAgentPolicy(({ policy }) => hasFeature(policy, 'indicatorActions'))
   const canAnalyze = useAgentPolicy((state) => state.oneClickEnabled) && stock !== null
   const price = useQuote(stock)?.price
-  const examples = buildExamplePrompts(stock, name, price).filter(({ id }) => id !== 'analyze' || !canAnalyze)
+  const types = useAppStore(({ indicators }) => indicators.map(({ type }) => type).join())
+  const offered = buildExamplePrompts(stock, name, { price, indicators: types.split(',') })
+  const examples = offered.filter(({ id }) => id !== 'analyze' || !canAnalyze)
   const [batch, setBatch] = useStateOf(stock ? toQualifiedCode(stock) : '', 0)
   const batchCount = Math.ceil(examples.length / EXAMPLES_PER_BATCH)
   const shown = Array.from(

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
-import { findTopic, TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
+import { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { topicOf, TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
 import en from '#locales/chartAgent/empty/en.ts'
 import ja from '#locales/chartAgent/empty/ja.ts'
 import ko from '#locales/chartAgent/empty/ko.ts'
 import zhCN from '#locales/chartAgent/empty/zh-CN.ts'
 import zhTW from '#locales/chartAgent/empty/zh-TW.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { buildExamplePrompts } from './examplePrompts.ts'
 
 test('what is offered fits the instrument', () => {
@@ -28,6 +30,8 @@ test('what is offered fits the instrument', () => {
       ...always,
     ],
   })
+  const withMacd = buildExamplePrompts(share, 'Lanchuan', { indicators: ['MACD'] })
+  expect(withMacd.map(({ id }) => id)).not.toContain('macd')
 })
 
 /** The others ask for a change of the chart. */
@@ -43,7 +47,6 @@ const QUESTIONS = [
   'announcements',
   'rsi',
   'volume',
-  'trendline',
 ] as const
 
 test.each([
@@ -52,7 +55,8 @@ test.each([
   { language: 'zh-CN', texts: zhCN },
   { language: 'zh-TW', texts: zhTW },
 ])('the built-in rules understand the examples in $language as in English', ({ texts }) => {
+  const catalogue = new Catalogue(dayOfDateKey('2026-03-06'))
   const topicsOf = (example: Record<string, string>) =>
-    QUESTIONS.map((key) => [key, TOPICS.indexOf(findTopic(example[key]!)!)])
+    QUESTIONS.map((key) => [key, TOPICS.indexOf(topicOf(example[key]!, catalogue)!)])
   expect(topicsOf(texts.example)).toEqual(topicsOf(en.example))
 })

@@ -38,6 +38,8 @@ interface Situation {
   isAShare: boolean
   /** A round price that the instrument has not reached. Undefined while there is no price. */
   level: number | undefined
+  /** The indicators on the chart, which nobody has to add. */
+  indicators: readonly string[]
 }
 
 interface Example extends Pick<ExamplePrompt, 'id' | 'icon'> {
@@ -50,11 +52,15 @@ interface Example extends Pick<ExamplePrompt, 'id' | 'icon'> {
 
 const ofCompanies = ({ isCompany }: Situation) => isCompany
 const ofAShares = ({ isAShare }: Situation) => isAShare
+const without =
+  (type: string) =>
+  ({ indicators }: Situation) =>
+    !indicators.includes(type)
 
 /** Each leads to an answer or an action, also without a language model. The first ones suit everybody. */
 const EXAMPLES: readonly Example[] = [
   { id: 'analyze', icon: ChartCandlestick, text: 'analyze' },
-  { id: 'macd', icon: ChartLine, text: 'openMacd', isShort: true },
+  { id: 'macd', icon: ChartLine, text: 'openMacd', isShort: true, when: without('MACD') },
   { id: 'news', icon: Newspaper, text: 'news', when: ofCompanies },
   { id: 'levels', icon: Rows3, text: 'drawLevels', when: ({ isCompany }) => !isCompany },
   { id: 'alert', icon: AlarmClock, text: 'alertLevel', when: ({ level }) => level !== undefined },
@@ -67,7 +73,7 @@ const EXAMPLES: readonly Example[] = [
   { id: 'rsi', icon: ChartLine, text: 'rsi' },
   { id: 'volume', icon: ChartColumn, text: 'volume' },
   { id: 'trendline', icon: TrendingUp, text: 'trendline' },
-  { id: 'boll', icon: ChartLine, text: 'openBoll', isShort: true },
+  { id: 'boll', icon: ChartLine, text: 'openBoll', isShort: true, when: without('BOLL') },
   { id: 'weekly', icon: CalendarRange, text: 'weekly', isShort: true },
 ]
 
@@ -86,7 +92,11 @@ export function exampleQuestion(text: string, values: { name: string; level?: st
 }
 
 /** Without an instrument, the questions are about the chart and the market. */
-export function buildExamplePrompts(stock: StockInfo | null, name: string, price = 0): ExamplePrompt[] {
+export function buildExamplePrompts(
+  stock: StockInfo | null,
+  name: string,
+  { price = 0, indicators = [] }: { price?: number | undefined; indicators?: readonly string[] } = {},
+): ExamplePrompt[] {
   if (!stock) {
     return GENERAL_EXAMPLES.map(({ id, icon, text }) => {
       const prompt = t(`chartAgent.empty.example.${text}`)
@@ -95,7 +105,7 @@ export function buildExamplePrompts(stock: StockInfo | null, name: string, price
   }
   const level = price > 0 ? Number((price * RISE).toPrecision(LEVEL_DIGITS)) : undefined
   const isAShare = isAShareStockCode(stock.market, stock.code)
-  const situation = { isCompany: stock.type === 'stock', isAShare, level }
+  const situation = { isCompany: stock.type === 'stock', isAShare, level, indicators }
   const values = { name, level: String(level) }
   return EXAMPLES.filter(({ when }) => !when || when(situation)).map(({ id, icon, text, isShort }) => {
     const prompt = exampleQuestion(text, values)

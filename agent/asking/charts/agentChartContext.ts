@@ -165,8 +165,10 @@ function visibleRangeOf({ chartSessions }: AppState, chartId: string, interval: 
   if (interval === INTRADAY) return shownMinutes.get(chartId) ?? 'none'
   const visible = chartSyncManager.controllerOf(chartId)?.getViewport().getVisibleRange()
   if (!visible || visible.end < visible.start) {
-    const isLoading = !chartSessions[chartId]?.candles.length && !UNLOADED_TIMEFRAMES.includes(interval)
-    return isLoading ? 'loading' : 'none'
+    const session = chartSessions[chartId]
+    // A chart that has nothing to show, such as one of an instrument without bars, is never going to have a range.
+    const isLoading = !session || (session.loading && session.candles.length === 0)
+    return isLoading && !UNLOADED_TIMEFRAMES.includes(interval) ? 'loading' : 'none'
   }
   const { time } = visible.candles
   const [fromMs, toMs] = [time[visible.start]!, time[visible.end]!]

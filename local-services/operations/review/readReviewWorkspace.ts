@@ -7,7 +7,7 @@ import { computePositionFromTrades } from '#packages/core/review/ledger/computeP
 import { holdingCurrency, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import {
-  DEFAULT_REVIEW_MARKET,
+  REVIEW_MARKETS,
   REVIEW_MARKET_TABLE,
   reviewMarketToday,
   type ReviewMarket,
@@ -29,7 +29,7 @@ export const readReviewWorkspace = defineTool({
   args,
   gives: undefined,
   hasOthersWords: false,
-  async run({ date, market = DEFAULT_REVIEW_MARKET }: z.output<typeof args>, { docs, markets, turns }) {
+  async run({ date, market = REVIEW_MARKETS[0]! }: z.output<typeof args>, { docs, markets, turns }) {
     const nowMs = markets.read((_market, timeMs) => timeMs)
     const now = () => nowMs
     const today = reviewMarketToday(nowMs, market)

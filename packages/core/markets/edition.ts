@@ -14,6 +14,9 @@ export function byEdition<Value>(table: Record<Edition, Value>): Value {
   return table[EDITION]
 }
 
+/** The market that is meant when none is named. */
+export const OWN_MARKET = byEdition<'CN' | 'US'>({ cn: 'CN', global: 'US' })
+
 /** The stock markets that only some editions offer. Korea is offered by all. */
 export const EDITION_COUNTRY_STOCK_MARKETS: ReadonlySet<MarketCode> = new Set(
   byEdition<MarketCode[]>({ cn: [], global: ['JP', 'IN', 'TW'] }),

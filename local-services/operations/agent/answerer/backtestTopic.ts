@@ -11,6 +11,7 @@ import zhCN from '#locales/scriptingUi/phrases/zh-CN.ts'
 import zhTW from '#locales/scriptingUi/phrases/zh-TW.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { readyScriptFor } from './requests/scriptCommand.ts'
+import { tellRisk } from './riskFigures.ts'
 import type { Topic } from './Topic.ts'
 
 const MAX_OFFERED = 3
@@ -85,6 +86,7 @@ export const backtestTopic: Topic = {
   },
   titles: async (reading) => strategiesOf(await readScripts(reading)).map(({ title }) => title),
   async answer(answering, instrumentId) {
+    if (await tellRisk(answering, instrumentId)) return
     const { question, reading } = answering
     const { language, request } = reading
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')

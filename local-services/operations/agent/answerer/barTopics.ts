@@ -25,6 +25,7 @@ import {
   tellVolume,
   tellVolumes,
 } from './tellSummary.ts'
+import { tellRisk } from './riskFigures.ts'
 import { structureArguments } from './structureTopic.ts'
 import { toTraded } from './suits.ts'
 import type { Topic } from './Topic.ts'
@@ -177,6 +178,7 @@ export const course = {
     ko: '이 차트의 흐름은 어때요?',
   },
   async answer(answering: Answering, instrumentId: string | undefined) {
+    if (await tellRisk(answering, instrumentId)) return
     if (await tellCompared(answering, instrumentId, tellMoves)) return
     const bars = takeBars(answering, instrumentId)
     const summary = await tellBars(answering, bars, [tellMove, tellRange, tellLastMove])

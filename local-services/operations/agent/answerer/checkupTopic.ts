@@ -19,6 +19,20 @@ const SENTENCES = {
     ja: 'ウォッチリストでは値上がり{up}、値下がり{down}です。変動が大きいのは{list}です {ref}。',
     ko: '관심종목 중 상승 {up}개, 하락 {down}개입니다. 가장 크게 움직인 종목: {list} {ref}.',
   },
+  fell: {
+    'zh-CN': '自选股中 {up} 只上涨，{down} 只下跌，表现最弱的是{list} {ref}。',
+    'zh-TW': '自選股中 {up} 檔上漲，{down} 檔下跌，表現最弱的是{list} {ref}。',
+    en: 'Of your watchlist, {up} are up and {down} are down. The weakest: {list} {ref}.',
+    ja: 'ウォッチリストでは値上がり{up}、値下がり{down}です。最も弱いのは{list}です {ref}。',
+    ko: '관심종목 중 상승 {up}개, 하락 {down}개입니다. 가장 약한 종목: {list} {ref}.',
+  },
+  rose: {
+    'zh-CN': '自选股中 {up} 只上涨，{down} 只下跌，表现最强的是{list} {ref}。',
+    'zh-TW': '自選股中 {up} 檔上漲，{down} 檔下跌，表現最強的是{list} {ref}。',
+    en: 'Of your watchlist, {up} are up and {down} are down. The strongest: {list} {ref}.',
+    ja: 'ウォッチリストでは値上がり{up}、値下がり{down}です。最も強いのは{list}です {ref}。',
+    ko: '관심종목 중 상승 {up}개, 하락 {down}개입니다. 가장 강한 종목: {list} {ref}.',
+  },
   high: {
     'zh-CN': '接近一年高点：{list}。',
     'zh-TW': '接近一年高點：{list}。',
@@ -56,6 +70,16 @@ const SENTENCES = {
   },
 } satisfies Record<string, Texts>
 
+/** "Which of my watchlist fell the most?" */
+const FELL =
+  /跌|[亏虧]|最差|\b(?:fell|fall|falling|lost|losers?|worst|drop(?:ped)?|down)\b|下落|下が|値下がり|내린|떨어|하락/i
+const ROSE = /[涨漲]|最[强強好]|\b(?:rose|rise|rising|gained|gainers?|best|up)\b|上昇|上が|値上がり|오른|상승/i
+const RANKS = {
+  fell: (change: number) => -change,
+  rose: (change: number) => change,
+  moved: Math.abs,
+}
+
 export const checkupTopic: Topic = {
   words: {
     'zh-CN': '自选股|自选|我的股票',
@@ -82,8 +106,11 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   const { watched, evidenceId } = found
   const nameOf = ({ instrument }: WatchedInstrument) => nameIn(instrument, language)
   const moves = watched.filter(({ changePercent }) => changePercent)
-  const largest = moves.toSorted((a, b) => Math.abs(b.changePercent!) - Math.abs(a.changePercent!)).slice(0, MAX_NAMED)
-  const moved = fillText(SENTENCES.moved[language], {
+  const side = FELL.test(answering.question) ? 'fell' : ROSE.test(answering.question) ? 'rose' : 'moved'
+  const largest = moves
+    .toSorted((a, b) => RANKS[side](b.changePercent!) - RANKS[side](a.changePercent!))
+    .slice(0, MAX_NAMED)
+  const moved = fillText(SENTENCES[side][language], {
     up: moves.filter(({ changePercent }) => changePercent! > 0).length,
     down: moves.filter(({ changePercent }) => changePercent! < 0).length,
     list: listText(

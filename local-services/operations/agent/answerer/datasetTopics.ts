@@ -141,6 +141,16 @@ export const economyTopic: Topic = {
   answerMarket: (answering) => tellTables(answering, MARKET_WORDS),
 }
 
+const NEXT_DIVIDEND =
+  /(?:什么时候|什麼時候|何时|何時|哪天|几号|幾號|下次|下一次).*(?:分红|派息|除息|股利|配息)|(?:分红|派息|除息|股利|配息).*(?:什么时候|什麼時候|何时|何時|哪天|几号|幾號)|\b(?:when|next)\b.*\bdividends?\b|配当.*いつ|いつ.*配当|배당.*언제|언제.*배당/i
+const NEXT_UNKNOWN: Texts = {
+  'zh-CN': '下次分红的日期这里还不知道。以往的分红：',
+  'zh-TW': '下次配息的日期這裡還不知道。以往的股利：',
+  en: "The date of the next dividend isn't known here. Those so far:",
+  ja: '次の配当の日付はここではわかりません。これまでの配当：',
+  ko: '다음 배당 날짜는 아직 알 수 없습니다. 지금까지의 배당:',
+}
+
 async function tellTables(answering: Answering, words: Words, instrumentId?: string): Promise<void> {
   const { language } = answering.reading
   // Each table has rows of its own days, months or quarters.
@@ -151,7 +161,8 @@ async function tellTables(answering: Answering, words: Words, instrumentId?: str
     const found = await answering.use('read_research_dataset', { dataset, instrumentId })
     if (found) told.push(tellTable(found, rowsAsked(found, answering), language))
   }
-  if (told.length > 0) answering.write(told.join('\n\n'))
+  const next = told.length > 0 && NEXT_DIVIDEND.test(answering.question) ? `${NEXT_UNKNOWN[language]}\n\n` : ''
+  if (told.length > 0) answering.write(next + told.join('\n\n'))
   else tellUnreadable(answering)
 }
 

@@ -404,10 +404,24 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
   return undefined
 }
 
+/** With their month and day. */
+const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
+  [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, 1, 1],
+  [/五一|劳动节|勞動節|\b(?:labou?r|may) day\b/i, 5, 1],
+  [/国庆|國慶|\bnational day\b/i, 10, 1],
+  [/圣诞|聖誕|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
+]
+
 /** The day to come that a question asks about, as in "Is it open on Monday?" */
 export function dayAheadIn(question: string, today: Day): Day | undefined {
   if (/后天|後天|day after tomorrow|明後日|모레/i.test(question)) return today + 2
   if (/明[天日]|tomorrow|내일/i.test(question)) return today + 1
+  const holiday = FIXED_HOLIDAYS.find(([words]) => words.test(question))
+  if (holiday) {
+    const { year } = dateOfDay(today)
+    const thisYear = dayOfDate(year, holiday[1], holiday[2])
+    return thisYear >= today ? thisYear : dayOfDate(year + 1, holiday[1], holiday[2])
+  }
   const [, year, month, date] = /(?:(20\d\d)[-/.年])?(\d{1,2})[-/.月](\d{1,2})[日号號]?/.exec(question) ?? []
   if (month && date) {
     const { year: thisYear } = dateOfDay(today)

@@ -13,6 +13,7 @@ const ASKED = [
   /\b(?:which|what) (?:day|week|month)\b.*\b(?:most|best|worst|highest|lowest|biggest|largest|strongest|weakest)\b/i,
   /\bwhen (?:was|did)\b.*\b(?:highest|lowest|high|low|peak|most)\b/i,
   /\b(?:best|worst|biggest|largest|strongest|weakest|busiest|most active)(?: (?:one|single))?[ -](?:day|week|month)\b/i,
+  /\b(?:biggest|largest|worst|best|steepest|sharpest) (?:drop|fall|loss|decline|gain|rise|jump|move)\b/i,
   /\b(?:day|week|month) with the (?:most|highest|lowest|biggest|largest)\b/i,
   /(?:最も|一番)[^、。]*[たい][日週月](?!足)/,
   /가장 [^,.]*(?:날|(?:주|달)(?![가-힣]{2}))/,

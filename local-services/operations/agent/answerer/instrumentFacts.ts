@@ -1,6 +1,7 @@
 // Questions about an instrument itself: its price limits, its trading hours, and what kind of company it is.
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { INDICES } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
@@ -8,6 +9,7 @@ import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { dayAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { marketNamedIn } from './marketTopics.ts'
 import { toCompanies, toMainland } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
@@ -110,16 +112,17 @@ const HOURS = {
   },
 } satisfies Record<string, Texts>
 
+const PAUSE: Texts = {
+  'zh-CN': '每天 {pause} 休市。',
+  'zh-TW': '每天 {pause} 休市。',
+  en: 'It pauses each day: {pause}.',
+  ja: '毎日{pause}は休止します。',
+  ko: '매일 {pause}에는 쉽니다.',
+}
+
 /** "When does AAPL open?", "Is bitcoin open on Sunday?" */
 const ASKS_HOURS =
   /\b(?:when|what time) (?:does|do|will) .{1,30} (?:open|close)\b|\b(?:is|are|will|does) .{1,30} (?:open|closed|trading|trade)(?= (?:on|at|tomorrow|today|now|next|this|in)\b|\W*$)/i
-/** A market that the question names in place of an instrument, by its index. */
-const INDEX_OF_MARKET: [RegExp, string][] = [
-  [/港股|香港|\bhong kong\b/i, 'HSI'],
-  [/美股|美[国國]|\b(?:US|U\.S\.|American|New York)\b/, 'SPX'],
-  [/A股|沪深|滬深|\bA-shares\b/i, '000300.SH'],
-]
-
 const NEXT_DAY = /下一?[个個]交易日|next trading day/i
 
 const MARKET_NAMES = ['港股', '美股', 'A股', 'Hong Kong']
@@ -145,10 +148,11 @@ export const hoursTopic: Topic = {
   },
   async answer(answering, instrumentId) {
     const { markets, request, language } = answering.reading
-    const [, index] = INDEX_OF_MARKET.find(([market]) => market.test(answering.question)) ?? []
+    // A market that the question names in place of an instrument stands for its index.
+    const market = marketNamedIn(answering.question)
     const instrument =
-      instrumentId === undefined && index !== undefined
-        ? markets.catalogue.findBySymbol(index)
+      instrumentId === undefined && market !== undefined
+        ? markets.catalogue.findBySymbol(INDICES[market])
         : markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
     if (!instrument) return tellUnreadable(answering)
     const { schedule } = instrument
@@ -159,25 +163,43 @@ export const hoursTopic: Topic = {
     // A break at midday is followed by the same day's afternoon.
     const hasMore = schedule.windowsOf(opened).some(({ endMs }) => endMs > nowMs)
     const next = hasMore && !NEXT_DAY.test(answering.question) ? opened : schedule.nextTradingDay(opened)
-    answering.details.take('days', 'time')
     const asked = dayAheadIn(answering.question, zonedDay(nowMs, timezone))
+    answering.details.take('days', 'time', ...(asked === undefined ? [] : (['holiday'] as const)))
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
     const day = asked === undefined ? next : isClosedThen ? schedule.nextTradingDay(asked) : asked
     const state = isClosedThen ? 'closedOn' : asked !== undefined ? 'openOn' : isOpen ? 'open' : 'closed'
     const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
-    const windows = schedule.windowsOf(day).map(({ startMs, endMs }) => {
-      return `${time.format(startMs)}–${time.format(endMs).replace('00:00', '24:00')}`
-    })
+    const clock = (ms: number) => time.format(ms)
+    const { windows, pause } = joinHours(
+      schedule.windowsOf(day).map(({ startMs, endMs }) => ({ start: clock(startMs), end: clock(endMs) })),
+    )
     answering.write(
       fillText(HOURS[state][language], {
         name: nameIn(instrument, language),
         date: dateKeyOfDay(day),
         closed: asked === undefined ? '' : dateKeyOfDay(asked),
-        list: listText(windows, language),
+        list: listText(windows.map(writeHours), language),
         zone: timezone,
       }),
     )
+    if (pause) answering.write(`\n${fillText(PAUSE[language], { pause: writeHours(pause) })}`)
   },
+}
+
+interface Hours {
+  start: string
+  end: string
+}
+
+/** The hours of metals begin in the middle of their day, so that its last part goes on where the first one began. */
+function joinHours(windows: Hours[]): { windows: Hours[]; pause?: Hours } {
+  const [first, last] = [windows[0], windows.at(-1)]
+  if (!first || !last || windows.length !== 2 || last.end !== first.start) return { windows }
+  return { windows: [{ start: last.start, end: first.end }], pause: { start: first.end, end: last.start } }
+}
+
+function writeHours({ start, end }: Hours): string {
+  return `${start}–${end.replace('00:00', '24:00')}`
 }
 
 function isWithin({ schedule }: Instrument, nowMs: number): boolean {

@@ -59,6 +59,16 @@ const DAY_OF_FUTURE: Texts = {
   ko: '시가 {open}, 고가 {high}, 저가 {low}, 전일 정산가 {before}.',
 }
 
+const EXTENDED_HOURS =
+  /盘前|盤前|盘后|盤後|\b(?:pre|after|post)[- ]?(?:market|hours)\b|時間外|프리 ?마켓|시간 ?외|애프터/i
+const NO_EXTENDED_HOURS: Texts = {
+  'zh-CN': '这里没有盘前和盘后的价格。',
+  'zh-TW': '這裡沒有盤前和盤後的價格。',
+  en: 'Prices before and after the regular hours are not known here.',
+  ja: '時間外の価格はここではわかりません。',
+  ko: '정규장 전후의 가격은 여기서 알 수 없습니다.',
+}
+
 export const quoteTopic: Topic = {
   words: {
     'zh-CN': '开盘价|今开|昨收|结算价|汇率|多少点|现在多少|现价|最新价|报价|股价|价格|多少钱',
@@ -88,6 +98,8 @@ export const quoteTopic: Topic = {
       await tellBars(answering, bars, [tellMove, tellPrices])
     }
     if (asked.length > 0) return
+    // The regular price would pass for the one that is asked about.
+    if (EXTENDED_HOURS.test(answering.question)) answering.write(`${NO_EXTENDED_HOURS[language]}\n`)
     const quoted = await answering.use('read_realtime_quote', { instrumentIds })
     if (!quoted) return answering.write(UNREADABLE[language])
     answering.write(quoted.map((one) => tellQuote(one, reading)).join('\n'))
@@ -147,6 +159,15 @@ const NEEDS_TWO: Texts = {
   ko: '비교할 다른 종목을 알려 주세요.',
 }
 
+export const CORRELATION = /相关性|相關性|相关系数|相關係數|相关度|\bcorrelat\w*|相関|상관/i
+const NO_CORRELATION: Texts = {
+  'zh-CN': '这里算不出相关性。可以对比两者的涨跌幅、波动率和回撤。',
+  'zh-TW': '這裡算不出相關性。可以比較兩者的漲跌幅、波動率和回撤。',
+  en: 'Correlations cannot be told here. The return, volatility and drawdown of both can be compared.',
+  ja: '相関はここではわかりません。騰落率、ボラティリティ、ドローダウンは比較できます。',
+  ko: '상관관계는 여기서 알 수 없습니다. 등락률, 변동성, 낙폭은 비교할 수 있습니다.',
+}
+
 /** What was spoken of before, or stands on the chart. */
 const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この銘柄|이 종목|이것/i
 
@@ -169,6 +190,7 @@ export const comparisonTopic: Topic = {
   },
   async answerTogether(answering, instrumentIds, earlierIds) {
     const { language } = answering.reading
+    if (CORRELATION.test(answering.question)) return answering.write(NO_CORRELATION[language])
     // "How does it compare with …" names only the others.
     const isAboutOther = instrumentIds.length === 1 || ITSELF.test(answering.question)
     const compared = isAboutOther ? [...earlierIds, ...instrumentIds] : instrumentIds

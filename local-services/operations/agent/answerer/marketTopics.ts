@@ -2,7 +2,11 @@
 import { BOARD_MARKETS, boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
-import { marketOfChart, MAX_NAMED_SHARES } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import {
+  INDICES,
+  marketOfChart,
+  MAX_NAMED_SHARES,
+} from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { changeText, listText, moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
@@ -45,6 +49,14 @@ const BREADTH = {
   },
 } satisfies Record<string, Texts>
 
+const INDEX: Texts = {
+  'zh-CN': '{name} {change} {ref}。',
+  'zh-TW': '{name} {change} {ref}。',
+  en: '{name}: {change} {ref}.',
+  ja: '{name}は{change}です {ref}。',
+  ko: '{name} {change} {ref}.',
+}
+
 const LEADERS = {
   gainers: {
     'zh-CN': '涨幅居前：{list} {ref}。',
@@ -73,16 +85,15 @@ const AT_CLOSE: Texts = {
 const CURRENCIES: Record<BoardMarket, string> = { CN: 'CNY', HK: 'HKD', US: 'USD' }
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
-  CN: /A股|a-shares?|chinese|mainland/i,
+  CN: /A股|沪深(?!300)|滬深(?!300)|两市|兩市|a-shares?|chinese|mainland/i,
   HK: /港股|hong kong|香港|홍콩/i,
-  US: /美股|\b(?:US|U\.S\.)(?!\w)|american|wall street|米国|미국/,
+  // "Does it help us?" names no market.
+  US: /美股|美[国國]|\b(?:US|U\.S\.)(?!\w)|\b[Uu]s (?=stocks?\b|shares?\b|markets?\b|equities\b)|\b[Ii]n the us\b|\b[Aa]merican?\b|[Ww]all [Ss]treet|\b[Nn]ew [Yy]ork\b|米国|미국/,
 }
 
-/** The index that stands for its market. */
-export const INDICES: Record<BoardMarket, string> = { CN: '000300.SH', HK: 'HSI', US: 'SPX' }
 /** These ask for shares, and not for the market as a whole. */
 const LEADERS_ASKED =
-  /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|多少[只家檔]|\b(?:gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
+  /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|多少[只家檔]|\b(?:how many|gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
 
 /** On a Saturday, or in the morning after New York has closed, the newest figures would pass for those of today. */
 function tellLastDay(market: BoardMarket, { markets, language }: Reading): string {
@@ -148,7 +159,17 @@ export const overviewTopic: Topic = {
       turnover: moneyText(turnover, CURRENCIES[breadth.market], language),
       ref,
     })
-    const lines = [told, tellShares('gainers', gainers), tellShares('losers', losers), tellLastDay(market, reading)]
+    const move =
+      index && !LEADERS_ASKED.test(question)
+        ? fillText(INDEX[language], { name: nameIn(index, language), change: changeText(breadth.indexChangePct), ref })
+        : ''
+    const lines = [
+      move,
+      told,
+      tellShares('gainers', gainers),
+      tellShares('losers', losers),
+      tellLastDay(market, reading),
+    ]
     answering.write(lines.filter(Boolean).join('\n'))
     answering.writeBlocks()
   },

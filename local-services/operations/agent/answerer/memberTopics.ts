@@ -1,9 +1,12 @@
 // Questions about what the user has written down: holdings, the daily review and its plan, scripts, training.
-import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { OWN_DAYS } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
@@ -46,6 +49,49 @@ const HOLDINGS = {
   },
 } satisfies Record<string, Texts>
 
+/** "持仓里哪只最差": the list begins with it. */
+const WORST =
+  /最差|最惨|最慘|[亏虧跌]得?最|最[亏虧]|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|損)|一番(?:下|損)|가장 (?:많이 )?(?:나쁜|내린|떨어진|손실)/i
+const BEST =
+  /最好|[赚賺涨漲]得?最|最[赚賺]|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|가장 (?:많이 )?(?:좋은|오른|수익)/i
+const TOTAL =
+  /一共|总共|總共|合计|合計|总[盈收亏]|總[盈收虧損]|\b(?:in total|total|overall|altogether|all in all)\b|全部で|총|전체/i
+const TOTALS: Texts = {
+  'zh-CN': '持仓盈亏合计：{list}。',
+  'zh-TW': '持股損益合計：{list}。',
+  en: 'Profit of what you hold in total: {list}.',
+  ja: '保有銘柄の損益合計：{list}。',
+  ko: '보유 종목 손익 합계: {list}.',
+}
+
+interface Held {
+  holding: ToolData<'read_review_workspace'>['holdings'][number]
+  instrument: Instrument | undefined
+}
+
+function sortHeld(held: Held[], quoted: ToolData<'read_realtime_quote'>, question: string): Held[] {
+  const side = WORST.test(question) ? 1 : BEST.test(question) ? -1 : 0
+  // What has no price stands last.
+  const rankOf = ({ holding, instrument }: Held) => {
+    const last = quoted.find((one) => one.instrument === instrument)?.quote.last
+    return last === undefined || holding.avgCost <= 0 ? Number.MAX_VALUE : side * (last / holding.avgCost)
+  }
+  return side === 0 ? held : held.toSorted((a, b) => rankOf(a) - rankOf(b))
+}
+
+/** One sum for each currency. */
+function tellTotals(held: Held[], quoted: ToolData<'read_realtime_quote'>, language: Language): string {
+  const sums = new Map<string, number>()
+  for (const { holding, instrument } of held) {
+    const last = quoted.find((one) => one.instrument === instrument)?.quote.last
+    if (last === undefined) continue
+    const profit = (last - holding.avgCost) * holding.quantity
+    sums.set(holding.currency, decimalSum(sums.get(holding.currency) ?? 0, profit))
+  }
+  const list = [...sums].map(([currency, profit]) => `${signedAmount(profit)} ${currency}`)
+  return list.length > 0 ? `${fillText(TOTALS[language], { list: listText(list, language) })}\n\n` : ''
+}
+
 export const holdingsTopic: Topic = {
   words: {
     'zh-CN':
@@ -64,10 +110,11 @@ export const holdingsTopic: Topic = {
     ko: '내 보유 종목은 어때요?',
   },
   async answerMarket(answering) {
-    const { language, markets } = answering.reading
+    const { question, reading } = answering
+    const { language, markets } = reading
     const { holdings, dayProfits = [] } = (await answering.use('read_review_workspace', {})) ?? {}
     if (!holdings) return tellUnreadable(answering)
-    const days = answering.details.daysOf({ schedule: MAINLAND })
+    const days = answering.details.daysOf({ schedule: OWN_DAYS })
     // On a Saturday, the last trading day is yesterday.
     const isLastDay = dayProfits.length > 0 && dayProfits.every(({ date }) => date === days?.toDate)
     const asksLastDay = days?.fromDate === days?.toDate && (isLastDay || days?.areOver === false)
@@ -79,7 +126,7 @@ export const holdingsTopic: Topic = {
     const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
     const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)
     const quoted = instrumentIds.length > 0 ? await answering.use('read_realtime_quote', { instrumentIds }) : undefined
-    const lines = held.map(({ holding, instrument }) => {
+    const lines = sortHeld(held, quoted ?? [], question).map(({ holding, instrument }) => {
       const { quantity, avgCost, currency } = holding
       const found = quoted?.find((one) => one.instrument === instrument)
       const known = {
@@ -92,12 +139,13 @@ export const holdingsTopic: Topic = {
       return `- ${fillText(HOLDINGS.one[language], {
         ...known,
         last: priceText(found.instrument, last),
-        profit: withRealMinus(formatPlainNumber((last - avgCost) * quantity, 2)),
+        profit: signedAmount((last - avgCost) * quantity),
         currency,
         change: avgCost > 0 ? changeText((last / avgCost - 1) * 100) : '—',
         ref: `[${found.evidenceId}]`,
       })}`
     })
+    if (TOTAL.test(question)) answering.write(tellTotals(held, quoted ?? [], language))
     answering.write([fillText(HOLDINGS.lead[language], { count: holdings.length }), '', ...lines].join('\n'))
   },
 }
@@ -147,7 +195,7 @@ function tellDay(answering: Answering, profits: DayProfit[]): void {
 }
 
 function signedAmount(value: number): string {
-  return `${value > 0 ? '+' : ''}${withRealMinus(formatPlainNumber(value, 2))}`
+  return `${value > 0 ? '+' : ''}${withRealMinus(formatFixed(value, 2))}`
 }
 
 const REVIEW = {
@@ -206,8 +254,14 @@ export const reviewTopic: Topic = {
     ko: '내일의 매매 계획은 무엇인가요?',
   },
   async answerMarket(answering) {
-    const { language } = answering.reading
-    const day = answering.details.takePastDay({ schedule: MAINLAND })
+    const { details, question, reading } = answering
+    const { language } = reading
+    // The plan for today was written the evening before.
+    const today = zonedDay(reading.markets.endMs, OWN_DAYS.profile.timezone)
+    const day =
+      PLAN.test(question) && details.asksToday
+        ? dateKeyOfDay(OWN_DAYS.previousTradingDay(today))
+        : details.takePastDay({ schedule: OWN_DAYS })
     const found = await answering.use('read_review_workspace', { date: day })
     if (!found) return tellUnreadable(answering)
     const { date, isCompleted, plan, memo } = found

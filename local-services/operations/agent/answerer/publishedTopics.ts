@@ -36,11 +36,11 @@ const NEWS = {
     ko: "최근 뉴스 {count}건 중 최신: '{title}' {ref}.",
   },
   none: {
-    'zh-CN': '最近 14 天没有相关资讯 {ref}。',
-    'zh-TW': '最近 14 天沒有相關新聞 {ref}。',
-    en: 'There has been no news about it in the last 14 days {ref}.',
-    ja: '直近14日間に関連ニュースはありません {ref}。',
-    ko: '최근 14일 동안 관련 뉴스가 없습니다 {ref}.',
+    'zh-CN': '最近 14 天没有关于{name}的资讯 {ref}。',
+    'zh-TW': '最近 14 天沒有關於{name}的新聞 {ref}。',
+    en: 'There has been no news about {name} in the last 14 days {ref}.',
+    ja: '直近14日間に{name}のニュースはありません {ref}。',
+    ko: '최근 14일 동안 {name} 관련 뉴스가 없습니다 {ref}.',
   },
 } satisfies Record<string, Texts>
 

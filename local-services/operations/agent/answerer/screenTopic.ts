@@ -1,9 +1,9 @@
 // Which stocks of a market meet some conditions: those that came with the question, or a ready-made list.
-import { OWN_MARKET } from '#local-services/operations/agent/screener/checkSpec.ts'
 import { SCREEN_TEMPLATES, templatesOf } from '#local-services/operations/agent/screener/templates.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { FILLERS } from '#local-services/operations/canvases/sentences/vocabulary.ts'
+import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import { datesInQuestion } from './datesInQuestion.ts'
 import { marketNamedIn } from './marketTopics.ts'
 import { isSearch, searchStocks, tellFound, writeLeftOut } from './searchStocks.ts'

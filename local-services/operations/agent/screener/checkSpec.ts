@@ -2,7 +2,7 @@ import { readList, readText } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { byEdition } from '#packages/core/markets/edition.ts'
+import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { ScreenIssue } from '#packages/core/screen/ScreenAnswer.ts'
 import {
@@ -17,9 +17,6 @@ import {
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
 import { findField } from './fields/fields.ts'
-
-/** The market that is meant when none is named. */
-export const OWN_MARKET = byEdition<ScreenMarket>({ cn: 'CN', global: 'US' })
 
 const MESSAGES: Record<string, Texts> = {
   field: {

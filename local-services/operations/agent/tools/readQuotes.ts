@@ -96,6 +96,7 @@ function quoteGroup(sessionState: SessionState, instruments: Instrument[], readi
 
 function toRow({ instrument, quote, changePercent }: QuotedInstrument, day: number, language: Language): QuoteRow {
   const { last, open, high, low, asOfMs, volume } = quote
+  const isCounted = !hasNoCentralizedVolume({ symbolCode: instrument.displaySymbol })
   const { unit, amount } = countVolume(instrument, volume)
   return withoutUndefined<QuoteRow>({
     instrumentId: instrument.instrumentId,
@@ -108,8 +109,9 @@ function toRow({ instrument, quote, changePercent }: QuotedInstrument, day: numb
     open,
     high,
     low,
-    volume: amount,
-    volumeUnit: unit === 'none' ? undefined : unit === 'shares' ? 'share' : instrument.futures ? 'contract' : 'lot',
+    volume: isCounted ? amount : undefined,
+    volumeUnit:
+      unit === 'none' || !isCounted ? undefined : unit === 'shares' ? 'share' : instrument.futures ? 'contract' : 'lot',
     currency: instrument.currency,
   })
 }

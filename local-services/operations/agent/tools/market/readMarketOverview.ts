@@ -9,9 +9,12 @@ import {
   type BlockDraft,
 } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { sourceName, term, type Term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { ReferenceEvidence } from '#packages/core/agent/evidence/referenceEvidence.ts'
+import { OWN_MARKET } from '#packages/core/markets/edition.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -37,6 +40,8 @@ const TITLES: Record<BoardMarket, Texts> = {
 
 export interface MarketBreadth {
   market: BoardMarket
+  /** The change of the market's index on the day, in percent. */
+  indexChangePct: number
   up: number
   down: number
   flat: number
@@ -51,11 +56,14 @@ export interface MarketBreadth {
   evidenceId: string
 }
 
+/** The index that stands for its market. */
+export const INDICES: Record<BoardMarket, string> = { CN: '000300.SH', HK: 'HSI', US: 'SPX' }
+
 const NAMED_SHARES = 3
 export const MAX_NAMED_SHARES = 30
 
 const args = z.object({
-  market: z.enum(BOARD_MARKETS).optional().describe("Without it: the market of the chart's instrument, else CN."),
+  market: z.enum(BOARD_MARKETS).optional().describe("Without it: the market of the chart's instrument."),
   leaders: z
     .number()
     .int()
@@ -96,10 +104,13 @@ export const readMarketOverview = defineTool({
   },
 })
 
-/** The stock market of the chart's instrument, or the mainland's. */
+/** The trading days of the market that a question without a chart is about. */
+export const OWN_DAYS = tradingScheduleOf({ market: OWN_MARKET === 'CN' ? 'SH' : OWN_MARKET })
+
+/** The market of the chart's share, index, fund or future, or the edition's own. */
 export function marketOfChart({ request: { context }, markets }: Reading): BoardMarket {
   const instrument = context ? markets.catalogue.find(context.instrumentId) : undefined
-  return BOARD_MARKETS.find((market) => instrument?.assetClass === `${market.toLowerCase()}-stock`) ?? 'CN'
+  return BOARD_MARKETS.find((market) => instrument?.assetClass.startsWith(`${market.toLowerCase()}-`)) ?? OWN_MARKET
 }
 
 /** Every share of a market that is not suspended, with its quote. */
@@ -125,6 +136,7 @@ function countBreadth(
       .reverse()
       .filter(({ changePct }) => changePct < 0),
     market,
+    indexChangePct: indexChangeOf(market, markets),
     up: count(({ quote }) => quote.last > quote.previousClose),
     down: count(({ quote }) => quote.last < quote.previousClose),
     flat: count(({ quote }) => quote.last === quote.previousClose),
@@ -135,6 +147,12 @@ function countBreadth(
   }
 }
 
+function indexChangeOf(market: BoardMarket, markets: MarketMoment): number {
+  const index = markets.catalogue.findBySymbol(INDICES[market])!
+  const { last, previousClose } = markets.read((simulated, nowMs) => simulated.quote(index, nowMs))
+  return (last / previousClose - 1) * 100
+}
+
 const FIGURES = [
   ['up', 'rising'],
   ['flat', 'unchanged'],
@@ -142,7 +160,7 @@ const FIGURES = [
   ['limitUp', 'limitUp'],
   ['limitDown', 'limitDown'],
   ['turnover', 'turnover'],
-] as const satisfies [Exclude<keyof MarketBreadth, 'gainers' | 'losers'>, Term][]
+] as const satisfies [Exclude<keyof MarketBreadth, 'gainers' | 'losers' | 'indexChangePct'>, Term][]
 
 function metricsOf(breadth: Omit<MarketBreadth, 'evidenceId'>, language: Language) {
   return FIGURES.filter(([field]) => breadth[field] !== null).map(([field, label]) => ({
