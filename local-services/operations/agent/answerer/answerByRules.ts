@@ -40,7 +40,7 @@ import { course } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
 import { isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
-import { BEYOND_FIGURES, holdsAny } from './words.ts'
+import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
 const DISTANCE_INTENT = 'distance'
@@ -235,8 +235,6 @@ const UNSURE: Texts = {
   ja: '何についての質問かがはっきりしません。次のどれかですか？',
   ko: '무엇을 묻는지 분명하지 않습니다. 다음 중 하나인가요?',
 }
-
-const WHY = /为什么|為什麼|为何|為何|为啥|原因|怎么回事|怎麼回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i
 
 /** "Compare the industries" and "volume compared with yesterday" name no other instrument, and need none. */
 function topicBesideComparison(text: string, catalogue: Catalogue): Topic {

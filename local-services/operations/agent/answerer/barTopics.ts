@@ -4,6 +4,7 @@ import { countBars } from '#local-services/operations/agent/wording/barNames.ts'
 import { moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { tellExtremeLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
@@ -47,6 +48,9 @@ export const volume: Topic = {
     ko: '거래량은 어때요?',
   },
   async answer(answering, instrumentId) {
+    const { language, markets, request } = answering.reading
+    const symbolCode = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')?.displaySymbol
+    if (hasNoCentralizedVolume({ symbolCode })) return answering.write(NO_VOLUME[language])
     if (TURNOVER.test(answering.question)) {
       if (!VOLUME.test(answering.question)) return tellTurnover(answering, instrumentId)
       await tellBars(answering, takeBars(answering, instrumentId), [tellTurnoverOf, tellVolume])
@@ -55,6 +59,14 @@ export const volume: Topic = {
     if (await tellCompared(answering, instrumentId, tellVolumes, { withUsual: true })) return
     await tellBars(answering, takeBars(answering, instrumentId), [tellVolume])
   },
+}
+
+const NO_VOLUME: Texts = {
+  'zh-CN': '它在许多地方交易，没有统一的成交量。',
+  'zh-TW': '它在許多地方交易，沒有統一的成交量。',
+  en: 'It trades in many places, so there is no common volume.',
+  ja: '取引の場が分かれているため、全体の出来高はありません。',
+  ko: '여러 곳에서 거래되어 통합 거래량이 없습니다.',
 }
 
 /** The sum of money, and no comparison or average. */

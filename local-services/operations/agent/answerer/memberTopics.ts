@@ -12,7 +12,9 @@ import type { ToolData } from '#local-services/operations/agent/tools/agentTools
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { newsTopic } from './publishedTopics.ts'
 import type { Topic } from './Topic.ts'
+import { WHY } from './words.ts'
 
 /** As many quotes as one tool call reads. */
 const MAX_HOLDINGS = 20
@@ -120,7 +122,9 @@ export const holdingsTopic: Topic = {
     const asksLastDay = days?.fromDate === days?.toDate && (isLastDay || days?.areOver === false)
     if (asksLastDay && holdings.length + dayProfits.length > 0) {
       answering.details.take('days')
-      return tellDay(answering, dayProfits)
+      tellDay(answering, dayProfits)
+      if (WHY.test(question)) await tellMover(answering, dayProfits)
+      return
     }
     if (holdings.length === 0) return answering.write(HOLDINGS.none[language])
     const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
@@ -192,6 +196,16 @@ function tellDay(answering: Answering, profits: DayProfit[]): void {
     return [fillText(DAY.total[language], { date, list: listText(sums, language) }), '', ...lines].join('\n')
   })
   answering.write(days.join('\n\n'))
+}
+
+/** The newest news of what has moved the most. */
+async function tellMover(answering: Answering, profits: DayProfit[]): Promise<void> {
+  const [largest] = profits.toSorted((a, b) => Math.abs(b.profit) - Math.abs(a.profit))
+  const mover = largest && answering.reading.markets.catalogue.findBySymbol(largest.symbol)
+  if (!mover) return
+  answering.startParagraph()
+  answering.write(`${nameIn(mover, answering.reading.language)} · `)
+  await newsTopic.answer(answering, mover.instrumentId)
 }
 
 function signedAmount(value: number): string {

@@ -61,6 +61,14 @@ const ANNOUNCEMENTS = {
   },
 } satisfies Record<string, Texts>
 
+const MARKET_NEWS: Texts = {
+  'zh-CN': '市场有什么资讯？',
+  'zh-TW': '市場有什麼資訊？',
+  en: 'What is the market news?',
+  ja: '市場のニュースは？',
+  ko: '시장 뉴스는 무엇인가요?',
+}
+
 export const announcementsTopic: Topic = {
   suits: toAShares,
   words: {
@@ -102,7 +110,9 @@ export const newsTopic = {
   async answer(answering: Answering, instrumentId: string | undefined) {
     const isAboutMarket = instrumentId === undefined && WHOLE_MARKET.test(answering.question)
     if (isAboutMarket) return tellMarketNews(answering)
-    tellNews(answering, await answering.use('read_news_evidence', { instrumentId }), NEWS)
+    const found = await answering.use('read_news_evidence', { instrumentId })
+    tellNews(answering, found, NEWS, instrumentId)
+    if (found?.items.length === 0) answering.followUps = [MARKET_NEWS[answering.reading.language]]
   },
   answerMarket: tellMarketNews,
 } satisfies Topic
@@ -111,13 +121,20 @@ async function tellMarketNews(answering: Answering): Promise<void> {
   tellNews(answering, await answering.use('read_market_news', {}), NEWS)
 }
 
-function tellNews(answering: Answering, found: NewsReading | undefined, wording: Record<'some' | 'none', Texts>): void {
-  if (!found) return tellUnreadable(answering)
-  const { language } = answering.reading
+function tellNews(
+  answering: Answering,
+  found: NewsReading | undefined,
+  wording: Record<'some' | 'none', Texts>,
+  instrumentId?: string,
+): void {
+  if (!found) return tellUnreadable(answering, instrumentId)
+  const { language, markets, request } = answering.reading
+  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  const name = instrument ? nameIn(instrument, language) : ''
   const { items, evidenceId } = found
   const title = plainText(items[0]?.title ?? '')
   const template = wording[items.length > 0 ? 'some' : 'none'][language]
-  answering.write(fillText(template, { count: items.length, title, ref: `[${evidenceId}]` }))
+  answering.write(fillText(template, { count: items.length, title, name, ref: `[${evidenceId}]` }))
   answering.writeBlocks()
 }
 

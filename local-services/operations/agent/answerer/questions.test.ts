@@ -540,9 +540,11 @@ test("the user's holdings are told with their profit at the present price, and t
     day: await tell('How much did I make or lose today?'),
     plan: await tell("What's my plan for tomorrow?"),
   }).toEqual({
-    holdings: expect.stringMatching(/Lanchuan Spirits: 100 at 2000, now 2041\.71, 4171 CNY \(\+2\.09%\) \[ref-1\]$/),
+    holdings: expect.stringMatching(
+      /Lanchuan Spirits: 100 at 2000, now 2041\.71, \+4171\.00 CNY \(\+2\.09%\) \[ref-1\]$/,
+    ),
     // From the close before, at 2010.31.
-    day: 'Your holdings on 2026-03-06: +3140 CNY.\n\n- Lanchuan Spirits +3140 CNY',
+    day: 'Your holdings on 2026-03-06: +3140.00 CNY.\n\n- Lanchuan Spirits +3140.00 CNY',
     plan: expect.stringMatching(/^The plan from the review of 2026-03-06:\n\n- 岚川酒业 600519\.SH · Core · 2000$/),
   })
 })

@@ -35,6 +35,10 @@ export const BEYOND_FIGURES = anyWordOf({
   ko: '왜|이유|예측|전망|내일|다음 주|사야|팔아야|매수|매도',
 })
 
+/** What moved a price can't be told by rules, but what was published may tell it. */
+export const WHY =
+  /为什么|為什麼|为何|為何|为啥|原因|怎么回事|怎麼回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i
+
 /** "Don't open MACD" and "Should I add MACD?" ask for no change. */
 export const ASKS_NOTHING = anyWordOf({
   'zh-CN': '不要|(?<![特分区级类个识])别(?![的人处])|不用|为什么|是否|该不该|怎么|如何|吗',

@@ -215,7 +215,10 @@ class BacktestRun {
     const all = this.read(this.instrument, interval, MAX_INPUT_BARS)
     const isDaily = getMinutes(interval) >= MINUTES_PER_DAY
     const dayOf = (time: number) => (isDaily ? schedule.dayOfDailyBar(time) : zonedDay(time, schedule.profile.timezone))
-    const firstDay = dates ? dayOfDateKey(dates.start) : -Infinity
+    // The bars of a suspended share end before the range begins. As in the studio, it moves back to their end.
+    const lastDay = all.length > 0 ? dayOf(all.time.at(-1)!) : Infinity
+    const [start, end] = dates ? [dayOfDateKey(dates.start), dayOfDateKey(dates.end)] : [-Infinity, lastDay]
+    const firstDay = start > lastDay ? lastDay - (end - start) : start
     const first = all.time.findIndex((time) => dayOf(time) >= firstDay)
     if (first < 0) return { candles: sliceBars(all, 0, 0), warmupCount: 0 }
     const warmupCount = Math.min(first, MAX_WARMUP_BARS)

@@ -21,6 +21,7 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import type { QuoteRow } from '#packages/core/agent/evidenceChecks.ts'
 import type { RealtimeQuoteEvidence, SessionState } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { deriveQuoteChange, usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -109,7 +110,7 @@ function toRow({ instrument, quote, changePercent }: QuotedInstrument, day: numb
     open,
     high,
     low,
-    volume: isCounted ? amount : undefined,
+    volume: isCounted ? amount : null,
     volumeUnit:
       unit === 'none' || !isCounted ? undefined : unit === 'shares' ? 'share' : instrument.futures ? 'contract' : 'lot',
     currency: instrument.currency,
@@ -131,6 +132,7 @@ function drawQuoteCard(
 ): BlockDraft {
   const bound = bindTo(evidenceId)
   const { last, open, high, low, previousClose, previousSettlement, volume, turnover, asOfMs } = quote
+  const isCounted = !hasNoCentralizedVolume({ symbolCode: instrument.displaySymbol })
   const price = (value: number | null) => (value === null ? '—' : priceText(instrument, value))
   const figures: [Term, string][] = [
     ['last', price(last)],
@@ -138,8 +140,8 @@ function drawQuoteCard(
     ['open', price(open)],
     ['high', price(high)],
     ['low', price(low)],
-    ['volume', volumeText(instrument, volume, language)],
-    ['turnover', formatMagnitude(turnover, language)],
+    ['volume', isCounted ? volumeText(instrument, volume, language) : '—'],
+    ['turnover', isCounted ? formatMagnitude(turnover, language) : '—'],
   ]
   const name = nameIn(instrument, language)
   return draftBlock({
@@ -164,8 +166,8 @@ function drawQuoteCard(
         prevClose: usesSettlementBasis(instrument)
           ? bound(previousSettlement, 'prevSettlement')
           : bound(previousClose, 'prevClose'),
-        volume: bound(countVolume(instrument, volume).amount, 'volume'),
-        amount: bound(turnover, 'amount'),
+        volume: bound(isCounted ? countVolume(instrument, volume).amount : null, 'volume'),
+        amount: bound(isCounted ? turnover : null, 'amount'),
       },
     },
     text: tableText(

@@ -18,6 +18,7 @@ import { PINE_ENGINE_SOURCE_HASH } from '#pine/engine/engineSourceHash.ts'
 import { MAX_PINE_SCRIPT_LENGTH } from '#pine/limits.ts'
 import { defineTool, type Finding, type Reading } from './AgentTool.ts'
 import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg } from './chosenSeries.ts'
+import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 
 declare const KESTRUNE_VERSION: string
 
@@ -148,7 +149,7 @@ export const runStrategy = defineTool({
         ),
       }),
     }
-    const title = saved?.title ?? report?.meta.title ?? ''
+    const title = saved?.title ?? report?.meta.title ?? readScriptDeclarationTitle(code) ?? ''
     const { language } = reading
     const doubts = report ? tellDoubts(report.doubts, language) : []
     const data: StrategyRun = { titles, result: { series, evidence, title, doubts } }

@@ -6,7 +6,7 @@ import type { Language, Texts } from '#local-services/operations/api/languages.t
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
-import { EDITION } from '#packages/core/markets/edition.ts'
+import { EDITION, hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { fieldsOf, type Fields } from '#packages/core/records/readFields.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import {
@@ -32,7 +32,7 @@ const FILES = {
 } as CatalogFiles
 
 export interface HelpText {
-  kind: 'first step' | 'shortcut' | 'setting' | 'lesson'
+  kind: 'first step' | 'term' | 'shortcut' | 'setting' | 'lesson'
   title: string
   text: string
   /** Such as "Alt+W". */
@@ -64,9 +64,10 @@ export const searchHelp = defineTool({
 async function readHelp(language: Language, docs: Documents): Promise<HelpText[]> {
   const catalog = await loadCatalogFiles(language, FILES)
   const groupAt = (...names: string[]) => names.reduce((group, name) => fieldsOf(group[name]), fieldsOf(catalog))
-  const steps = Object.values(groupAt('platformUi', 'firstRunTask', 'tasks')).map((task): HelpText => {
+  const steps = Object.entries(groupAt('platformUi', 'firstRunTask', 'tasks')).flatMap(([id, task]): HelpText[] => {
     const { label, description } = fieldsOf(task)
-    return { kind: 'first step', title: String(label), text: String(description) }
+    const isHere = id !== DRAGON_TASK || hasEditionFeature('dragon-tiger')
+    return isHere ? [{ kind: 'first step', title: String(label), text: String(description) }] : []
   })
   const lessons = Object.values(groupAt('learningCenter', 'lessons')).map((lesson): HelpText => {
     const { title, ...rest } = lesson as LocaleCatalog & { title: string }
@@ -82,8 +83,38 @@ async function readHelp(language: Language, docs: Documents): Promise<HelpText[]
       return [{ kind: 'shortcut', title: String(label), text: String(description), keys }]
     },
   )
-  return [...steps, ...lessons, ...shortcuts, ...settingsIn(fieldsOf(catalog['settings']), language)]
+  const terms = TERMS.map(({ title, text }): HelpText => {
+    return { kind: 'term', title: title[language], text: text[language] }
+  })
+  return [...steps, ...terms, ...lessons, ...shortcuts, ...settingsIn(fieldsOf(catalog['settings']), language)]
 }
+
+/** Its list is the mainland's. */
+const DRAGON_TASK = 'viewDragonList'
+
+/** Figures that people ask about and that no lesson explains. */
+const TERMS: readonly { title: Texts; text: Texts }[] = [
+  {
+    title: { 'zh-CN': '市盈率（PE）', 'zh-TW': '本益比（PE）', en: 'P/E ratio (PE)', ja: 'PER（PE）', ko: 'PER(PE)' },
+    text: {
+      'zh-CN': '股价除以每股收益：按现在的利润，多少年赚回股价。TTM 用最近四个季度的利润。亏损的公司没有市盈率。',
+      'zh-TW': '股價除以每股盈餘：按現在的獲利，多少年賺回股價。TTM 用最近四季的獲利。虧損的公司沒有本益比。',
+      en: 'The price divided by the earnings per share: how many years of the present profit the price equals. TTM counts the last four quarters. A company with a loss has none.',
+      ja: '株価を1株当たり利益で割った値で、今の利益の何年分かを示します。TTMは直近4四半期の利益を使います。赤字の会社にはありません。',
+      ko: '주가를 주당순이익으로 나눈 값으로, 현재 이익의 몇 년 치인지 나타냅니다. TTM은 최근 4개 분기 이익을 씁니다. 적자 기업에는 없습니다.',
+    },
+  },
+  {
+    title: { 'zh-CN': '量比', 'zh-TW': '量比', en: 'Volume ratio', ja: '出来高倍率', ko: '거래량 비율' },
+    text: {
+      'zh-CN': '今天每分钟的平均成交量，除以过去 5 个交易日每分钟的平均成交量。大于 1 说明比平时活跃。',
+      'zh-TW': '今天每分鐘的平均成交量，除以過去 5 個交易日每分鐘的平均成交量。大於 1 表示比平時活躍。',
+      en: "Today's average volume a minute divided by that of the last 5 trading days. Above 1, there is more trade than usual.",
+      ja: '今日の1分当たり平均出来高を、過去5取引日の平均で割った値です。1を超えると普段より活発です。',
+      ko: '오늘의 분당 평균 거래량을 지난 5거래일 평균으로 나눈 값입니다. 1보다 크면 평소보다 활발합니다.',
+    },
+  },
+]
 
 const SETTINGS: Texts = { 'zh-CN': '设置', 'zh-TW': '設定', en: 'Settings', ja: '設定', ko: '설정' }
 
@@ -131,6 +162,9 @@ const SAME_WORDS: readonly [written: string, meant: string][] = [
   ['colour', 'color'],
   ['配色', '颜色'],
   ['顏色', '颜色'],
+  ['提醒', '预警'],
+  ['警示', '预警'],
+  ['預警', '预警'],
 ]
 
 /** Chinese, Japanese and Korean words have no safe borders, so each pair of characters counts as one. */
