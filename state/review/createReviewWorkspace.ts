@@ -17,6 +17,7 @@ interface Surroundings {
   persistence: PersistenceManager
   request: typeof apiRequest
   isSignedIn: () => boolean
+  onLoadEnd?: (isLoaded: boolean) => void
   /** Lets one tab at a time write. The browser's own lock unless given. */
   lock?: ConstructorParameters<typeof ReviewWorkspaceStorage>[2]
 }
@@ -32,14 +33,20 @@ export interface ReviewWorkspace {
 }
 
 /** The review with its storage and its way to the service. A page has one, tests may open several. */
-export function createReviewWorkspace({ persistence, request, isSignedIn, lock }: Surroundings): ReviewWorkspace {
+export function createReviewWorkspace({
+  persistence,
+  request,
+  isSignedIn,
+  onLoadEnd,
+  lock,
+}: Surroundings): ReviewWorkspace {
   const useStore = create<ReviewWorkspaceState>()(() => createReviewFields() as ReviewWorkspaceState)
   const fields = useStore as unknown as StoreApi<ReviewFields>
   const api = createReviewApi(request)
   const outbox = new ReviewOutbox(fields, api, isSignedIn)
   const storage = new ReviewWorkspaceStorage(fields, persistence, lock)
   const whenRead = () => storage.whenRead()
-  const days = new DayLoader(fields, api, outbox, { canLoad: isSignedIn, whenRead })
+  const days = new DayLoader(fields, api, outbox, { canLoad: isSignedIn, whenRead, onEnd: onLoadEnd })
   const cloud = new CloudWrites(outbox)
   const context: ReviewContext = { store: useStore, outbox, cloud, days, whenRead }
   useStore.setState({

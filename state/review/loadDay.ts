@@ -45,7 +45,12 @@ export class DayLoader {
     private readonly store: StoreApi<ReviewFields>,
     private readonly api: ReviewApi,
     private readonly outbox: ReviewOutbox,
-    private readonly device: { canLoad(): boolean; whenRead(): Promise<void> | undefined },
+    private readonly device: {
+      canLoad(): boolean
+      whenRead(): Promise<void> | undefined
+      /** Hears how each load of a signed-in user has ended. */
+      onEnd: ((isLoaded: boolean) => void) | undefined
+    },
   ) {}
 
   /** Discards the loads that are under way. */
@@ -93,11 +98,13 @@ export class DayLoader {
       }))
       this.markHydrated(address)
       this.returnRetry.reset()
+      this.device.onEnd?.(true)
       return true
     } catch (error) {
       if (isStale()) return false
       this.missed = given
       this.returnRetry.after(error)
+      this.device.onEnd?.(false)
       const cloudRetryable = isRetryableReviewError(parseReviewApiError(error))
       this.store.setState({ cloudLoading: false, cloudError: messageOf(error), cloudRetryable })
       this.markHydrated(address)

@@ -4,11 +4,17 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
+import { noteFirstSync, useFirstSync } from '#state/sync/firstSync.ts'
 import { createReviewWorkspace } from './createReviewWorkspace.ts'
 import { showReviewWindow } from './reviewWindow.ts'
 import { REVIEW_STORAGE_KEY } from './storage/reviewKeys.ts'
 
-const workspace = createReviewWorkspace({ persistence: persistenceManager, request: apiRequest, isSignedIn })
+const workspace = createReviewWorkspace({
+  persistence: persistenceManager,
+  request: apiRequest,
+  isSignedIn,
+  onLoadEnd: (isLoaded) => noteFirstSync('holdings', isLoaded ? 'filled' : 'failed'),
+})
 
 /**
  * The daily review: its window, the reviews of each market and date, the holdings and the capital ledger. It loads with
@@ -33,6 +39,15 @@ eventBus.on('persistence:cloud-written', ({ key }) => {
 })
 eventBus.on('operations:connected', ({ isFirst }) => isFirst || followService())
 if (typeof document !== 'undefined') listen(document, 'visibilitychange', () => document.hidden || followService())
+
+/**
+ * Whether the ledger may say that it is empty. This device's copy has been read by then, and the service's too unless it is
+ * known from before. `LedgerStatus` tells of a failure.
+ */
+export function useLedgerIsKnown(): boolean {
+  const isLoaded = useReviewWorkspaceStore((review) => Object.keys(review.hydratedDates).length > 0)
+  return useFirstSync('holdings') === 'filled' && isLoaded
+}
 
 /** Clears holdings, capital and recorded days, at the service and here. Nothing is cleared here when the service fails. */
 export function clearReviewLedger(): Promise<void> {

@@ -9,6 +9,8 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import type { EditorRequest } from '#features/alerts/editor/alertDraft.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
@@ -18,6 +20,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { frequencyOf } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { noteFirstSync, useFirstSync } from '#state/sync/firstSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { serviceText } from './hitTexts.ts'
@@ -37,10 +40,15 @@ export function AlertList({ onOpenEditor, onRemoved }: AlertListProps) {
   const stock = useAppStore(selectCurrentStock)
   const key = symbolCodeKey(stock)
   const alerts = useAlertStore((state) => state.alerts).filter(({ code }) => symbolCodeKey(code) === key)
+  const firstSync = useFirstSync('alerts')
   const name = stock && titleOf(stock).title
   const newPriceAlert = {
     label: t('alertsPanel.priceAlert'),
     onClick: () => onOpenEditor({ prefill: { type: 'price' } }),
+  }
+  if (alerts.length === 0 && firstSync === 'waiting') return <SkeletonRows />
+  if (alerts.length === 0 && firstSync === 'failed') {
+    return <ErrorState message={t('alertsPanel.loadFailed')} onRetry={readAgain} />
   }
   if (alerts.length === 0) {
     return (
@@ -67,6 +75,11 @@ export function AlertList({ onOpenEditor, onRemoved }: AlertListProps) {
       </ul>
     </>
   )
+}
+
+function readAgain(): void {
+  noteFirstSync('alerts', 'begun')
+  cloudAlertSync.requestCatchUpAfterReconnect()
 }
 
 const AlertRow = memo(function AlertRow({ alert, onOpenEditor, onRemoved }: AlertListProps & { alert: Alert }) {

@@ -15,6 +15,8 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { contentHash } from '#packages/core/storage/storedForm.ts'
 import type { AlertSyncResponse, CloudAlertPayload, CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
+import { noteFirstSync } from '#state/sync/firstSync.ts'
 import { onUserStoresReload } from '#state/persistence/userStores.ts'
 import { UnansweredUploads } from '#state/sync/UnansweredUploads.ts'
 import { alertsApi } from './alertsApi.ts'
@@ -69,6 +71,7 @@ class SyncRun extends Owner {
   private readonly debounceTimer = this.timer()
   private readonly ruleRefreshTimer = this.timer()
   private readonly soonTimer = this.timer()
+  private readonly returnRetry = this.own(new ReturnRetry(() => this.catchUp()))
   private unknownRuleLookup: Promise<CloudAlertRule[] | undefined> | undefined
 
   constructor() {
@@ -161,6 +164,8 @@ class SyncRun extends Owner {
       if (this.isDisposed) return
       log.warn('Cloud alert rule refresh failed:', messageOf(error))
       useAlertSyncStore.setState({ isUnreachable: true })
+      noteFirstSync('alerts', 'failed')
+      this.returnRetry.after(error)
     }
     if (!this.isDisposed) this.scheduleRuleRefresh()
   }
@@ -300,6 +305,8 @@ class SyncRun extends Owner {
       if (inCloud.has(alert.id) && !editedIds.has(alert.id)) this.uploaded.set(alert.id, payloadTextOf(alert))
     }
     useAlertSyncStore.setState({ isUnreachable: false })
+    noteFirstSync('alerts', 'filled')
+    this.returnRetry.reset()
     this.scheduleRuleRefresh()
   }
 

@@ -31,7 +31,7 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { useLedgerIsKnown, useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -54,7 +54,8 @@ export function WatchlistHoldingsPane() {
 function HoldingsPane() {
   const { t } = useI18n()
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
-  const isLoaded = useReviewWorkspaceStore((review) => Object.keys(review.hydratedDates).length > 0)
+  const isKnown = useLedgerIsKnown()
+  const error = useReviewWorkspaceStore((review) => review.cloudError)
   const { open, act, dialogs } = useHoldingDialogs()
   const [isWide, setWide] = useState(false)
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
@@ -114,8 +115,8 @@ function HoldingsPane() {
           <HeadButton icon={Maximize2} label={t('holdingDay.view.open')} onClick={() => setWide(true)} />
         </div>
       )}
-      {isEmpty && !isLoaded && <SkeletonRows />}
-      {isEmpty && isLoaded && (
+      {isEmpty && !isKnown && !error && <SkeletonRows />}
+      {isEmpty && isKnown && (
         <div className="holdings-pane__empty">
           <EmptyState
             icon={<Icon icon={Wallet} size="lg" />}

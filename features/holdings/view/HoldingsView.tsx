@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { LedgerStatus, LedgerSync } from '#features/holdings/LedgerStatus.tsx'
 import { countsInTotals, heldInstrumentsOf, isOpenHolding } from '#features/holdings/pane/heldInstruments.ts'
 import { pricedRowOf } from '#features/holdings/pane/holdingValues.ts'
@@ -31,7 +32,7 @@ import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { presentReviewDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
-import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { useLedgerIsKnown, useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { clearLedger } from './clearLedger.ts'
 import { buildHoldingsAskText, type AskHolding } from './holdingsAskText.ts'
 import { PresentHoldings } from './PresentHoldings.tsx'
@@ -102,8 +103,14 @@ export function HoldingsView(props: HoldingsViewProps) {
   const draft = recording.day?.status === 'draft' && !isComplete(recording.day) ? recording.day : null
 
   const isEmpty = holdings.length === 0 && !draft
-  const invitesDrop = isEmpty && canRecord
+  const isKnown = useLedgerIsKnown()
+  const error = useReviewWorkspaceStore((review) => review.cloudError)
+  const invitesDrop = isEmpty && isKnown && canRecord
 
+  useEffect(() => {
+    const { hydratedDates, hydrateFromCloud } = useReviewWorkspaceStore.getState()
+    if (Object.keys(hydratedDates).length === 0) void hydrateFromCloud()
+  }, [])
   const tellConfirmed = useEffectEvent(() => onConfirmed?.())
   useEffect(() => eventBus.on('review:holding-snapshot-changed', () => tellConfirmed()), [])
   const beginRecording = useEffectEvent(() => startRecording && choose())
@@ -162,7 +169,8 @@ export function HoldingsView(props: HoldingsViewProps) {
           label={t('holdingDay.rows.title', { day: formatHoldingDayLabel(draft.day) })}
         />
       )}
-      {isEmpty && <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={choose} />}
+      {isEmpty && !isKnown && !error && <SkeletonRows />}
+      {isEmpty && isKnown && <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={choose} />}
       {isSignedIn && (holdings.length > 0 || record) && (
         <HoldingDayChangeBar
           {...days}

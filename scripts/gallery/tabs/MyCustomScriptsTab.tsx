@@ -9,6 +9,8 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { formatCommunityRelativeTime } from '#scripts/community/communityLabels.ts'
@@ -17,6 +19,7 @@ import { GalleryRow, GallerySearch, KindChoice } from '#scripts/gallery/GalleryR
 import { openInStudio } from '#scripts/gallery/installGalleryScript.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { noteFirstSync, useFirstSync } from '#state/sync/firstSync.ts'
 
 interface MyCustomScriptsTabProps {
   onPublish: (script: SavedScript) => void
@@ -28,6 +31,8 @@ export function MyCustomScriptsTab({ onPublish }: MyCustomScriptsTabProps) {
   const [kind, setKind] = useState<ScriptKind | ''>('')
   const [search, setSearch] = useState('')
   const shown = filterOwnScripts(scripts, kind, search)
+  const firstSync = useFirstSync('scripts')
+  const isUnknown = scripts.length === 0 && firstSync !== 'filled'
   const startScript = () => void openInStudio({ code: '' })
   return (
     <>
@@ -42,8 +47,14 @@ export function MyCustomScriptsTab({ onPublish }: MyCustomScriptsTabProps) {
           {t('accountUi.community.myScripts.newScript')}
         </Button>
       </div>
-      <Statistics scripts={scripts} />
-      {shown.length > 0 ? (
+      {!isUnknown && <Statistics scripts={scripts} />}
+      {isUnknown ? (
+        firstSync === 'waiting' ? (
+          <SkeletonRows className="gallery-skeleton" label={t('common.loading')} />
+        ) : (
+          <ErrorState message={t('accountUi.community.gallery.loadFailed')} onRetry={readAgain} />
+        )
+      ) : shown.length > 0 ? (
         <ul ref={listAsOneStop} className="gallery-list">
           {shown.map((script) => (
             <OwnScriptRow key={script.id} script={script} onPublish={onPublish} />
@@ -71,6 +82,11 @@ export function MyCustomScriptsTab({ onPublish }: MyCustomScriptsTabProps) {
       )}
     </>
   )
+}
+
+function readAgain(): void {
+  noteFirstSync('scripts', 'begun')
+  void useScriptStore.getState().syncToCloud()
 }
 
 function filterOwnScripts(scripts: readonly SavedScript[], kind: ScriptKind | '', search: string): SavedScript[] {

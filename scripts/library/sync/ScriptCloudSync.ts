@@ -28,8 +28,10 @@ import type { ScriptSlice } from '#scripts/library/store/ScriptState.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { noteFirstSync } from '#state/sync/firstSync.ts'
 import { mergeCloudScripts } from './mergeCloudScripts.ts'
 import { unansweredScripts } from './unansweredScripts.ts'
 
@@ -67,6 +69,7 @@ const log = createLogger('ScriptSync')
 export class ScriptCloudSync {
   private readonly nextSync = new Timer()
   private readonly statusReset = new Timer()
+  private readonly returnRetry = new ReturnRetry(() => void this.syncToCloud())
   private running: { isWantedAgain: boolean } | undefined
   /**
    * The cloud ids that the last reply showed to be duplicates. Only the request that follows at once deletes them. Were
@@ -97,7 +100,10 @@ export class ScriptCloudSync {
     try {
       await this.exchange(context)
     } catch (error) {
-      if (this.running === sync) this.report(classifyScriptSyncError(error))
+      if (this.running === sync) {
+        this.returnRetry.after(error)
+        this.report(classifyScriptSyncError(error))
+      }
     }
     if (this.running !== sync) return
     this.running = undefined
@@ -115,6 +121,7 @@ export class ScriptCloudSync {
     this.duplicateCloudIds = []
     this.nextSync.clear()
     this.statusReset.clear()
+    this.returnRetry.reset()
   }
 
   /** On this device only. The service sends its duplicates again, as they are by then. */
@@ -140,6 +147,8 @@ export class ScriptCloudSync {
       await this.send(withText, deletedCloudIds, context, { isLast: index === requests.length - 1 })
     }
     this.store.set({ cloudSyncStatus: 'success', lastSyncAt: new Date().toISOString() })
+    noteFirstSync('scripts', 'filled')
+    this.returnRetry.reset()
     eventBus.emit('script:synced')
   }
 
@@ -230,6 +239,7 @@ export class ScriptCloudSync {
   private report(failure: ScriptSyncError): void {
     log.warn('Cloud sync failed:', failure)
     this.store.set({ cloudSyncStatus: 'error' })
+    noteFirstSync('scripts', 'failed')
     if (failure.reason === 'auth' || failure.reason === 'unknown') eventBus.emit('script:sync-error', failure)
     else if (this.hasUnsentWork) this.syncAfter(RETRY_MS)
   }
