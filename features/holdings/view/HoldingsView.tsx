@@ -108,8 +108,8 @@ export function HoldingsView(props: HoldingsViewProps) {
   const invitesDrop = isEmpty && isKnown && canRecord
 
   useEffect(() => {
-    const { hydratedDates, hydrateFromCloud } = useReviewWorkspaceStore.getState()
-    if (Object.keys(hydratedDates).length === 0) void hydrateFromCloud()
+    const review = useReviewWorkspaceStore.getState()
+    if (Object.keys(review.hydratedDates).length === 0) void review.hydrateFromCloud()
   }, [])
   const tellConfirmed = useEffectEvent(() => onConfirmed?.())
   useEffect(() => eventBus.on('review:holding-snapshot-changed', () => tellConfirmed()), [])
