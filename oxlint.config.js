@@ -83,6 +83,18 @@ export default {
       },
     },
     {
+      files: LAYERS.slice(0, LAYERS.indexOf(ENGINES)).flat().map(filesOf),
+      rules: {
+        'no-restricted-properties': [
+          'error',
+          {
+            property: 'xToIndex',
+            message: 'Ask the controller: `barAt` knows where a derived chart type has its bars.',
+          },
+        ],
+      },
+    },
+    {
       files: ['**/*.{test,testing,bench}.ts'],
       rules: { 'import/no-nodejs-modules': 'off', 'no-restricted-globals': 'off', 'no-restricted-properties': 'off' },
     },

@@ -20,7 +20,7 @@ const MAX_COMPOSITIONS = 100
 registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
   const { context, mode } = request
   if (!hasFeature(policy, 'memberData') || mode !== 'auto' || !context || off.has('drawings')) return {}
-  const drawings = drawingsOfChart(Number(context.chartId.slice('chart-'.length)))?.exportDrawings() ?? []
+  const drawings = drawingsOfChart(Number(context.chartId.slice('chart-'.length)))?.getDrawingRecords() ?? []
   const userDrawings = userDrawingsSnapshot(context, drawings)
   if (!userDrawings || userDrawings.total === 0) return {}
   const maxBytes = policy?.inputLimits?.maxRequestBytes ?? Infinity

@@ -13,7 +13,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { useQuote } from '#market-data/quotes/useQuote.ts'
+import { useShownQuote } from '#market-data/quotes/useShownQuote.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -35,7 +35,7 @@ export function AgentEmptyState({ controller, disabled }: AgentEmptyStateProps) 
   const name = mention ? `@${mention.name}` : stock ? nameOf(stock) : ''
   const changesCharts = useAgentPolicy(({ policy }) => hasFeature(policy, 'indicatorActions'))
   const canAnalyze = useAgentPolicy((state) => state.oneClickEnabled) && stock !== null
-  const price = useQuote(stock)?.price
+  const price = useShownQuote(stock)?.price
   const types = useAppStore(({ indicators }) => indicators.map(({ type }) => type).join())
   const offered = buildExamplePrompts(stock, name, { price, indicators: types.split(',') })
   const examples = offered.filter(({ id }) => id !== 'analyze' || !canAnalyze)

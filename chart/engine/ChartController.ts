@@ -21,11 +21,13 @@ import type { SubPanelHeightRatios } from './frames/layout/SubPanel.ts'
 import { forgetTextWidths } from './frames/measureTextCached.ts'
 import type { DrawingsPart } from './parts.ts'
 import type { CandlestickRenderer } from './series/CandlestickRenderer.ts'
-import { prepareDerivedDisplay } from './series/derived/derivedAxis.ts'
+import { barAt, prepareDerivedDisplay, shownBarsOf, slotOfBar } from './series/derived/derivedAxis.ts'
+import type { ElementSlot } from './series/derived/DerivedDisplayCache.ts'
 import type { PointFigureConfig } from './series/point-figure/PointFigureConfig.ts'
 import { LegendSnapshotBuilder } from './snapshot/LegendSnapshotBuilder.ts'
 import { ScreenshotComposer } from './snapshot/ScreenshotComposer.ts'
 import type { ChartViewport } from './viewport/ChartViewport.ts'
+import type { VisibleRange } from './viewport/ReadonlyViewport.ts'
 
 interface RenderDiagnostics {
   chartType: ChartType
@@ -181,6 +183,21 @@ export class ChartController extends Owner {
 
   getViewport(): ChartViewport {
     return this.#context.viewport
+  }
+
+  /** Returns the index of the bar that shows at `x`, in CSS px of the canvas. Undefined where no bar stands. */
+  barAt(x: number): number | undefined {
+    return barAt(this.#placed(), x)
+  }
+
+  /** Returns where a bar stands on the canvas, on every chart type. It may be outside the plot. */
+  slotOfBar(index: number): ElementSlot {
+    return slotOfBar(this.#placed(), index)
+  }
+
+  /** Returns the bars on the screen. On a Renko chart these are many more than the viewport's. */
+  shownBars(): VisibleRange {
+    return shownBarsOf(this.#placed())
   }
 
   getDrawingManager(): DrawingsPart | undefined {
@@ -357,6 +374,12 @@ export class ChartController extends Owner {
 
   getShowGapMarks(): boolean {
     return this.#context.showGapMarks
+  }
+
+  /** Brings the places of a derived type's elements up to date, in case the chart has changed since its last frame. */
+  #placed(): ChartContext {
+    prepareDerivedDisplay(this.#context)
+    return this.#context
   }
 
   #optionalPart<Name extends OptionalPartName>(name: Name) {

@@ -4,6 +4,7 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { setAlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 
 /** Opens the alert editor with the price under the pointer. An alert waits for prices as they are traded now. */
 export const ALERT_ROW: MenuRow<MenuSubjects['chart']> = {
@@ -12,8 +13,9 @@ export const ALERT_ROW: MenuRow<MenuSubjects['chart']> = {
   labelKey: 'chartUi.contextMenu.alertAtPrice',
   icon: AlarmClock,
   when({ chart: { session }, price }) {
+    const isInReplay = isReplayed(useAppStore.getState(), session.symbol)
     const isBackAdjusted = session.marketAuthority?.effectiveAdjustment === 'hfq'
-    return session.symbol && price > 0 && !isBackAdjusted && !useAppStore.getState().replayMode
+    return session.symbol && price > 0 && !isBackAdjusted && !isInReplay
   },
   run({ chart: { session }, price }) {
     setAlertPrefill({ code: toQualifiedCode(session.symbol!), name: session.symbol!.name, price })

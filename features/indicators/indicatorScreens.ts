@@ -1,5 +1,6 @@
 // Which of the indicator screens are open. The page's start imports this file, so it loads no screen.
 import { create } from 'zustand'
+import { isCoveredByReplay } from '#chart/host/replay/shownSession.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -46,9 +47,12 @@ export function closeIndicatorPicker(): void {
   useIndicatorScreens.setState({ isPickerOpen: false })
 }
 
-/** Settings lie over the candles that they change. The intraday view has none, and no place for settings. */
+/**
+ * Settings lie over the candles that they change. The intraday view has none, and no place for settings; over a chart that
+ * a replay covers, they would tell its present values.
+ */
 export function canShowSettings(state: AppState, chartIndex = state.activeChartIndex): boolean {
-  return chartTimeframeOf(state, chartIndex) !== 'intraday'
+  return chartTimeframeOf(state, chartIndex) !== 'intraday' && !isCoveredByReplay(chartIndex, state)
 }
 
 /** Does nothing unless the type is on the chart and in the catalogue. */

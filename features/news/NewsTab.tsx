@@ -28,7 +28,9 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_NEWS_KEYWORD_LENGTH } from '#packages/core/wire/news.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { askAboutNews, resolveTopicStock } from './askAboutNews.ts'
 import { NewsItemRow } from './NewsItemRow.tsx'
@@ -56,10 +58,16 @@ export function NewsTab() {
   )
 }
 
+/** The news of a replayed instrument would tell what comes. */
+function selectToldStock(state: AppState): StockInfo | null {
+  const stock = selectCurrentStock(state)
+  return isReplayed(state, stock) ? null : stock
+}
+
 function News({ visible }: { visible: boolean }) {
   const { t } = useI18n()
   const names = useInstrumentNames()
-  const stock = useAppStore(selectCurrentStock)
+  const stock = useAppStore(selectToldStock)
   const [category, setCategory] = useState<NewsCategory>('all')
   const [topic, setTopic] = useState<NewsTopic>()
   const [isSearching, setSearching] = useState(false)

@@ -4,9 +4,8 @@ import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { describeBarTime } from '#app/i18n/time/describeBarTime.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { useQuote } from '#market-data/quotes/useQuote.ts'
+import { useShownQuote } from '#market-data/quotes/useShownQuote.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { useIsBlindChart } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartCellSymbol, chartTimeframeOf, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
@@ -73,13 +72,12 @@ function PriceAnnouncer() {
   const { t } = useI18n()
   const symbol = useAppStore(selectCurrentStock)
   const { nameOf } = useInstrumentNames()
-  const quote = useQuote(symbol)
-  const isInReplay = useAppStore((state) => isReplayed(state, symbol))
+  const quote = useShownQuote(symbol)
   const region = useRef<HTMLSpanElement>(null)
   const last = useRef({ label: '', price: NaN, atMs: 0 })
   useEffect(() => {
-    if (isInReplay) region.current!.textContent = ''
-    if (!symbol || !quote || isInReplay) return
+    if (!quote) region.current!.textContent = ''
+    if (!symbol || !quote) return
     const now = { label: nameOf(symbol) || symbol.code, price: quote.price, atMs: Date.now() }
     const isDue = now.price !== last.current.price && now.atMs - last.current.atMs >= ANNOUNCE_INTERVAL_MS
     if (now.label === last.current.label && !isDue) return
@@ -89,6 +87,6 @@ function PriceAnnouncer() {
       price: formatInstrumentPrice(quote.price, symbol.market, symbol.code),
       change: formatPercentLabel(quote.changePercent),
     })
-  }, [symbol, quote, isInReplay, nameOf, t])
+  }, [symbol, quote, nameOf, t])
   return <span ref={region} className="sr-only" aria-live="polite" aria-atomic />
 }

@@ -69,11 +69,12 @@ function isWellFormed({ op, scope, drawingType, patch }: UserDrawingBulk): boole
   return (scope !== 'type' || !!drawingType) && (op === 'remove' || isPlainRecord(patch))
 }
 
-/** The drawings of the edit's chart, while it shows the edit's instrument. */
+/** The drawings of the edit's chart, while it shows the edit's instrument, and its drawings at all. */
 function managerOf({ chartId, instrumentId }: UserDrawingEdit): DrawingManager | undefined {
   const chartIndex = Number(chartId.slice('chart-'.length))
   const shown = followedStock(useAppStore.getState(), chartIndex)
-  return lowerText(shown?.instrumentId) === instrumentId ? drawingsOfChart(chartIndex) : undefined
+  const manager = lowerText(shown?.instrumentId) === instrumentId ? drawingsOfChart(chartIndex) : undefined
+  return manager?.isDerivedAxisHidden() ? undefined : manager
 }
 
 /** Without the chart, every drawing would seem to be gone. */
@@ -137,7 +138,9 @@ function judge(
   intent: EditIntent | undefined,
   manager: DrawingManager,
 ): ActionItemResult[] {
-  const isGone = (id: string) => !manager.getDrawingById(id)
+  // A replay holds drawings back that are still there.
+  const left = new Set(manager.exportDrawings().map(({ id }) => id))
+  const isGone = (id: string) => !left.has(id)
   if (bulk) {
     const targets = intent && 'targets' in intent ? intent.targets : []
     const count = bulk.op === 'remove' ? targets.filter(isGone).length : 0

@@ -63,7 +63,7 @@ export const drawingCompositionKit = createJournaledActionKit<DrawingComposition
     if ((op === 'save' || op === 'apply') && !manager) return { errorCode: 'chart_changed' }
     const composition = store().getCompositionById(compositionId)
     if (op !== 'save' && !composition) return { errorCode: 'composition_missing' }
-    const shown = manager?.exportDrawings() ?? []
+    const shown = manager?.getDrawingRecords() ?? []
     await begin({ ...describeSets(COMPOSITIONS, compositionId), drawingIds: shown.map(({ id }) => id) })
 
     if (op === 'apply') {
@@ -100,15 +100,16 @@ export const drawingCompositionKit = createJournaledActionKit<DrawingComposition
     if (op !== 'apply') return judgeSetChange(COMPOSITIONS, { op, id, name: name.trim() }, before)
     const manager = managerOf(payload)
     if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
-    const shown = manager.exportDrawings().map((drawing) => drawing.id)
+    const shown = manager.getDrawingRecords().map((drawing) => drawing.id)
     const drawingIds = shown.filter((drawingId) => !before.drawingIds.includes(drawingId))
     return drawingIds.length > 0 ? { objectIds: [id!], local: { op, drawingIds } } : { errorCode: 'sync_failed' }
   },
 })
 
-/** Undefined when the chart shows something else by now. */
+/** Undefined when the chart shows something else by now, or no drawings at all. */
 function managerOf({ chartId = '', instrumentId }: DrawingCompositionChange): DrawingManager | undefined {
   const chartIndex = Number(chartId.slice('chart-'.length))
   const isShown = lowerText(followedStock(useAppStore.getState(), chartIndex)?.instrumentId) === lowerText(instrumentId)
-  return isShown ? drawingsOfChart(chartIndex) : undefined
+  const manager = isShown ? drawingsOfChart(chartIndex) : undefined
+  return manager?.isDerivedAxisHidden() ? undefined : manager
 }

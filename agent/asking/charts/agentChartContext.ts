@@ -163,7 +163,7 @@ async function resolveIdentity(resolver: InstrumentResolver, chartIndex: number,
 /** What the chart shows: from the opening of the first visible bar to that of the last one. A range has a length, also of one bar. */
 function visibleRangeOf({ chartSessions }: AppState, chartId: string, interval: string): Shown {
   if (interval === INTRADAY) return shownMinutes.get(chartId) ?? 'none'
-  const visible = chartSyncManager.controllerOf(chartId)?.getViewport().getVisibleRange()
+  const visible = chartSyncManager.controllerOf(chartId)?.shownBars()
   if (!visible || visible.end < visible.start) {
     const session = chartSessions[chartId]
     // A chart that has nothing to show, such as one of an instrument without bars, is never going to have a range.

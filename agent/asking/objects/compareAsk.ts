@@ -66,7 +66,7 @@ export function visibleRangeSummary(chartIndex: number, comparisonId?: string): 
   const chart = askedChartOf(chartIndex)
   if (!chart) return null
   const { stock, timeframe, controller } = chart
-  const { candles, start, end } = controller.getViewport().getVisibleRange()
+  const { candles, start, end } = controller.shownBars()
   const compared = controller.getContext().comparisonSeries.find(({ id }) => id === comparisonId)?.aligned
   const first = compared ? findComparisonAnchor(candles, compared, start, end) : start
   if (first < 0 || end < first) return null

@@ -114,6 +114,7 @@ class DrawingDrag implements Drag {
     const { board } = this
     const copy = board.load({ ...toDrawingRecord(this.grip.drawing), id: newDrawingId() })
     board.drawings = [...board.drawings, copy]
+    board.replayMadeIds?.add(copy.id)
     board.selection.select(copy)
     this.drawings = [copy]
   }

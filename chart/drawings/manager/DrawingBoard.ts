@@ -67,8 +67,8 @@ export class DrawingBoard extends Owner {
   timeframeScope: 'all' | 'current' = 'all'
   derivedAxisHidden = false
   peekHiddenOnTimeframe = false
-  /** During a replay, the drawings that were not made in it. */
-  replayBaselineIds: Set<string> | null = null
+  /** The drawings that were made in the present replay, and null outside one. */
+  replayMadeIds: Set<string> | null = null
   replayCursorProvider: (() => number | null) | null = null
 
   drag: Drag | null = null
@@ -114,13 +114,23 @@ export class DrawingBoard extends Owner {
     })
   }
 
+  /**
+   * The drawings that neither the chart type nor the replay holds back: the only ones that commands, counts and lists
+   * know. Those that are hidden by their eye, or belong to other timeframes, are among them. What is stored, and passed
+   * on to other charts, is all of `drawings`.
+   */
+  get reachable(): readonly DrawingObject[] {
+    if (this.derivedAxisHidden) return []
+    return this.replayMadeIds ? this.drawings.filter((drawing) => !this.liesAheadOfReplay(drawing)) : this.drawings
+  }
+
   find(id: string): DrawingObject | undefined {
-    return this.drawings.find((drawing) => drawing.id === id)
+    return this.reachable.find((drawing) => drawing.id === id)
   }
 
   findAll(ids: readonly string[]): DrawingObject[] {
     const wanted = new Set(ids)
-    return this.drawings.filter(({ id }) => wanted.has(id))
+    return this.reachable.filter(({ id }) => wanted.has(id))
   }
 
   /** Whether the drawing is painted and can be hit. */
@@ -200,6 +210,8 @@ export class DrawingBoard extends Owner {
     if (drawings.length === this.drawings.length && drawings.every((one, i) => one === this.drawings[i])) return false
     this.drag?.finish()
     const before = this.serialize()
+    const known = new Set(this.drawings)
+    for (const drawing of drawings) if (!known.has(drawing)) this.replayMadeIds?.add(drawing.id)
     const kept = new Set(drawings)
     this.drawings = drawings
     this.remotePreviewDrawings = []
@@ -260,8 +272,8 @@ export class DrawingBoard extends Owner {
   }
 
   /** An older drawing with an anchor after the cursor would give the future away. */
-  private liesAheadOfReplay({ id, points }: DrawingObject): boolean {
-    if (!this.replayBaselineIds?.has(id)) return false
+  liesAheadOfReplay({ id, points }: Pick<DrawingRecord, 'id' | 'points'>): boolean {
+    if (!this.replayMadeIds || this.replayMadeIds.has(id)) return false
     const cursorTime = this.replayCursorProvider?.() ?? null
     return cursorTime !== null && points.some(({ time }) => this.scene.barsBetween(cursorTime, time) > 0)
   }

@@ -3,6 +3,7 @@ import * as placing from '#chart/drawings/editing/placing.ts'
 import * as pointer from '#chart/drawings/editing/pointer.ts'
 import type { RecordedStep } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import { toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { alignSelected } from '#chart/drawings/selection/alignDrawings.ts'
 import type { SelectionMode } from '#chart/drawings/selection/DrawingSelection.ts'
@@ -31,6 +32,7 @@ export class DrawingManager extends Owner implements DrawingsPart {
   static readonly LEGACY_HIDDEN_TEXT_TOOLS = placing.LEGACY_HIDDEN_TEXT_TOOLS
 
   readonly #board: DrawingBoard
+  #heldBackCount = 0
 
   readonly setCurrentTool = this.#on(placing.setCurrentTool)
   readonly finishActiveDrawing = this.#on(placing.finishActiveDrawing)
@@ -91,6 +93,7 @@ export class DrawingManager extends Owner implements DrawingsPart {
   readonly setRemotePreviewDrawings = this.#on(exchange.setRemotePreviewDrawings)
   readonly addExternalDrawings = this.#on(exchange.addExternalDrawings)
   readonly addExternalDrawing = this.#on(exchange.addExternalDrawing)
+  readonly changesHeldBack = this.#on(exchange.changesHeldBack)
   readonly restoreGlobalHistorySnapshot = this.#on(exchange.restoreGlobalHistorySnapshot)
 
   /** Until `endGesture`, edits of one kind are one undo step, as those that a press on a slider causes. */
@@ -153,36 +156,56 @@ export class DrawingManager extends Owner implements DrawingsPart {
   setDerivedAxisHidden(isHidden: boolean): boolean {
     const board = this.#board
     if (board.derivedAxisHidden === isHidden) return false
-    board.derivedAxisHidden = isHidden
+    // This ends the writing of a text as well, which must still reach its drawing.
     this.endEditing()
     board.forgetUnless(() => false)
+    board.derivedAxisHidden = isHidden
     board.notify()
     return true
   }
 
+  /** Call this also when another start is chosen: what was drawn until then may tell what comes after it. */
   setReplayMode(isReplay: boolean): void {
-    this.#board.replayBaselineIds = isReplay ? new Set(this.getDrawings().map(({ id }) => id)) : null
+    this.#board.replayMadeIds = isReplay ? new Set() : null
+    this.followReplayCursor()
   }
 
   setReplayCursorProvider(provider: (() => number | null) | null): void {
     this.#board.replayCursorProvider = provider
-    this.#board.repaint()
+    this.followReplayCursor()
+  }
+
+  /** Call this when the replay's cursor has moved, since other drawings may be held back now. */
+  followReplayCursor(): void {
+    const board = this.#board
+    const { drawings, reachable } = board
+    const heldBackCount = drawings.length - reachable.length
+    if (heldBackCount === this.#heldBackCount) return
+    this.#heldBackCount = heldBackCount
+    const isReachable = new Set(reachable)
+    board.forgetUnless((drawing) => isReachable.has(drawing))
+    board.notify()
   }
 
   setPeekHiddenOnTimeframe(peeks: boolean): void {
     this.#board.peekHiddenOnTimeframe = peeks
   }
 
-  /** Returns the drawings from bottom to top. */
+  /** Returns the drawings from bottom to top, without those that the chart type or a replay holds back. */
   getDrawings(): readonly DrawingObject[] {
-    return this.#board.drawings
+    return this.#board.reachable
+  }
+
+  /** Returns the records of `getDrawings`, for lists. */
+  getDrawingRecords(): DrawingRecord[] {
+    return this.getDrawings().map(toDrawingRecord)
   }
 
   getDrawingById(id: string): DrawingObject | undefined {
     return this.#board.find(id)
   }
 
-  /** Drawings that have not been edited give the very record they gave before. */
+  /** Returns all drawings, to store them. Those that have not been edited give the very record they gave before. */
   exportDrawings(): DrawingRecord[] {
     return this.#board.serialize()
   }

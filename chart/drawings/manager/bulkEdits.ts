@@ -31,7 +31,7 @@ export function deleteSelected(board: DrawingBoard): boolean {
 
 export function clearAll(board: DrawingBoard): boolean {
   cancelActiveDrawing(board)
-  return remove(board, board.drawings, step('clearDrawings'))
+  return remove(board, board.reachable, step('clearDrawings'))
 }
 
 export function removeDrawingsBySource(board: DrawingBoard, source: string): number {
@@ -46,7 +46,7 @@ export function setVisibleByIds(board: DrawingBoard, ids: readonly string[], vis
 }
 
 export function setAllVisible(board: DrawingBoard, visible: boolean): boolean {
-  return setGroupVisible(board, board.drawings, visible) > 0
+  return setGroupVisible(board, board.reachable, visible) > 0
 }
 
 export function setDrawingsVisibleBySource(board: DrawingBoard, source: string, visible: boolean): number {
@@ -58,7 +58,7 @@ export function setLockedByIds(board: DrawingBoard, ids: readonly string[], lock
 }
 
 export function setAllLocked(board: DrawingBoard, locked: boolean): boolean {
-  return board.edit(board.drawings, step('toggleDrawingsLockBulk'), (drawing) => (drawing.locked = locked)) > 0
+  return board.edit(board.reachable, step('toggleDrawingsLockBulk'), (drawing) => (drawing.locked = locked)) > 0
 }
 
 export function duplicateSelected(board: DrawingBoard): boolean {
@@ -72,8 +72,9 @@ export function copySelected(board: DrawingBoard): void {
 
 /** The copies take the clipboard's place, so that pasting again does not put one exactly on the other. */
 export function pasteClipboard(board: DrawingBoard): boolean {
-  board.clipboard = addCopies(board, board.clipboard, step('pasteDrawing')).map(toDrawingRecord)
-  return board.clipboard.length > 0
+  const copies = addCopies(board, board.clipboard, step('pasteDrawing'))
+  if (copies.length > 0) board.clipboard = copies.map(toDrawingRecord)
+  return copies.length > 0
 }
 
 function remove(board: DrawingBoard, drawings: readonly DrawingObject[], name: StepName): boolean {
@@ -95,10 +96,11 @@ function setVisible(board: DrawingBoard, drawings: readonly DrawingObject[], vis
 }
 
 function ofSource(board: DrawingBoard, source: string): DrawingObject[] {
-  return board.drawings.filter(({ metadata }) => metadata?.source === source)
+  return board.reachable.filter(({ metadata }) => metadata?.source === source)
 }
 
 function addCopies(board: DrawingBoard, records: readonly DrawingRecord[], name: StepName): DrawingObject[] {
+  if (board.derivedAxisHidden) return []
   const copies = records.map((record) => createOffsetCopy(board, record))
   if (board.rearrange(name, (drawings) => [...drawings, ...copies])) board.selection.selectMany(copies)
   return copies

@@ -9,6 +9,7 @@ import {
 } from '#chart/drawings/model/drawingRecords.ts'
 import { FACTORY_STYLE } from '#chart/drawings/model/DrawingStyle.ts'
 import { isAiDrawing, newDrawingId, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { DrawingBoard } from './DrawingBoard.ts'
 
 interface ImportOptions {
@@ -34,11 +35,6 @@ export function importDrawings(
   board.drag?.cancel()
   board.recorder.endStep()
 
-  if (board.replayBaselineIds) {
-    const known = new Set(preserveHistory ? board.drawings.map(({ id }) => id) : [])
-    const arrivedIds = records.map(({ id }) => id).filter((id) => !known.has(id))
-    board.replayBaselineIds = new Set([...(preserveHistory ? board.replayBaselineIds : []), ...arrivedIds])
-  }
   board.instrumentKey = instrumentKey
   board.restore(records, { rebuild: !preserveHistory })
 }
@@ -50,6 +46,13 @@ export function restoreGlobalHistorySnapshot(board: DrawingBoard, snapshot: Inst
   board.recorder.endStep()
   board.restore(snapshot.drawings)
   return true
+}
+
+/** Whether the snapshot would change a drawing that is held back, or bring one back that would be. */
+export function changesHeldBack(board: DrawingBoard, { drawings }: InstrumentSnapshot): boolean {
+  if (board.derivedAxisHidden) return true
+  const isAhead = (record: DrawingRecord) => board.liesAheadOfReplay(record)
+  return !!board.replayMadeIds && !isSameJson(drawings.filter(isAhead), board.serialize().filter(isAhead))
 }
 
 /** Returns only the drawings that are being dragged or placed. */
@@ -69,6 +72,7 @@ export function addExternalDrawings(
   records: readonly DrawingRecord[],
   options: AddOptions = {},
 ): DrawingObject[] {
+  if (board.derivedAxisHidden) return []
   const ids = new Set(board.drawings.map(({ id }) => id))
   // They decide what a drawing says about the market. So the user's defaults, which are about looks, leave them alone.
   const { fibReverse, extendLeft, extendRight } = FACTORY_STYLE

@@ -3,7 +3,7 @@ import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 import type { LineBreakBar } from './builders/buildLineBreakBars.ts'
 import type { RangeBar } from './builders/buildRangeBars.ts'
 import type { RenkoBrick } from './builders/buildRenkoBricks.ts'
-import type { DerivedDisplayBar, DisplayViewport } from './derived/DerivedDisplayCache.ts'
+import type { DerivedDisplayBar, DisplayViewport, ElementSlot } from './derived/DerivedDisplayCache.ts'
 import { TailMotion } from './motion/TailMotion.ts'
 import type { MotionClock } from './motion/ValueTween.ts'
 import { crispLineMetrics } from './primitives/crispLineMetrics.ts'
@@ -175,6 +175,10 @@ export class CandlestickRenderer {
     return this.caches.renko.find(x)
   }
 
+  getRenkoSlot(sourceIndex: number): ElementSlot | undefined {
+    return this.caches.renko.slotOf(sourceIndex)
+  }
+
   prepareRangeDisplay(): readonly DerivedDisplayBar<RangeBar>[] {
     return this.caches.rangeDisplay()
   }
@@ -191,6 +195,10 @@ export class CandlestickRenderer {
     return this.caches.range.find(x)
   }
 
+  getRangeSlot(sourceIndex: number): ElementSlot | undefined {
+    return this.caches.range.slotOf(sourceIndex)
+  }
+
   prepareLineBreakDisplay(): readonly DerivedDisplayBar<LineBreakBar>[] {
     return this.caches.lineBreakDisplay()
   }
@@ -205,5 +213,9 @@ export class CandlestickRenderer {
 
   findLineBreakDisplayBar(x: number): DerivedDisplayBar<LineBreakBar> | undefined {
     return this.caches.lineBreak.find(x)
+  }
+
+  getLineBreakSlot(sourceIndex: number): ElementSlot | undefined {
+    return this.caches.lineBreak.slotOf(sourceIndex)
   }
 }

@@ -30,6 +30,8 @@ function answerAgent(chart: HostedChart): Release {
     eventBus.on('analysis:ai-chart-layer', (command) => {
       const manager = chart.status.getState().drawings?.manager
       if (!manager || !command || (command.chartIndex ?? 0) !== chart.chartIndex) return
+      // A layer that the chart type holds back is as good as on no chart.
+      if (manager.isDerivedAxisHidden()) return
       const affectedIds = ACTIONS[command.action](manager, command, chart)
       command.result?.affectedIds.push(...affectedIds)
     }),
@@ -46,8 +48,9 @@ function inspect(manager: DrawingManager, command: AiChartLayerCommand): string[
   const { result, instrumentId, withAiLevels } = command
   if (!result) return []
   const ids = addressedIds(command)
-  result.inspectedDrawings = structuredClone(manager.exportDrawings().filter(({ id }) => ids.includes(id)))
-  result.missingIds = ids.filter((id) => !manager.getDrawingById(id))
+  const inspected = manager.exportDrawings().filter(({ id }) => ids.includes(id))
+  result.inspectedDrawings = structuredClone(inspected)
+  result.missingIds = ids.filter((id) => !inspected.some((drawing) => drawing.id === id))
   if (withAiLevels) result.aiLevelPrices = aiLevels(manager).map(priceOf).filter(isFiniteNumber)
   result.inspectionComplete = true
   result.snapshotReady = !!instrumentId && isDrawingSnapshotReady(manager, instrumentId)

@@ -21,6 +21,7 @@ import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { ContextMenuRequest } from '#chart/engine/ChartControllerOptions.ts'
 import { removeIndicator } from '#chart/host/controller/chartCallbacks.ts'
+import { pasteDrawings } from '#chart/host/drawings/commands/useDrawingCommandEvents.ts'
 import type { DrawingEditor } from '#chart/host/drawings/DrawingEditor.ts'
 import { supportsInlineText } from '#chart/host/drawings/text/inlineEditorGeometry.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
@@ -154,7 +155,7 @@ const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
       labelKey: 'chartUi.contextMenu.paste',
       icon: ClipboardPaste,
       when: ({ manager }) => manager?.canPaste(),
-      run: ({ manager }) => manager?.pasteClipboard(),
+      run: ({ manager }) => manager && pasteDrawings(manager),
     },
     {
       id: 'reset-view',
@@ -230,7 +231,7 @@ function placeAt(
   const canvasX = ((x - canvas.left) * width) / canvas.width
   const canvasY = ((y - canvas.top) * height) / canvas.height
   return {
-    barTime: viewport.getAllCandles().time[viewport.xToIndex(canvasX)],
+    barTime: viewport.getAllCandles().time[controller.barAt(canvasX) ?? -1],
     price: viewport.yToPrice(canvasY),
   }
 }

@@ -6,6 +6,8 @@ import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
 import { blindQuestionOf, useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
+import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { recordDrawingSteps } from './commands/recordDrawingSteps.ts'
 import { DrawingEditor } from './DrawingEditor.ts'
 import { DrawingSync } from './saving/DrawingSync.ts'
@@ -35,6 +37,13 @@ function startDrawings(chart: HostedChart): Release {
   manager.setDefaultTimeframeScope(workspace().chartSettings.drawingDefaultTimeframeScope)
   manager.setReplayCursorProvider(() => (workspace().replayIndex >= 0 ? workspace().replayCursorTime : null))
   showInstrument()
+  let situation = replaySituationOf(chart.chartIndex)
+  const followReplay = () => {
+    const next = replaySituationOf(chart.chartIndex)
+    if (situation === 'selecting' && next === 'active') manager.setReplayMode(true)
+    situation = next
+    if (next !== 'live') manager.followReplayCursor()
+  }
   chart.status.setState({ drawings: editor })
   return releaseAll(
     editor,
@@ -43,6 +52,7 @@ function startDrawings(chart: HostedChart): Release {
     followTool(manager),
     // Not deferred like the other feeds: a drawing that is added right after a change of instrument is the new one's.
     useAppStore.subscribe(() => chart.session.symbol !== symbol && showInstrument()),
+    watchWorkspace(() => [replaySituationOf(chart.chartIndex), workspace().replayCursorTime], followReplay),
     externalFeedRegistry.subscribe(showInstrument),
     useTrainingBlindStore.subscribe(showInstrument),
     () => chart.status.setState({ drawings: null }),

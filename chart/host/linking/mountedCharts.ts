@@ -23,8 +23,11 @@ export function drawingsOfChart(chartIndex: number): DrawingManager | undefined 
   return mountedChart(chartIndex)?.status.getState().drawings?.manager
 }
 
-/** Returns the chart's drawings while it shows the instrument, and otherwise those of another chart that does. */
+/**
+ * Returns the chart's drawings while it shows the instrument, and otherwise those of another chart that does. A chart whose
+ * type shows no drawings does not count.
+ */
 export function drawingsOfInstrument(instrumentKey: string, chartIndex: number): DrawingManager | undefined {
   const managers = [chartIndex, ...charts.keys()].map(drawingsOfChart)
-  return managers.find((manager) => manager?.getInstrumentKey() === instrumentKey)
+  return managers.find((manager) => manager?.getInstrumentKey() === instrumentKey && !manager.isDerivedAxisHidden())
 }

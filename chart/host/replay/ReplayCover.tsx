@@ -4,18 +4,14 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { isCoveredByReplay } from './shownSession.ts'
 import './ReplayCover.css'
 
 /** Hides a chart while another one replays its instrument. Its bars go on loading, so that it returns at once. */
 export function ReplayCover() {
   const { t } = useI18n()
   const { chartIndex } = useHostedChart()
-  const isHidden = useAppStore(
-    (state) =>
-      state.replayChartIndex !== chartIndex && isReplayed(state, state.getChartSession(chartIdOf(chartIndex)).symbol),
-  )
+  const isHidden = useAppStore((state) => isCoveredByReplay(chartIndex, state))
   if (!isHidden) return null
   return (
     <div className="replay-cover">

@@ -102,6 +102,8 @@ export class ReplayCursor extends Owner {
     this.scissorTime = viewport.getAllCandles().time[index]!
     // The view is not frozen here: a price range that was fitted to the later bars would tell where they go.
     viewport.setClipIndex(index)
+    // Derived elements show bars from outside the viewport's window, in which nothing would be left.
+    this.chart.controller.placeReplayCursor(index)
     useAppStore.getState().setReplayIndex(index)
     log.info('✂ 剪断K线', index, new Date(this.scissorTime).toISOString())
   }

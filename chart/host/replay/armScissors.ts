@@ -50,6 +50,5 @@ function barUnder(controller: ChartController, { clientX, clientY }: PointerEven
   const x = ((clientX - box.left) * width) / box.width
   const y = ((clientY - box.top) * height) / box.height
   const isInPlot = x >= padding.left && x <= width - padding.right && y >= padding.top && y <= height - padding.bottom
-  const index = viewport.xToIndex(x)
-  return isInPlot && index >= 0 && index < viewport.getAllCandles().length ? index : undefined
+  return isInPlot ? controller.barAt(x) : undefined
 }

@@ -37,11 +37,10 @@ export interface Panel extends PanelBand {
 
 export function toPanel(
   { ctx, viewport, theme }: PassContext,
-  { result, top, height, up, down }: SubIndicatorPlot,
+  { bars, result, top, height, up, down }: SubIndicatorPlot,
   style: PanelStyle,
 ): Panel {
   const { width, padding } = viewport.getConfig()
-  const { start, end } = viewport.getVisibleRange()
   return {
     ctx,
     metrics: crispLineMetrics(ctx),
@@ -50,9 +49,9 @@ export function toPanel(
     left: padding.left,
     right: width - padding.right,
     inverted: viewport.getInvertScale(),
-    range: { startIndex: start, endIndex: end },
-    xOf: (index) => viewport.indexToX(index),
-    candleWidth: viewport.getCandleWidth(),
+    range: { startIndex: bars.start, endIndex: bars.end },
+    xOf: bars.xOf,
+    candleWidth: bars.bodyPx,
     values: result.values,
     style,
     theme,

@@ -3,12 +3,16 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import { valueToY, type PanelScale } from '#chart/engine/panels/drawSubPanelYAxis.ts'
+import { panelBarsOf, seriesOn, type PanelBars } from '#chart/engine/panels/panelBars.ts'
 import { getScriptOutputsForPanel } from '#chart/engine/panels/scriptPanelKey.ts'
+import { shownBarsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { crispLineMetrics, type CrispLineMetrics } from '#chart/engine/series/primitives/crispLineMetrics.ts'
 import type { SeriesProjection } from '#chart/indicators/strokes/projectSeries.ts'
 import { computeScriptSubPanelRange } from '#chart/indicators/strokes/scales/computeScriptSubPanelRange.ts'
 import { drawnRange } from '#chart/indicators/strokes/seriesValues.ts'
+import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import type { BarColors } from '#packages/core/scripts/pineOutputs.ts'
 import type { Routed, ScriptOutputBatch, ScriptPlot } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { parseRgba } from '#packages/core/theme/colorText.ts'
@@ -17,8 +21,10 @@ import { parseRgba } from '#packages/core/theme/colorText.ts'
 const MAX_Y = 1e12
 const MONOSPACE_FAMILY = "'Courier New', Consolas, monospace"
 
-type RoutedLayer = 'plotCandles' | 'shapes' | 'lines' | 'linefills' | 'boxes' | 'hlines' | 'bgcolors' | 'labels'
-type PaneContent = Pick<ScriptOutputBatch, RoutedLayer> & { plots: readonly ScriptPlot[] }
+type Layer = 'plotCandles' | 'shapes' | 'lines' | 'linefills' | 'boxes' | 'hlines' | 'bgcolors' | 'labels' | 'fills'
+type PaneContent = Pick<ScriptOutputBatch, Layer> & { plots: readonly ScriptPlot[] }
+
+type DrawnBars = Omit<PanelBars, 'sources'>
 
 /** The price pane or one script panel, for one frame: what it holds, and where its bars and values lie. */
 export interface Pane extends PaneContent, SeriesProjection {
@@ -28,6 +34,7 @@ export interface Pane extends PaneContent, SeriesProjection {
   readonly plot: Rect
   /** The distance from one bar to the next. */
   readonly stepPx: number
+  readonly candleWidth: number
   readonly isMain: boolean
   /** A panel's. It has none while nothing in it has a value. */
   readonly scale?: PanelScale
@@ -40,7 +47,7 @@ export function mainPane(context: PassContext): Pane {
   )
   return {
     ...content,
-    ...placeOf(context, getPlotClipRect(viewport.getConfig())),
+    ...placeOf(context, getPlotClipRect(viewport.getConfig()), drawnBarsOf(context)),
     isMain: true,
     yOf: (price) => clamp(viewport.priceToY(price), -MAX_Y, MAX_Y),
     isLinear: viewport.getScaleType() !== 'log',
@@ -50,11 +57,13 @@ export function mainPane(context: PassContext): Pane {
 /** All that a panel holds shares one scale, so a line at 80 meets a plot of 80. */
 export function subPane(context: PassContext, key: string, plot: Rect): Pane {
   const plots = context.scriptPlotSubPanels.filter(({ panelKey }) => panelKey === key).map((entry) => entry.plot)
-  const content = contentOf(context, plots, (outputs) => getScriptOutputsForPanel(outputs, key))
-  const place = placeOf(context, plot)
+  const bars = panelBarsOf(context)
+  const given = contentOf(context, plots, (outputs) => getScriptOutputsForPanel(outputs, key))
+  const content = bars.sources ? onElements(given, bars) : given
+  const place = placeOf(context, plot, bars.sources ? bars : drawnBarsOf(context))
   // A script hides a plot to give the data window its value, or to fill the space beside it.
-  const filled = new Set(context.scriptFills.flatMap(({ plot1Id, plot2Id }) => [plot1Id, plot2Id]))
-  const painted = { ...content, plots: plots.filter(({ id, hidden }) => !hidden || filled.has(id)) }
+  const filled = new Set(content.fills.flatMap(({ plot1Id, plot2Id }) => [plot1Id, plot2Id]))
+  const painted = { ...content, plots: content.plots.filter(({ id, hidden }) => !hidden || filled.has(id)) }
   const range = computeScriptSubPanelRange(painted, place.startIndex, place.endIndex)
   const inverted = context.viewport.getInvertScale()
   const scale = range ? { top: plot.y, height: plot.height, min: range.adjMin, max: range.adjMax, inverted } : undefined
@@ -110,21 +119,69 @@ function contentOf(
     hlines: pick(context.scriptHlines),
     bgcolors: pick(context.scriptBgcolors),
     labels: pick(context.scriptLabels),
+    fills: context.scriptFills,
     // A script may put a shape on every bar of a long series, so only those in view are taken.
     shapes: pick(shapesInView(context)),
   }
 }
 
-function shapesInView({ scriptShapes, viewport }: PassContext) {
-  const { start, end } = viewport.getVisibleRange()
+function shapesInView(context: PassContext) {
+  const { scriptShapes } = context
+  const { start, end } = shownBarsOf(context)
   return scriptShapes.filter(({ barIndex }) => barIndex >= start && barIndex <= end)
 }
 
-function placeOf(context: PassContext, plot: Rect) {
-  const { ctx, viewport } = context
-  const range = drawnRange(viewport)
-  const startX = viewport.indexToX(range.startIndex)
-  const stepPx = viewport.indexToX(range.startIndex + 1) - startX
-  const xOf = (index: number) => startX + (index - range.startIndex) * stepPx
-  return { context, ctx, metrics: crispLineMetrics(ctx), plot, ...range, stepPx, xOf }
+/**
+ * Gives each element of a derived chart type what the script said of the bar that completed it. Lines and boxes are left
+ * out, as on the price pane.
+ */
+function onElements(content: PaneContent, bars: PanelBars): PaneContent {
+  const sources = bars.sources!
+  const column = (values: Column) => seriesOn(bars, values)
+  const colors = (list: BarColors) => sources.map((index) => list[index] ?? null)
+  const atElements = <Mark extends { barIndex: number }>(marks: readonly Mark[]) =>
+    marks.flatMap((mark) => {
+      const barIndex = sources.findIndex((index) => index >= mark.barIndex)
+      return barIndex < 0 || mark.barIndex < sources[0]! ? [] : [{ ...mark, barIndex }]
+    })
+  return {
+    ...content,
+    plots: content.plots.map((plot) => ({
+      ...plot,
+      values: column(plot.values),
+      colors: plot.colors && colors(plot.colors),
+    })),
+    plotCandles: content.plotCandles.map((candles) => ({
+      ...candles,
+      opens: column(candles.opens),
+      highs: column(candles.highs),
+      lows: column(candles.lows),
+      closes: column(candles.closes),
+      colors: colors(candles.colors),
+      wickColors: colors(candles.wickColors),
+      borderColors: colors(candles.borderColors),
+    })),
+    bgcolors: content.bgcolors.map((series) => ({ ...series, colors: colors(series.colors) })),
+    fills: content.fills.map((fill) => ({ ...fill, colors: fill.colors && colors(fill.colors) })),
+    shapes: atElements(content.shapes),
+    labels: atElements(content.labels),
+    lines: [],
+    linefills: [],
+    boxes: [],
+  }
+}
+
+/** Scripts also draw on the empty slots after the last bar. */
+function drawnBarsOf({ viewport }: PassContext): DrawnBars {
+  const { startIndex, endIndex } = drawnRange(viewport)
+  const startX = viewport.indexToX(startIndex)
+  const stepPx = viewport.indexToX(startIndex + 1) - startX
+  const xOf = (index: number) => startX + (index - startIndex) * stepPx
+  return { start: startIndex, end: endIndex, stepPx, bodyPx: viewport.getCandleWidth(), xOf }
+}
+
+function placeOf(context: PassContext, plot: Rect, { start, end, stepPx, bodyPx, xOf }: DrawnBars) {
+  const { ctx } = context
+  const range = { startIndex: start, endIndex: end }
+  return { context, ctx, metrics: crispLineMetrics(ctx), plot, ...range, stepPx, candleWidth: bodyPx, xOf }
 }

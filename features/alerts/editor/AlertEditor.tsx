@@ -24,7 +24,7 @@ import { deliveryChannelsText } from '#features/alerts/list/ruleStatus.ts'
 import { priceDecimalsOf } from '#features/alerts/rules/alertInstrument.ts'
 import { refusalOf } from '#features/alerts/rules/syncStatus.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { useQuote } from '#market-data/quotes/useQuote.ts'
+import { useShownQuote } from '#market-data/quotes/useShownQuote.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
@@ -114,7 +114,7 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const { edited, stock, mode, picks, timeframe } = draft
-  const quote = useQuote(stock)
+  const quote = useShownQuote(stock)
   const [hasTried, setTried] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const [showsChannels, setShowsChannels] = useState(false)

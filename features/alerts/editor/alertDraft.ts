@@ -6,7 +6,7 @@ import { findAlert, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import type { AlertInput } from '#features/alerts/rules/normalizeAlert.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
-import { selectQuote } from '#market-data/quotes/quotesStore.ts'
+import { shownQuoteOf } from '#market-data/quotes/useShownQuote.ts'
 import {
   DEFAULT_COOLDOWN_MS,
   type Alert,
@@ -139,7 +139,7 @@ function prefilledContents({ type, price, strategyId }: AlertPrefill, stock: Sto
   const strategy = findStrategyTemplate(trimmedText(strategyId))
   if (strategy) return [{ type: 'strategy', strategyId: strategy.id, signal: 'both' }]
   if (type !== 'price' && !isFiniteNumber(price)) return []
-  const last = selectQuote(stock)?.price
+  const last = shownQuoteOf(stock)?.price
   const operator = isFiniteNumber(price) && last && price < last ? 'crossing_down' : 'crossing_up'
   return [{ type: 'price', operator, value: priceEntry(price ?? last, priceDecimalsOf(stock)) }]
 }

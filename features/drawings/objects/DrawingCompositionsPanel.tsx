@@ -10,7 +10,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
-import { useActiveDrawingRecords } from '#chart/host/drawings/commands/activeDrawings.ts'
+import { useActiveDrawingRecords, useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import {
@@ -71,6 +71,7 @@ function SaveForm() {
   const [name, setName] = useState('')
   function save(): void {
     const { records } = useActiveDrawingRecords.getState()
+    if (!useActiveDrawings.getState().canDraw) return void notify.warning(t('configUi.drawing.derivedAxisUnsupported'))
     if (records.length === 0) return void notify.warning(t('configUi.drawing.compositions.emptyDrawings'))
     if (report(store().saveComposition(name.trim() || nextDefaultName(), records))) setName('')
   }
@@ -156,6 +157,7 @@ function CompositionRow({
 
 function Preview({ composition, onApplied }: { composition: DrawingComposition; onApplied: () => void }) {
   const { id, name, drawings, createdAt } = composition
+  const canDraw = useActiveDrawings((active) => active.canDraw)
   const [asksToReplace, setAsksToReplace] = useState(false)
   function apply(mode: 'append' | 'replace'): void {
     eventBus.emit('drawing:apply-composition', { id, mode })
@@ -171,7 +173,9 @@ function Preview({ composition, onApplied }: { composition: DrawingComposition; 
         {t('configUi.drawing.compositions.drawingCount', { count: drawings.length })} ·{' '}
         {t('configUi.drawing.compositions.createdAt', { date: formatDate(createdAt) })}
       </p>
-      {asksToReplace ? (
+      {!canDraw ? (
+        <p>{t('configUi.drawing.derivedAxisUnsupported')}</p>
+      ) : asksToReplace ? (
         <div role="alert">
           <p>{t('configUi.drawing.compositions.replaceWarning')}</p>
           <Button variant="secondary" autoFocus onClick={() => setAsksToReplace(false)}>

@@ -7,7 +7,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { isShownOnTimeframe, type TimeframeVisibility } from '#chart/drawings/model/DrawingStyle.ts'
-import { useActiveDrawingRecords } from '#chart/host/drawings/commands/activeDrawings.ts'
+import { useActiveDrawingRecords, useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
 import { drawingToolIcon } from '#features/drawings/drawingIcons.ts'
 import { useActiveChartSession } from '#market-data/freshness/useMarketDataStatus.ts'
 import { isAiDrawing, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
@@ -23,6 +23,7 @@ const USUAL_ROW_HEIGHT_PX = 28
 export function DrawingObjectList() {
   const { t } = useI18n()
   const records = useActiveDrawingRecords((active) => active.records)
+  const canDraw = useActiveDrawings((active) => active.canDraw)
   const [query, setQuery] = useState('')
   const scrollRef = useRef<HTMLDivElement>(null)
   const wanted = query.trim().toLowerCase()
@@ -45,7 +46,10 @@ export function DrawingObjectList() {
         />
       </div>
       <div ref={scrollRef} className="drawing-objects__rows">
-        {shown.length === 0 && (
+        {shown.length === 0 && !canDraw && (
+          <EmptyState icon={<Icon icon={Layers} size="lg" />} title={t('configUi.drawing.derivedAxisUnsupported')} />
+        )}
+        {shown.length === 0 && canDraw && (
           <EmptyState
             icon={<Icon icon={records.length > 0 ? Search : Layers} size="lg" />}
             title={t(records.length > 0 ? 'configUi.drawing.manager.noMatch' : 'configUi.drawing.manager.emptyTitle')}

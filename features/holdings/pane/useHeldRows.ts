@@ -1,6 +1,7 @@
 // Nothing renews the quotes that the last user has left in the store, so a visitor who is signed out gets none.
 import { useShallow } from 'zustand/react/shallow'
-import { useQuote, useQuotes } from '#market-data/quotes/useQuote.ts'
+import { useQuotes } from '#market-data/quotes/useQuote.ts'
+import { useShownQuote } from '#market-data/quotes/useShownQuote.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
@@ -11,16 +12,15 @@ import type { HeldInstrument } from './heldInstruments.ts'
 import { pricedRowOf, type HoldingViewRow } from './holdingValues.ts'
 import type { RawCloses } from './useRawCloses.ts'
 
-/** The quote that may price an instrument. A replay of it hides its price. Other prices cost the component nothing. */
-export function useShownQuote(stock: StockInfo): Quote | null {
-  const quote = useQuote(stock)
+/** The quote that may price a holding. */
+export function useHoldingQuote(stock: StockInfo): Quote | null {
+  const quote = useShownQuote(stock)
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const isHidden = useAppStore((state) => isReplayed(state, stock))
-  return isSignedIn && !isHidden ? quote : null
+  return isSignedIn ? quote : null
 }
 
 export function useHeldRow(held: HeldInstrument, nowMs: number, closes: RawCloses | undefined): HoldingViewRow {
-  return pricedRowOf(held, useShownQuote(held.stock), nowMs, closes)
+  return pricedRowOf(held, useHoldingQuote(held.stock), nowMs, closes)
 }
 
 /** The same for many holdings, for their totals. */

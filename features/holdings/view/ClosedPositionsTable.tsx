@@ -8,7 +8,7 @@ import {
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
 import { liveHoldingQuote } from '#features/holdings/pane/holdingValues.ts'
-import { useShownQuote } from '#features/holdings/pane/useHeldRows.ts'
+import { useHoldingQuote } from '#features/holdings/pane/useHeldRows.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
@@ -79,7 +79,7 @@ interface ClosedRowProps {
 const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: ClosedRowProps) {
   const { t } = useI18n()
   const boardNameOf = useBoardNames()
-  const live = liveHoldingQuote(record.stock, useShownQuote(record.stock), nowMs)
+  const live = liveHoldingQuote(record.stock, useHoldingQuote(record.stock), nowMs)
   const { afterPct, afterKind } = moveAfterSale(record, live?.price ?? null)
   const percent = (value: number | null) => (value === null ? UNKNOWN : formatSignedPercent(value))
   return (

@@ -62,7 +62,8 @@ export interface SceneInputs {
 export function buildReviewOverlayScene(chart: HostedChart, inputs: SceneInputs): ReviewScene | null {
   const area = plotAreaOf(chart)
   if (!area) return null
-  const viewport = chart.controller.getViewport()
+  const { controller } = chart
+  const viewport = controller.getViewport()
   const { time, high, low, length } = viewport.getAllCandles()
   const { timeline, cursor, bucketOf } = inputs
   const indexOf = (barIndex: number): number | undefined => {
@@ -72,7 +73,7 @@ export function buildReviewOverlayScene(chart: HostedChart, inputs: SceneInputs)
   }
   const xOf = (barIndex: number): number | undefined => {
     const index = indexOf(barIndex)
-    return index === undefined ? undefined : viewport.indexToX(index)
+    return index === undefined ? undefined : controller.slotOfBar(index).x
   }
   const halfBar = Math.max(1, viewport.getCandleWidth()) / 2
 
@@ -88,7 +89,7 @@ export function buildReviewOverlayScene(chart: HostedChart, inputs: SceneInputs)
   for (const mark of inputs.marks) {
     const index = mark.barIndex <= cursor ? indexOf(mark.barIndex) : undefined
     if (index === undefined) continue
-    const point = { x: viewport.indexToX(index), y: viewport.priceToY(mark.price) }
+    const point = { x: controller.slotOfBar(index).x, y: viewport.priceToY(mark.price) }
     const way = ways.get(mark.roundNo)
     if (way) way.push(point)
     else ways.set(mark.roundNo, [point])
@@ -99,9 +100,10 @@ export function buildReviewOverlayScene(chart: HostedChart, inputs: SceneInputs)
   }
 
   const coversBar = ({ x, y, width, height }: Rect) => {
-    const to = Math.min(length - 1, Math.ceil(viewport.xToIndex(x + width)))
-    for (let index = Math.max(0, Math.floor(viewport.xToIndex(x))); index <= to; index++) {
-      const barX = viewport.indexToX(index)
+    const { start, end } = controller.shownBars()
+    const to = controller.barAt(x + width) ?? end
+    for (let index = controller.barAt(x) ?? start; index <= to; index++) {
+      const barX = controller.slotOfBar(index).x
       const isBeside = barX + halfBar > x && barX - halfBar < x + width
       if (isBeside && viewport.priceToY(high[index]!) < y + height && viewport.priceToY(low[index]!) > y) return true
     }

@@ -1,5 +1,5 @@
 import { useId, useMemo, useRef } from 'react'
-import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
+import type { ChartController } from '#chart/engine/ChartController.ts'
 import {
   barIndexOf,
   groupTradeMarks,
@@ -32,14 +32,13 @@ export function TrainingTradeOverlay({ run, pastRuns }: TrainingTradeOverlayProp
     if (!svg) return
     const area = plotAreaOf(chart)
     const state = drawn.current
-    const viewport = chart.controller.getViewport()
-    const bars = viewport.getAllCandles()
+    const bars = chart.controller.getViewport().getAllCandles()
     if (state.points !== points || state.barsVersion !== bars.version) {
       state.marks = groupTradeMarks(points, (time) => barIndexOf(bars.time, bars.length, time))
       Object.assign(state, { points, barsVersion: bars.version })
     }
-    const originX = viewport.indexToX(state.marks[0]?.index ?? 0)
-    const placed = area ? placeTradeMarks(state.marks, barPlacer(viewport, originX), area) : []
+    const originX = chart.controller.slotOfBar(state.marks[0]?.index ?? 0).x
+    const placed = area ? placeTradeMarks(state.marks, barPlacer(chart.controller, originX), area) : []
     // A chart that only moves sideways moves its marks as one.
     svg.querySelector('.training-trade-overlay__marks')!.setAttribute('transform', `translate(${originX})`)
     const key = JSON.stringify([placed, area])
@@ -61,10 +60,11 @@ export function TrainingTradeOverlay({ run, pastRuns }: TrainingTradeOverlayProp
   )
 }
 
-function barPlacer(viewport: ChartViewport, originX: number) {
+function barPlacer(controller: ChartController, originX: number) {
+  const viewport = controller.getViewport()
   const { high, low } = viewport.getAllCandles()
   return (index: number) => ({
-    x: Math.round(viewport.indexToX(index) - originX),
+    x: Math.round(controller.slotOfBar(index).x - originX),
     highY: viewport.priceToY(high[index]!),
     lowY: viewport.priceToY(low[index]!),
   })

@@ -20,11 +20,11 @@ function Shade({ revealed: { boundaryTime, timeframe } }: { revealed: RevealedFu
   const shade = useTrainingShadeStore((state) => state.future)
   const overlayRef = useRef<HTMLDivElement>(null)
   usePlaceOnChart((chart) => {
-    const viewport = chart.controller.getViewport()
-    const { time, length } = viewport.getAllCandles()
+    const { time, length } = chart.controller.getViewport().getAllCandles()
     const boundary = barIndexOf(time, length, boundaryTime)
     const area = plotAreaOf(chart)
-    const x = (viewport.indexToX(boundary) + viewport.indexToX(boundary + 1)) / 2
+    const firstRevealed = chart.controller.slotOfBar(boundary + 1)
+    const x = firstRevealed.x - firstRevealed.width / 2
     const overlay = overlayRef.current!
     // In another timeframe, the boundary lies elsewhere until the bars have been built anew.
     const isFresh = chart.session.timeframe === timeframe

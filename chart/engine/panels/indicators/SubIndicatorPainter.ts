@@ -1,3 +1,4 @@
+import type { PanelBars } from '#chart/engine/panels/panelBars.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 
@@ -6,6 +7,8 @@ export const ZONE_RANGE_PADDING = 0.05
 
 /** One panel to draw. The surface is clipped to it and always upright: the painter follows an inverted scale itself. */
 export interface SubIndicatorPlot {
+  bars: PanelBars
+  /** Has one value for each of `bars`. */
   result: IndicatorResult
   top: number
   height: number

@@ -3,6 +3,7 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
 import { drawSubPanelYAxis, drawValueBox, valueToY, type PanelScale } from '#chart/engine/panels/drawSubPanelYAxis.ts'
+import { panelBarsOf, resultOn, type PanelBars } from '#chart/engine/panels/panelBars.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
 import { traceSeries } from '#chart/engine/series/primitives/traceBrokenLine.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
@@ -17,9 +18,11 @@ const REFERENCE_LEVELS: ReadonlyMap<string, readonly number[]> = new Map([['CR',
 /** Draws every series as a plain line on one scale, for types that have no drawing of their own. */
 export function renderGenericSubIndicator(context: PassContext, entry: SubIndicatorEntry, plot: Rect): void {
   const { ctx, pixelRatio } = context
-  const { result, config } = entry
+  const { config } = entry
+  const bars = panelBarsOf(context)
+  const result = resultOn(bars, entry.result)
   const colors = indicatorColors(entry.type, entry.colors ?? [], context.theme)
-  const scale = scaleOf(context, result, plot)
+  const scale = scaleOf(context, bars, result, plot)
   if (!scale) return
   ctx.save()
   clipTo(ctx, [plot], pixelRatio)
@@ -32,7 +35,7 @@ export function renderGenericSubIndicator(context: PassContext, entry: SubIndica
     ctx.lineWidth = style?.lineWidths?.[k] ?? style?.lineWidth ?? 1
     ctx.setLineDash(LINE_DASH_PATTERNS[style?.lineStyles?.[k] ?? 'solid'])
     ctx.lineJoin = 'bevel'
-    traceSeries(ctx, context.viewport, series, (value) => valueToY(scale, value))
+    traceSeries(ctx, bars, series, (value) => valueToY(scale, value))
     ctx.stroke()
   })
   ctx.restore()
@@ -41,12 +44,17 @@ export function renderGenericSubIndicator(context: PassContext, entry: SubIndica
 
 /** Draws the value at the pointer's height, on the axis. */
 export function drawGenericValueBox(context: PassContext, result: IndicatorResult, plot: Rect, pointerY: number): void {
-  const scale = scaleOf(context, result, plot)
+  const bars = panelBarsOf(context)
+  const scale = scaleOf(context, bars, resultOn(bars, result), plot)
   if (scale) drawValueBox(context, scale, pointerY)
 }
 
-function scaleOf({ viewport }: PassContext, { values }: IndicatorResult, plot: Rect): PanelScale | undefined {
-  const { start, end } = viewport.getVisibleRange()
+function scaleOf(
+  { viewport }: PassContext,
+  { start, end }: PanelBars,
+  { values }: IndicatorResult,
+  plot: Rect,
+): PanelScale | undefined {
   let min = Infinity
   let max = -Infinity
   for (const series of Object.values(values)) {

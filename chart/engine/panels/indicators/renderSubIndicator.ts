@@ -3,6 +3,7 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { valueToY } from '#chart/engine/panels/drawSubPanelYAxis.ts'
+import { panelBarsOf, resultOn } from '#chart/engine/panels/panelBars.ts'
 import { renderGenericSubIndicator } from './genericSubIndicator.ts'
 import {
   ZONE_RANGE_PADDING,
@@ -28,7 +29,8 @@ export function renderSubIndicator(context: PassContext, entry: SubIndicatorEntr
   if (!painter) return
 
   const { bullish: up, bearish: down } = theme.colors
-  const plot = { result: entry.result, top: rect.y, height: rect.height, up, down }
+  const bars = panelBarsOf(context)
+  const plot = { bars, result: resultOn(bars, entry.result), top: rect.y, height: rect.height, up, down }
   ctx.save()
   painter.setActiveSubIndicator(colors, entry.config)
   perform(painter, call, plot)
@@ -47,7 +49,7 @@ function perform<Name extends SubIndicatorOperation>(
 
 /** Draws the divergence triangles. Bullish ones point up on the screen, also on an inverted scale. */
 function drawDivergenceMarkers({ ctx, viewport }: PassContext, plot: SubIndicatorPlot): void {
-  const { start, end } = viewport.getVisibleRange()
+  const { start, end, xOf } = plot.bars
   const scale = { top: plot.top, height: plot.height, ...RSI_RANGE, inverted: viewport.getInvertScale() }
   const sides = [
     { series: plot.result.values.bull, color: plot.up, tip: -MARKER_RADIUS },
@@ -58,7 +60,7 @@ function drawDivergenceMarkers({ ctx, viewport }: PassContext, plot: SubIndicato
     ctx.beginPath()
     for (let i = start; i <= end; i++) {
       if (!Number.isFinite(series[i])) continue
-      const x = viewport.indexToX(i)
+      const x = xOf(i)
       const y = valueToY(scale, series[i]!)
       ctx.moveTo(x, y + tip)
       ctx.lineTo(x - MARKER_RADIUS, y - tip)

@@ -17,7 +17,9 @@ export class ComparisonSeriesPass extends RenderPass {
     const percentBase = viewport.getScaleType() === 'percent' ? viewport.getPercentBasePrice() : null
     const factor = comparisonRebaseFactor(candles, aligned, anchor, percentBase)
 
-    traceSeries(ctx, viewport, aligned, (close) => viewport.priceToY(close * factor), anchor)
+    const stepPx = viewport.getCandleWidth() + viewport.getCandleSpacing()
+    const run = { start: anchor, end, stepPx, xOf: (index: number) => viewport.indexToX(index) }
+    traceSeries(ctx, run, aligned, (close) => viewport.priceToY(close * factor))
     ctx.lineCap = 'round'
     strokeLine(ctx, color)
   }

@@ -23,11 +23,15 @@ export interface SlottedElement {
   time: number
 }
 
-export interface DerivedDisplayBar<Element> {
-  bar: Element
+/** Where something stands along the time axis, in CSS px. */
+export interface ElementSlot {
   /** The x of the slot's centre. */
   x: number
   width: number
+}
+
+export interface DerivedDisplayBar<Element> extends ElementSlot {
+  bar: Element
   time: number
 }
 
@@ -39,6 +43,8 @@ export class DerivedDisplayCache<Options extends object, Element extends Slotted
   readonly bars: ElementSeries<Options, Element>
   displayBars: readonly DerivedDisplayBar<Element>[] = []
   private options: Options | undefined
+  /** The position of the first shown element among all of them. */
+  private firstPosition = 0
   private displayKey = ''
   private priceSourcesKey = ''
 
@@ -67,7 +73,8 @@ export class DerivedDisplayCache<Options extends object, Element extends Slotted
     const key = `${bars.version}:${until}:${capacity}:${plotWidth}:${right}`
     if (key !== this.displayKey) {
       this.displayKey = key
-      const shown = bars.slice(Math.max(0, until - capacity), until)
+      this.firstPosition = Math.max(0, until - capacity)
+      const shown = bars.slice(this.firstPosition, until)
       const slot = plotWidth / Math.max(shown.length, Math.min(MIN_SLOT_COUNT, capacity))
       const firstX = right - (shown.length - 0.5) * slot
       this.displayBars = shown.map((bar, i) => ({ bar, x: firstX + i * slot, width: slot, time: bar.time }))
@@ -89,6 +96,18 @@ export class DerivedDisplayCache<Options extends object, Element extends Slotted
   find(x: number): DerivedDisplayBar<Element> | undefined {
     const [first] = this.displayBars
     return first && this.displayBars[Math.floor((x - first.x) / first.width + 0.5)]
+  }
+
+  /**
+   * Returns the slot of the first element that ends at the bar or after it, or of the last element if there is none. It
+   * may lie outside the plot. Undefined while no element is shown.
+   */
+  slotOf(sourceIndex: number): ElementSlot | undefined {
+    const { bars, firstPosition } = this
+    const [first] = this.displayBars
+    if (!first) return undefined
+    const position = Math.min(bars.countUpTo(sourceIndex - 1), bars.length - 1)
+    return { x: first.x + (position - firstPosition) * first.width, width: first.width }
   }
 
   /**

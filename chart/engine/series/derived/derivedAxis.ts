@@ -1,9 +1,10 @@
 import type { TimeAxisMark } from '#chart/engine/axes/time/TimeTick.ts'
 import type { CandlestickRenderer } from '#chart/engine/series/CandlestickRenderer.ts'
 import type { PointFigureRenderer } from '#chart/engine/series/point-figure/PointFigureRenderer.ts'
+import type { ReadonlyViewport, VisibleRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
-import type { DerivedDisplayBar, SlottedElement } from './DerivedDisplayCache.ts'
+import type { DerivedDisplayBar, ElementSlot, SlottedElement } from './DerivedDisplayCache.ts'
 
 /** An element under the pointer, as the crosshair and the legend show it. */
 interface HoveredElement {
@@ -27,6 +28,10 @@ interface SeriesChart {
   readonly renderers: SeriesRenderers
 }
 
+interface PlacedChart extends SeriesChart {
+  readonly viewport: ReadonlyViewport
+}
+
 type Slot = DerivedDisplayBar<SlottedElement>
 
 interface SlottedType {
@@ -34,6 +39,7 @@ interface SlottedType {
   clear(renderers: SeriesRenderers): void
   slots(renderers: SeriesRenderers): readonly Slot[]
   find(renderers: SeriesRenderers, x: number): Slot | undefined
+  slotOf(renderers: SeriesRenderers, sourceIndex: number): ElementSlot | undefined
   /** The element's high and low are only what it covers on screen; it is read from its open to its close. */
   readsBodyOnly?: boolean
 }
@@ -47,6 +53,7 @@ const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
       clear: (r) => r.candlestickRenderer.clearRenkoDisplay(),
       slots: (r) => r.candlestickRenderer.getRenkoDisplayBricks(),
       find: (r, x) => r.candlestickRenderer.findRenkoDisplayBrick(x),
+      slotOf: (r, index) => r.candlestickRenderer.getRenkoSlot(index),
     },
   ],
   [
@@ -56,6 +63,7 @@ const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
       clear: (r) => r.candlestickRenderer.clearRangeDisplay(),
       slots: (r) => r.candlestickRenderer.getRangeDisplayBars(),
       find: (r, x) => r.candlestickRenderer.findRangeDisplayBar(x),
+      slotOf: (r, index) => r.candlestickRenderer.getRangeSlot(index),
     },
   ],
   [
@@ -65,6 +73,7 @@ const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
       clear: (r) => r.candlestickRenderer.clearLineBreakDisplay(),
       slots: (r) => r.candlestickRenderer.getLineBreakDisplayBars(),
       find: (r, x) => r.candlestickRenderer.findLineBreakDisplayBar(x),
+      slotOf: (r, index) => r.candlestickRenderer.getLineBreakSlot(index),
     },
   ],
   [
@@ -74,6 +83,7 @@ const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
       clear: (r) => r.pointFigureRenderer.clearPnFDisplay(),
       slots: (r) => r.pointFigureRenderer.getDisplayColumns(),
       find: (r, x) => r.pointFigureRenderer.findPnFDisplayColumn(x),
+      slotOf: (r, index) => r.pointFigureRenderer.getColumnSlot(index),
       readsBodyOnly: true,
     },
   ],
@@ -112,6 +122,32 @@ export function hoveredElementAt({ chartType, renderers }: SeriesChart, x: numbe
     time: slot.time,
     index: slot.bar.sourceIndex,
   }
+}
+
+/**
+ * Returns the index of the bar at `x`. Where elements have slots of their own, it is the bar that completed the element
+ * there. Undefined where no bar stands.
+ */
+export function barAt(chart: PlacedChart, x: number): number | undefined {
+  if (derivedSlotsOf(chart)) return hoveredElementAt(chart, x)?.index
+  const index = chart.viewport.xToIndex(x)
+  return index >= 0 && index < chart.viewport.getAllCandles().length ? index : undefined
+}
+
+/**
+ * Returns where a bar stands, which may be outside the plot. A bar that has completed no element stands at the next one,
+ * or at the last one if none follows.
+ */
+export function slotOfBar({ chartType, renderers, viewport }: PlacedChart, index: number): ElementSlot {
+  const slot = SLOTTED_TYPES.get(chartType)?.slotOf(renderers, index)
+  return slot ?? { x: viewport.indexToX(index), width: viewport.getCandleWidth() + viewport.getCandleSpacing() }
+}
+
+/** Returns the bars on the screen: from the one that completed the first shown element to the last one in view. */
+export function shownBarsOf(chart: PlacedChart): VisibleRange {
+  const visible = chart.viewport.getVisibleRange()
+  const first = derivedSlotsOf(chart)?.[0]
+  return first ? { ...visible, start: first.bar.sourceIndex } : visible
 }
 
 function toCandle({ time, open, high, low, close }: SlottedElement, { readsBodyOnly }: SlottedType): Candle {

@@ -3,6 +3,7 @@ import {
   DerivedDisplayCache,
   type DerivedDisplayBar,
   type DisplayViewport,
+  type ElementSlot,
 } from '#chart/engine/series/derived/DerivedDisplayCache.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
@@ -76,6 +77,10 @@ export class PointFigureRenderer {
 
   findPnFDisplayColumn(x: number): DerivedDisplayBar<PointFigureColumn> | undefined {
     return this.display.find(x)
+  }
+
+  getColumnSlot(sourceIndex: number): ElementSlot | undefined {
+    return this.display.slotOf(sourceIndex)
   }
 
   private currentRule(): BoxRule {

@@ -1,5 +1,4 @@
 import type { Surface } from '#chart/engine/frames/Surface.ts'
-import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { withinReach } from './barGeometry.ts'
 
 /** This buffer is reused between calls to avoid allocation. Its content is valid during one call only. */
@@ -18,25 +17,26 @@ export function traceBrokenLine(ctx: Surface, ys: Float64Array, count: number, s
   }
 }
 
-/** Starts a new path through a series, from the bar `first` to the last visible one. A NaN breaks the line. */
+/** The entries of a series from `start` to `end` inclusive, at even distances. */
+interface SlotRun {
+  readonly start: number
+  readonly end: number
+  readonly stepPx: number
+  readonly xOf: (entry: number) => number
+}
+
+/** Starts a new path through a part of a series. A NaN breaks the line. */
 export function traceSeries(
   ctx: Surface,
-  viewport: ReadonlyViewport,
+  { start, end, stepPx, xOf }: SlotRun,
   values: ArrayLike<number>,
   yOf: (value: number) => number,
-  first = viewport.getVisibleRange().start,
 ): void {
-  const count = viewport.getVisibleRange().end - first + 1
+  const count = end - start + 1
   if (scratch.length < count) scratch = new Float64Array(2 * count)
   for (let k = 0; k < count; k++) {
-    const value = values[first + k]!
+    const value = values[start + k]!
     scratch[k] = Number.isFinite(value) ? withinReach(yOf(value)) : NaN
   }
-  traceBrokenLine(
-    ctx,
-    scratch,
-    count,
-    viewport.indexToX(first),
-    viewport.getCandleWidth() + viewport.getCandleSpacing(),
-  )
+  traceBrokenLine(ctx, scratch, count, xOf(start), stepPx)
 }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import { drawingToolGroupOf } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
@@ -27,7 +28,7 @@ const HANDLERS: Handlers = {
   'drawing:delete': (manager) => manager.deleteSelected(),
   'drawing:deleteAll': (manager) => manager.clearAll(),
   'drawing:copy': (manager) => manager.copySelected(),
-  'drawing:paste': (manager) => manager.pasteClipboard(),
+  'drawing:paste': pasteDrawings,
   'drawing:setLock': (manager, { locked = false }) => manager.setAllLocked(locked),
   'drawing:setVisibility': (manager, { visible = true }) => manager.setAllVisible(visible),
   'drawing:toggleVisible': (manager, { id, visible }) => manager.setVisibleById(id, visible),
@@ -59,6 +60,12 @@ export function useDrawingCommandEvents(manager: DrawingManager, isActiveChart: 
     const commands = names.map((name) => eventBus.on(name, (payload) => HANDLERS[name](manager, payload as never)))
     return releaseAll(...commands, ...registerShortcuts(manager), answerUndo(manager), publishState(manager))
   }, [manager, isActiveChart])
+}
+
+/** Pastes what was copied, or says why the chart takes no drawings. */
+export function pasteDrawings(manager: DrawingManager): void {
+  if (manager.isDerivedAxisHidden()) notify.info(t('configUi.drawing.derivedAxisUnsupported'))
+  else manager.pasteClipboard()
 }
 
 function areAllHidden(manager: DrawingManager): boolean {
@@ -93,7 +100,7 @@ function publishState(manager: DrawingManager): Release {
       canDraw: !manager.isDerivedAxisHidden(),
     }
     if (!isSameJson(summary, useActiveDrawings.getState())) useActiveDrawings.setState(summary)
-    useActiveDrawingRecords.setState({ records: manager.exportDrawings() })
+    useActiveDrawingRecords.setState({ records: manager.getDrawingRecords() })
   }
   publishSelection()
   publishSummary()

@@ -37,7 +37,7 @@ export function drawScriptBgcolors(pane: Pane): void {
 /** A fill of one colour is a band, broken where a value is missing. One whose colour changes is drawn bar by bar. */
 export function drawScriptFills(pane: Pane): void {
   const { ctx, xOf } = pane
-  for (const fill of pane.context.scriptFills) {
+  for (const fill of pane.fills) {
     const [one, other] = [edgeOf(pane, fill.plot1Id), edgeOf(pane, fill.plot2Id)]
     if (!one || !other) continue
     const colorAt = (index: number) =>

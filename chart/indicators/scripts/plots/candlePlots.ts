@@ -8,10 +8,9 @@ export function drawScriptPlotCandles(pane: Pane): void {
 
 /** Rising candles are hollow, so that the chart's own show through. */
 function drawPlotCandleOHLC(pane: Pane, candles: ScriptCandlePlot): void {
-  const { ctx, metrics } = pane
-  const { theme, viewport } = pane.context
+  const { ctx, metrics, candleWidth } = pane
+  const { theme } = pane.context
   const { opens, highs, lows, closes } = candles
-  const candleWidth = viewport.getCandleWidth()
   const half = Math.max(1, Math.floor(0.4 * candleWidth))
   const isBar = candles.barStyle === 'ohlc'
   const { cssWidth, deviceWidth } = metrics.lineWidth(isBar ? Math.max(1, Math.round(0.12 * candleWidth)) : 1)

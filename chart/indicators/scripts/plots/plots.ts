@@ -132,12 +132,10 @@ function drawPlotArea(pane: Pane, plot: ScriptPlot): void {
 }
 
 function drawPlotHistogramWithBase(pane: Pane, plot: ScriptPlot): void {
-  const { ctx, xOf, metrics } = pane
-  const { viewport } = pane.context
-  const candleWidth = viewport.getCandleWidth()
+  const { ctx, xOf, metrics, candleWidth } = pane
   const width = Math.max(1, plot.style === 'columns' ? candleWidth * 0.8 : Math.max(plot.linewidth, candleWidth * 0.7))
   const { cssWidth, deviceWidth } = metrics.lineWidth(width)
-  const opens = pane.isMain && holdsPrices(pane, plot) ? viewport.getAllCandles().open : undefined
+  const opens = pane.isMain && holdsPrices(pane, plot) ? pane.context.viewport.getAllCandles().open : undefined
   const commonBaseY = baseY(pane, plot.histbase)
   const draw = (first: number, last: number, color: string) => {
     ctx.fillStyle = inkOf(pane, color, 'fill') ?? 'transparent'

@@ -57,11 +57,11 @@ function guardDrawings(manager: DrawingManager, drawings: readonly DrawingRecord
   let ids: ReadonlySet<string> = new Set()
   let frame = 0
   const restore = () => {
-    const shown = manager.getDrawings()
+    const shown = manager.exportDrawings()
     if (shown.length === ids.size && ids.size === drawings.length && shown.every(({ id }) => ids.has(id))) return
     manager.importDrawings(drawings)
     // Records that this version can't show are left out.
-    ids = new Set(manager.getDrawings().map(({ id }) => id))
+    ids = new Set(manager.exportDrawings().map(({ id }) => id))
   }
   const check = () => {
     cancelAnimationFrame(frame)
