@@ -16,6 +16,8 @@ import {
   type AiLayerRecord,
 } from '#state/agent/aiLayerRecords.ts'
 import { chartSeriesOf } from '#state/agent/chartSeries.ts'
+import { viewLimitOf } from '#chart/host/viewLimits.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import './AiLayerChip.css'
 
@@ -106,6 +108,7 @@ function useNotes(chart: HostedChart): { notes: string[]; shown: number; hidden:
   const records = useAiLayerRecords()
   const indicators = useAppStore((state) => state.indicators)
   const showVolume = useAppStore((state) => state.chartSettings.showVolume)
+  const drawsNotes = useAppStore((state) => !viewLimitOf(state, chartTimeframeOf(state, chart.chartIndex)))
   const series = useAppStore(useShallow((state) => chartSeriesOf(state, chart.chartIndex)))
   return useMemo(() => {
     const ofInstrument = records.filter(({ instrumentId }) => instrumentId === series?.instrumentId)
@@ -115,11 +118,11 @@ function useNotes(chart: HostedChart): { notes: string[]; shown: number; hidden:
       (target.pane === 'volume'
         ? showVolume
         : indicators.some(({ type, visible }) => type === target.indicatorId && visible !== false))
-    const shown = ofInstrument.filter(hasPanel)
+    const shown = drawsNotes ? ofInstrument.filter(hasPanel) : []
     return {
       notes: ofInstrument.flatMap(({ notes }) => notes.map(({ id }) => id)),
       shown: shown.reduce((sum, { notes }) => sum + notes.length, 0),
       hidden: shown.reduce((sum, { hiddenIds }) => sum + hiddenIds.length, 0),
     }
-  }, [records, indicators, showVolume, series])
+  }, [records, indicators, showVolume, drawsNotes, series])
 }

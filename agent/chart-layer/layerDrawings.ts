@@ -1,4 +1,8 @@
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { viewLimitOf } from '#chart/host/viewLimits.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
 import { DRAWN_SHAPE_TYPES, layerIdOf, turnIdOfShape } from '#packages/core/agent/actions/agentLayer.ts'
@@ -27,6 +31,9 @@ export function drawAiLayerShapes({ turnId, chartIndex, instrumentId, shapes, an
   drawnIds: string[]
   skippedShapes: number
 } {
+  const state = useAppStore.getState()
+  if (viewLimitOf(state, chartTimeframeOf(state, chartIndex)))
+    throw new ChartOpError('drawing_rejected', t('configUi.drawing.derivedAxisUnsupported'))
   const layer = layerOf(turnId, chartIndex)
   const isKnown = knownTimes(chartIndex)
   const own = shapes.filter(

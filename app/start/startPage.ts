@@ -28,7 +28,6 @@ import { startSession } from '#services/auth/startSession.ts'
 import { env } from '#services/config/env.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { startFeatureUsageFlusher } from '#services/reporting/featureUsage.ts'
-import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync.ts'
 import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
 import { loadDrawingsAfter } from '#state/lifecycle/userStoreLifecycle.ts'
 import { startWorkspace } from '#state/lifecycle/startWorkspace.ts'
@@ -91,7 +90,6 @@ const STARTS: (() => unknown)[] = [
   startWorkspaceUpkeep,
   guardUnsavedWork,
   inMainWindow(startReviewSync),
-  startWyckoffBundleSync,
   startIndicatorScreens,
   startAnalysisScreens,
   watchConnectionLimit,

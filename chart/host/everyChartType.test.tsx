@@ -24,7 +24,8 @@ test.each(TYPES)(
     workspace().updateChartSettings({ chartType: type })
     const { controller } = chart
     const { container, main } = controller.getCanvasElements()
-    const position = { x: 120, y: 200 }
+    await expect.poll(() => controller.getContext().chartType).toBe(type)
+    const position = { x: controller.slotOfBar(controller.barAt(120)!).x, y: 200 }
     const crosshairTime = () => controller.getContext().mousePosition?.time ?? NaN
     let menuTime = NaN
     const probe = { id: 'probe', group: 'view', labelKey: '', icon: () => null }

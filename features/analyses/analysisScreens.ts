@@ -5,7 +5,7 @@ import {
   advancedIndicatorOf,
   type AdvancedIndicatorType,
 } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
-import { canShowSettings } from '#features/indicators/indicatorScreens.ts'
+import { canShowSettings, tellIfUnseen } from '#features/indicators/indicatorScreens.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -69,6 +69,7 @@ export function toggleAnalysis(type: string): void {
   // A hidden entry would keep its row in the legend. Only the eye in that row hides one.
   if (isAnalysisShown(type)) return workspace.removeIndicator(type)
   setAdvancedIndicatorVisible(workspace, type, true)
+  tellIfUnseen(type)
   if (OPENS_WHEN_SHOWN.includes(type)) openAnalysisSettings(type)
   if (type === 'RESONANCE') void showLamp()
 }

@@ -1,5 +1,8 @@
 // Which of the indicator screens are open. The page's start imports this file, so it loads no screen.
 import { create } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { indicatorLimitOf, VIEW_LIMIT_KEYS } from '#chart/host/viewLimits.ts'
 import { isCoveredByReplay } from '#chart/host/replay/shownSession.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -53,6 +56,12 @@ export function closeIndicatorPicker(): void {
  */
 export function canShowSettings(state: AppState, chartIndex = state.activeChartIndex): boolean {
   return chartTimeframeOf(state, chartIndex) !== 'intraday' && !isCoveredByReplay(chartIndex, state)
+}
+
+/** Tells the user when what was just switched on can't be seen on the active chart. */
+export function tellIfUnseen(type: string): void {
+  const limit = indicatorLimitOf(type, useAppStore.getState())
+  if (limit) queuedToast.info(t(VIEW_LIMIT_KEYS[limit]))
 }
 
 /** Does nothing unless the type is on the chart and in the catalogue. */

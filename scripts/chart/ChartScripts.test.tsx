@@ -186,7 +186,7 @@ test('a repeated request gets its first answer until another output takes its pl
 
 test('a new bar asks the studio for another run, once its present one has ended', async () => {
   const { context } = await openChart(BARS.slice(0, -1))
-  const runner = { isRunning: vi.fn(() => true), run: vi.fn(async () => {}) }
+  const runner = { isRunning: vi.fn(() => true), run: vi.fn(async () => {}), runLast: async () => {} }
   onTestFinished(registerChartScriptTarget(runner))
   eventBus.emit('script:result', studioResult(applyRequest([])))
   loadBars(BARS)

@@ -5,7 +5,6 @@ import { redoAppHistory, undoAppHistory, useAppHistoryStore, withinGesture } fro
 import { deviceWith, openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { IndicatorTemplatesStore } from './IndicatorTemplatesStore.ts'
 import { IndicatorUserPresets } from './IndicatorUserPresets.ts'
-import { startWyckoffBundleSync } from './startWyckoffBundleSync.ts'
 
 const templates = IndicatorTemplatesStore.getState
 const presets = IndicatorUserPresets.getState
@@ -80,20 +79,30 @@ test('a type keeps at most twelve presets, each name once', async () => {
 describe('the Wyckoff companions', () => {
   test('come and go with the analysis, in its undo step', async () => {
     await open()
-    expect(startWyckoffBundleSync()).toBe(startWyckoffBundleSync())
     workspace().addIndicator(createIndicatorInstance('WYCKOFF'))
     expect(shownTypes()).toEqual(['WYCKOFF', 'WEIS_WAVE+', 'EFFORT_RESULT+'])
     undoAppHistory()
     expect(shownTypes()).toEqual([])
     redoAppHistory()
     expect(shownTypes()).toHaveLength(3)
+    workspace().removeIndicator('WYCKOFF')
+    expect(shownTypes()).toEqual([])
+  })
+
+  test('keep their settings while the eye hides them, and one that the user has closed stays away', async () => {
+    await open()
+    workspace().addIndicator(createIndicatorInstance('WYCKOFF'))
+    workspace().updateIndicator('WEIS_WAVE', { params: { period: 7 } })
+    workspace().removeIndicator('EFFORT_RESULT')
+    const before = workspace().indicators
     workspace().updateIndicator('WYCKOFF', { visible: false })
-    expect(shownTypes()).toEqual(['WYCKOFF'])
+    expect(workspace().indicators.map(({ visible }) => visible)).toEqual([false, false])
+    workspace().updateIndicator('WYCKOFF', { visible: true })
+    expect(workspace().indicators).toEqual(before.map((indicator) => ({ ...indicator, visible: true })))
   })
 
   test('one that the user shows stays, a hidden one is adopted, and none is there twice', async () => {
     await open()
-    startWyckoffBundleSync()
     for (const type of ['WEIS_WAVE', 'WEIS_WAVE']) workspace().addIndicator(createIndicatorInstance(type))
     workspace().addIndicator(createIndicatorInstance('EFFORT_RESULT', { visible: false }))
     workspace().addIndicator(createIndicatorInstance('WYCKOFF'))

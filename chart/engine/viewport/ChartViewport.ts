@@ -340,6 +340,13 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.setPriceSources('compare', sources)
   }
 
+  /** Says whether indicators, scripts and comparisons are drawn, and so may widen the automatic price range. */
+  setOverlaysDrawn(areDrawn: boolean): void {
+    if (!this.state.priceSources.setOverlaysDrawn(areDrawn)) return
+    if (this.getAutoScale()) this.resetPriceScale()
+    else this.recalculate()
+  }
+
   getConfig(): ViewportConfig {
     return this.state.config
   }

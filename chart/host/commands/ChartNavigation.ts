@@ -5,6 +5,7 @@ import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -12,6 +13,8 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { NavigationCommands } from './chartCommands.ts'
 
 const PAN_STEP_PX = 50
+/** A flashing arrow stays where it has flashed, and is taken away then. */
+const ARROW_MS = 4000
 const PATTERN_COLOR = '#5b5ef4'
 
 type Payload<Name extends keyof NavigationCommands> = Partial<NavigationCommands[Name]>
@@ -21,8 +24,11 @@ export class ChartNavigation extends Owner {
   /** Counts the jumps. One that still waits for history ends when another has begun, or the series has changed. */
   private jumpCount = 0
 
+  private readonly arrowTimer = new Timer()
+
   constructor(private readonly chart: HostedChart) {
     super()
+    this.own(() => this.arrowTimer.clear())
     const { controller } = chart
     this.answer('chart:zoom', ({ delta }) => isFiniteNumber(delta) && controller.zoomByDelta(delta))
     this.answer('chart:pan', (payload) => this.pan(payload))
@@ -68,7 +74,10 @@ export class ChartNavigation extends Owner {
       const count = viewport.getVisibleCandleCount()
       const end = Math.min(last, Math.max(0, target - Math.floor(count / 2)) + count - 1)
       viewport.setRangePreserveZoom(Math.max(0, end - count + 1), end)
-      if (flashDirection) this.chart.controller.flashArrowAtIndex(target, flashDirection, flashColor)
+      if (!flashDirection) return
+      const { controller } = this.chart
+      controller.flashArrowAtIndex(target, flashDirection, flashColor)
+      this.arrowTimer.start(ARROW_MS, () => controller.setPatternArrowMarker(null))
     })
   }
 
@@ -89,6 +98,8 @@ export class ChartNavigation extends Owner {
     const name = `${label} (${Math.round(confidence * 100)}%)`
     controller.setPatternHighlightRange({ start, end, color: PATTERN_COLOR, type: 'neutral', name, isClosable: true })
     this.jump(() => controller.scrollToIndex(Math.floor((start + end) / 2)))
+    // This arrow stays with the highlight.
+    this.arrowTimer.clear()
     controller.startPatternHighlightAnim()
     controller.flashArrowAtIndex(end, 'neutral')
   }

@@ -1,7 +1,7 @@
 // The rules for which charts can compare instruments, and which instruments may be added.
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
-import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
+import { viewLimitOf } from '#chart/host/viewLimits.ts'
 import {
   isInstrumentUnsupported,
   warnUnsupportedInstrument,
@@ -34,8 +34,8 @@ export function compareUnsupportedReason(
   timeframe: string,
   chartIndex: number,
 ): UnsupportedReason | null {
-  if (timeframe === 'intraday') return 'view'
-  if (isDerivedChartType(state.chartSettings.chartType)) return 'chartType'
+  const limit = viewLimitOf(state, timeframe)
+  if (limit) return limit
   // A finished question that is being reviewed is fed too, but not replayed.
   const isTraining = state.replayTrainingMode && state.replayChartIndex === chartIndex
   return isTraining || isExternalFeedChart(chartIdOf(chartIndex)) ? 'training' : null

@@ -13,6 +13,8 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { VOLUME_LEGEND_ITEM_ID } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
 import { askParts } from '#chart/host/askParts.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { indicatorLimitOf, VIEW_LIMIT_KEYS } from '#chart/host/viewLimits.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { ChartLegendStore } from './ChartLegendStore.ts'
 import { useStatusLine, type LegendItem } from './legendSources.ts'
 
@@ -125,13 +127,16 @@ function Name({ item: { name, shortName = name, icon, description = [], onSettin
 }
 
 /** The only part of a row that renders when the pointer moves. */
-function Values({ item: { id, occurrence = 0, name } }: { item: LegendItem }) {
-  const { chartId } = useHostedChart()
+function Values({ item: { id, occurrence = 0, name, category } }: { item: LegendItem }) {
+  const { chartId, chartIndex } = useHostedChart()
+  const type = id.replace('builtin_', '')
+  const limit = useAppStore((state) => category === 'overlay' && indicatorLimitOf(type, state, chartIndex))
   const { bgCanvas } = useChartTheme()
   const statusLine = useStatusLine(id)
   const values = ChartLegendStore(
     ({ snapshots }) => snapshots[chartId]?.items.filter((item) => item.id === id)[occurrence]?.values,
   )
+  if (limit) return <span className="legend-row__values">{t(VIEW_LIMIT_KEYS[limit])}</span>
   if (statusLine?.isProblem) {
     return (
       <span className="legend-row__problem" title={statusLine.text}>

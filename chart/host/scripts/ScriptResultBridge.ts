@@ -41,6 +41,8 @@ export class ScriptResultBridge extends Owner {
   private rerun: 'idle' | 'running' = 'idle'
   private isRerunPending = false
   private followedTime: string | undefined
+  /** A chart that was built anew, as after the intraday view, lacks what the studio had drawn on the earlier one. */
+  private lacksLastRun = true
 
   constructor(
     private readonly outputs: ChartScriptOutputs,
@@ -147,8 +149,13 @@ export class ScriptResultBridge extends Owner {
   }
 
   private followChart(): void {
-    if (!this.applied?.request) return
     const current = chartSeriesKnowledge(this.chart.chartIndex)
+    if (this.lacksLastRun && current) {
+      this.lacksLastRun = false
+      const isMain = this.chart.chartIndex === MAIN_CHART_INDEX
+      if (isMain && !this.applied) void getChartScriptRunner()?.runLast()
+    }
+    if (!this.applied?.request) return
     const time = current ? [current.instrument, current.timeframe, current.phase, current.time].join('|') : undefined
     if (time === this.followedTime) return
     this.followedTime = time

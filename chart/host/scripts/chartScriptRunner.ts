@@ -9,6 +9,8 @@ const READY_TIMEOUT_MS = 10_000
 interface ChartScriptRunner {
   isRunning(): boolean
   run(options: { expectedSourceHash: string; preserveBacktestResult: boolean }): Promise<unknown>
+  /** Draws the last result again, on a chart that has none yet. */
+  runLast(): Promise<unknown>
 }
 
 const waiters = new Set<(runner: ChartScriptRunner) => void>()

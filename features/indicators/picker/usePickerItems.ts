@@ -6,7 +6,7 @@ import {
 } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { toggleAnalysis } from '#features/analyses/analysisScreens.ts'
-import { canShowSettings } from '#features/indicators/indicatorScreens.ts'
+import { canShowSettings, tellIfUnseen } from '#features/indicators/indicatorScreens.ts'
 import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { builtinIndicatorId } from '#state/workspace/charts/indicatorLists.ts'
@@ -54,10 +54,12 @@ export function usePickerItems() {
 
 export function toggleIndicator(type: string): void {
   const { indicators, chartSettings, addIndicator, removeIndicator, updateChartSettings } = workspace()
-  if (type === VOLUME_TYPE) updateChartSettings({ showVolume: !chartSettings.showVolume })
-  else if (advancedIndicatorOf(type)) toggleAnalysis(type)
-  else if (indicators.some((indicator) => indicator.type === type)) removeIndicator(type)
+  if (advancedIndicatorOf(type)) return toggleAnalysis(type)
+  const isOn = type === VOLUME_TYPE ? chartSettings.showVolume : indicators.some((indicator) => indicator.type === type)
+  if (type === VOLUME_TYPE) updateChartSettings({ showVolume: !isOn })
+  else if (isOn) removeIndicator(type)
   else addIndicator(createIndicatorInstance(type))
+  if (!isOn) tellIfUnseen(type)
 }
 
 export function toggleFavorite(type: string): void {

@@ -80,6 +80,8 @@ export async function confirmAndApplyTemplate(
 export function applyTemplateToCharts(template: IndicatorTemplate): number {
   const { missingScripts } = applyIndicatorTemplate(template, {
     ...workspace(),
+    // An analysis that is added brings companion panels along. The template has its own.
+    addIndicator: (indicator) => workspace().setIndicators(indicator.type, [...workspace().indicators, indicator]),
     activeScriptIds: sources().scripts?.activeIds() ?? [],
     getIndicators: () => workspace().indicators,
     applyAdvanced: applyAdvancedSnapshot,

@@ -6,7 +6,6 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { isSameIndicatorTemplateContent, type IndicatorTemplateContent } from '#state/indicators/IndicatorTemplate.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
-import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { applyTemplateToCharts, confirmAndApplyTemplate, readChartContent } from './applyIndicatorTemplate.ts'
@@ -78,7 +77,6 @@ test('a saved chart comes back whole, and counts as changed only while it is', a
       refresh() {},
     },
   })
-  startWyckoffBundleSync()
   add('WYCKOFF', 'CHANLUN', 'RSI', 'RESONANCE')
   const template = save(readChartContent())
   const isUnchanged = () => isSameIndicatorTemplateContent(readChartContent(), template)

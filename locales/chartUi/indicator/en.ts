@@ -1,4 +1,6 @@
 export default {
+  notInIntraday: 'Not shown in the intraday view',
+  notOnChartType: 'Not shown on this chart type',
   settingsTitle: 'Indicator settings',
   popupTabInput: 'Inputs',
   popupTabStyle: 'Style',

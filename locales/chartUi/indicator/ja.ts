@@ -1,4 +1,6 @@
 export default {
+  notInIntraday: '日中足では表示されません',
+  notOnChartType: 'このチャートの種類では表示されません',
   settingsTitle: 'インジケーター設定',
   popupTabInput: 'パラメーター',
   popupTabStyle: 'スタイル',

@@ -1,4 +1,6 @@
 export default {
+  notInIntraday: '당일 차트에는 표시되지 않습니다',
+  notOnChartType: '이 차트 유형에는 표시되지 않습니다',
   settingsTitle: '지표 설정',
   popupTabInput: '매개변수',
   popupTabStyle: '스타일',

@@ -1,4 +1,6 @@
 export default {
+  notInIntraday: '分时图中不显示',
+  notOnChartType: '当前图表类型下不显示',
   settingsTitle: '指标设置',
   popupTabInput: '参数',
   popupTabStyle: '样式',

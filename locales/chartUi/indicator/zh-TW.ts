@@ -1,4 +1,6 @@
 export default {
+  notInIntraday: '分時圖中不顯示',
+  notOnChartType: '目前圖表類型下不顯示',
   settingsTitle: '指標設定',
   popupTabInput: '參數',
   popupTabStyle: '樣式',

@@ -19,8 +19,12 @@ import {
 } from '#scripts/report/reportFormat.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { useIsBacktestOutdated } from '#scripts/studio/run/studioRunStore.ts'
-import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
+import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
+import { waitForChartBars } from '#scripts/studio/run/studioChart.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { groupTradeMarkerRows, type TradeMarkerRow, type TradeMarkerRows } from './groupTradeMarkerRows.ts'
 import './trades.css'
 
@@ -267,7 +271,8 @@ function FillRow({ event, result, format }: RowContext & { event: TradeMarkerEve
 
 /** The attributes of a row that takes the chart to a fill. The chart goes by the time, since its bars are not the run's. */
 function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
-  function scrollChart(): void {
+  async function scrollChart(): Promise<void> {
+    if (!(await leaveIntradayView(result.timeframe))) return
     const { up, down } = readChartTheme()
     const isBuy = event.type === 'buy'
     eventBus.emit('chart:scrollToBar', {
@@ -280,9 +285,17 @@ function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
   function onKeyDown(press: KeyboardEvent): void {
     if (press.target !== press.currentTarget || (press.key !== 'Enter' && press.key !== ' ')) return
     press.preventDefault()
-    scrollChart()
+    void scrollChart()
   }
-  return { tabIndex: -1, onClick: scrollChart, onKeyDown }
+  return { tabIndex: -1, onClick: () => void scrollChart(), onKeyDown }
+}
+
+/** The intraday view has no bars to lead to, so the chart returns to those of the run. */
+async function leaveIntradayView(timeframe: string): Promise<boolean> {
+  const workspace = useAppStore.getState()
+  if (chartTimeframeOf(workspace, STUDIO_CHART_INDEX) !== 'intraday') return true
+  workspace.setChartSessionTimeframe(chartIdOf(STUDIO_CHART_INDEX), timeframe)
+  return (await waitForChartBars(captureChart())) !== undefined
 }
 
 function timeOf({ time, barIndex }: TradeMarkerEvent, { candles }: BacktestReport): number {

@@ -7,7 +7,7 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { savedScriptOf, type ScriptSaveResult } from '#scripts/studio/files/ScriptSaver.ts'
-import { clearStudioDrawing } from '#scripts/studio/run/studioChart.ts'
+import { clearStudioDrawing } from '#scripts/studio/run/studioRun.ts'
 
 /** Saves the editor's indicator if it needs that, and puts it on the chart for good. */
 export async function addEditorScriptToChart(requestSave: () => Promise<ScriptSaveResult>): Promise<void> {

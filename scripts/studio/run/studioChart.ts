@@ -30,6 +30,8 @@ export interface ChartBars {
   replayedUntil?: number
 }
 
+type ChartSeries = Pick<RunRequest, 'symbol' | 'timeframe'>
+
 let requestCount = 0
 
 /** Where there is room for one chart only, the studio's would not exist while another one is active. */
@@ -38,11 +40,11 @@ export function showStudioChart(): void {
   if (showsOneChart) setActiveChartIndex(STUDIO_CHART_INDEX)
 }
 
-/** Resolves to undefined when the chart gets no bars of the request's series in time, or the signal aborts. */
-export async function waitForChartBars(request: RunRequest, signal: AbortSignal): Promise<ChartBars | undefined> {
+/** Resolves to undefined when the chart gets no bars of the series in time, or the signal aborts. */
+export async function waitForChartBars(series: ChartSeries, signal?: AbortSignal): Promise<ChartBars | undefined> {
   showStudioChart()
-  for (let waitedMs = 0; waitedMs < CHART_WAIT_MS && !signal.aborted; waitedMs += CHART_POLL_MS) {
-    const shown = readChartBars(request)
+  for (let waitedMs = 0; waitedMs < CHART_WAIT_MS && !signal?.aborted; waitedMs += CHART_POLL_MS) {
+    const shown = readChartBars(series)
     if (shown) return shown
     await new Promise((resolve) => setTimeout(resolve, CHART_POLL_MS))
   }
@@ -73,11 +75,7 @@ export function drawOnChart(request: RunRequest, output: ScriptRunOutput, source
   return receipt
 }
 
-export function clearStudioDrawing(): void {
-  eventBus.emit('script:clear', { chartIndex: STUDIO_CHART_INDEX })
-}
-
-function readChartBars({ symbol, timeframe }: RunRequest): ChartBars | undefined {
+function readChartBars({ symbol, timeframe }: ChartSeries): ChartBars | undefined {
   const context = chartSyncManager.controllerOf(chartIdOf(STUDIO_CHART_INDEX))?.getContext()
   const knowledge = chartSeriesKnowledge(STUDIO_CHART_INDEX)
   if (!symbol || !knowledge || context?.currentSymbolCode !== symbol.code || knowledge.timeframe !== timeframe)

@@ -24,7 +24,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { errorLineOf, executeScript, type Execution, type ExecutionData } from './executeScript.ts'
 import { captureChart, captureRunRequest, isRunCurrent, STUDIO_CHART_INDEX, type RunRequest } from './RunRequest.ts'
-import { clearStudioDrawing, drawOnChart } from './studioChart.ts'
+import { drawOnChart } from './studioChart.ts'
 import { onRunInputsChange, useStudioRunStore } from './studioRunStore.ts'
 
 const BUSY_REASON = 'script-run'
@@ -90,6 +90,16 @@ export function redrawScript(expectedSourceHash: string): Promise<RunOutcome> {
   if (!request || sha256Hex(request.code) !== expectedSourceHash || !isRunCurrent(request))
     return Promise.resolve({ status: 'stale' })
   return start(request, { isRedraw: true })
+}
+
+/** Draws the last run on a main chart that was built anew, as after the intraday view. */
+export async function redrawLastRun(): Promise<void> {
+  if (drawn) await redrawScript(sha256Hex(drawn.code))
+}
+
+export function clearStudioDrawing(): void {
+  drawn = undefined
+  eventBus.emit('script:clear', { chartIndex: STUDIO_CHART_INDEX })
 }
 
 export function stopRun(): void {

@@ -8,8 +8,8 @@ import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { canRunOn, captureRunRequest, STUDIO_CHART_INDEX, windowOf } from './RunRequest.ts'
-import { clearStudioDrawing, showStudioChart } from './studioChart.ts'
-import { isRunActive, redrawScript, runEditorScript, stopRun } from './studioRun.ts'
+import { showStudioChart } from './studioChart.ts'
+import { clearStudioDrawing, isRunActive, redrawLastRun, redrawScript, runEditorScript, stopRun } from './studioRun.ts'
 import { useStudioRunStore } from './studioRunStore.ts'
 
 const PREWARM_DELAY_MS = 250
@@ -22,6 +22,7 @@ export function useScriptExecution() {
     const runner = {
       isRunning: isRunActive,
       run: (options: { expectedSourceHash: string }) => redrawScript(options.expectedSourceHash),
+      runLast: redrawLastRun,
     }
     return releaseAll(registerChartScriptTarget(runner), endWithStudio)
   }, [])

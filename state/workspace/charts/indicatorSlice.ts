@@ -6,10 +6,13 @@ import { deepClone } from '#packages/core/records/deepClone.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 import type { AppState, SliceAccess } from '#state/workspace/AppState.ts'
+import { normalizeIndicatorList, WYCKOFF_COMPANION_TYPES } from './indicatorLists.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 
 /** Stands for the chart's volume display among the keys of indicators. */
 const VOLUME_KEY = '__volume__'
+/** This analysis has panels of its own, which are marked with its type, and come and go with it. */
+const BUNDLE = 'WYCKOFF'
 
 /** Each action on the list is one step of the undo history. With a layer id, it concerns that layer's instances only. */
 export interface IndicatorSlice {
@@ -31,7 +34,7 @@ export interface IndicatorSlice {
 interface Shown {
   indicators: IndicatorConfig[]
   /** Absent when the step leaves the volume display alone. */
-  showVolume?: boolean
+  showVolume?: boolean | undefined
 }
 
 export function createIndicatorSlice({ get, set, save }: SliceAccess): IndicatorSlice {
@@ -47,7 +50,8 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
   }
 
   /** The lists are never changed in place, so a step can keep them without copying. */
-  function commit(label: string, next: Shown): void {
+  function commit(label: string, { indicators: wanted, showVolume }: Shown): void {
+    const next = { indicators: normalizeIndicatorList(wanted), showVolume }
     const { indicators, chartSettings } = get()
     const previous = { indicators, showVolume: next.showVolume === undefined ? undefined : chartSettings.showVolume }
     const change = (from: Shown, to: Shown) =>
@@ -66,18 +70,22 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
     keysHiddenByToggle: [],
 
     addIndicator(indicator) {
-      const indicators = [...get().indicators, deepClone(indicator)]
+      const added = [...get().indicators, deepClone(indicator)]
+      const indicators = indicator.type === BUNDLE && isVisible(indicator) ? withCompanions(added) : added
       commit(t('stateUi.chart.historyAddIndicator', nameOf(indicator.type)), { indicators })
       recordFirstRunAction('add-indicator')
     },
 
     updateIndicator(type, patch, layerId) {
       const before = get().indicators
-      const indicators = before.map((indicator) =>
-        matches(indicator, type, layerId) && differsFrom(indicator, patch)
-          ? { ...indicator, ...deepClone(patch) }
-          : indicator,
-      )
+      const { visible } = patch
+      const indicators = before.map((indicator) => {
+        if (matches(indicator, type, layerId))
+          return differsFrom(indicator, patch) ? { ...indicator, ...deepClone(patch) } : indicator
+        // The eye of the analysis is also that of its panels.
+        const follows = visible !== undefined && type === BUNDLE && indicator.bundledBy === BUNDLE
+        return follows && isVisible(indicator) !== visible ? { ...indicator, visible } : indicator
+      })
       if (indicators.every((indicator, index) => indicator === before[index])) return
       commit(t('stateUi.chart.historyAdjustIndicator', nameOf(type)), { indicators })
       rememberVolumeProfile(type, patch.params)
@@ -89,7 +97,9 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
       const first = get().indicators.find(isRemoved)
       if (!first) return
       rememberVolumeProfile(type, first.params)
-      const indicators = get().indicators.filter((indicator) => !isRemoved(indicator))
+      const indicators = get().indicators.filter(
+        (indicator) => !isRemoved(indicator) && !(type === BUNDLE && indicator.bundledBy === BUNDLE),
+      )
       commit(t('stateUi.chart.historyRemoveIndicator', nameOf(type)), { indicators })
     },
 
@@ -160,6 +170,19 @@ export function setAdvancedIndicatorVisible(state: AppState, type: string, visib
 export function chanLunParamsFor(indicators: IndicatorConfig[], params: AppState['chanLunParams']) {
   const enabled = chanLunVisibility(indicators).includes(true)
   return enabled === params['enabled'] ? params : { ...params, enabled }
+}
+
+/** Adds the panels of the analysis. One that is there but hidden becomes its own; one that the user shows stays theirs. */
+function withCompanions(indicators: IndicatorConfig[]): IndicatorConfig[] {
+  const missing = WYCKOFF_COMPANION_TYPES.filter((type) => !indicators.some((other) => other.type === type))
+  return [
+    ...indicators.map((indicator) =>
+      WYCKOFF_COMPANION_TYPES.includes(indicator.type) && !isVisible(indicator)
+        ? { ...indicator, visible: true, bundledBy: BUNDLE }
+        : indicator,
+    ),
+    ...missing.map((type) => createIndicatorInstance(type, { bundledBy: BUNDLE })),
+  ]
 }
 
 function chanLunVisibility(indicators: IndicatorConfig[]): boolean[] {

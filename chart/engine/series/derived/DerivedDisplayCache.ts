@@ -8,6 +8,7 @@ const MIN_SLOT_COUNT = 20
 export interface DisplayViewport extends ReadonlyViewport {
   setChartPriceSources?(sources: readonly PriceSource[]): void
   resetPriceScale?(): void
+  setOverlaysDrawn?(areDrawn: boolean): void
 }
 
 export interface SlottedElement {

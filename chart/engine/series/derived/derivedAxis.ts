@@ -1,10 +1,11 @@
 import type { TimeAxisMark } from '#chart/engine/axes/time/TimeTick.ts'
+import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
 import type { CandlestickRenderer } from '#chart/engine/series/CandlestickRenderer.ts'
 import type { PointFigureRenderer } from '#chart/engine/series/point-figure/PointFigureRenderer.ts'
 import type { ReadonlyViewport, VisibleRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
-import type { DerivedDisplayBar, ElementSlot, SlottedElement } from './DerivedDisplayCache.ts'
+import type { DerivedDisplayBar, DisplayViewport, ElementSlot, SlottedElement } from './DerivedDisplayCache.ts'
 
 /** An element under the pointer, as the crosshair and the legend show it. */
 interface HoveredElement {
@@ -30,6 +31,10 @@ interface SeriesChart {
 
 interface PlacedChart extends SeriesChart {
   readonly viewport: ReadonlyViewport
+}
+
+interface DisplayedChart extends SeriesChart {
+  readonly viewport: DisplayViewport
 }
 
 type Slot = DerivedDisplayBar<SlottedElement>
@@ -90,7 +95,8 @@ const SLOTTED_TYPES = new Map<ChartType, SlottedType>([
 ])
 
 /** Call this before anything else of a frame, because it may change the price range. */
-export function prepareDerivedDisplay({ chartType, renderers }: SeriesChart): void {
+export function prepareDerivedDisplay({ chartType, renderers, viewport }: DisplayedChart): void {
+  viewport.setOverlaysDrawn?.(!isDerivedChartType(chartType))
   for (const [type, slotted] of SLOTTED_TYPES) if (type !== chartType) slotted.clear(renderers)
   SLOTTED_TYPES.get(chartType)?.prepare(renderers)
 }

@@ -11,6 +11,7 @@ export interface PlacedPriceSource extends PriceSource {
 /** The series that widen the automatic price range. */
 export class PriceSources {
   all: readonly PlacedPriceSource[] = []
+  private areOverlaysDrawn = true
   private readonly lists: Record<PriceSourceKind, PlacedPriceSource[]> = {
     supplemental: [],
     script: [],
@@ -26,12 +27,24 @@ export class PriceSources {
       ...source,
       firstIndex: held.find(({ values }) => values === source.values)?.firstIndex ?? 0,
     }))
-    this.all = Object.values(this.lists).flat()
+    this.collect()
+    return true
+  }
+
+  /** Derived chart types draw nothing over the bars, so only their own elements count. Returns whether that is a change. */
+  setOverlaysDrawn(areDrawn: boolean): boolean {
+    if (areDrawn === this.areOverlaysDrawn) return false
+    this.areOverlaysDrawn = areDrawn
+    this.collect()
     return true
   }
 
   /** Keeps the series on their bars between a prepend and the arrival of their recalculated successors. */
   shift(added: number): void {
-    for (const source of this.all) source.firstIndex += added
+    for (const source of Object.values(this.lists).flat()) source.firstIndex += added
+  }
+
+  private collect(): void {
+    this.all = this.areOverlaysDrawn ? Object.values(this.lists).flat() : this.lists.chart
   }
 }
