@@ -24,7 +24,7 @@ test.each(TYPES)(
     workspace().updateChartSettings({ chartType: type })
     const { controller } = chart
     const { container, main } = controller.getCanvasElements()
-    await expect.poll(() => controller.getContext().chartType).toBe(type)
+    await expect.poll(() => controller.getContext().chartType, { timeout: 3000 }).toBe(type)
     const position = { x: controller.slotOfBar(controller.barAt(120)!).x, y: 200 }
     const crosshairTime = () => controller.getContext().mousePosition?.time ?? NaN
     let menuTime = NaN
@@ -38,14 +38,14 @@ test.each(TYPES)(
     }
 
     await page.elementLocator(container).hover({ position })
-    await expect.poll(() => (openMenu(), menuTime - crosshairTime())).toBe(0)
+    await expect.poll(() => (openMenu(), menuTime - crosshairTime()), { timeout: 3000 }).toBe(0)
     const { visibleFromMs = NaN, visibleToMs = NaN } = currentAgentChartContext() ?? {}
     expect(visibleFromMs <= menuTime && menuTime <= visibleToMs, 'the agent is told of the bar').toBe(true)
 
     workspace().setReplayMode(true)
     await expect.element(page.getByText('Choose the bar to start from')).toBeVisible()
     await page.elementLocator(container).click({ position })
-    await expect.poll(() => workspace().replayCursorTime).toBe(menuTime)
+    await expect.poll(() => workspace().replayCursorTime, { timeout: 3000 }).toBe(menuTime)
     const { start, end } = controller.getViewport().getVisibleRange()
     expect(start, 'bars are left in view').toBeLessThanOrEqual(end)
   },

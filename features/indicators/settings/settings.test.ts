@@ -6,10 +6,11 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { finalizeIndicatorParams, migrateLegacyPeriods } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import { AVAILABLE_INDICATORS, getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import type { IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import { parseRgba } from '#packages/core/theme/colorText.ts'
 import { CLASSIC_DARK_THEME, THEMES } from '#packages/core/theme/themes.ts'
 import { isFreeParamKey, readNumber, suggestPeriod, usedSourceOf } from './input/paramRules.ts'
-import { withColorsFor, withLineStyle } from './style/lineStyles.ts'
+import { withColorsFor, withLineStyle, withoutGoneLines } from './style/lineStyles.ts'
 import { styleRowsOf } from './style/styleRows.ts'
 import { splitLabelSuffix, translateWording } from './texts/translateWording.ts'
 
@@ -65,6 +66,21 @@ test('an edit writes one colour, and a chosen one is drawn as it is even where t
   expect(parseRgba(drawn[0]!)).toEqual(parseRgba('#f5a623'))
   expect(drawn.slice(1)).toEqual(['#5b8def', '#c8738f', '#9877b5'])
   expect(withColorsFor(style, MA, { periods: [1, 2, 3, 4, 5] }).colors).toEqual([...MA.defaultColors, '#00bcd4'])
+})
+
+test('a period that goes takes its look along, and the others keep theirs', () => {
+  const { style } = createIndicatorInstance('MA')
+  const hidden = withLineStyle(withLineStyle(style, MA, 3, { visible: false }), MA, 1, { lineWidth: 3 })
+  const [before, after] = [{ periods: [5, 10, 20, 60] }, { periods: [5, 10, 20] }]
+  const left = withoutGoneLines(hidden, MA, before, after)
+  expect(left).toMatchObject({ lineVisibility: [true, true, true], lineWidths: [1, 3, 1] })
+  const drawn = (shown: IndicatorStyle) => indicatorColors('MA', shown.colors, CLASSIC_DARK_THEME)
+  const fewer = withoutGoneLines(left, MA, after, { periods: [10, 20] })
+  expect({ widths: fewer.lineWidths, colors: drawn(fewer) }).toEqual({
+    widths: [3, 1],
+    colors: drawn(style).slice(1, 3),
+  })
+  expect(withoutGoneLines(hidden, MA, before, { periods: [5, 10, 20, 10] }), 'a field in typing').toBe(hidden)
 })
 
 test.each(Object.values(THEMES))('lines that differ in the catalogue still differ in $name', (theme) => {

@@ -8,7 +8,7 @@ import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { includesAllTimeframes, listVisibilityTimeframes } from './IndicatorVisibilityTab.tsx'
 import { useEditGesture } from './useEditGesture.ts'
-import { withColorsFor, withLineStyle, type LineStyleEntry } from './style/lineStyles.ts'
+import { withColorsFor, withLineStyle, withoutGoneLines, type LineStyleEntry } from './style/lineStyles.ts'
 
 const workspace = useAppStore.getState
 
@@ -38,7 +38,10 @@ export function useIndicatorSettings(indicator: IndicatorConfig) {
   function setParams(next: IndicatorParams): void {
     const finished = finalizeIndicatorParams(type, next)
     setTypedParams(next)
-    update(({ style }) => ({ params: finished, style: withColorsFor(style, entry, finished) }))
+    update(({ style }) => ({
+      params: finished,
+      style: withColorsFor(withoutGoneLines(style, entry, params, next), entry, finished),
+    }))
   }
 
   const timeframes = useTimeframeChoice(indicator, (visibleTimeframes) => update(() => ({ visibleTimeframes })))

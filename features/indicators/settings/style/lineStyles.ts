@@ -2,6 +2,7 @@
 import { hasPeriodList } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
 import type { IndicatorLineStyle, IndicatorParams, IndicatorStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { mapDefaultIndicatorColors } from '#packages/core/indicators/mapDefaultIndicatorColors.ts'
 import { formatRgba, parseRgba } from '#packages/core/theme/colorText.ts'
 
 const FALLBACK_LINE_COLORS = ['#f5a623', '#2196f3', '#e91e63', '#9c27b0', '#00bcd4', '#4caf50', '#ff5722', '#795548']
@@ -71,6 +72,32 @@ export function withLineStyle(
     ...('visible' in patch && { lineVisibility: lines.map((line) => line.visible) }),
     ...('lineWidth' in patch && { lineWidths: lines.map((line) => line.lineWidth) }),
     ...('lineStyle' in patch && { lineStyles: lines.map((line) => line.lineStyle) }),
+  }
+}
+
+/**
+ * Takes the look of periods that have gone out of the lists, so that every other line keeps its own and a later period
+ * starts afresh. Both lists are as typed: on the way to "100" a field may repeat another one.
+ */
+export function withoutGoneLines(
+  style: IndicatorStyle,
+  { type, defaultColors }: IndicatorMeta,
+  { periods: before }: IndicatorParams,
+  { periods: after }: IndicatorParams,
+): IndicatorStyle {
+  if (!hasPeriodList(type) || !Array.isArray(before) || !Array.isArray(after) || after.length >= before.length)
+    return style
+  const missing = before.flatMap((period, index) => (after.includes(period) ? [] : index))
+  const gone = new Set(missing.slice(after.length - before.length))
+  const withoutGone = <Value>(list: readonly Value[]) => list.filter((_, index) => !gone.has(index))
+  // A catalogue colour is drawn calmer only in its own place, so the calmer one moves with its line.
+  const colors = mapDefaultIndicatorColors(type, style.colors.length > 0 ? style.colors : defaultColors)
+  return {
+    ...style,
+    colors: withoutGone(colors),
+    ...(style.lineWidths && { lineWidths: withoutGone(style.lineWidths) }),
+    ...(style.lineVisibility && { lineVisibility: withoutGone(style.lineVisibility) }),
+    ...(style.lineStyles && { lineStyles: withoutGone(style.lineStyles) }),
   }
 }
 
