@@ -2,15 +2,15 @@ import { t } from '#app/i18n/i18n.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 import type { InputOverrideValue, ScriptFields, ScriptSlice } from './ScriptState.ts'
 
-type Activations = Pick<ScriptFields, 'activeScriptIds' | 'scriptVisibilityById'>
+type Activations = Pick<ScriptFields, 'activeScriptIds' | 'scriptVisibilityById' | 'scriptInputOverridesById'>
 
 /** Which scripts are on the chart, and how. Every id here is an activation id. */
 export function activeScriptsSlice({ get, save }: ScriptSlice) {
   function saveAsStep(label: string, after: Activations): void {
-    const { activeScriptIds, scriptVisibilityById } = get()
+    const { activeScriptIds, scriptVisibilityById, scriptInputOverridesById } = get()
     pushAppHistoryAction({
       label,
-      undo: () => save({ activeScriptIds, scriptVisibilityById }),
+      undo: () => save({ activeScriptIds, scriptVisibilityById, scriptInputOverridesById }),
       redo: () => save(after),
     })
     save(after)
@@ -22,19 +22,20 @@ export function activeScriptsSlice({ get, save }: ScriptSlice) {
 
   return {
     activateScript(id: string): void {
-      const { activeScriptIds, scriptVisibilityById: visibility } = get()
+      const { activeScriptIds, scriptVisibilityById: visibility, scriptInputOverridesById } = get()
       if (activeScriptIds.includes(id)) return
       saveAsStep(t('scriptingUi.history.enableScript'), {
         activeScriptIds: [...activeScriptIds, id],
         scriptVisibilityById: id in visibility ? visibility : { ...visibility, [id]: true },
+        scriptInputOverridesById,
       })
     },
 
+    /** Forgets its inputs too: they were chosen for what the chart showed. */
     deactivateScript(id: string): void {
       const state = get()
       if (!state.activeScriptIds.includes(id) && !(id in state.scriptVisibilityById)) return
-      const { activeScriptIds, scriptVisibilityById } = withoutActivations(state, [id])
-      saveAsStep(t('scriptingUi.history.disableScript'), { activeScriptIds, scriptVisibilityById })
+      saveAsStep(t('scriptingUi.history.disableScript'), withoutActivations(state, [id]))
     },
 
     setScriptVisible,
