@@ -9,6 +9,8 @@ import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 
 const BARS = generateBars({ count: 1500, intervalMs: DAY_MS })
+/** CSS px. */
+const Y = 200
 /** The price series are drawn on the bars' own axis, except for those of the last four. */
 const TYPES: ChartType[] = ['candle', 'kagi', 'renko', 'range', 'line_break', 'point_figure']
 
@@ -24,28 +26,28 @@ test.each(TYPES)(
     workspace().updateChartSettings({ chartType: type })
     const { controller } = chart
     const { container, main } = controller.getCanvasElements()
-    await expect.poll(() => controller.getContext().chartType, { timeout: 3000 }).toBe(type)
-    const position = { x: controller.slotOfBar(controller.barAt(120)!).x, y: 200 }
+    await expect.poll(() => controller.getContext().chartType).toBe(type)
+    const { x } = controller.slotOfBar(controller.barAt(120)!)
     const crosshairTime = () => controller.getContext().mousePosition?.time ?? NaN
     let menuTime = NaN
     const probe = { id: 'probe', group: 'view', labelKey: '', icon: () => null }
     onTestFinished(addContextMenuRows('chart', [{ ...probe, run: ({ barTime = NaN }) => (menuTime = barTime) }]))
     const openMenu = () => {
       const { left, top } = main.getBoundingClientRect()
-      const request = { x: left + position.x, y: top + position.y, target: { kind: 'chart' } } as const
+      const request = { x: left + x, y: top + Y, target: { kind: 'chart' } } as const
       const row = contextMenuEntries(chart, request).find(({ id }) => id === 'probe')
       row!.run()
     }
 
-    await page.elementLocator(container).hover({ position })
-    await expect.poll(() => (openMenu(), menuTime - crosshairTime()), { timeout: 3000 }).toBe(0)
+    await page.elementLocator(container).hover({ position: { x, y: Y } })
+    await expect.poll(() => (openMenu(), menuTime - crosshairTime())).toBe(0)
     const { visibleFromMs = NaN, visibleToMs = NaN } = currentAgentChartContext() ?? {}
     expect(visibleFromMs <= menuTime && menuTime <= visibleToMs, 'the agent is told of the bar').toBe(true)
 
     workspace().setReplayMode(true)
     await expect.element(page.getByText('Choose the bar to start from')).toBeVisible()
-    await page.elementLocator(container).click({ position })
-    await expect.poll(() => workspace().replayCursorTime, { timeout: 3000 }).toBe(menuTime)
+    await page.elementLocator(container).click({ position: { x, y: Y } })
+    await expect.poll(() => workspace().replayCursorTime).toBe(menuTime)
     const { start, end } = controller.getViewport().getVisibleRange()
     expect(start, 'bars are left in view').toBeLessThanOrEqual(end)
   },

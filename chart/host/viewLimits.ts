@@ -22,7 +22,8 @@ export function viewLimitOf(state: AppState, timeframe: string): ViewLimit | nul
 /** Says why an indicator or a research tool that is switched on can't be seen on the chart. */
 export function indicatorLimitOf(type: string, state: AppState, chartIndex = state.activeChartIndex): ViewLimit | null {
   const limit = viewLimitOf(state, chartTimeframeOf(state, chartIndex))
-  // Such a type has no volume panel. The other panels follow its elements, and the resonance lamp stands beside them.
-  const isIndependent = (SUB_INDICATOR_TYPE_SET.has(type) && type !== 'VOL') || type === 'RESONANCE'
-  return limit === 'chartType' && isIndependent ? null : limit
+  // Panels show on both, except for that of the volume beside derived elements.
+  if (SUB_INDICATOR_TYPE_SET.has(type)) return limit === 'chartType' && type === 'VOL' ? limit : null
+  // The lamp of the resonance stands beside the elements.
+  return limit === 'chartType' && type === 'RESONANCE' ? null : limit
 }

@@ -10,7 +10,10 @@ import {
 } from '#packages/core/chart/ChartSettings.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
-import { insertTimeframeByDuration } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import {
+  BUILTIN_TIMEFRAME_IDS,
+  insertTimeframeByDuration,
+} from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
@@ -68,9 +71,19 @@ export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
       saveIfDifferent('chartSettings', normalizeChartSettings({ ...get().chartSettings, ...patch })),
 
     addCustomTimeframe(timeframe) {
-      const { customTimeframes } = get()
-      if (!customTimeframes.some(({ id }) => id === timeframe.id))
-        save({ customTimeframes: [...customTimeframes, timeframe] })
+      const { customTimeframes, indicators } = get()
+      if (customTimeframes.some(({ id }) => id === timeframe.id)) return
+      const known = [...BUILTIN_TIMEFRAME_IDS, ...customTimeframes.map(({ id }) => id)]
+      // A list names where an indicator shows. One that leaves few out was made to hide it there, and only there.
+      const hidesFew = (shown: readonly string[]) => known.filter((id) => !shown.includes(id)).length < shown.length
+      save({
+        customTimeframes: [...customTimeframes, timeframe],
+        indicators: indicators.map((indicator) =>
+          indicator.visibleTimeframes?.length && hidesFew(indicator.visibleTimeframes)
+            ? { ...indicator, visibleTimeframes: [...indicator.visibleTimeframes, timeframe.id] }
+            : indicator,
+        ),
+      })
     },
 
     removeCustomTimeframe(id) {
