@@ -121,8 +121,12 @@ function useSeriesTag(
   useEffect(() => {
     if (!symbol) return undefined
     const timer = new Timer()
+    const hasBars = lastBarTime !== undefined && !isLoading
     const read = () => {
-      const next = describeDataFreshness(symbol, timeframe, getKlineService().getFreshnessStatus(symbol, timeframe))
+      const status = getKlineService().getFreshnessStatus(symbol, timeframe)
+      // The service forgets a series that nobody has asked for in a while, though the chart still shows it.
+      const isForgotten = status.state === 'empty' && hasBars
+      const next = describeDataFreshness(symbol, timeframe, isForgotten ? { ...status, state: 'stale' } : status)
       setTag(next)
       const isWaiting = next?.level === 'updating' || next?.level === 'loading'
       timer.start(isWaiting ? TAG_INTERVAL_MS.waiting : TAG_INTERVAL_MS.settled, read)
@@ -130,7 +134,8 @@ function useSeriesTag(
     read()
     return () => timer.clear()
   }, [symbol, timeframe, lastBarTime, isLoading, locale])
-  return tag
+  // The intraday view reads its own minutes, of which the service keeps no age.
+  return timeframe === 'intraday' ? null : tag
 }
 
 function useHttpQuote(symbol: StockInfo | null): HttpQuote {

@@ -29,7 +29,7 @@ export const ANCHOR_VWAP_ROW: MenuRow<MenuSubjects['chart']> = {
 
 function setInputs(inputs: Record<string, InputOverrideValue> = {}): void {
   const id = activationIdFromCatalogId(CATALOG_ID)
-  const { clearScriptInputOverrides, setScriptInputOverride } = useScriptStore.getState()
-  clearScriptInputOverrides(id)
-  for (const [title, value] of Object.entries(inputs)) setScriptInputOverride(id, title, value)
+  const store = useScriptStore.getState()
+  store.clearScriptInputOverrides(id)
+  for (const [title, value] of Object.entries(inputs)) store.setScriptInputOverride(id, title, value)
 }

@@ -4,6 +4,7 @@ import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByTy
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { step } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { markEdited } from '#chart/drawings/model/drawingRecords.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
 import { contains } from '#chart/engine/frames/Surface.ts'
@@ -36,11 +37,20 @@ export function placePoint(board: DrawingBoard, point: DrawingPoint, pointer: Po
     return false
   }
   if (!contains(board.scene.plot, pointer) || !Number.isFinite(point.time + point.price)) return false
+  if (repeatsPoint(board.activeDrawing, point)) return true
   const isComplete = board.activeDrawing ? board.activeDrawing.addPoint(point) : startDrawing(board, point)
   if (!board.activeDrawing) return false
   if (isComplete) finishActiveDrawing(board)
   else showActiveDrawing(board)
   return true
+}
+
+/** The second press of a double click would end a line where it began. On a path it is the one that ends it. */
+function repeatsPoint(drawing: DrawingObject | null, { x, y }: DrawingPoint): boolean {
+  const last = drawing?.points[drawing.getConfirmedPointCount() - 1]
+  return (
+    !!last && drawing!.type !== 'path' && Math.round(last.x) === Math.round(x) && Math.round(last.y) === Math.round(y)
+  )
 }
 
 export function followPointer(board: DrawingBoard, point: DrawingPoint): void {

@@ -23,8 +23,20 @@ export interface InstrumentSnapshot {
 /** The list before a step, and after it. `after` follows the edits that are folded into the step later. */
 export interface RecordedStep extends InstrumentSnapshot {
   after: Snapshot
+  /** What the step has changed beside the list, such as the default of a tool. */
+  settings?: SettingChange
   /** Called when nothing is left of the step, for the history that keeps it. */
   drop?: () => void
+}
+
+interface SettingChange {
+  undo: () => void
+  redo: () => void
+}
+
+interface Transaction {
+  wantsStep: boolean
+  settings?: SettingChange
 }
 
 interface RecordedList {
@@ -45,7 +57,7 @@ export function step(name: string, { folds = false } = {}): StepName {
  */
 export class UndoRecorder {
   readonly stepListeners = new Listeners<[label: string, step: RecordedStep]>('history', log)
-  private transaction: { wantsStep: boolean } | undefined
+  private transaction: Transaction | undefined
   private lastStep: RecordedStep | undefined
   private foldedRun: { label: string; atMs: number } | undefined
   private isWithinGesture = false
@@ -79,6 +91,12 @@ export class UndoRecorder {
     this.stepListeners.emit(label, this.lastStep)
   }
 
+  /** Lets a setting that was changed along with the drawings count to their step. */
+  recordSetting(change: SettingChange): void {
+    const step = this.transaction ?? this.lastStep
+    if (step) step.settings = { undo: step.settings?.undo ?? change.undo, redo: change.redo }
+  }
+
   /**
    * Records at most one step for all that `work` does; with a null label it counts to the last step. When it throws,
    * the list is put back.
@@ -86,7 +104,7 @@ export class UndoRecorder {
   runTransaction<Result>(label: string | null, work: () => Result): Result {
     if (this.transaction) return work()
     const before = this.list.serialize()
-    const transaction = (this.transaction = { wantsStep: false })
+    const transaction: Transaction = (this.transaction = { wantsStep: false })
     let result: Result
     try {
       result = work()
@@ -98,6 +116,7 @@ export class UndoRecorder {
     }
     if (label === null) this.amendLastStep()
     else if (transaction.wantsStep && !isSameJson(before, this.list.serialize())) this.record({ label }, before)
+    if (transaction.settings) this.recordSetting(transaction.settings)
     return result
   }
 

@@ -195,6 +195,71 @@ test('a replay hides an older drawing that reaches past its cursor, but not one 
   expect(manager.hitTestAll(ON_LINE.x, ON_LINE.y)).toEqual([made])
 })
 
+test.each(['a Renko chart', 'a replay'])('no command reaches a drawing that %s holds back', (view) => {
+  const { manager, chart, line, settle, steps } = openWithLines('a', 'b')
+  manager.selectDrawing(manager.getDrawingById('a')!)
+  manager.copySelected()
+  const before = structuredClone(manager.exportDrawings())
+  chart.setReplayMode(view === 'a replay')
+  manager.setReplayCursorProvider(() => line('a').points[0]!.time)
+  if (view === 'a Renko chart') chart.setChartType('renko')
+  settle()
+  const ids = ['a', 'b']
+  manager.setAllVisible(false)
+  manager.setAllLocked(true)
+  manager.setVisibleByIds(ids, false)
+  manager.setLockedByIds(ids, true)
+  manager.updateStyleById('a', { lineWidth: 4 })
+  manager.bringToFront('a')
+  manager.deleteSelected()
+  manager.deleteByIds(ids)
+  manager.clearAll()
+  expect({ listed: manager.getDrawingRecords(), steps: steps.length, stored: manager.exportDrawings() }).toEqual({
+    listed: [],
+    steps: 0,
+    stored: before,
+  })
+  const withoutB = { instrumentKey: '', drawings: before.slice(0, 1) }
+  expect(manager.changesHeldBack(withoutB), 'an undo that would change one waits').toBe(true)
+})
+
+test('an older drawing tells nothing of what comes after another start that is chosen later', () => {
+  const { manager, chart, line, draw } = openWithLines()
+  let cursor = Infinity
+  manager.setReplayCursorProvider(() => cursor)
+  chart.setReplayMode(true)
+  const made = draw('trendLine', A, B)
+  cursor = line('any').points[0]!.time
+  expect(manager.getDrawings()).toEqual([made])
+  manager.setReplayMode(true)
+  expect(manager.getDrawings()).toEqual([])
+})
+
+test('a copy from an instrument with other prices lies in the middle of the plot', () => {
+  const { manager, line, viewport } = openWithLines('a')
+  manager.selectDrawing(manager.getDrawingById('a')!)
+  manager.copySelected()
+  const far = line('far')
+  manager.importDrawings([{ ...far, points: far.points.map((point) => ({ ...point, price: 1e4 * point.price })) }])
+  manager.selectDrawing(manager.getDrawingById('far')!)
+  manager.copySelected()
+  manager.pasteClipboard()
+  const { points } = manager.getSelectedDrawing()!
+  const { height, padding } = viewport.getConfig()
+  expect(points.every(({ y }) => y > padding.top && y < height - padding.bottom)).toBe(true)
+})
+
+test('undoing a change of a retracement’s levels also undoes the default that it has made', () => {
+  const { manager, draw, steps } = openWithLines()
+  const { id, fibLevels = [] } = draw('fibRetracement', A, B)
+  manager.updateFibLevelsById(id, fibLevels.slice(1))
+  const count = () => draw('fibRetracement', A, B).fibLevels!.length
+  const { settings } = steps.at(-1)!
+  const changed = count()
+  settings!.undo()
+  expect({ changed, undone: count() }).toEqual({ changed: fibLevels.length - 1, undone: fibLevels.length })
+})
+
 test('a saved default styles new drawings only, until it is reset', () => {
   const { manager, draw, line } = openWithLines('a')
   manager.updateStyleById('a', { lineColor: 'rgb(255, 0, 0)' })

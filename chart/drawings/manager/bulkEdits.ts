@@ -102,8 +102,34 @@ function ofSource(board: DrawingBoard, source: string): DrawingObject[] {
 function addCopies(board: DrawingBoard, records: readonly DrawingRecord[], name: StepName): DrawingObject[] {
   if (board.derivedAxisHidden) return []
   const copies = records.map((record) => createOffsetCopy(board, record))
+  bringIntoView(board, copies)
   if (board.rearrange(name, (drawings) => [...drawings, ...copies])) board.selection.selectMany(copies)
   return copies
+}
+
+/** Moves copies that lie out of sight to the plot's middle, together: the clipboard may come from other prices. */
+function bringIntoView(board: DrawingBoard, copies: readonly DrawingObject[]): void {
+  const { scene } = board
+  const { x, y, width, height } = scene.plot
+  const anchors = copies.flatMap(({ points }) => points)
+  const isBeside = anchors.every((anchor) => anchor.x < x) || anchors.every((anchor) => anchor.x > x + width)
+  const isBeyond = anchors.every((anchor) => anchor.y < y) || anchors.every((anchor) => anchor.y > y + height)
+  if (anchors.length === 0 || (!isBeside && !isBeyond)) return
+  const middle = scene.pointUnder({ x: x + width / 2, y: y + height / 2 })
+  const [times, prices] = [anchors.map(({ time }) => time), anchors.map(({ price }) => price)]
+  const first = Math.min(...times)
+  const bars = scene.barsBetween(first, middle.time) - Math.round(scene.barsBetween(first, Math.max(...times)) / 2)
+  const price = (Math.min(...prices) + Math.max(...prices)) / 2
+  for (const copy of copies) {
+    copy.moveBy(
+      0,
+      0,
+      scene.shiftByBars(isBeside ? bars : 0),
+      scene.shiftByPrices(price, isBeyond ? middle.price : price),
+    )
+    markEdited(copy)
+    board.project(copy)
+  }
 }
 
 function createOffsetCopy(board: DrawingBoard, { metadata: _name, ...record }: DrawingRecord): DrawingObject {

@@ -10,6 +10,7 @@ import {
   type FibLevel,
 } from '#chart/drawings/model/DrawingStyle.ts'
 import { slopeDegrees } from '#chart/drawings/model/geometry.ts'
+import type { SavedByType } from '#chart/drawings/style/SavedByType.ts'
 import { recolor } from '#chart/drawings/style/drawingColor.ts'
 import type { DrawingAnchor, DrawingMetadata } from '#packages/core/drawings/DrawingRecord.ts'
 import { distance } from '#packages/core/math/Point.ts'
@@ -62,12 +63,16 @@ export function recolorById(board: DrawingBoard, id: string, color: string): boo
 
 /** Also forgets the saved default of the drawing's tool. The timeframes on which the drawing shows stay. */
 export function resetStyleToFactoryDefault(board: DrawingBoard, id: string): boolean {
-  return editById(board, id, step('resetDrawingStyle', FOLDS), (drawing) => {
-    board.styleDefaults.clear(drawing.type)
+  const type = board.find(id)?.type
+  if (!type) return false
+  const inStep = editById(board, id, step('resetDrawingStyle', FOLDS), (drawing) => {
     const { timeframeVisibility } = drawing.style
-    const factory = createDrawingByType(drawing.type)
+    const factory = createDrawingByType(type)
     if (factory) drawing.style = { ...factory.style, ...(timeframeVisibility && { timeframeVisibility }) }
   })
+  const { styleDefaults: defaults } = board
+  changeDefault(board, { defaults, type, inStep }, () => defaults.clear(type))
+  return inStep
 }
 
 export function applyStyleTemplateById(
@@ -144,11 +149,13 @@ export function updateTrendAngleById(board: DrawingBoard, id: string, degrees: n
 
 /** The levels also become the default of the drawing's tool. */
 export function updateFibLevelsById(board: DrawingBoard, id: string, levels: readonly FibLevel[]): boolean {
-  return editById(board, id, step('adjustFibLevels', FOLDS), (drawing) => {
-    if (!drawing.fibLevels) return
-    drawing.fibLevels = readFibLevels(levels)
-    board.fibLevelDefaults.save(drawing.type, levels)
-  })
+  const { type, fibLevels } = board.find(id) ?? {}
+  if (!type || !fibLevels) return false
+  const name = step('adjustFibLevels', FOLDS)
+  const inStep = editById(board, id, name, (drawing) => (drawing.fibLevels = readFibLevels(levels)))
+  const { fibLevelDefaults: defaults } = board
+  changeDefault(board, { defaults, type, inStep }, () => defaults.save(type, levels))
+  return inStep
 }
 
 /** Returns the factory's levels, or null for a drawing without levels. The tool's saved levels are forgotten. */
@@ -156,8 +163,10 @@ export function resetFibLevelsById(board: DrawingBoard, id: string): FibLevel[] 
   const drawing = board.find(id)
   const levels = drawing?.fibLevels && createDrawingByType(drawing.type)?.fibLevels
   if (!drawing || !levels) return null
-  board.edit([drawing], step('resetFibLevels'), () => (drawing.fibLevels = readFibLevels(levels)))
-  board.fibLevelDefaults.clear(drawing.type)
+  const { type } = drawing
+  const inStep = board.edit([drawing], step('resetFibLevels'), () => (drawing.fibLevels = readFibLevels(levels))) > 0
+  const { fibLevelDefaults: defaults } = board
+  changeDefault(board, { defaults, type, inStep }, () => defaults.clear(type))
   return levels
 }
 
@@ -167,6 +176,19 @@ export function bringToFront(board: DrawingBoard, id: string): boolean {
 
 export function sendToBack(board: DrawingBoard, id: string): boolean {
   return reorder(board, id, (drawing, others) => [drawing, ...others])
+}
+
+/** Changes the default of a tool. Where an edit has made a step, undoing that also puts the old default back. */
+function changeDefault<Value>(
+  { recorder }: DrawingBoard,
+  { defaults, type, inStep }: { defaults: SavedByType<Value>; type: string; inStep: boolean },
+  change: () => void,
+): void {
+  const before = defaults.get(type)
+  change()
+  const after = defaults.get(type)
+  if (!inStep) return
+  recorder.recordSetting({ undo: () => defaults.restore(type, before), redo: () => defaults.restore(type, after) })
 }
 
 function reorder(

@@ -37,6 +37,13 @@ export abstract class SavedByType<Value> extends Owner {
     return this.all().has(type)
   }
 
+  /** Puts an earlier value back, or none. An undo step may do so long after its chart has gone, so all is read anew. */
+  restore(type: string, value: Value | undefined): void {
+    this.values = undefined
+    if (value === undefined) this.clear(type)
+    else this.set(type, value)
+  }
+
   clear(type: string): void {
     if (this.all().delete(type)) this.write()
   }

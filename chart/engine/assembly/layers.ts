@@ -94,7 +94,7 @@ export const MAIN_LAYERS: readonly Layer[] = [
   },
   {
     clip: 'plot',
-    when: (state, r) => isLive(state) && r.highlightPass.needsFullRedraw(),
+    when: (_, r) => r.highlightPass.needsFullRedraw(),
     draw: (r) => r.highlightPass.draw(),
     needsFullRedraw: () => true,
   },

@@ -98,6 +98,12 @@ test.each<{ name: string; highlights: Partial<ChartState> }>([
   { name: 'out of view', highlights: { patternCircleHighlight: { index: 0, color } } },
   { name: 'past the last bar', highlights: { patternArrowMarker: { index: 301, direction: 'neutral' } } },
   { name: 'in replay', highlights: { isReplay: true, patternGuideLabel: { index: 280, text: 'Here', color } } },
+  { name: 'in replay', highlights: { isReplay: true, patternHighlightRange: { start: 270, end: 280, color } } },
 ])('nothing is drawn $name', ({ highlights }) => {
   expect(show(highlights).changedPixels).toBe(0)
+})
+
+test('the range that the user chooses is drawn in a replay too', () => {
+  const patternHighlightRange = { start: 270, end: 280, color, previewId: 1 }
+  expect(show({ isReplay: true, patternHighlightRange }).changedPixels).toBeGreaterThan(0)
 })

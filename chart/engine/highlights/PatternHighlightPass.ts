@@ -14,6 +14,7 @@ export class PatternHighlightPass extends RenderPass {
     const { context } = this
     const { patternHighlightRange: range, patternArrowMarker, patternCircleHighlight, patternGuideLabel } = context
     if (range) drawPatternHighlightRange(context, range, this.adaptiveScriptColor(range.color, 'fill'))
+    if (context.isReplay) return
     if (patternArrowMarker) drawPatternArrowMarker(context, patternArrowMarker)
     if (patternCircleHighlight) drawPatternCircleHighlight(context, patternCircleHighlight)
     if (patternGuideLabel) drawPatternGuideLabel(context, patternGuideLabel)
@@ -24,7 +25,10 @@ export class PatternHighlightPass extends RenderPass {
    * differently.
    */
   needsFullRedraw(): boolean {
-    const { patternHighlightRange, patternArrowMarker, patternCircleHighlight, patternGuideLabel } = this.context
+    const { isReplay, patternHighlightRange, patternArrowMarker, patternCircleHighlight, patternGuideLabel } =
+      this.context
+    // What others point at may lie ahead of a replay. The user chooses among the bars that it shows.
+    if (isReplay) return patternHighlightRange?.previewId !== undefined
     return !!(patternHighlightRange || patternArrowMarker || patternCircleHighlight || patternGuideLabel)
   }
 }

@@ -97,7 +97,9 @@ export class DrawingEditor extends Owner implements OpenText {
     // A change of user closes the editor too, and one user's words must not be offered to the next.
     if (typed !== undefined && typed !== drawing.text && persistenceManager.isCurrent(this.typist))
       rememberText(drawing.type, typed)
-    if (!isNew) manager.updateTextById(drawing.id, text)
+    // Without its words it could not be seen, but would still catch presses.
+    if (!isNew && !text.trim() && isTextDrawingType(drawing.type)) manager.deleteById(drawing.id)
+    else if (!isNew) manager.updateTextById(drawing.id, text)
     else
       manager.amendLastStep(() =>
         text.trim() ? manager.updateTextById(drawing.id, text) : manager.deleteById(drawing.id),

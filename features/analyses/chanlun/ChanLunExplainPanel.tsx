@@ -60,11 +60,16 @@ export function ChanLunExplainHost() {
   }, [chart, isOpen])
   useEffect(() => {
     if (!explained) return undefined
+    const shown = chart.controller.getChanLunResult()
     const poll = setInterval(() => {
-      const { buySellPoints = [], divergences = [] } = chart.controller.getChanLunResult() ?? {}
+      const result = chart.controller.getChanLunResult()
+      if (!result || result === shown) return
       const { type, time } = explained.signal
-      const signal = [...buySellPoints, ...divergences].find((each) => each.type === type && each.time === time)
-      if (signal && signal !== explained.signal && !isDiscoveryPending(signal)) setExplained({ ...explained, signal })
+      const signals = [...result.buySellPoints, ...result.divergences]
+      const signal = signals.find((each) => each.type === type && each.time === time)
+      // The analysis has taken it back.
+      if (!signal) setExplained(undefined)
+      else if (signal !== explained.signal && !isDiscoveryPending(signal)) setExplained({ ...explained, signal })
     }, RESULT_POLL_MS)
     return () => clearInterval(poll)
   }, [chart, explained])
@@ -212,7 +217,12 @@ function StructureSection({ signal }: { signal: Signal }) {
   if ('macdArea1' in signal) {
     const { entering: a, leaving: c, decayPercent: pct } = describeMacdAreas(signal)
     lines.push(t('chartUi.chanLunExplain.divergenceStructure') + t(STRUCTURE_KEYS[signal.category]))
-    if (signal.macdArea1 > 0) lines.push(t('chartUi.chanLunExplain.macdSummary', { a, c, pct }))
+    if (signal.origin !== 'theory' && pct !== undefined)
+      lines.push(t('chartUi.chanLunExplain.macdSummary', { a, c, pct }))
+    else {
+      lines.push(t('indicatorsUi.chanlun.divMacdAreaLine', { a, b: c }))
+      if (pct !== undefined) lines.push(t('indicatorsUi.chanlun.divDecayLine', { pct }))
+    }
   }
   const detail = signal.explain.divergenceDetail
   for (const [name, key] of Object.entries(DETAIL_KEYS))

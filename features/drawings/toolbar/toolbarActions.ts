@@ -13,7 +13,7 @@ import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { nextStep, useAppHistoryStore } from '#state/workspace/appHistory.ts'
+import { nextStep, undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 
 const DRAWING_TOOLBAR_GROUP_ORDER: DrawingToolGroupId[] = [
   'cursor',
@@ -71,7 +71,8 @@ export function deleteAllDrawings(): void {
   eventBus.emit('drawing:deleteAll')
   const deletion = nextStep('undo')
   const undo = () => {
-    if (nextStep('undo') === deletion) eventBus.emit('drawing:undo')
+    // The command would first take back a line that has been begun since.
+    if (nextStep('undo') === deletion) undoAppHistory()
   }
   const stopWatching = useAppHistoryStore.subscribe(() => notify.dismiss(toastId))
   const toastId = notify.success(t('configUi.drawing.deletedAll', { count }), {

@@ -149,6 +149,21 @@ test('a right click and a long press select a drawing and ask for its menu', () 
   expect([drawings.selectDrawing.mock.calls.length, context.mousePosition]).toEqual([2, null])
 })
 
+test('with a tool in hand, a tap places a point and a pinch none', () => {
+  const { fingers, drawings } = openDrawings({
+    getCurrentTool: () => 'horizontalLine',
+    handleMouseDown: vi.fn(() => true),
+  })
+  fingers.down(AT)
+  fingers.down(AT, { x: 400, y: 150 })
+  fingers.move({ x: 280, y: 150 }, { x: 420, y: 150 })
+  fingers.up()
+  expect(drawings.handleMouseDown).not.toHaveBeenCalled()
+  fingers.down(AT)
+  fingers.up()
+  expect(drawings.handleMouseDown.mock.calls.map(([{ x, y }]) => ({ x, y }))).toEqual([AT])
+})
+
 test('a finger draws with the magnet, and a second finger releases the drawing', () => {
   const { viewport, bars, fingers, drawings } = openDrawings({
     getCurrentTool: () => 'trendLine',

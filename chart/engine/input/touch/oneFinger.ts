@@ -1,5 +1,7 @@
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
-import { FINGER_REACH } from '#chart/engine/input/drawings/DrawingInput.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { contains } from '#chart/engine/frames/Surface.ts'
+import { FINGER_REACH, hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { findDrawing, selectDrawing } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { touchDrawings } from '#chart/engine/input/drawings/pressDrawings.ts'
 import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
@@ -34,6 +36,8 @@ export function firstPhase(machine: TouchMachine, finger: Finger): TouchPhase | 
   if (selection) return new Dragging(machine, selection, 'selection')
   if (hitSubPanelButton(context, finger)) return new Pressing(machine, finger, 'button')
   const divider = findDivider(context, finger, DIVIDER_TOUCH_SLOP)
+  const isInPlot = contains(getPlotClipRect(context.viewport.getConfig()), finger)
+  if (!divider && isInPlot && hasDrawingTool(context.drawingManager)) return new Placing(machine, finger)
   const edit = divider ? new SubPanelResizeController(context, divider, finger) : touchDrawings(context, finger)
   if (edit && !divider) return new HoldingDrawing(machine, edit, finger)
   return edit ? new Dragging(machine, edit, 'edit') : new Pressing(machine, finger, 'chart')
@@ -122,7 +126,36 @@ class Dragging extends TouchPhase {
   }
 }
 
-/** The phase in which a finger holds a drawing or places a point. Fingers tremble, so only a clear move drags. */
+/** The phase in which a finger has a tool in hand. It places its point when it moves or lifts, so that a pinch places none. */
+class Placing extends TouchPhase {
+  constructor(
+    machine: TouchMachine,
+    private readonly start: Finger,
+  ) {
+    super(machine)
+  }
+
+  move(fingers: readonly Finger[]): void {
+    const { machine, start } = this
+    if (distance(start, fingers[0]!) <= TOUCH_OPTIONS.dragStartPx) return
+    const press = touchDrawings(machine.context, start)
+    const next = press ? new Dragging(machine, press, 'edit') : new Pressing(machine, start, 'chart')
+    machine.enter(next)
+    next.move(fingers)
+  }
+
+  lift(): void {
+    const press = touchDrawings(this.machine.context, this.start)
+    if (press) press.release()
+    else this.machine.taps.tap(this.start)
+  }
+
+  yieldToPinch(): void {}
+
+  cancel(): void {}
+}
+
+/** The phase in which a finger holds a drawing. Fingers tremble, so only a clear move drags. */
 class HoldingDrawing extends Dragging {
   private hasMoved = false
 

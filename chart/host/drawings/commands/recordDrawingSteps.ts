@@ -24,7 +24,9 @@ export function recordDrawingSteps(manager: DrawingManager, chartIndex: number):
     }
     const travel = (direction: 'undo' | 'redo') => {
       const drawings = resultOf(direction)
-      if (drawings) shownDrawings()?.restoreGlobalHistorySnapshot({ instrumentKey, drawings })
+      if (!drawings) return
+      shownDrawings()?.restoreGlobalHistorySnapshot({ instrumentKey, drawings })
+      step.settings?.[direction]()
     }
     step.drop = pushAppHistoryAction({
       label,

@@ -23,7 +23,7 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { QuickButton, type SectionProps } from './controls.tsx'
 import { lineFieldsOf } from '#chart/drawings/style/drawingColor.ts'
 import { LineTools } from './lookSections.tsx'
-import { PANEL_TABS, SECTIONS, type PanelTab } from './sections.ts'
+import { SECTIONS, tabsOf, type PanelTab } from './sections.ts'
 import { usePanelPlace } from './usePanelPlace.ts'
 import './DrawingPropertiesPanel.css'
 
@@ -165,19 +165,21 @@ function AllProperties({ editor, drawing }: SectionProps) {
 
 function Properties({ editor, drawing }: SectionProps) {
   const { t } = useI18n()
-  const [tab, setTab] = useState<PanelTab>('style')
+  const tabs = tabsOf(drawing)
+  const [chosen, setTab] = useState<PanelTab>('style')
+  const tab = tabs.includes(chosen) ? chosen : tabs[0]!
   const { manager } = editor
   const { id, visible } = drawing
   return (
     <Tabs value={tab} onValueChange={setTab} className="drawing-properties">
       <TabList aria-label={t('chartUi.drawing.properties')}>
-        {PANEL_TABS.map((name) => (
+        {tabs.map((name) => (
           <Tab key={name} value={name}>
             {t(`chartUi.drawing.tabs.${name}`)}
           </Tab>
         ))}
       </TabList>
-      {PANEL_TABS.map((name) => (
+      {tabs.map((name) => (
         <TabPanel key={name} value={name} unmountWhenInactive className="drawing-properties__page">
           {SECTIONS.map(
             ({ tab: home, when, Section }, row) =>

@@ -18,7 +18,7 @@ import {
   VwapSection,
 } from './toolSections.tsx'
 
-export const PANEL_TABS = ['style', 'coordinates', 'timeframes', 'templates'] as const
+const PANEL_TABS = ['style', 'coordinates', 'timeframes', 'templates'] as const
 export type PanelTab = (typeof PANEL_TABS)[number]
 
 interface SectionRow {
@@ -33,7 +33,7 @@ const isOneOf =
   ({ type }: DrawingObject) =>
     types.includes(type as DrawingType)
 
-export const SECTIONS: readonly SectionRow[] = [
+const STYLE_SECTIONS: readonly SectionRow[] = [
   { tab: 'style', when: (drawing) => lineFieldsOf(drawing).length > 0, Section: LineSection },
   {
     tab: 'style',
@@ -68,7 +68,21 @@ export const SECTIONS: readonly SectionRow[] = [
   { tab: 'style', when: isOneOf('trendAngle'), Section: AngleSection },
   { tab: 'style', when: ({ text }) => text !== undefined, Section: TextSection },
   { tab: 'style', when: isOneOf('text'), Section: TextBoxSection },
+]
+
+export const SECTIONS: readonly SectionRow[] = [
+  ...STYLE_SECTIONS,
   { tab: 'coordinates', Section: CoordinatesSection },
   { tab: 'timeframes', Section: TimeframesSection },
-  { tab: 'templates', Section: TemplatesSection },
+  // A measurement has no look that could be saved.
+  {
+    tab: 'templates',
+    when: (drawing) => STYLE_SECTIONS.some(({ when }) => when?.(drawing)),
+    Section: TemplatesSection,
+  },
 ]
+
+/** Leaves out the tabs that would be empty. */
+export function tabsOf(drawing: DrawingObject): PanelTab[] {
+  return PANEL_TABS.filter((name) => SECTIONS.some(({ tab, when }) => tab === name && (!when || when(drawing))))
+}

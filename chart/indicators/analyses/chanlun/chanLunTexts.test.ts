@@ -28,3 +28,11 @@ test.each([
 ])('areas of $macdArea1 and $macdArea2 have lost 60 %', ({ entering, leaving, ...areas }) => {
   expect(describeMacdAreas(areas as ChanLunDivergence)).toEqual({ entering, leaving, decayPercent: 60 })
 })
+
+test.each([
+  { origin: 'theory', decayPercent: 25 },
+  { origin: 'assisted', decayPercent: undefined },
+])('where the second area is larger, a signal by $origin has lost $decayPercent %', ({ origin, decayPercent }) => {
+  const signal = { macdArea1: 2, macdArea2: 9, origin, explain: { divergenceScore: 0.25 } }
+  expect(describeMacdAreas(signal as ChanLunDivergence).decayPercent).toBe(decayPercent)
+})

@@ -44,13 +44,16 @@ export function getBuySellLabel(type: ChanLunSignalType, learningMode = 'L3'): s
 }
 
 /** The areas of a cheap coin are tiny, and get two significant digits in place of two decimals. */
-export function describeMacdAreas({ macdArea1, macdArea2 }: ChanLunDivergence) {
+export function describeMacdAreas({ macdArea1, macdArea2, origin, explain }: ChanLunDivergence) {
   const text = (area: number) =>
     area.toFixed(area > 0 && area < 0.1 ? Math.min(20, 1 - Math.floor(Math.log10(area))) : 2)
+  // The theory goes by the slope of the moves, so the area may well have grown.
+  const byArea = macdArea2 <= macdArea1 && macdArea1 > 0 ? percent(1 - macdArea2 / macdArea1) : undefined
+  const decayPercent = origin === 'theory' ? percent(explain.divergenceScore) : byArea
   return {
     entering: text(macdArea1),
     leaving: text(macdArea2),
-    decayPercent: percent(1 - (macdArea1 > 0 ? macdArea2 / macdArea1 : 0)),
+    decayPercent,
   }
 }
 
@@ -119,7 +122,7 @@ export function divergenceTooltip(context: PassContext, divergence: ChanLunDiver
     say('divTypeLine', { text: t(CATEGORY_KEYS[divergence.category]) }),
     say('divPriceLine', { price: formatPrice(context, divergence.price) }),
     say('divMacdAreaLine', { a: entering, b: leaving }),
-    say('divDecayLine', { pct: decayPercent }),
+    decayPercent !== undefined && say('divDecayLine', { pct: decayPercent }),
     divergence.origin === 'theory'
       ? say('conditionsMet')
       : say('ruleScoreLine', { value: percent(divergence.explain.totalScore) }),
