@@ -38,7 +38,10 @@ export function SignInForLivePrices() {
 export function ZoomItem() {
   const { t } = useI18n()
   const percent = useAppStore((state) => state.zoomPercent)
+  const isIntraday = useAppStore((state) => selectActiveTimeframe(state) === 'intraday')
   const resetView = () => chartSyncManager.controllerOf(chartIdOf(useAppStore.getState().activeChartIndex))?.resetView()
+  // That view always shows the whole day.
+  if (isIntraday) return null
   return (
     <Tooltip content={t('toolbar.statusBar.resetZoom')}>
       <Button

@@ -13,7 +13,12 @@ import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { compareSymbolsStore, MAX_COMPARE_SYMBOLS } from './compareSymbolsStore.ts'
+import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { compareSymbolsOf, compareSymbolsStore, MAX_COMPARE_SYMBOLS } from './compareSymbolsStore.ts'
+
+const log = createLogger('Comparison')
 
 export const COMPARE_UNSUPPORTED_REASON_KEYS = {
   view: 'chartScaleCompare.compare.notSupported',
@@ -56,7 +61,19 @@ export function useAddCompareSymbol({ chartIndex, mainSymbol, maxSymbols = MAX_C
       queuedToast.warning(t('chartScaleCompare.compare.sameAsMain', { name: instrumentDisplayTitle(symbol).title }))
       return 'same-as-main'
     }
-    const result = compareSymbolsStore.getState().add(chartIndex, symbol, maxSymbols)
+    const { add, remove, identify } = compareSymbolsStore.getState()
+    // The chart may have changed to an instrument that it was compared with. That one isn't drawn, and makes room.
+    const own = compareSymbolsOf(chartIndex).find((entry) => isSameInstrument(entry.symbol, mainSymbol))
+    let result = add(chartIndex, symbol, maxSymbols)
+    if (result === 'full' && own) {
+      remove(chartIndex, own.id)
+      result = add(chartIndex, symbol, maxSymbols)
+    }
+    if (result === 'added' && !symbol.instrumentId) {
+      resolveInstrumentId(symbol)
+        .then((instrumentId) => identify(chartIndex, canonicalSymbolKey(symbol), instrumentId))
+        .catch((error: unknown) => log.debug('No identity for', symbol.code, error))
+    }
     if (result === 'full') queuedToast.warning(t('chartScaleCompare.compare.limitReached', { max: maxSymbols }))
     return result
   }

@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { InstrumentId, StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
@@ -34,6 +34,8 @@ interface CompareState {
   add: (chartIndex: number, symbol: StockInfo, maxSymbols?: number) => 'added' | 'duplicate' | 'full'
   remove: (chartIndex: number, id: string) => void
   toggleHidden: (chartIndex: number, id: string) => void
+  /** Notes the identity of an instrument that was added without one, as by its typed code. */
+  identify: (chartIndex: number, id: string, instrumentId: InstrumentId) => void
   clear: (chartIndex: number) => void
   setStatuses: (chartIndex: number, statuses: Statuses | undefined) => void
 }
@@ -68,6 +70,13 @@ export const compareSymbolsStore = create<CompareState>()((set, get) => {
       write(
         chartIndex,
         compareSymbolsOf(chartIndex).map((entry) => (entry.id === id ? { ...entry, hidden: !entry.hidden } : entry)),
+      ),
+    identify: (chartIndex, id, instrumentId) =>
+      write(
+        chartIndex,
+        compareSymbolsOf(chartIndex).map((entry) =>
+          entry.id === id ? { ...entry, symbol: { ...entry.symbol, instrumentId } } : entry,
+        ),
       ),
     clear: (chartIndex) => write(chartIndex, NONE),
     setStatuses(chartIndex, statuses) {

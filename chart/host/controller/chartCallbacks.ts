@@ -1,3 +1,4 @@
+import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import type { ChartCallbacks } from '#chart/engine/ChartControllerOptions.ts'
 import { VOLUME_PANEL_TYPE } from '#chart/engine/frames/layout/SubPanel.ts'
 import { isScriptSubPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
@@ -57,6 +58,7 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
     onSubPanelHeightCommit: (ratios) => workspace().setSubPanelHeightRatios(ratios),
     onOpenAnalysisSettings: (type) => eventBus.emit('advanced-indicator:open-settings', { type }),
     onDowLegendMoved: (position) => writeStoredJson(DOW_LEGEND_POSITION_KEY, position),
+    onFeedbackCue: triggerHaptic,
     onContextMenu: (contextMenu) => chart.status.setState({ contextMenu }),
     onEditDrawing: (id) => chart.status.getState().drawings?.open(id),
     onEditIndicator: (type) => legendParts().onEditIndicator?.(type, chart.chartIndex),

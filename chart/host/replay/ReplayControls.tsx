@@ -10,7 +10,7 @@ import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { getDateAtIndex } from './replayDates.ts'
+import { getDateAtIndex, getMomentAtIndex } from './replayDates.ts'
 import { hasNextReplayBar, ReplayPlayback } from './ReplayPlayback.ts'
 import { DateJump, type DateJumpProps } from './ScissorsHint.tsx'
 import { ABOVE_BUTTON, SpeedButton } from './SpeedButton.tsx'
@@ -86,6 +86,9 @@ function DateButton({ onJumpToDate, ...limits }: DateJumpProps) {
   const date = useAppStore(
     ({ replaySnapshot, replayIndex }) => replaySnapshot && getDateAtIndex(replaySnapshot, replayIndex),
   )
+  const moment = useAppStore(
+    ({ replaySnapshot, replayIndex }) => replaySnapshot && getMomentAtIndex(replaySnapshot, replayIndex),
+  )
   const label = t('chartUi.replay.jumpToDate')
   const jump = (chosen: string) => {
     onJumpToDate(chosen)
@@ -95,7 +98,7 @@ function DateButton({ onJumpToDate, ...limits }: DateJumpProps) {
     <>
       <Tooltip content={label} disabled={dropdown.isOpen}>
         <Button {...button} variant="ghost" className="replay-controls__date" aria-haspopup="dialog">
-          {date ?? MISSING_NUMBER}
+          {moment ?? MISSING_NUMBER}
         </Button>
       </Tooltip>
       <DropdownPortal

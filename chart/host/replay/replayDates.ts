@@ -1,7 +1,8 @@
 // The dates of a replayed series, as "YYYY-MM-DD" in the instrument's own zone.
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
-import { dateKeyOfDay, DAY_MS, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { dateKeyOfDay, DAY_MS, dayOfDateKey, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -14,6 +15,14 @@ type Series = Pick<ChartSession, 'symbol' | 'timeframe' | 'candles'>
 export function getDateAtIndex(series: Series, index: number): string | undefined {
   const bar = series.candles.at(index)
   return bar && dateKeyOfDay(dayOfBar(series, bar.time))
+}
+
+/** The same, with the time of a bar that is shorter than a day. */
+export function getMomentAtIndex(series: Series, index: number): string | undefined {
+  const [date, bar] = [getDateAtIndex(series, index), series.candles.at(index)]
+  if (!date || !bar || getMinutes(series.timeframe) * MINUTE_MS >= DAY_MS) return date
+  const wallTimeMs = bar.time + zoneOffsetMs(bar.time, marketTimeZone(series.symbol))
+  return `${date} ${new Date(wallTimeMs).toISOString().slice(11, 16)}`
 }
 
 /** Returns the first bar of the date, or the next one when there is none. Returns nothing for a text that is no date. */

@@ -80,7 +80,7 @@ export async function runIndicatorOptimization(
   if (candles.length < MIN_OPTIMIZATION_BARS) throw new Error('至少需要 120 根已加载 K 线')
   // A copy, because the chart changes its bars in place while the search waits.
   const bars = copyBars(sliceBars(candles, Math.max(0, candles.length - SEARCHED_BARS), candles.length))
-  return searchIndicatorParams(SEARCHES[type]!, bars, params)
+  return searchIndicatorParams(SEARCHES[type]!, { bars, barCount: candles.length }, params)
 }
 
 /** Returns the value of each searched parameter, with the default for one that the record lacks. */
@@ -106,10 +106,12 @@ export function scalePeriodGroup(periods: readonly number[], shortest: number): 
 
 async function searchIndicatorParams(
   search: Search,
-  bars: BarColumns,
+  { bars, barCount }: { bars: BarColumns; barCount: number },
   params: IndicatorParams,
 ): Promise<OptimizationResult> {
   const group = search.isPeriodGroup && periodGroupOf(params)
+  // The longest of a group may be many times the one that is searched, and would have no value on the chart.
+  const fitsChart = ([shortest]: Candidate) => !group || scalePeriodGroup(group, shortest!).at(-1)! < barCount
   const ruleOf = search.rulesOn(bars)
   const scoreOf = (candidate: Candidate) => scoreSignalSharpe(bars, ruleOf(candidate))
   let best: Candidate = group ? group.slice(0, 1) : Object.values(valuesOf(search, params))
@@ -117,6 +119,7 @@ async function searchIndicatorParams(
   let bestScore = baseline
   let sliceStart = performance.now()
   for (const candidate of combinations(search.grid)) {
+    if (!fitsChart(candidate)) continue
     const score = scoreOf(candidate)
     if (score > bestScore) [best, bestScore] = [candidate, score]
     if (performance.now() - sliceStart < SLICE_MS) continue

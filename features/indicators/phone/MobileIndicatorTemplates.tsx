@@ -10,7 +10,10 @@ import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
-import { templateErrorText } from '#features/indicators/templates/ActiveIndicatorTemplateBadge.tsx'
+import {
+  nextTemplateDefaultName,
+  templateErrorText,
+} from '#features/indicators/templates/ActiveIndicatorTemplateBadge.tsx'
 import {
   confirmAndApplyTemplate,
   countItems,
@@ -70,11 +73,6 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
     { key: 'rename', label: t('configUi.common.rename'), onSelect: () => setDraft(template) },
     { key: 'delete', label: t('configUi.common.delete'), danger: true, onSelect: () => void remove(template) },
   ]
-  const defaultName = nextTemplateDefaultName(
-    all.map(({ name }) => name),
-    (index) => t('chartUi.indicator.templateDefaultName', { index }),
-  )
-
   return (
     <BottomSheet
       open
@@ -85,7 +83,11 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <div className="indicator-items__bar">
-        <Button variant="secondary" icon={<Icon icon={Save} />} onClick={() => setDraft({ name: defaultName })}>
+        <Button
+          variant="secondary"
+          icon={<Icon icon={Save} />}
+          onClick={() => setDraft({ name: nextTemplateDefaultName() })}
+        >
           {t('chartUi.indicator.templateSaveCurrent')}
         </Button>
       </div>
@@ -161,11 +163,4 @@ function NameSheet({ draft, onClose }: { draft: NameDraft; onClose: () => void }
       />
     </BottomSheet>
   )
-}
-
-/** The first free name, counted on from the number of templates. */
-export function nextTemplateDefaultName(names: readonly string[], format: (index: number) => string): string {
-  let index = names.length + 1
-  while (names.includes(format(index))) index++
-  return format(index)
 }

@@ -68,11 +68,20 @@ export function TemplateNameField({ onClose }: { onClose: () => void }) {
       className="indicator-template-name"
       label={t('chartUi.indicator.templateNewName')}
       placeholder={t('chartUi.indicator.templateNamePlaceholder')}
-      initialName={t('chartUi.indicator.templateDefaultName', { index: templates().templates.length + 1 })}
+      initialName={nextTemplateDefaultName()}
       onCommit={(name) => report(templates().saveTemplate(name, readChartContent()))}
       onClose={onClose}
     />
   )
+}
+
+/** The first free name, counted on from the number of templates. */
+export function nextTemplateDefaultName(): string {
+  const names = templates().templates.map(({ name }) => name)
+  const nameOf = (index: number) => t('chartUi.indicator.templateDefaultName', { index })
+  let index = names.length + 1
+  while (names.includes(nameOf(index))) index++
+  return nameOf(index)
 }
 
 export function useChartContent(): IndicatorTemplateContent {

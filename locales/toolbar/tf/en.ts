@@ -14,6 +14,7 @@ export default {
   unavailable: 'Unavailable',
   drillTip: '{label} is not part of a question. Choose {allowed}.',
   unsupportedTip: '{label} is not available for this instrument',
+  customUnits: 'Your own timeframes are made of minutes or hours',
   short: {
     minutes: '{count}m',
     hours: '{count}h',

@@ -14,6 +14,7 @@ export default {
   unavailable: '利用不可',
   drillTip: '問題では{label}を使えません。{allowed}から選べます。',
   unsupportedTip: 'この銘柄では{label}を利用できません',
+  customUnits: '独自の時間足は分または時間で指定します',
   short: {
     minutes: '{count}分',
     hours: '{count}時間',

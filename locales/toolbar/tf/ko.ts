@@ -14,6 +14,7 @@ export default {
   unavailable: '사용 불가',
   drillTip: '문제에서는 {label} 주기를 쓸 수 없습니다. 선택: {allowed}',
   unsupportedTip: '이 종목은 {label} 주기를 지원하지 않습니다',
+  customUnits: '사용자 지정 주기는 분 또는 시간 단위만 지원합니다',
   short: {
     minutes: '{count}분',
     hours: '{count}시간',

@@ -14,6 +14,7 @@ export default {
   unavailable: '不可用',
   drillTip: '题目不提供{label}，可选 {allowed}。',
   unsupportedTip: '当前标的不支持{label}',
+  customUnits: '自定义周期只支持分钟或小时',
   short: {
     minutes: '{count}分',
     hours: '{count}小时',

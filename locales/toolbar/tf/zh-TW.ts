@@ -14,6 +14,7 @@ export default {
   unavailable: '無法使用',
   drillTip: '題目不提供{label}，可選 {allowed}。',
   unsupportedTip: '目前標的不支援{label}',
+  customUnits: '自訂週期只支援分鐘或小時',
   short: {
     minutes: '{count}分',
     hours: '{count}小時',

@@ -2,7 +2,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { COMPARE_UNSUPPORTED_REASON_KEYS, useCompareUnsupportedReason } from '#chart/host/comparison/compareRules.ts'
 import { MAX_COMPARE_SYMBOLS, useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import type { Face } from '#workbench/places/rows.ts'
 
@@ -15,7 +16,9 @@ export function useCompareFace(): Face {
   const chartIndex = useAppStore((state) => state.activeChartIndex)
   const reason = useCompareUnsupportedReason(useAppStore(selectActiveTimeframe), chartIndex)
   const isNarrow = useIsNarrow()
-  const count = useCompareSymbols(chartIndex).length
+  const own = useAppStore(selectCurrentStock)
+  // The chart's own instrument isn't drawn twice.
+  const count = useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, own)).length
   const title = t('chartScaleCompare.compare.title')
   return {
     label: count > 0 ? `${title} ${count}` : title,

@@ -12,6 +12,7 @@ import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { CUSTOM_TIMEFRAME_UNITS, CUSTOM_UNIT_TRAITS } from '#packages/core/markets/timeframes/customTimeframe.ts'
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import {
   BUILTIN_TIMEFRAME_IDS,
   CUSTOM_TIMEFRAME_MAX_VALUE,
@@ -162,7 +163,10 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
     // A timeframe that exists already comes with its id, and is chosen in place of a second one.
     if (!timeframe.id) return setProblem(t('toolbar.tf.countError', { max: CUSTOM_TIMEFRAME_MAX_VALUE }))
     if (!isTimeframeAvailable(selectShownStock(state), timeframe.id)) {
-      return setProblem(t('toolbar.tf.unsupportedTip', { label: labelOf(timeframe.id) }))
+      const isOfDays = timeframe.minutes >= MINUTES_PER_DAY && !BUILTIN_TIMEFRAME_IDS.includes(timeframe.id)
+      return setProblem(
+        isOfDays ? t('toolbar.tf.customUnits') : t('toolbar.tf.unsupportedTip', { label: labelOf(timeframe.id) }),
+      )
     }
     if (!error) state.addCustomTimeframe(timeframe)
     onClose()
