@@ -76,6 +76,7 @@ export class ChartController extends Owner {
   readonly setExternalRangeByTime = this.#navigation((part) => part.setExternalRangeByTime)
   readonly isApplyingExternalViewport = this.#navigation((part) => part.isApplyingExternalViewport)
   readonly restoreRightEdgeByTime = this.#navigation((part) => part.restoreRightEdgeByTime)
+  readonly barDateAt = this.#navigation((part) => part.barDateAt)
   readonly setExternalCrosshairByTime = this.#navigation((part) => part.setExternalCrosshairByTime)
   readonly clearExternalCrosshair = this.#navigation((part) => part.clearExternalCrosshair)
   readonly ensureEarlierHistory = this.#navigation((part) => part.ensureEarlierHistory)

@@ -1,9 +1,7 @@
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
-import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
-import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
+import { alignmentKeyOf } from './barDates.ts'
 
 /** An instrument to draw beside the chart's own, with its bars in the chart's timeframe, oldest first. */
 export interface ComparisonInput {
@@ -95,17 +93,6 @@ function alignComparisonCloses(
     latestClose = close
   }
   return aligned.fill(latestClose, from)
-}
-
-/**
- * Returns the function that gives matching bars the same key. Markets stamp their daily bars at different hours, so
- * these match by date, and longer bars by the first date of their period.
- */
-function alignmentKeyOf(instrument: SessionInstrument, timeframe: string): (time: number) => number {
-  if (baseTimeframeOf(timeframe) !== '1d') return (time) => time
-  const schedule = tradingScheduleOf(instrument)
-  const period = calendarPeriodOf(timeframe)
-  return (time) => (period ? periodStartDay(schedule.dayOfDailyBar(time), period) : schedule.dayOfDailyBar(time))
 }
 
 function isPrice(value: number): boolean {

@@ -1,4 +1,5 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import { barDateAt, barTimeOfDate } from '#chart/engine/bars/barDates.ts'
 import type {
   PatternArrowMarker,
   PatternCircleHighlight,
@@ -11,6 +12,7 @@ import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
 import type { SlotWindow } from '#chart/engine/viewport/window/placeWindow.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { ArrowFlash } from './ArrowFlash.ts'
 
@@ -122,11 +124,14 @@ export class ChartInteraction extends Owner {
 
   /**
    * Follows another chart at this chart's own candle width. The same range seldom fits at that width, so its end stands
-   * at the right edge and the plot stays full.
+   * at the right edge and the plot stays full. `endDate` is that of the other chart's last bar, if its bars are dated.
    */
-  setExternalRangeByTime(startTime: number, endTime: number): void {
+  setExternalRangeByTime(startTime: number, endTime: number, endDate?: Day): void {
     if (this.lastIndex < 0 || !isTime(startTime) || !isTime(endTime)) return
-    const { start, end } = windowEndingAt(this.context.viewport, Math.max(startTime, endTime))
+    const { start, end } = windowEndingAt(
+      this.context.viewport,
+      this.ownTimeOf({ time: Math.max(startTime, endTime), date: endDate }),
+    )
     this.navigateExternally((viewport) => viewport.setRangePreserveZoom(start, end))
     // A chart that is held at its oldest bar does not move, and so would never ask for earlier ones again.
     this.ensureEarlierHistory()
@@ -147,9 +152,15 @@ export class ChartInteraction extends Owner {
     return fits
   }
 
-  setExternalCrosshairByTime(time: number): void {
+  /** The date of the bar at `time`, for linked charts. Undefined on an intraday chart. */
+  barDateAt(time: number): Day | undefined {
+    return barDateAt(this.context, time)
+  }
+
+  /** `date` is that of the other chart's bar, if its bars are dated. */
+  setExternalCrosshairByTime(time: number, date?: Day): void {
     if (this.lastIndex < 0 || !Number.isFinite(time)) return
-    setExternalCrosshair(this.context, time)
+    setExternalCrosshair(this.context, this.ownTimeOf({ time, date }))
     this.context.render('overlay')
   }
 
@@ -223,6 +234,10 @@ export class ChartInteraction extends Owner {
     this.context.viewport.stopInertia()
     move(this.context.viewport)
     this.showViewChange()
+  }
+
+  private ownTimeOf({ time, date }: { time: number; date: Day | undefined }): number {
+    return (date === undefined ? undefined : barTimeOfDate(this.context, date)) ?? time
   }
 
   private get lastIndex(): number {

@@ -1,3 +1,8 @@
+import { barEndTime } from '#state/workspace/replay/replayBars.ts'
+import { countBefore } from '#market-data/bars/candleFacts.ts'
+import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onThemeApplied } from '#app/kit/theme/applyTheme.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
@@ -41,7 +46,8 @@ class CompareFeed extends Owner {
     this.own(() => this.show([]))
     this.own(() => this.dropAllBut([]))
     this.own(() => compareSymbolsStore.getState().setStatuses(chartIndex, undefined))
-    this.own(watchWorkspace(() => [chart.session.symbol, chart.session.timeframe, isReplaying()], follow))
+    const readInputs = () => [chart.session.symbol, chart.session.timeframe, isReplaying(), replayCutoffOf(chartIndex)]
+    this.own(watchWorkspace(readInputs, follow))
     this.own(compareSymbolsStore.subscribe(({ entries }, before) => entries !== before.entries && follow()))
     this.own(useChartPreferencesStore.subscribe(follow))
     this.own(onThemeApplied(follow))
@@ -89,10 +95,21 @@ class CompareFeed extends Owner {
       hidden,
       market: symbol.market,
       code: symbol.code,
-      candles: this.cache.get(id)?.candles ?? [],
+      candles: this.shownBarsOf(id, symbol),
     }))
     controller.setComparisonSeries(series.filter(({ candles }) => candles.length > 0))
     legend.refresh({ force: true })
+  }
+
+  /** During a replay, without the bars that close after what the chart has shown. New York's day ends after Shanghai's. */
+  private shownBarsOf(id: string, symbol: StockInfo): readonly Candle[] {
+    const candles = this.cache.get(id)?.candles ?? []
+    const cutoff = replayCutoffOf(this.chart.chartIndex)
+    if (cutoff === undefined) return candles
+    const series = { symbol, timeframe: this.chart.session.timeframe }
+    let count = countBefore(candles, cutoff)
+    while (count > 0 && barEndTime(series, candles[count - 1]!) > cutoff) count--
+    return candles.slice(0, count)
   }
 
   /** Extends each line as far back as the chart itself reaches. */

@@ -6,7 +6,8 @@ import { beginWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { COIN, hoverBar, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { dayOfDate, DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
@@ -84,6 +85,26 @@ test('a line reaches as far back as the chart, and one that fails says so', asyn
   loadBars(other)
   await expect.poll(legendText).toBe('SOL/USDTFailed to load')
   expect(chart.controller.hasComparisonSeries()).toBe(false)
+})
+
+test('a replay in Shanghai does not show the close of the coming night in New York', async () => {
+  const barsOf = (market: string) => {
+    const schedule = tradingScheduleOf({ market })
+    const days = Array.from({ length: 10 }, (_, i) => dayOfDate(2026, 3, 2) + i).filter((day) =>
+      schedule.isTradingDay(day),
+    )
+    return days.map((day, i) => ({ ...BARS[0]!, time: schedule.dailyBarTime(day), close: 100 + i }))
+  }
+  vi.spyOn(getKlineService(), 'getCandles').mockResolvedValue(barsOf('US'))
+  const chart = await mountChart(BARS)
+  workspace().setCurrentSymbol({ code: '600519', name: '', market: 'SH', type: 'stock' })
+  loadBars(barsOf('SH'))
+  store().add(0, { code: 'AAPL', name: '', market: 'US', type: 'stock' })
+  const lastClose = () => chart.controller.getContext().comparisonSeries[0]?.aligned[4]
+  await expect.poll(lastClose).toBe(104)
+  workspace().setReplayMode(true)
+  workspace().setReplayIndex(4)
+  await expect.poll(lastClose).toBe(103)
 })
 
 test('the first bars leave room for the rows of comparisons that come back', async () => {

@@ -1,7 +1,9 @@
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { ViewportRange } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import type { WindowViewportSync } from '#packages/core/desktop/HostBridge.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 
 /** A bit mask of what a chart leads and follows. Zoom has no effect of its own: each chart keeps its candle width. */
 export const ChartSyncType = { Scroll: 1, Zoom: 2, Crosshair: 4, All: 7 } as const
@@ -19,11 +21,14 @@ export interface ChartSyncEntry {
 
 export interface ViewportSyncEvent {
   range: ViewportRange
+  /** The date of the last bar. Charts of a day or longer go by it, and others by the time. */
+  endDate: Day | undefined
   candleWidth: number
 }
 
 export interface CrosshairSyncEvent {
   time: number
+  date?: Day | undefined
 }
 
 interface Subscriber<Event> {
@@ -104,12 +109,15 @@ export class ChartSyncManager {
     const source = this.leader(sourceId)
     if (!source || source.controller.isApplyingExternalViewport()) return
     const viewport = source.controller.getViewport()
-    const event = { range: viewport.getRange(), candleWidth: viewport.getCandleWidth() }
-    const { startTime, endTime } = event.range
+    const range = viewport.getRange()
+    const { startTime, endTime } = range
+    const event = { range, endDate: source.controller.barDateAt(endTime), candleWidth: viewport.getCandleWidth() }
     const signature = `${startTime}:${endTime}:${event.candleWidth}`
     if (!(startTime > 0 && endTime > 0) || signature === source.viewportSignature) return
     source.viewportSignature = signature
-    this.broadcast(source, ChartSyncType.Scroll, (target) => this.applyViewportToChart(target, event.range))
+    this.broadcast(source, ChartSyncType.Scroll, (target) =>
+      this.applyViewportToChart(target, { startTime, endTime, endDate: event.endDate }),
+    )
     this.tell(this.viewportSubscribers, sourceId, event, 'viewport')
   }
 
@@ -117,8 +125,11 @@ export class ChartSyncManager {
     const source = this.leader(sourceId, ChartSyncType.Crosshair)
     if (!source || time === source.crosshairTime) return
     source.crosshairTime = time
-    this.broadcast(source, ChartSyncType.Crosshair, ({ controller }) => controller.setExternalCrosshairByTime(time))
-    this.tell(this.crosshairSubscribers, sourceId, { time }, 'crosshair')
+    const date = source.controller.barDateAt(time)
+    this.broadcast(source, ChartSyncType.Crosshair, ({ controller }) =>
+      controller.setExternalCrosshairByTime(time, date),
+    )
+    this.tell(this.crosshairSubscribers, sourceId, { time, date }, 'crosshair')
   }
 
   broadcastCrosshairClear(sourceId: string): void {
@@ -129,10 +140,13 @@ export class ChartSyncManager {
     this.tell(this.crosshairSubscribers, sourceId, { time: NO_TIME }, 'crosshair clear')
   }
 
-  applyViewportToChart(entry: ChartSyncEntry, { startTime, endTime }: { startTime: number; endTime: number }): void {
+  applyViewportToChart(
+    entry: ChartSyncEntry,
+    { startTime, endTime, endDate }: Omit<WindowViewportSync, 'candleWidth'>,
+  ): void {
     // The chart leaves the range of its own last broadcast. When the user brings it back, the others must follow.
     entry.viewportSignature = undefined
-    entry.controller.setExternalRangeByTime(startTime, endTime)
+    entry.controller.setExternalRangeByTime(startTime, endTime, endDate)
   }
 
   clearAllCrosshairs(): void {

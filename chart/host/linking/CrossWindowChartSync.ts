@@ -1,5 +1,5 @@
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
-import type { WindowViewportSync } from '#packages/core/desktop/HostBridge.ts'
+import type { WindowCrosshairSync, WindowViewportSync } from '#packages/core/desktop/HostBridge.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ChartSyncEntry, ChartSyncManager } from './ChartSyncManager.ts'
@@ -15,8 +15,8 @@ const log = createLogger('ChartSyncManager')
  */
 export class CrossWindowChartSync extends Owner {
   private pendingViewport: WindowViewportSync | undefined
-  /** 0 or less asks to clear the crosshair. */
-  private pendingCrosshairTime: number | undefined
+  /** A time of 0 or less asks to clear the crosshair. */
+  private pendingCrosshair: WindowCrosshairSync | undefined
   private frame: number | undefined
 
   constructor(
@@ -33,14 +33,18 @@ export class CrossWindowChartSync extends Owner {
         this.apply('viewport sync', (chart) => syncManager.applyViewportToChart(chart, range)),
       ),
     )
-    this.own(onWindowSyncCrosshair(({ time }) => this.apply('crosshair sync', (chart) => showCrosshair(chart, time))))
-    this.own(onWindowSyncCrosshairClear(() => this.apply('crosshair clear', (chart) => showCrosshair(chart, 0))))
-    syncManager.onViewportChange(SUBSCRIBER_ID, (_, { range: { startTime, endTime }, candleWidth }) => {
-      this.pendingViewport = { startTime, endTime, candleWidth }
+    this.own(
+      onWindowSyncCrosshair((crosshair) => this.apply('crosshair sync', (chart) => showCrosshair(chart, crosshair))),
+    )
+    this.own(
+      onWindowSyncCrosshairClear(() => this.apply('crosshair clear', (chart) => showCrosshair(chart, { time: 0 }))),
+    )
+    syncManager.onViewportChange(SUBSCRIBER_ID, (_, { range: { startTime, endTime }, endDate, candleWidth }) => {
+      this.pendingViewport = { startTime, endTime, endDate, candleWidth }
       this.scheduleSend()
     })
-    syncManager.onCrosshairChange(SUBSCRIBER_ID, (_, { time }) => {
-      this.pendingCrosshairTime = time
+    syncManager.onCrosshairChange(SUBSCRIBER_ID, (_, crosshair) => {
+      this.pendingCrosshair = crosshair
       this.scheduleSend()
     })
     this.own(() => {
@@ -65,16 +69,16 @@ export class CrossWindowChartSync extends Owner {
   }
 
   private send(): void {
-    const { bridge, pendingViewport: viewport, pendingCrosshairTime: time } = this
-    this.frame = this.pendingViewport = this.pendingCrosshairTime = undefined
+    const { bridge, pendingViewport: viewport, pendingCrosshair: crosshair } = this
+    this.frame = this.pendingViewport = this.pendingCrosshair = undefined
     if (viewport) bridge.syncWindowViewport?.(viewport)
-    if (time === undefined) return
-    if (time > 0) bridge.syncWindowCrosshair?.({ time })
+    if (!crosshair) return
+    if (crosshair.time > 0) bridge.syncWindowCrosshair?.(crosshair)
     else bridge.syncWindowCrosshairClear?.()
   }
 }
 
-function showCrosshair({ controller }: ChartSyncEntry, time: number): void {
-  if (time > 0) controller.setExternalCrosshairByTime(time)
+function showCrosshair({ controller }: ChartSyncEntry, { time, date }: WindowCrosshairSync): void {
+  if (time > 0) controller.setExternalCrosshairByTime(time, date)
   else controller.clearExternalCrosshair()
 }

@@ -1,7 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
-import { openTestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
+import { openTestChart, type TestChart, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { WindowViewportSync } from '#packages/core/desktop/HostBridge.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import { ChartSyncManager, ChartSyncType } from './ChartSyncManager.ts'
 import { CrossWindowChartSync } from './CrossWindowChartSync.ts'
 
@@ -40,6 +43,35 @@ test('a chart linked by its crosshair alone does not scroll, and switching off c
   manager.broadcastCrosshair('chart-0', leader.bars[281]!.time)
   expect(follower.context.mousePosition).toBeNull()
 })
+
+test('daily charts follow each other by the date, although their markets stamp its bar at different hours', () => {
+  const { manager, charts } = linkCharts({}, {})
+  const dateOf = (market: string, time: number) => dateKeyOfDay(tradingScheduleOf({ market }).dayOfDailyBar(time))
+  charts.forEach(({ chart }, index) => {
+    const market = ['SH', 'US'][index]!
+    chart.setSymbol(market, market, market)
+    chart.setTimeframe('1d')
+    chart.setCandles(dailyBars(market))
+  })
+  const [shanghai, newYork] = [charts[0]!, charts[1]!]
+  const { time } = shanghai.viewport.getAllCandles()
+  manager.broadcastCrosshair('chart-0', time[100]!)
+  shanghai.chart.scrollToIndex(150)
+  const rightEdgeOf = ({ viewport }: TestChart) => viewport.getAllCandles().time[viewport.getEndIndex()]!
+  expect({
+    crosshair: dateOf('US', newYork.context.mousePosition!.time),
+    rightEdge: dateOf('US', rightEdgeOf(newYork)),
+  }).toEqual({ crosshair: dateOf('SH', time[100]!), rightEdge: dateOf('SH', rightEdgeOf(shanghai)) })
+})
+
+function dailyBars(market: string): Candle[] {
+  const schedule = tradingScheduleOf({ market })
+  let day = dayOfDate(2025, 1, 1)
+  return Array.from({ length: 300 }, () => {
+    day = schedule.nextTradingDay(day)
+    return { time: schedule.dailyBarTime(day), open: 10, high: 11, low: 9, close: 10, volume: 1 }
+  })
+}
 
 test('other windows get the newest range and crosshair once a frame, and what they send is not sent back', async () => {
   const { manager, charts, ends } = linkCharts({})

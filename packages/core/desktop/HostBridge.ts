@@ -77,11 +77,15 @@ export interface CrashRecord {
 export interface WindowViewportSync {
   startTime: number
   endTime: number
+  /** The last bar's date, as days since 1970. Absent on an intraday chart. */
+  endDate?: number | undefined
   candleWidth: number
 }
 
 export interface WindowCrosshairSync {
   time: number
+  /** The bar's date, as days since 1970. Absent on an intraday chart. */
+  date?: number | undefined
 }
 
 export interface WindowThemeSync {

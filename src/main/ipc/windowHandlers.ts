@@ -33,9 +33,10 @@ const SYNC_PAYLOADS: Partial<Record<IpcChannel, Record<string, Guard<unknown>>>>
   [IPC_CHANNELS.WINDOW_SYNC_VIEWPORT]: {
     startTime: isFiniteNumber,
     endTime: isFiniteNumber,
+    endDate: optionalOf(isFiniteNumber),
     candleWidth: (value: unknown): value is number => isFiniteNumber(value) && value > 0,
   },
-  [IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR]: { time: isFiniteNumber },
+  [IPC_CHANNELS.WINDOW_SYNC_CROSSHAIR]: { time: isFiniteNumber, date: optionalOf(isFiniteNumber) },
   [IPC_CHANNELS.WINDOW_SYNC_THEME]: { theme: choiceOf({ enum: THEME_IDS }) },
   [IPC_CHANNELS.WINDOW_SYNC_DRAWING_SNAPSHOT]: { ...DRAWING_FIELDS, snapshotVersion: optionalOf(isFiniteNumber) },
   [IPC_CHANNELS.WINDOW_SYNC_DRAWING_PREVIEW]: { ...DRAWING_FIELDS, baseSnapshotVersion: optionalOf(isFiniteNumber) },
