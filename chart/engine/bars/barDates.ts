@@ -1,12 +1,18 @@
 // Markets stamp their daily bars at different hours, so charts of a day or longer find each other's bars by date.
-import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 
-type DatedChart = Pick<ChartContext, 'currentMarket' | 'currentSymbolCode' | 'currentTimeframe' | 'viewport'>
+/** What is read of a chart's context. Workers use this file too, and know no charts. */
+interface DatedChart {
+  currentMarket: string
+  currentSymbolCode: string
+  currentTimeframe: string
+  viewport: { getAllCandles: () => Pick<BarColumns, 'time' | 'length'> }
+}
 
 /**
  * Returns the function that gives matching bars the same key. Markets stamp their daily bars at different hours, so
