@@ -8,7 +8,7 @@ import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import { createMemoryStorage, openPageStorage, type PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter, MemoryStorageAdapter } from './adapters/StorageAdapter.ts'
 import { IDB_OVERFLOW_MARKER, StorageFullError, toJson } from './adapters/WebStorage.ts'
-import { joinStoredValues, namesOfEntries } from './madeLists.ts'
+import { joinStoredValues, namesOfEntries } from '#packages/core/storage/madeLists.ts'
 import { NamespaceMigrator } from './NamespaceMigrator.ts'
 import {
   DESKTOP_NAMESPACE,

@@ -3,7 +3,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { contentHash, isMissing } from '#packages/core/storage/storedForm.ts'
 import { detectScriptKind, readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
-import { joinLists } from './madeLists.ts'
+import { joinLists } from '#packages/core/storage/madeLists.ts'
 
 /** The stored forms of the saved scripts, and of unsaved texts in the studio. */
 interface KeptScripts {

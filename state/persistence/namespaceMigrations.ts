@@ -10,7 +10,7 @@ import {
   SYNCABLE_STORE_KEYS,
 } from '#packages/core/storage/storeKeys.ts'
 import type { HostStoreAdapter } from './adapters/StorageAdapter.ts'
-import { joinStoredValues } from './madeLists.ts'
+import { joinStoredValues } from '#packages/core/storage/madeLists.ts'
 import { DESKTOP_NAMESPACE } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
 import { DRAWINGS_CACHE_KEY, RECOVERY_KEY, REVISIONS_KEY, UNWRITTEN_KEY } from '#state/drawings/storage/storageKeys.ts'

@@ -5,7 +5,7 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import type { PageEntries } from '#state/persistence/adapters/PageEntries.ts'
-import { namesOfEntries } from '#state/persistence/madeLists.ts'
+import { namesOfEntries } from '#packages/core/storage/madeLists.ts'
 import { withUpload } from './UnansweredUploads.ts'
 
 interface CloudSyncJournal {

@@ -8,7 +8,7 @@ import { contentHash, isEmptyValue, updateTimeOf } from '#packages/core/storage/
 import { isSyncedKey, SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { CloudSyncEntry } from '#packages/core/wire/storeSync.ts'
-import { joinStoredValues } from '#state/persistence/madeLists.ts'
+import { joinStoredValues } from '#packages/core/storage/madeLists.ts'
 import type { SyncOperation, TrustedCloudIdentity } from './SyncOperation.ts'
 
 type Outcome = 'skipped' | 'reconciled' | 'kept' | 'written' | 'failed'

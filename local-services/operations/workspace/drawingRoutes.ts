@@ -87,6 +87,12 @@ async function createMany(call: SignedInCall, texts: StoredTexts): Promise<() =>
     })
 }
 
+/** Adds another account's drawings of an instrument. The texts of two long lists are put together faster than read. */
+export function joinDrawings(docs: Documents, other: Documents, key: string): void {
+  const [own, added] = [docs, other].map((owner) => owner.getText(DRAWINGS, key)!.json.toString().slice(1, -1).trim())
+  if (added) docs.putText(DRAWINGS, key, `[${own ? `${own},` : ''}${added}]`)
+}
+
 /** Refuses writes that leave the account above its limit, unless they make it smaller. The refusal undoes them. */
 function withinLimit<Result>(docs: Documents, write: () => Result): Result {
   const bytesBefore = docs.bytesOf(DRAWINGS)

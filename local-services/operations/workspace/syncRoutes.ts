@@ -4,6 +4,7 @@ import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { joinStoredValues, MADE_LIST_KEYS } from '#packages/core/storage/madeLists.ts'
 import { isSyncedKey, VIEW_STORE_KEYS, type SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
@@ -16,7 +17,7 @@ import {
 } from '#packages/core/wire/storeSync.ts'
 import { readJsonText } from './StoredTexts.ts'
 
-const KIND = 'store'
+export const STORE = 'store'
 
 /**
  * A page writes some kB under each of the keys that the service itself reads. Parsing the largest value that an account
@@ -24,10 +25,22 @@ const KIND = 'store'
  */
 const MAX_READ_BYTES = 256 * 2 ** 10
 
+/** Two accounts are joined once, so that may take longer. */
+const MAX_JOINED_BYTES = 2 ** 20
+
 /** What the pages have stored under a synced key. A value that is far too large for a page's own counts as none. */
 export function readSyncedValue(docs: Documents, key: (typeof SYNCABLE_STORE_KEYS)[number]): unknown {
-  const json = docs.getText(KIND, key)?.json
+  const json = docs.getText(STORE, key)?.json
   return json && json.length <= MAX_READ_BYTES ? (JSON.parse(json.toString()) as unknown) : undefined
+}
+
+/** Adds what another account has to the lists of things that people make. Of settings, the own ones stay. */
+export function joinSyncedLists(docs: Documents, other: Documents, key: string): void {
+  const texts = [docs, other].map((owner) => owner.getText(STORE, key)!.json)
+  if (!MADE_LIST_KEYS.has(key) || texts.some(({ length }) => length > MAX_JOINED_BYTES)) return
+  const [own, added] = texts.map((json) => JSON.parse(json.toString()) as unknown)
+  const joined = joinStoredValues(key, own, added)
+  if (joined !== own) docs.put(STORE, key, joined)
 }
 
 /** A value of a push, and how it compares with the stored one. */
@@ -52,14 +65,14 @@ export function addSyncRoutes(api: Api, operations: Operations): void {
 function readSnapshot(call: SignedInCall): Response {
   const { query, docs } = call
   const asked = query['keys']?.split(',').filter(isSyncedKey)
-  return replyInPieces(call, writeSnapshot(docs, asked ? new Set(asked) : docs.keys(KIND)))
+  return replyInPieces(call, writeSnapshot(docs, asked ? new Set(asked) : docs.keys(STORE)))
 }
 
 function* writeSnapshot(docs: Documents, keys: Iterable<string>): Generator<JsonPiece> {
   let separator = ''
   yield '{"stores":{'
   for (const key of keys) {
-    const stored = docs.getText(KIND, key)
+    const stored = docs.getText(STORE, key)
     if (!stored) continue
     yield `${separator}${JSON.stringify(key)}:{"data":`
     yield stored.json
@@ -81,7 +94,7 @@ async function preparePush(call: SignedInCall, { texts, events }: Operations): P
       const { data, baseServerUpdatedAt } = readRecord(key, entry)
       const json = readJsonText(key, data)
       const base = readWhole('baseServerUpdatedAt', baseServerUpdatedAt)
-      const stored = json.length > MAX_SYNCED_VALUE_BYTES ? undefined : docs.getText(KIND, key)
+      const stored = json.length > MAX_SYNCED_VALUE_BYTES ? undefined : docs.getText(STORE, key)
       const isSame = stored !== undefined && (await texts.isSame(session.userId, stored.json, json))
       values.set(key, { json, base, comparedRevision: stored?.rev, isSame })
     } else values.set(key, undefined)
@@ -122,9 +135,9 @@ function takeValue(
 ): { outcome: 'updated' | 'conflicts' | 'errored'; revision?: number } {
   if (json.length > MAX_SYNCED_VALUE_BYTES) return { outcome: 'errored' }
 
-  const revision = docs.revisionOf(KIND, key)
+  const revision = docs.revisionOf(STORE, key)
   // Equal content keeps its revision, so that idle devices never make each other pull.
   if (isSame && revision === comparedRevision) return { outcome: 'updated', revision }
   if (revision !== undefined && revision !== base) return { outcome: 'conflicts', revision }
-  return { outcome: 'updated', revision: docs.putText(KIND, key, json).rev }
+  return { outcome: 'updated', revision: docs.putText(STORE, key, json).rev }
 }

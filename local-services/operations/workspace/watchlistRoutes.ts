@@ -15,7 +15,7 @@ import {
   type WatchlistItem,
 } from '#packages/core/wire/watchlist.ts'
 
-const KIND = 'watchlist'
+export const WATCHLIST = 'watchlist'
 const KEY = 'list'
 const MAX_GROUPS_OF_ENTRY = 200
 /** Every request parses the whole list, which must hold up nobody else. It has room for as many entries as allowed. */
@@ -39,10 +39,10 @@ export function addWatchlistRoutes(api: Api, operations: Operations): void {
   const addChange = (method: 'POST' | 'PUT' | 'DELETE', path: string, change: (call: SignedInCall) => unknown) =>
     api.signedIn(method, path, (call) => {
       const { docs, session } = call
-      const before = docs.getText(KIND, KEY)?.json
+      const before = docs.getText(WATCHLIST, KEY)?.json
       const answer = change(call)
       // Devices repair entries as they read them. What changes nothing must not make the others read again.
-      if (before?.equals(docs.getText(KIND, KEY)!.json)) return answer
+      if (before?.equals(docs.getText(WATCHLIST, KEY)!.json)) return answer
       const payload: WatchlistChange = { sessionIdentity: session.id }
       operations.events.publish(session.userId, WATCHLIST_CHANGED_EVENT, payload)
       return answer
@@ -78,7 +78,7 @@ function addEntry({ body, context, docs }: SignedInCall, { catalogue, now }: Ope
 /** An absent entry is no failure, or a page's outbox of removals would never empty. */
 function removeEntry({ params, docs }: SignedInCall): void {
   const entries = readWatchlist(docs).entries.filter(({ symbol }) => symbol !== params['symbol'])
-  docs.put(KIND, KEY, { entries, hasRemoved: true })
+  docs.put(WATCHLIST, KEY, { entries, hasRemoved: true })
 }
 
 function setGroups({ params, body, docs }: SignedInCall): void {
@@ -101,17 +101,26 @@ function reorder({ body, docs }: SignedInCall): void {
   const rankOf = ({ symbol }: Entry) => orders.get(symbol) ?? Number.MAX_VALUE
   const watchlist = readWatchlist(docs)
   watchlist.entries.sort((a, b) => rankOf(a) - rankOf(b))
-  docs.put(KIND, KEY, watchlist)
+  docs.put(WATCHLIST, KEY, watchlist)
 }
 
 export function readWatchlist(docs: Documents): Watchlist {
-  return docs.get<Watchlist>(KIND, KEY)?.body ?? { entries: [], hasRemoved: false }
+  return docs.get<Watchlist>(WATCHLIST, KEY)?.body ?? { entries: [], hasRemoved: false }
+}
+
+/** The joined list may be longer than one that grows by itself, since nobody could say what to leave out. */
+export function joinWatchlists(docs: Documents, other: Documents): void {
+  const { entries, hasRemoved } = readWatchlist(docs)
+  if (entries.length > MAX_WATCHLIST_ENTRIES) return
+  const known = new Set(entries.map(({ symbol }) => symbol))
+  const added = readWatchlist(other).entries.filter(({ symbol }) => !known.has(symbol))
+  if (added.length > 0) docs.put(WATCHLIST, KEY, { entries: [...entries, ...added], hasRemoved })
 }
 
 function saveWithinLimit(docs: Documents, watchlist: Watchlist): void {
   const json = JSON.stringify(watchlist)
   if (json.length > MAX_LIST_LENGTH) throw tooLarge(MAX_LIST_LENGTH)
-  docs.putText(KIND, KEY, json)
+  docs.putText(WATCHLIST, KEY, json)
 }
 
 /** Holds only the fields that the request gave. */

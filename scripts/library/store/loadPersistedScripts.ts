@@ -11,7 +11,7 @@ import {
   TRADE_DIRECTIONS,
 } from '#pine/backtest/BacktestConfig.ts'
 import { isNewer, isSameScriptCode, keepOneOfEach } from '#scripts/library/SavedScript.ts'
-import type { SCRIPT_LIBRARY_KEYS } from '#state/persistence/madeLists.ts'
+import type { SCRIPT_LIBRARY_KEYS } from '#packages/core/storage/madeLists.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { DRAFT_KEY, getDefaultScriptCode } from './editorSlice.ts'

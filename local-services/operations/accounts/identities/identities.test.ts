@@ -6,6 +6,7 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { LEGAL_CONSENT_VERSIONS as VERSIONS, type SessionReply } from '#packages/core/wire/accounts.ts'
 import { WECHAT_PATHS, type WechatSubscribeReply } from '#packages/core/wire/identities.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { moveAccount } from './moveAccount.ts'
 
 const OVER = '400 SIGN_IN_OUT_OF_DATE'
 const CONSENTS = {
@@ -112,6 +113,34 @@ test('a claimed account takes over what it lacks, and the placeholder ends', asy
   const refused = await services.outcome(`${ROUTES.wechat}/claim-existing`, { token: second.token, body })
   expect(refused).toBe('409 WECHAT_ALREADY_BOUND')
   expect(await services.outcome(ROUTES.me, { token: second.token })).toBe('ok')
+})
+
+test('a claimed account takes over drawings and lists of things that it has too, but no settings', async () => {
+  const services = await start()
+  const { operations } = services
+  const [own, theirs] = [await services.register(), await services.register()]
+  const idsOf = (...ids: string[]) => ids.map((id) => ({ id }))
+  const accounts = [own, theirs].map(({ id }) => operations.documentsOf(id))
+  for (const [index, docs] of accounts.entries()) {
+    docs.put('drawings', 'AAPL', idsOf(`line ${index}`))
+    docs.put('store', 'watchlistGroups', { __data: idsOf(`group ${index}`), __updatedAt: index })
+    docs.put('store', 'indicators', { __data: idsOf(`indicator ${index}`), __updatedAt: index })
+    const entries = ['BOTH', `OWN${index}`].map((symbol) => ({ symbol, stockName: `${symbol} ${index}` }))
+    docs.put('watchlist', 'list', { entries, hasRemoved: false })
+  }
+  operations.database.transaction(() => moveAccount(operations, theirs.id, own.id))
+  const bodyOf = (kind: string, key: string) => accounts[0]!.get(kind, key)!.body
+  expect({
+    drawings: bodyOf('drawings', 'AAPL'),
+    groups: bodyOf('store', 'watchlistGroups'),
+    indicators: bodyOf('store', 'indicators'),
+    watchlist: bodyOf('watchlist', 'list'),
+  }).toMatchObject({
+    drawings: idsOf('line 0', 'line 1'),
+    groups: { __data: idsOf('group 0', 'group 1') },
+    indicators: { __data: idsOf('indicator 0') },
+    watchlist: { entries: [{ stockName: 'BOTH 0' }, { symbol: 'OWN0' }, { symbol: 'OWN1' }] },
+  })
 })
 
 test('a relay gives one session, to the device that began it', async () => {

@@ -1,12 +1,24 @@
 import { RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { DRAWINGS, joinDrawings } from '#local-services/operations/workspace/drawingRoutes.ts'
+import { joinSyncedLists, STORE } from '#local-services/operations/workspace/syncRoutes.ts'
+import { joinWatchlists, WATCHLIST } from '#local-services/operations/workspace/watchlistRoutes.ts'
 
 /** What tells of the account itself, and means nothing in another one. */
 const OWN_KINDS = new Set(['account', 'wechatLink'])
 
+/** Adds to a document what another account's has. Of the kinds that aren't named here, each account keeps its own. */
+const JOINS: Record<string, (own: Documents, other: Documents, key: string) => void> = {
+  [DRAWINGS]: joinDrawings,
+  [STORE]: joinSyncedLists,
+  [WATCHLIST]: joinWatchlists,
+}
+
 /**
- * Gives every document of an account to another one that lacks it, and ends the first. Its row stays, because what it
- * has published still names it. Call it inside a transaction.
+ * Gives every document of an account to another one, and ends the first. Where both have a document, their lists and
+ * drawings are joined. The first account's row stays, because what it has published still names it. Call it inside a
+ * transaction.
  */
 export function moveAccount(
   { alerts, documentsOf, secrets, sessions }: Operations,
@@ -19,7 +31,10 @@ export function moveAccount(
   for (const [kind, keys] of from.keysByKind()) {
     if (OWN_KINDS.has(kind)) continue
     for (const key of keys) {
-      if (to.revisionOf(kind, key) !== undefined) continue
+      if (to.revisionOf(kind, key) !== undefined) {
+        JOINS[kind]?.(to, from, key)
+        continue
+      }
       if (kind === RULE) alerts.save({ ...from.get<StoredRule>(kind, key)!.body, owner: toId })
       else to.putText(kind, key, from.getText(kind, key)!.json)
       from.remove(kind, key)

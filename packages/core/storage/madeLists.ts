@@ -5,7 +5,7 @@
 // entry comes back.
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
-import { contentHash } from '#packages/core/storage/storedForm.ts'
+import { contentHash } from './storedForm.ts'
 
 /** What the user has installed, filed and marked in the script library. The library follows these keys by itself. */
 export const SCRIPT_LIBRARY_KEYS = [
