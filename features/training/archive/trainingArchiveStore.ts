@@ -76,13 +76,16 @@ export function useTrainingArchive(): { records: Records } {
   return { records: useSyncExternalStore(watch, archivedRecords) }
 }
 
-/** Returns false for a record that is not one. A round that is archived again replaces its earlier record. */
-export function appendTrainingArchiveRecord(record: TrainingArchiveRecord): boolean {
+/**
+ * Returns false for a record that is not one. A round that is archived again replaces its earlier record. `owner` is who
+ * played it, and may have left by now.
+ */
+export function appendTrainingArchiveRecord(record: TrainingArchiveRecord, owner = trainingArchiveOwner()): boolean {
   if (!isArchiveRecord(record)) return false
   // Another tab may have archived a round whose news has not arrived here yet.
-  const others = read(ownerOf()).filter(({ id }) => id !== record.id)
+  const others = read(owner).filter(({ id }) => id !== record.id)
   const records = [...others, record].toSorted((a, b) => a.finishedAt - b.finishedAt).slice(-TRAINING_ARCHIVE_LIMIT)
-  cached = { owner: ownerOf(), records: store(records) }
+  cached = { owner, records: store(records, owner) }
   changes.emit()
   return true
 }
@@ -115,12 +118,13 @@ function wasTraded({ exitReason }: TrainingArchiveRecord): boolean {
 }
 
 function archivedRecords(): Records {
-  const owner = ownerOf()
+  const owner = trainingArchiveOwner()
   if (cached?.owner !== owner) cached = { owner, records: read(owner) }
   return cached.records
 }
 
-function ownerOf(): string {
+/** Whose rounds the page archives at the moment. */
+export function trainingArchiveOwner(): string {
   return currentUserId() ?? 'guest'
 }
 
@@ -131,9 +135,9 @@ function read(owner: string): Records {
 }
 
 /** A full storage takes what is left without the oldest tenth. Returns what was tried last. */
-function store(records: Records): Records {
+function store(records: Records, owner: string): Records {
   let kept = records
-  for (let write = 1; !deviceStore.set(KEY_PREFIX + ownerOf(), JSON.stringify(kept)); write++) {
+  for (let write = 1; !deviceStore.set(KEY_PREFIX + owner, JSON.stringify(kept)); write++) {
     if (write === MAX_WRITES || kept.length <= 1) break
     kept = kept.slice(Math.ceil(kept.length / 10))
   }

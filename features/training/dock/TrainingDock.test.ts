@@ -10,8 +10,10 @@ import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
 import { directionOf } from '#features/training/quick/quickMoves.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
+import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { MemoryKeyValueStore } from '#state/persistence/adapters/PageEntries.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { redoQuestion } from './questionEnd.ts'
@@ -102,6 +104,22 @@ test('an open trade counts as unsaved work, until the question is left before a 
   expect({ isLeft: dock.isDisposed, isUnsaved: unsavedContentRegistry.hasAny() }).toEqual({
     isLeft: true,
     isUnsaved: false,
+  })
+})
+
+test('a round that the end of a session closes belongs to whoever played it', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const entries = new MemoryKeyValueStore()
+  vi.stubGlobal('localStorage', entries)
+  adoptCredentials('ann', null)
+  const dock = openOwnDock()
+  await dock.stableQuickTarget(50)
+  clearInMemoryCredentials()
+  announceAuthIdentityChange('signed out')
+  expect({ isLeft: dock.isDisposed, key: entries.key(0), count: entries.length }).toEqual({
+    isLeft: true,
+    key: 'kestrune:training-archive:v1:ann',
+    count: 1,
   })
 })
 

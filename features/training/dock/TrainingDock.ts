@@ -6,6 +6,7 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import { setSettleSummaryProvider } from '#chart/host/replay/confirmTrainingExit.ts'
 import { restoreTrainedChartSymbol } from '#chart/host/replay/trainedCharts.ts'
 import { useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
+import { trainingArchiveOwner } from '#features/training/archive/trainingArchiveStore.ts'
 import { detachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { feedDrillBarsToChart } from '#features/training/feed/drillViews.ts'
 import type { TradedRun } from '#features/training/plan/groupTradeMarks.ts'
@@ -130,6 +131,8 @@ export class TrainingDock extends Owner {
   /** Longer bars blur when something was traded. A run that nobody has changed on them returns to what it was before. */
   private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
   private wasReminded = false
+  /** The end of a session closes a round when its player is no longer signed in. */
+  private readonly player = trainingArchiveOwner()
   private localMode: TrainingRun['mode'] = 'manual'
   /** Up to where the reveal of the page's own question shows what followed. */
   revealEndTime = Infinity
@@ -291,7 +294,9 @@ export class TrainingDock extends Owner {
 
   finalizeRound(run: TrainingRun, exitReason: string): void {
     if (run.plan) this.view.setState({ lastSettledRun: run })
-    if (!isServerDrillRun(run)) archiveRound(run, this.view.getState().roundHistory, this.mode === 'random')
+    const { mode, player: owner } = this
+    if (!isServerDrillRun(run))
+      archiveRound(run, this.view.getState().roundHistory, { blind: mode === 'random', owner })
     reportRoundEnd(run, exitReason, this.playback.takeSteps())
   }
 

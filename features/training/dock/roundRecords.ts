@@ -22,8 +22,13 @@ export function withLastRound(
   return isCounted ? rounds : [...rounds, last]
 }
 
-export function archiveRound(run: TrainingRun, rounds: readonly TrainingRoundSummary[], blind: boolean): void {
-  appendTrainingArchiveRecord(buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind))
+/** `owner` is the `trainingArchiveOwner` with whom the question began. */
+export function archiveRound(
+  run: TrainingRun,
+  rounds: readonly TrainingRoundSummary[],
+  { blind, owner }: { blind: boolean; owner: string },
+): void {
+  appendTrainingArchiveRecord(buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind), owner)
 }
 
 function buildTrainingArchiveRecord(
