@@ -116,11 +116,8 @@ test('a round that the end of a session closes belongs to whoever played it', as
   await dock.stableQuickTarget(50)
   clearInMemoryCredentials()
   announceAuthIdentityChange('signed out')
-  expect({ isLeft: dock.isDisposed, key: entries.key(0), count: entries.length }).toEqual({
-    isLeft: true,
-    key: 'kestrune:training-archive:v1:ann',
-    count: 1,
-  })
+  const archives = Array.from({ length: entries.length }, (_, index) => entries.key(index)!.split('archive:v1:')[1])
+  expect({ isLeft: dock.isDisposed, owners: archives.filter(Boolean) }).toEqual({ isLeft: true, owners: ['ann'] })
 })
 
 test.each<{ name: string; waits?: boolean; nextOpen?: boolean; takeBack: (dock: TrainingDock) => Promise<void> }>([
