@@ -19,6 +19,7 @@ import { subscribeAlertPrefill, takeAlertPrefill } from '#state/alerts/alertPref
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import type { EditorRequest } from './editor/alertDraft.ts'
+import { editAlert, useAlertEditing } from './editor/alertEditing.ts'
 import { AlertList } from './list/AlertList.tsx'
 import { AllAlerts } from './list/AlertSymbolOverview.tsx'
 import { CloudAlertManager } from './list/CloudAlertManager.tsx'
@@ -39,7 +40,7 @@ const TABS = {
   history: 'alertsPanel.history',
 }
 
-/** It starts anew for each user, so that nothing that was read or typed for one is left for the next. */
+/** It starts anew for each user, so that nothing that was read for one is left for the next. */
 export function AlertsPanel() {
   const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
   return <Panel key={userId} hasUser={userId !== undefined} />
@@ -50,14 +51,14 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const count = useAlertStore((state) => state.alerts.length)
   const hasInstrument = useAppStore((state) => selectCurrentStock(state) !== null)
   const [tab, setTab] = useState<keyof typeof TABS>('current')
-  const [request, setRequest] = useState<EditorRequest>()
-  const openEditor = useCallback((next: EditorRequest) => (isSignedIn() ? setRequest(next) : requestLogin()), [])
+  const request = useAlertEditing((state) => state.request)
+  const openEditor = useCallback((next: EditorRequest) => (isSignedIn() ? editAlert(next) : requestLogin()), [])
 
   useEffect(() => {
     const takePrefill = () => {
       // Signed out, it waits in its slot for the panel of the user who signs in.
       const prefill = isSignedIn() ? takeAlertPrefill() : null
-      if (prefill) setRequest({ prefill })
+      if (prefill) editAlert({ prefill })
     }
     takePrefill()
     return subscribeAlertPrefill(takePrefill)
@@ -67,7 +68,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const createButton = useRef<HTMLButtonElement>(null)
   const focusCreateButton = useCallback(() => createButton.current?.focus(), [])
   function closeEditor(): void {
-    setRequest(undefined)
+    editAlert(null)
     requestAnimationFrame(() => document.activeElement === document.body && focusCreateButton())
   }
 
@@ -121,7 +122,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
       <TabPanel value="history" className="alerts-panel__page" unmountWhenInactive>
         {forUser(<TriggerHistory />)}
       </TabPanel>
-      {request && (
+      {request && hasUser && (
         <LateBoundary screen={AlertEditor} onEscape={closeEditor}>
           <AlertEditor request={request} onClose={closeEditor} />
         </LateBoundary>

@@ -1,12 +1,12 @@
 // Whether the tickets are shown, and what the user is writing. Drafts live here so that closing the dialog loses
-// nothing. They count as unsaved content, and go when the account does.
+// nothing. They count as unsaved content, and wait for their user when the session ends.
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { TicketCategory } from '#packages/core/wire/support.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import { keepForItsUser } from '#state/persistence/keepForItsUser.ts'
 
 const UNSAVED_REASON = 'support-ticket'
 
@@ -30,13 +30,13 @@ export const EMPTY_DRAFT: TicketDraft = { subject: '', content: '', category: 'f
 
 export const useSupportStore = create<SupportState>(() => ({ isOpen: false, draft: null, replies: {} }))
 
-const reset = () => useSupportStore.setState(useSupportStore.getInitialState())
-onStartFresh(reset)
-useAuthStore.subscribe((state, before) => state.user?.id !== before.user?.id && reset())
+keepForItsUser<SupportState>({
+  read: () => (hasDraft(useSupportStore.getState()) ? useSupportStore.getState() : null),
+  show: (state) => useSupportStore.setState(state ?? useSupportStore.getInitialState()),
+})
 
-useSupportStore.subscribe(({ draft, replies }) => {
-  const hasText = [draft?.subject, draft?.content, ...Object.values(replies)].some((text) => text?.trim())
-  if (!hasText && !draft?.images.length) return unsavedContentRegistry.unregister(UNSAVED_REASON)
+useSupportStore.subscribe((state) => {
+  if (!hasDraft(state)) return unsavedContentRegistry.unregister(UNSAVED_REASON)
   unsavedContentRegistry.register(UNSAVED_REASON, t('panelExtras.feedback.unsaved'), {
     discard: () => useSupportStore.setState({ draft: null, replies: {} }),
     // Sending is the user's own decision, and there is nowhere else to keep a draft.
@@ -45,6 +45,11 @@ useSupportStore.subscribe(({ draft, replies }) => {
     },
   })
 })
+
+function hasDraft({ draft, replies }: SupportState): boolean {
+  const texts = [draft?.subject, draft?.content, ...Object.values(replies)]
+  return texts.some((text) => text?.trim()) || Boolean(draft?.images.length)
+}
 
 export function openSupport(): void {
   if (useAuthStore.getState().isLoggedIn) useSupportStore.setState({ isOpen: true })

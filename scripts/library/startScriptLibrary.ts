@@ -8,6 +8,7 @@ import { showStudioDock } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
+import { changedEntryOf } from '#state/persistence/adapters/WebStorage.ts'
 import { SCRIPT_LIBRARY_KEYS } from '#packages/core/storage/madeLists.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { StrategyCatalog, useStrategyCatalog } from './catalog/StrategyCatalog.ts'
@@ -57,8 +58,8 @@ function joinIndicatorTemplates(): void {
   provideTemplateSources({ scripts: { activeIds, has: (id) => !!getById(id), activate, deactivate, refresh } })
 }
 
-function followOtherTab({ key }: StorageEvent): void {
-  if (key !== KEY_PREFIX + persistenceManager.getNamespacedKey(SCRIPTS_KEY)) return
+function followOtherTab(event: StorageEvent): void {
+  if (changedEntryOf(event) !== KEY_PREFIX + persistenceManager.getNamespacedKey(SCRIPTS_KEY)) return
   scriptListWriter
     .read(persistenceManager.captureNamespaceContext())
     .catch((error) => log.warn("Another tab's scripts could not be read.", error))

@@ -13,13 +13,14 @@ import { WORKSPACE_CHANGED_EVENT } from '#packages/core/wire/storeSync.ts'
 import { WATCHLIST_CHANGED_EVENT } from '#packages/core/wire/watchlist.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
-import { OVERFLOW_NEWS_NAME } from '#state/persistence/adapters/WebStorage.ts'
+import { changedEntryOf } from '#state/persistence/adapters/WebStorage.ts'
 import { joinStoredValues, MADE_LIST_KEYS } from '#packages/core/storage/madeLists.ts'
 import { NamespaceChangedError } from '#state/persistence/namespaces.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
 import { KEYS_OF_CHART_WINDOW } from '#state/persistence/WindowChanges.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { REVIEW_STORAGE_KEY } from '#state/review/storage/reviewKeys.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -103,6 +104,7 @@ function followService({ isFirst }: { isFirst: boolean }): void {
 }
 
 function flush(options?: { isLeaving: boolean }): void {
+  flushPendingNoteEdits()
   persistenceManager.flushPendingWritesSync()
   cloudSync.flushSync(options)
 }
@@ -124,12 +126,12 @@ function takeIn(keys: readonly string[]): void {
   if (keys.length > fields.length) reload(keys.join(), refreshUserStores(keys))
 }
 
-function followOtherTab({ key: changedName, newValue }: StorageEvent): void {
+function followOtherTab(event: StorageEvent): void {
   const prefix = KEY_PREFIX + persistenceManager.getNamespacedKey('')
-  const entryName = changedName === OVERFLOW_NEWS_NAME ? fieldsOf(parseJson(newValue ?? ''))['name'] : changedName
+  const entryName = changedEntryOf(event)
   if (typeof entryName !== 'string' || !entryName.startsWith(prefix)) return
   const key = entryName.slice(prefix.length)
-  if (MADE_LIST_KEYS.has(key)) joinCrossedWrite(key, parseJson(newValue ?? ''))
+  if (MADE_LIST_KEYS.has(key)) joinCrossedWrite(key, parseJson(event.newValue ?? ''))
   followKey(key)
 }
 

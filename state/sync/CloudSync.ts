@@ -13,6 +13,7 @@ import { isSignedIn } from '#services/auth/credentials.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
 import { isAnonymousNamespace } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { warnUser } from '#state/persistence/persistenceEvents.ts'
 import { CloudSyncTabCoordinator, type TabCoordinatorOptions } from './CloudSyncTabCoordinator.ts'
 import { adoptEntries, fetchEntries, pullStores } from './pull.ts'
 import { pushDirtyKeys, pushWhileHiding, type PushOutcome } from './push.ts'
@@ -29,6 +30,11 @@ const BACKOFF_STEPS = [5000, 10_000, 30_000, 60_000, 120_000] as const
 const MAX_SKIPPED_RETRIES = 3
 const PULL_STALE_SECS = 30
 const LOCK_WAIT_MS = 2000
+
+/** What the user is told when the service finds a key's value too large. */
+const NOT_SYNCED_TEXTS: Record<string, string> = {
+  strategyLibrary: 'stateUi.persistence.installedScriptsNotSynced',
+}
 
 const log = createLogger('CloudSync')
 
@@ -60,6 +66,7 @@ export class CloudSync {
   private readonly debounceTimer = new Timer()
   private readonly tabCoordinator: CloudSyncTabCoordinator
   private readonly changeCounts = new Map<string, number>()
+  private readonly toldKeys = new Set<string>()
   private generation = new Generation(0)
   /** The journal of the synced namespace. */
   private journal: SyncJournal | undefined
@@ -269,8 +276,17 @@ export class CloudSync {
         counts.delete(key)
         journal.markClean([key])
         log.warn(`暂停自动重试被服务端跳过的同步 key: ${key}（本地数据保留，等待下一次真实修改）`)
+        this.tellNotSynced(key)
       }
     }
+  }
+
+  /** Once for each page. All other keys stay far below what the service takes. */
+  private tellNotSynced(key: string): void {
+    const messageKey = NOT_SYNCED_TEXTS[key]
+    if (!messageKey || this.toldKeys.has(key)) return
+    this.toldKeys.add(key)
+    warnUser(messageKey, { key, reason: 'oversized', details: {} })
   }
 
   /** A 401 alone stops nothing: the refresh behind it may merely have got no answer. */

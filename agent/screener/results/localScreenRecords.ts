@@ -33,7 +33,8 @@ export interface LocalScreenRecord {
 
 const STORE_KEY = 'agent-screen-results'
 const MAX_RECORDS = 20
-const MAX_CONVERSATIONS = 50
+/** The service keeps conversations for long, and their searches lie nowhere else. */
+const MAX_CONVERSATIONS = 500
 /** A conversation that the service doesn't know yet. Each tab has its own. */
 export const NEW_CONVERSATION = 'new'
 const NEW_KEY = `${STORE_KEY}/new`

@@ -14,7 +14,9 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
-import { closeSkillEditor, openSkillEditor, useSkillEditor } from './skillEditor.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
+import { closeSkillEditor, noteTypedSkill, openSkillEditor, useSkillEditor } from './skillEditor.ts'
 import { skillSentences } from './skillSentences.ts'
 import { StepEditor, type StepEditorHandle } from './StepEditor.tsx'
 import { useSkillBody, type SkillBody } from './useSkillBody.ts'
@@ -22,17 +24,31 @@ import './SkillEditorDialog.css'
 
 export function SkillEditorDialog() {
   const draft = useSkillEditor((state) => state.draft)
-  return draft && <Editor draft={draft} />
+  const userId = useAuthStore((state) => state.user?.id)
+  return draft && <Editor key={userId} draft={draft} />
 }
 
 function Editor({ draft }: { draft: SkillDraft }) {
   const { t } = useI18n()
-  const body = useSkillBody(draft.text)
-  const [name, setName] = useState(draft.name)
+  const [opened] = useState(() => ({ ...draft, ...useSkillEditor.getState().typed }))
+  const body = useSkillBody(opened.text)
+  const [name, setName] = useState(opened.name)
   const sharing = useSharing(draft)
   const [error, setError] = useState('')
   const { run, isRunning } = useAction()
   const isHubAvailable = useSkillHub((hub) => hub.availability === 'available')
+
+  const { text } = body
+  useEffect(() => noteTypedSkill({ name, text }), [name, text])
+  useUnsavedContent(name !== draft.name || text.trim() !== draft.text.trim(), {
+    reason: 'skill-editor',
+    description: t('agentCards.skills.unsaved'),
+    discard: closeSkillEditor,
+    async save() {
+      await save()
+      if (useSkillEditor.getState().draft) throw new Error(t('agentCards.skills.unsaved'))
+    },
+  })
 
   async function save(): Promise<void> {
     const skill = { ...draft, id: draft.id ?? crypto.randomUUID(), name: name.trim(), text: body.text.trim() }

@@ -28,8 +28,9 @@ import { useShownQuote } from '#market-data/quotes/useShownQuote.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
-import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { AlertConditionPicker } from './AlertConditionPicker.tsx'
+import { useAlertEditing } from './alertEditing.ts'
 import {
   alertsOf,
   expiryOf,
@@ -49,7 +50,6 @@ import './AlertEditor.css'
 const COOLDOWN_MINUTES = [1, 5, 15, 60, 240, 1440]
 const SHORT_TIMEFRAMES = ['1m', '5m']
 const FORM_ID = 'alert-editor-form'
-const UNSAVED_REASON = 'alert-editor'
 
 interface DraftProps {
   draft: AlertDraft
@@ -58,8 +58,10 @@ interface DraftProps {
 
 export function AlertEditor({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
   const { t } = useI18n()
-  const [opened] = useState(() => openDraft(request))
-  const [draft, setDraft] = useState(opened)
+  const [{ typed }] = useState(useAlertEditing.getState)
+  const [opened] = useState(() => typed.opened ?? openDraft(request))
+  const [draft, setDraft] = useState(typed.draft ?? opened)
+  useEffect(() => void Object.assign(typed, { opened, draft }), [typed, opened, draft])
   const channels = useAlertChannelSettings(opened?.edited?.notificationSettings)
   const [openedForm] = useState(channels.form)
   const hasNewChannels = channels.form !== openedForm
@@ -125,10 +127,11 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
 
   useEffect(focusFirstEntry, [])
 
-  useEffect(() => {
-    if (!isChanged) return undefined
-    unsavedContentRegistry.register(UNSAVED_REASON, t('alertsPanel.unsaved'), { save: saveOnLeaving, discard: onClose })
-    return () => unsavedContentRegistry.unregister(UNSAVED_REASON)
+  useUnsavedContent(isChanged, {
+    reason: 'alert-editor',
+    description: t('alertsPanel.unsaved'),
+    save: saveOnLeaving,
+    discard: onClose,
   })
 
   async function saveOnLeaving(): Promise<void> {

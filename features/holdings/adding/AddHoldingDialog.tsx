@@ -17,6 +17,7 @@ import { defaultCurrencyOf, marketDateOf, type Holding } from '#packages/core/re
 import { countReplacedTrades, openHoldingOf, openHoldingsOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
 import type { ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { AddHoldingSearch } from './AddHoldingSearch.tsx'
@@ -133,6 +134,14 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
   const { t } = useI18n()
   const [today] = useState(() => marketDateOf(Date.now(), stock.market))
   const [fields, setFields] = useState({ quantity: '', cost: '', date: today })
+  useUnsavedContent(fields.quantity !== '' || fields.cost !== '', {
+    reason: 'holding-position',
+    description: t('reviewFlow.tradeForm.unsaved'),
+    discard: onClose,
+    async save() {
+      if (!(await save())) throw new Error(t('reviewFlow.tradeForm.unsaved'))
+    },
+  })
   const [error, setError] = useState<LedgerError | null>(null)
   const field = (name: keyof typeof fields) => ({
     fullWidth: true,
@@ -151,13 +160,18 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
     return (existing ? open.find(({ id }) => id === existing.id) : open[0]) ?? null
   }
 
-  async function save(event: SyntheticEvent): Promise<void> {
-    event.preventDefault()
+  function refuse(fault: LedgerError): false {
+    setError(fault)
+    return false
+  }
+
+  /** Resolves to whether the holding was saved. When it was not, the form says why, or the user has decided so. */
+  async function save(): Promise<boolean> {
     const quantity = parseHoldingNumber(fields.quantity) ?? 0
     const avgCost = parseHoldingNumber(fields.cost) ?? 0
-    if (!(quantity > 0 && avgCost > 0)) return setError({ key: 'reviewFlow.addHolding.invalidNumbers' })
+    if (!(quantity > 0 && avgCost > 0)) return refuse({ key: 'reviewFlow.addHolding.invalidNumbers' })
     if (isLotBoundInstrument(stock) && !Number.isInteger(quantity)) {
-      return setError({ key: 'reviewFlow.tradeForm.quantityInteger' })
+      return refuse({ key: 'reviewFlow.tradeForm.quantityInteger' })
     }
     const identity = { ...holdingIdentityOf(stock), currency: existing?.currency ?? defaultCurrencyOf(stock.market) }
     const latest = latestHolding()
@@ -170,15 +184,21 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
       source: 'manual',
     })
     const fault = validateLedger(applied.holding.trades, today)
-    setError(fault)
-    if (fault) return
+    if (fault) return refuse(fault)
+    setError(null)
     const replaced = countReplacedTrades(latest, applied.holding)
-    if (replaced > 0 && !(await confirmReplacing(replaced))) return
+    if (replaced > 0 && !(await confirmReplacing(replaced))) return false
     // Another device's trades may have arrived while the question stood open. Nobody has agreed to lose those.
-    if (countReplacedTrades(latestHolding(), applied.holding) > replaced) return save(event)
+    if (countReplacedTrades(latestHolding(), applied.holding) > replaced) return save()
     store(applied)
     onSaved?.(identity.symbol)
     onClose()
+    return true
+  }
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault()
+    void save()
   }
 
   function confirmReplacing(count: number): Promise<boolean> {
@@ -192,7 +212,7 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
   }
 
   return (
-    <form className="add-holding__position" onSubmit={(event) => void save(event)}>
+    <form className="add-holding__position" onSubmit={submit}>
       <div className="add-holding__fields">
         <Input {...field('quantity')} inputMode="decimal" autoFocus />
         <Input {...field('cost')} inputMode="decimal" />

@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -34,6 +34,7 @@ import {
   ledgerTradesOf,
   type Holding,
 } from '#packages/core/review/ledger/Holding.ts'
+import { registerNoteEditFlush } from '#state/review/pendingNoteEdits.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import './CapitalDialog.css'
 
@@ -80,6 +81,9 @@ export function CapitalDialog({ onClose }: { onClose: () => void }) {
     if (next !== initialCapital) useReviewWorkspaceStore.getState().setInitialCapital(next)
     return ''
   }
+
+  const storeLatestCapital = useEffectEvent(storeInitialCapital)
+  useEffect(() => registerNoteEditFlush(() => void storeLatestCapital()), [])
 
   function takeInitialCapital(): void {
     setError(storeInitialCapital())

@@ -14,6 +14,7 @@ import {
   type TradeSide,
 } from '#packages/core/review/ledger/Holding.ts'
 import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
 import { formatHoldingNumber, sharedDecimals, toFieldText } from '#features/holdings/holdingNumbers.ts'
@@ -57,9 +58,8 @@ export function TradeForm(props: TradeFormProps) {
   const { t } = useI18n()
   const [today] = useState(() => marketDateOf(Date.now(), holding.market))
   const [id] = useState(() => trade?.id ?? `t-${Date.now()}-${crypto.randomUUID()}`)
-  const [fields, setFields] = useState(() =>
-    startFields(holding, trade, { kind: initialKind, side: initialSide, date: today }),
-  )
+  const [opened] = useState(() => startFields(holding, trade, { kind: initialKind, side: initialSide, date: today }))
+  const [fields, setFields] = useState(opened)
   const [error, setError] = useState<LedgerError | null>(null)
   const isSaved = useRef(false)
   const { kind, side, date } = fields
@@ -86,13 +86,23 @@ export function TradeForm(props: TradeFormProps) {
     autoFocus: field === AMOUNT_FIELDS[trade?.kind ?? initialKind][0],
   })
 
-  function save(event: SyntheticEvent): void {
-    event.preventDefault()
-    if (isSaved.current) return
+  useUnsavedContent(fields !== opened, {
+    reason: 'holding-trade',
+    description: t('reviewFlow.tradeForm.unsaved'),
+    discard: onCancel,
+    save() {
+      const refusal = save()
+      if (refusal) throw new Error(t(refusal.key, refusal.values))
+    },
+  })
+
+  /** Returns why the entry can't be saved. */
+  function save(): LedgerError | null {
+    if (isSaved.current) return null
     const review = useReviewWorkspaceStore.getState()
     const refusal = refusalOf({ holding, fields, entry, trades: changed, holdings: review.holdings, today })
     setError(refusal)
-    if (refusal) return
+    if (refusal) return refusal
     isSaved.current = true
     const patch = {
       ...ledgerPatchOf(holding, changed),
@@ -104,11 +114,17 @@ export function TradeForm(props: TradeFormProps) {
     else review.upsertHolding({ ...holding, ...patch })
     onSaved?.(holding.symbol)
     onDone()
+    return null
+  }
+
+  function submit(event: SyntheticEvent): void {
+    event.preventDefault()
+    save()
   }
 
   return (
     <section aria-label={t('reviewFlow.tradeForm.aria')}>
-      <form className="trade-form" onSubmit={save}>
+      <form className="trade-form" onSubmit={submit}>
         <div className="trade-form__fields">
           <LabelledSelect
             label={t('reviewFlow.tradeForm.kindLabel')}

@@ -11,6 +11,7 @@ import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { fieldsOnDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
 import { HOLDING_DECISION_OPTIONS } from '#state/review/model/model.ts'
 import { reviewDateKey } from '#state/review/outbox/ReviewOutboxEntry.ts'
+import { registerNoteEditFlush } from '#state/review/pendingNoteEdits.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import './HoldingReviewNote.css'
 
@@ -74,7 +75,7 @@ function HoldingReviewNote({ holding, day }: HoldingReviewNoteProps) {
   )
 }
 
-/** Saves in a pause of the typing, and at the latest when the field goes away. */
+/** Saves in a pause of the typing, and at the latest when the field or the page goes away. */
 function ThesisField({ holding: { id, thesis } }: { holding: Holding }) {
   const { t } = useI18n()
   const [draft, setDraft] = useState(thesis)
@@ -95,7 +96,13 @@ function ThesisField({ holding: { id, thesis } }: { holding: Holding }) {
     pause.start(SAVE_DELAY_MS, () => saveLatest())
     return () => pause.clear()
   }, [draft])
-  useEffect(() => () => saveLatest(), [])
+  useEffect(() => {
+    const release = registerNoteEditFlush(() => saveLatest())
+    return () => {
+      release()
+      saveLatest()
+    }
+  }, [])
   return (
     <Textarea
       fullWidth

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { CODE } from '#local-services/operations/community/Community.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { LEGAL_CONSENT_VERSIONS } from '#packages/core/wire/accounts.ts'
+import type { PublishedFields } from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 test('an export holds every kind of document, and nothing secret or foreign', async () => {
@@ -30,6 +32,23 @@ test('an export holds every kind of document, and nothing secret or foreign', as
   })
   const forbidden = [channel.webhookSecret, users.get(ann.id).passwordHash!, ann.token, ann.refreshToken!, bob.username]
   expect(forbidden.filter((text) => JSON.stringify(exported).includes(text))).toEqual([])
+})
+
+test('an export holds what the account has published, with its code', async () => {
+  const services = await startTestServices()
+  const [ann, bob] = [await services.register(), await services.register()]
+  const { community, skills } = services.operations
+  const fields = { title: 'Cross', visibility: 'public', sourceVisible: false } as PublishedFields
+  for (const [id, { id: authorId }] of Object.entries({ own: ann, foreign: bob })) {
+    const times = { createdAt: 1, updatedAt: 1 }
+    community.put({ id, authorId, fields, kind: 'indicator', status: 'active', version: 1, viewers: [], ...times })
+    community.docs.put(CODE, id, `plot(${id})`)
+    skills.put({ id, authorId, name: id, summary: '', text: `Ask ${id}`, round: 0, createdAt: 1 })
+  }
+  expect(await services.call(ROUTES.dataExport, { token: ann.token, method: 'POST' })).toMatchObject({
+    publishedScripts: [{ id: 'own', fields, code: 'plot(own)' }],
+    sharedSkills: [{ text: 'Ask own' }],
+  })
 })
 
 test('a damaged document makes the export partial, and the rest still arrives', async () => {

@@ -16,18 +16,32 @@ interface Source {
   failures: DataExport['failures']
 }
 
-/** Responds with a `DataExport` of every kind of document that the user has. */
-export function exportAccount({ users, now, texts }: Operations, call: SignedInCall): Response {
+/** Responds with a `DataExport` of every kind of document that the user has, and of what they have published. */
+export function exportAccount(operations: Operations, call: SignedInCall): Response {
+  const { users, now, texts } = operations
   const { docs, session } = call
   const about = { exportedAt: new Date(now()).toISOString(), profile: toServiceUser(users.get(session.userId)) }
   const withoutSecrets = (json: Buffer) => (mayHoldSecret(json) ? texts.omitSecrets(session.userId, json) : json)
-  return replyInPieces(call, writeExport({ docs, withoutSecrets, failures: [] }, about))
+  const published = writePublished(operations, session.userId)
+  return replyInPieces(call, writeExport({ docs, withoutSecrets, failures: [] }, published, about))
 }
 
-async function* writeExport(source: Source, about: object): AsyncGenerator<Step> {
+/** The community keeps these, and an account that is deleted takes them along. */
+function* writePublished({ community, skills }: Operations, userId: string): Generator<Step> {
+  yield '"publishedScripts":['
+  const scripts = community.filter(({ authorId }) => authorId === userId)
+  for (const [index, { viewers: _viewers, ...script }] of scripts.entries()) {
+    yield (index > 0 ? ',' : '') + JSON.stringify({ ...script, code: community.codeOf(script.id) })
+  }
+  yield `],"sharedSkills":${JSON.stringify(skills.ofAuthor(userId))},`
+}
+
+async function* writeExport(source: Source, published: Iterable<Step>, about: object): AsyncGenerator<Step> {
   const { docs, failures } = source
   const { [IMAGE_KIND]: images = [], ...kinds } = Object.fromEntries(docs.keysByKind())
-  yield '{"images":['
+  yield '{'
+  yield* published
+  yield '"images":['
   yield* writeDocuments(source, IMAGE_KIND, images)
   yield '],"documents":{'
   for (const [index, [kind, keys]] of Object.entries(kinds).entries()) {

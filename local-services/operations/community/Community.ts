@@ -14,6 +14,7 @@ const TRENDING_MS = 30 * DAY_MS
 const MAX_CODE_PARSED_IN_PLACE = 10_000
 const PARSE_DEADLINE_MS = 30_000
 const SCRIPT = 'communityScript'
+export const CODE = 'communityCode'
 const MARK = 'communityMark'
 const SCRIPT_MARKS = ['install', 'favorite', 'fork', 'report'] as const
 const NO_MARKS: ReadonlyMap<string, number> = new Map()
@@ -89,6 +90,10 @@ export class Community {
 
   get(id: string): StoredScript | undefined {
     return this.scripts.get(id)
+  }
+
+  codeOf(id: string): string | undefined {
+    return this.docs.get<string>(CODE, id)?.body
   }
 
   /** Returns the matching scripts, newest first. */

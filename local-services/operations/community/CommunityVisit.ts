@@ -8,7 +8,6 @@ import { canSee, type Community, type StoredScript } from './Community.ts'
 import { envelope, pageOf } from './communityReplies.ts'
 
 /** A script's present code, under its id. */
-export const CODE = 'communityCode'
 export const versionsKindOf = (scriptId: string) => `communityVersion/${scriptId}`
 export const commentsKindOf = (scriptId: string) => `communityComment/${scriptId}`
 
@@ -55,7 +54,7 @@ export class CommunityVisit {
   /** Undefined when the code is closed to the caller. */
   codeOf({ id, fields, authorId }: StoredScript): string | undefined {
     if (!fields.sourceVisible && authorId !== this.userId) return undefined
-    return this.community.docs.get<string>(CODE, id)?.body
+    return this.community.codeOf(id)
   }
 
   person(userId: string): CommunityPerson {

@@ -17,7 +17,8 @@ import {
 import type * as Wire from '#packages/core/wire/community.ts'
 import { MAX_SCRIPT_LENGTH, type ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import type { Mark, StoredScript } from './Community.ts'
-import { addCommunityRoutes, CODE, commentsKindOf, versionsKindOf, CommunityVisit } from './CommunityVisit.ts'
+import { CODE } from './Community.ts'
+import { addCommunityRoutes, commentsKindOf, versionsKindOf, CommunityVisit } from './CommunityVisit.ts'
 
 const KEPT_VERSIONS = 200
 const DEFAULT_FIELDS: Omit<Wire.PublishedFields, 'title'> = {

@@ -12,7 +12,7 @@ import type { ReviewWorkspaceDay } from '#packages/core/review/records/ReviewDay
 import { EMPTY_REVIEW_WORKFLOW } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { normalizeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import type { Completion, HoldingVersion } from '#packages/core/wire/review.ts'
+import { MAX_TRADES_OF_HOLDING, type Completion, type HoldingVersion } from '#packages/core/wire/review.ts'
 
 const DATE = '2026-03-03'
 const DAY = `/days/${DATE}`
@@ -62,6 +62,17 @@ test('two devices add to one holding, and every save is a version', async () => 
     [5, 1],
   ])
   expect((await read()).holdings).toEqual([joined])
+})
+
+test('a full ledger with notes is stored whole', async () => {
+  const { save } = await openReview()
+  const note = 'Bought on the way up. '.repeat(12)
+  const trades = Array.from({ length: MAX_TRADES_OF_HOLDING }, (_, index) => ({
+    ...entry('buy 1 @10'),
+    id: `t-${index}`,
+    note,
+  }))
+  expect((await save(holdingOf(trades, { id: 'h' }))).trades).toHaveLength(MAX_TRADES_OF_HOLDING)
 })
 
 test('a repeated write gets the first answer and changes nothing', async () => {

@@ -33,6 +33,8 @@ const WRITES_BETWEEN_SWEEPS = 64
 
 /** A trade has nine fields, and is named once more among what has changed. */
 const MAX_HOLDING_VALUES = 12 * MAX_TRADES_OF_HOLDING
+/** Room for a full ledger in which every trade has a note of some length. */
+const MAX_HOLDING_BYTES = 2 ** 11 * MAX_TRADES_OF_HOLDING
 
 /** What a write was answered with. A stored holding is read again from its version, since it may be large. */
 type StoredAnswer = { data: unknown } | { holdingId: string; revision: number }
@@ -105,7 +107,7 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
         return stored
       }
     },
-    { maxBodyValues: MAX_HOLDING_VALUES },
+    { maxBodyValues: MAX_HOLDING_VALUES, maxBodyBytes: MAX_HOLDING_BYTES },
   )
 
   api.signedIn('DELETE', holding, (call) => once(call, () => ledgerOf(call).deleteHolding(call.params['id']!)))

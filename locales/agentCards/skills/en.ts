@@ -1,4 +1,5 @@
 export default {
+  unsaved: 'A skill that is not saved yet',
   editNamed: 'Edit {name}',
   fromConversation: 'Save this conversation as a skill',
   fromConversationHint: 'Ask the same of another instrument later',

@@ -1,4 +1,5 @@
 export default {
+  unsaved: 'まだ保存していないスキル',
   editNamed: '{name}を編集',
   fromConversation: 'この会話をスキルとして保存',
   fromConversationHint: '別の銘柄にも同じ質問ができます',

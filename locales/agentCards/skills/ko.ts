@@ -1,4 +1,5 @@
 export default {
+  unsaved: '아직 저장하지 않은 스킬',
   editNamed: '{name} 편집',
   fromConversation: '이 대화를 스킬로 저장',
   fromConversationHint: '다른 종목에도 똑같이 물을 수 있습니다',

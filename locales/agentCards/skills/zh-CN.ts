@@ -1,4 +1,5 @@
 export default {
+  unsaved: '尚未保存的技能',
   editNamed: '编辑 {name}',
   fromConversation: '把这个对话存为技能',
   fromConversationHint: '以后可以对别的标的再问一遍',

@@ -1,4 +1,5 @@
 export default {
+  unsaved: '尚未儲存的技能',
   editNamed: '編輯 {name}',
   fromConversation: '把這個對話存為技能',
   fromConversationHint: '以後可以對別的標的再問一遍',

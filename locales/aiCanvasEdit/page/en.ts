@@ -1,4 +1,5 @@
 export default {
+  unsaved: 'Canvas {name}',
   name: 'Canvas name',
   params: 'Block settings',
   undo: 'Undo',

@@ -1,4 +1,5 @@
 export default {
+  unsaved: 'キャンバス「{name}」',
   name: 'キャンバス名',
   params: 'ブロックの設定',
   undo: '元に戻す',

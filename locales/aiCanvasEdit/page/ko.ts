@@ -1,4 +1,5 @@
 export default {
+  unsaved: "캔버스 '{name}'",
   name: '캔버스 이름',
   params: '블록 설정',
   undo: '실행 취소',

@@ -1,4 +1,5 @@
 export default {
+  unsaved: '画布《{name}》',
   name: '画布名称',
   params: '这一块的设置',
   undo: '撤销',

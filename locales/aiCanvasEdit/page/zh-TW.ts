@@ -1,4 +1,5 @@
 export default {
+  unsaved: '畫布《{name}》',
   name: '畫布名稱',
   params: '這一塊的設定',
   undo: '復原',

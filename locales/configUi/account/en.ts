@@ -51,7 +51,8 @@ export default {
   platformPushDesc: 'Shows service messages as they arrive. Alerts always show.',
   allowPlatformPush: 'Allow service notifications',
   accountExport: 'Your data',
-  accountExportDesc: 'Everything that you have stored, in one JSON file.',
+  accountExportDesc:
+    'Everything that you have stored, in one JSON file. It names your pictures, but leaves out the pictures themselves.',
   exportAction: 'Export',
   exporting: 'Exporting…',
   exportDone: 'Your data has been exported',

@@ -50,7 +50,8 @@ export default {
   platformPushDesc: 'サービスからのお知らせをすぐに表示します。アラートは常に表示されます。',
   allowPlatformPush: 'サービスからの通知を許可',
   accountExport: 'アカウントのデータ',
-  accountExportDesc: '保存したすべてのデータを1つのJSONファイルにまとめます。',
+  accountExportDesc:
+    '保存したすべてのデータを1つのJSONファイルにまとめます。画像は名前だけで、画像そのものは含みません。',
   exportAction: 'エクスポート',
   exporting: 'エクスポート中…',
   exportDone: 'データをエクスポートしました',

@@ -50,7 +50,8 @@ export default {
   platformPushDesc: '서비스 메시지를 받는 즉시 표시합니다. 시세 알림은 항상 표시됩니다.',
   allowPlatformPush: '서비스 알림 허용',
   accountExport: '내 데이터',
-  accountExportDesc: '저장한 모든 데이터를 JSON 파일 하나로 받습니다.',
+  accountExportDesc:
+    '저장한 모든 데이터를 JSON 파일 하나로 받습니다. 이미지는 이름만 있고 이미지 파일은 들어 있지 않습니다.',
   exportAction: '내보내기',
   exporting: '내보내는 중…',
   exportDone: '데이터를 내보냈습니다',

@@ -50,7 +50,7 @@ export default {
   platformPushDesc: '收到平台消息时立即显示。预警不受此开关影响。',
   allowPlatformPush: '允许平台通知',
   accountExport: '账号数据',
-  accountExportDesc: '将你保存的全部数据导出为一个 JSON 文件。',
+  accountExportDesc: '将你保存的全部数据导出为一个 JSON 文件。图片只列出名称，不含图片本身。',
   exportAction: '导出',
   exporting: '导出中…',
   exportDone: '数据已导出',

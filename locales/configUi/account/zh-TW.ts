@@ -50,7 +50,7 @@ export default {
   platformPushDesc: '收到平台訊息時立即顯示。警示不受此開關影響。',
   allowPlatformPush: '允許平台通知',
   accountExport: '帳號資料',
-  accountExportDesc: '將你儲存的全部資料匯出為一個 JSON 檔案。',
+  accountExportDesc: '將你儲存的全部資料匯出為一個 JSON 檔案。圖片只列出名稱，不含圖片本身。',
   exportAction: '匯出',
   exporting: '匯出中…',
   exportDone: '資料已匯出',

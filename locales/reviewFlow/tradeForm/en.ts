@@ -29,6 +29,7 @@ export default {
   fees: 'Fees ({currency})',
   time: 'Time',
   account: 'Account',
+  unsaved: 'An entry in the holdings that is not saved yet',
   accountPlaceholder: 'Name of the broker account',
   note: 'Note',
   thesis: 'Thesis',

@@ -29,6 +29,7 @@ export default {
   fees: '手数料（{currency}）',
   time: '時刻',
   account: '口座',
+  unsaved: 'まだ保存していない保有銘柄の記録',
   accountPlaceholder: '証券口座の名前',
   note: 'メモ',
   thesis: '投資理由',

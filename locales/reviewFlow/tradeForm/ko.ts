@@ -29,6 +29,7 @@ export default {
   fees: '수수료({currency})',
   time: '시간',
   account: '계좌',
+  unsaved: '아직 저장하지 않은 보유 종목 기록',
   accountPlaceholder: '증권 계좌 이름',
   note: '메모',
   thesis: '투자 이유',

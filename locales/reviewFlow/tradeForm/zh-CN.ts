@@ -29,6 +29,7 @@ export default {
   fees: '手续费（{currency}）',
   time: '时间',
   account: '账户',
+  unsaved: '尚未保存的持仓记录',
   accountPlaceholder: '券商账户名称',
   note: '备注',
   thesis: '买入理由',

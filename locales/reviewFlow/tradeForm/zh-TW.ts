@@ -29,6 +29,7 @@ export default {
   fees: '手續費（{currency}）',
   time: '時間',
   account: '帳戶',
+  unsaved: '尚未儲存的持股紀錄',
   accountPlaceholder: '券商帳戶名稱',
   note: '備註',
   thesis: '買進理由',

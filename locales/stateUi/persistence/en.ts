@@ -7,6 +7,7 @@ export default {
     'Outdated data could not be removed, so the workspace was not opened. Your saved workspace is unchanged. Try again.',
   schemaUpgradeFailed:
     'Your saved workspace could not be opened. It is still on this device. Try again, or close other Kestrune tabs first.',
+  installedScriptsNotSynced: 'Your installed scripts are too large to sync. They stay on this device.',
   storageFull:
     'Storage is full, so your latest changes were not saved. Everything saved earlier is safe. Delete scripts or templates you no longer need.',
   diskFull:

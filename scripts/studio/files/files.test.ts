@@ -113,6 +113,7 @@ test('edits are saved after a pause and on closing, but never those that were di
 
   setStudioCode('discarded')
   const opening = openCatalogScriptInStudio(b)
+  await vi.advanceTimersByTimeAsync(20_000)
   await answer(true)
   await opening
   await vi.advanceTimersByTimeAsync(5000)

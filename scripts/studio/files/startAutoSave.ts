@@ -1,4 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
+import { useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { useExitGuardStore } from '#features/account/exit/exitGuard.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
@@ -19,15 +21,25 @@ export function startAutoSave(): Release {
     pending = undefined
   }
 
+  function flushOnceAnswered(): void {
+    if (isQuestionOpen()) timer.start(AUTO_SAVE_DELAY_MS, flushOnceAnswered)
+    else flush()
+  }
+
   const unsubscribe = useScriptStore.subscribe(({ currentCode, currentScriptId }, before) => {
     if (!currentScriptId || currentCode === before.currentCode) return
     pending = captureEditor()
-    timer.start(AUTO_SAVE_DELAY_MS, flush)
+    timer.start(AUTO_SAVE_DELAY_MS, flushOnceAnswered)
   })
   return () => {
     unsubscribe()
     flush()
   }
+}
+
+/** It may ask whether these very edits shall be given up. */
+function isQuestionOpen(): boolean {
+  return useConfirmStore.getState().questions.length > 0 || useExitGuardStore.getState().isOpen
 }
 
 async function write(edit: EditorSnapshot): Promise<void> {

@@ -9,6 +9,7 @@ import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { NO_DRAWINGS, readDrawingsMap, type DrawingsMap } from '#state/drawings/drawingKeys.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
+import { changedEntryOf, OVERFLOW_NEWS_NAME } from '#state/persistence/adapters/WebStorage.ts'
 import { isAnonymousNamespace, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { readStoredJson, removeStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
@@ -80,13 +81,27 @@ export class DrawingsCache {
    * follow one another through the cloud: taken from here, a line that its tab has not sent yet would look deleted as
    * soon as this tab pulls the cloud's list.
    */
-  followOtherTab({ key: entryName, oldValue, newValue }: StorageEvent): void {
-    if (entryName !== KEY_PREFIX + persistenceManager.getNamespacedKey(DRAWINGS_CACHE_KEY)) return
+  followOtherTab(event: StorageEvent): void {
+    if (changedEntryOf(event) !== KEY_PREFIX + persistenceManager.getNamespacedKey(DRAWINGS_CACHE_KEY)) return
+    const sharesMap = isDetachedChartWindow() || isAnonymousNamespace(this.context.namespace)
+    if (event.key === OVERFLOW_NEWS_NAME) {
+      if (sharesMap) void this.takeInLargeMap()
+      return
+    }
+    const { oldValue, newValue } = event
     const stored = persistenceManager.loadShadow(DRAWINGS_CACHE_KEY)
     if (this.lastWritten && isSameJson(stored, this.lastWritten))
       this.joinCrossedWrite(fieldsOf(parseJson(oldValue ?? '')), readDrawingsMap(fieldsOf(parseJson(newValue ?? ''))))
-    else if (isDetachedChartWindow() || isAnonymousNamespace(this.context.namespace))
-      this.takeIn(readDrawingsMap(fieldsOf(stored)))
+    else if (sharesMap) this.takeIn(readDrawingsMap(fieldsOf(stored)))
+  }
+
+  /** A map that is too long for the page's store lies in the database. */
+  private async takeInLargeMap(): Promise<void> {
+    try {
+      this.takeIn(readDrawingsMap(await this.readStored()))
+    } catch (error) {
+      if (persistenceManager.isCurrent(this.context)) log.warn("Another tab's drawings could not be read.", error)
+    }
   }
 
   /**

@@ -1,6 +1,7 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { REBUILDABLE_CACHE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { isQuotaFailure, KEY_PREFIX, type PageEntries } from './PageEntries.ts'
 import type { StorageAdapter } from './StorageAdapter.ts'
@@ -180,6 +181,11 @@ export class WebStorage implements StorageAdapter {
 
 export function isMarker(text: string | null): text is typeof IDB_OVERFLOW_MARKER | typeof IDB_DELETE_PENDING_MARKER {
   return text === IDB_OVERFLOW_MARKER || text === IDB_DELETE_PENDING_MARKER
+}
+
+/** Names the entry whose value another tab has changed. */
+export function changedEntryOf({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>): unknown {
+  return key === OVERFLOW_NEWS_NAME ? fieldsOf(parseJson(newValue ?? ''))['name'] : key
 }
 
 /** For a value that changes without its entry. */

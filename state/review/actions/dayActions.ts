@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { listSomeTexts } from '#app/i18n/joinTexts.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -16,7 +17,15 @@ import {
   type BattlePlanItem,
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
-import { addWatchItemToList, cut, reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
+import {
+  addWatchItemToList,
+  cut,
+  MAX_WATCH_ITEMS,
+  reviewSymbolKey,
+  type WatchItem,
+  type WatchItemInput,
+} from '#packages/core/review/records/watchItems.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { changeOnDay, fieldsOnDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
 import { activeWatchItems, type DayActions, type ReviewFields } from '#state/review/ReviewState.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
@@ -60,6 +69,21 @@ export function createDayActions(
   const updateWatchItems = (edit: (items: WatchItem[]) => WatchItem[]) =>
     updateWorkflow((workflow) => ({ ...workflow, watchItems: edit(workflow.watchItems) }))
 
+  function addWatchItems(inputs: readonly WatchItemInput[]): void {
+    updateWatchItems((items) => inputs.reduce((list, input) => addWatchItemToList(list, input), items))
+    tellLeftOut(inputs)
+  }
+
+  function tellLeftOut(inputs: readonly WatchItemInput[]): void {
+    const { workflowByDate, reviewDate } = get()
+    const watched = new Set(workflowByDate[reviewDate]?.watchItems.map(({ symbol }) => reviewSymbolKey(symbol)))
+    const leftOut = inputs.filter(({ symbol }) => symbol.trim() && !watched.has(reviewSymbolKey(symbol)))
+    if (leftOut.length === 0) return
+    const names = listSomeTexts(leftOut.map(({ name, symbol }) => name || symbol))
+    const message = t('stateUi.review.watchListFull', { max: MAX_WATCH_ITEMS, names })
+    eventBus.emit('store:toast', { type: 'warning', message })
+  }
+
   function updateSession(edit: (session: ReviewSession) => ReviewSession): void {
     const { sessionsByDate, reviewDate } = get()
     const session = sessionsByDate[reviewDate]
@@ -96,9 +120,8 @@ export function createDayActions(
         return { ...workflow, marketChecks: isTicked ? others : { ...others, [key]: true } }
       }),
 
-    upsertWatchItem: (input) => updateWatchItems((items) => addWatchItemToList(items, input)),
-    upsertWatchItems: (inputs) =>
-      updateWatchItems((items) => inputs.reduce((list, input) => addWatchItemToList(list, input), items)),
+    upsertWatchItem: (input) => addWatchItems([input]),
+    upsertWatchItems: addWatchItems,
     removeWatchItem: (symbol) => updateWatchItems((items) => withItem(items, symbol, { status: 'removed' })),
     updateWatchItemNote: (symbol, note) =>
       updateWatchItems((items) => withItem(items, symbol, { note: cut(note, MAX_WATCH_NOTE_LENGTH) })),
@@ -138,6 +161,7 @@ export function createDayActions(
         ),
         watchCarryFromDate: date,
       }))
+      tellLeftOut(carried)
     },
 
     upsertBattlePlanItem(symbol, patch) {

@@ -78,7 +78,11 @@ export function createViewActions({ store, days, whenRead }: ReviewContext): Vie
 
     updatePreferences: (patch) =>
       set(({ preferences }) => ({ preferences: normalizeReviewPreferences({ ...preferences, ...patch }) })),
-    resetPreferences: () => set({ preferences: DEFAULT_REVIEW_PREFERENCES }),
+    /** The rule sets that the user has saved are no setting. */
+    resetPreferences: () =>
+      set(({ preferences: { convergeRuleTemplates } }) => ({
+        preferences: { ...DEFAULT_REVIEW_PREFERENCES, convergeRuleTemplates },
+      })),
 
     saveConvergeRuleTemplate(text) {
       const name = text.trim().slice(0, MAX_TEMPLATE_NAME_LENGTH)

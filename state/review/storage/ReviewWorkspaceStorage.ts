@@ -147,7 +147,9 @@ export class ReviewWorkspaceStorage {
       const change = changeBetween(base, own, REVIEW_RECORD_PLAN)
       joined = change ? (withChange(stored, change, REVIEW_RECORD_PLAN) as ReviewRecord) : stored
     }
-    await persistence.persist(REVIEW_STORAGE_KEY, toStoredReview(joined), { context, throwOnError: true })
+    const isOnlyCopy = context.namespace === persistence.anonymousNamespace
+    const stored = toStoredReview(joined, { isOnlyCopy })
+    await persistence.persist(REVIEW_STORAGE_KEY, stored, { context, throwOnError: true })
     persistence.assertNamespaceContext(context)
     this.lastWriteId = crypto.randomUUID()
     entries.set(this.entryName(context, LAST_WRITER_KEY), this.lastWriteId)

@@ -1,13 +1,11 @@
 import { isReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { fieldsOf, isJsonObject } from '#packages/core/records/readFields.ts'
-import { NO_DAYS, type MarketArchive, type MarketArchiveEntry, type MarketDays } from '#state/review/ReviewState.ts'
+import { NO_DAYS, type MarketArchive, type MarketDays } from '#state/review/ReviewState.ts'
 
-/** So many dates of each market stay on this device. The service keeps all. */
+/** So many dates of each market stay on an account's device. The service keeps all. */
 const REVIEW_DATE_RETENTION = 120
 
 const MAP_NAMES = Object.keys(NO_DAYS) as (keyof MarketDays)[]
-
-const persistedForms = new WeakMap<MarketArchive, MarketArchive>()
 
 export function normalizeMarketArchive(value: unknown): MarketArchive {
   const archive: MarketArchive = {}
@@ -23,20 +21,10 @@ export function normalizeMarketArchive(value: unknown): MarketArchive {
   return archive
 }
 
-/** The archive with the newest dates only. It is worked out once for each archive. */
-export function persistedMarketArchive(archive: MarketArchive): MarketArchive {
-  let persisted = persistedForms.get(archive)
-  if (!persisted) {
-    const entries = Object.entries(archive).map(([market, entry]) => [market, withNewestDates(entry)] as const)
-    persisted = Object.fromEntries(entries) as MarketArchive
-    persistedForms.set(archive, persisted)
-  }
-  return persisted
-}
-
-export function withNewestDates<Days extends MarketDays | MarketArchiveEntry>(days: Days): Days {
+/** Leaves out the older dates, except those of which the service has still to be told something. */
+export function withNewestDates(days: MarketDays, owedDates: readonly string[]): MarketDays {
   const trimmed = { ...days }
-  for (const name of MAP_NAMES) Object.assign(trimmed, { [name]: newestDatesOf(days[name]) })
+  for (const name of MAP_NAMES) Object.assign(trimmed, { [name]: newestDatesOf(days[name], owedDates) })
   return trimmed
 }
 
@@ -55,9 +43,9 @@ export function joinMarketDays(days: MarketDays, later: MarketDays): MarketDays 
   return Object.fromEntries(maps) as MarketDays
 }
 
-function newestDatesOf(byDate: object): object {
+function newestDatesOf(byDate: object, owedDates: readonly string[]): object {
   const dates = Object.keys(byDate)
   if (dates.length <= REVIEW_DATE_RETENTION) return byDate
-  const kept = new Set(dates.toSorted().slice(-REVIEW_DATE_RETENTION))
+  const kept = new Set([...dates.toSorted().slice(-REVIEW_DATE_RETENTION), ...owedDates])
   return Object.fromEntries(Object.entries(byDate).filter(([date]) => kept.has(date)))
 }

@@ -28,7 +28,6 @@ import {
   joinMarketDays,
   marketDaysOf,
   normalizeMarketArchive,
-  persistedMarketArchive,
   readMarketDays,
   withNewestDates,
 } from './marketArchive.ts'
@@ -135,14 +134,23 @@ export function withDatesOf(other: ReviewRecord, record: ReviewRecord): ReviewRe
   return { ...record, markets }
 }
 
-/** The form in which the review is stored. */
-export function toStoredReview(record: ReviewRecord): { state: Partial<ReviewFields>; version: number } {
-  const { marketArchive = {}, ...fields } = fieldsOfRecord(record)
-  const days = withNewestDates(record.markets[record.view.reviewMarket] ?? NO_DAYS)
-  return {
-    state: { ...fields, ...days, marketArchive: persistedMarketArchive(marketArchive) },
-    version: REVIEW_STORAGE_VERSION,
-  }
+/** The form in which the review is stored. Without an account, the device has the only copy of each day. */
+export function toStoredReview(
+  record: ReviewRecord,
+  { isOnlyCopy = false } = {},
+): { state: Partial<ReviewFields>; version: number } {
+  const kept = isOnlyCopy ? record : { ...record, markets: newestDaysOf(record) }
+  return { state: fieldsOfRecord(kept), version: REVIEW_STORAGE_VERSION }
+}
+
+function newestDaysOf({ markets, outbox }: ReviewRecord): ReviewRecord['markets'] {
+  const trimmed = Object.entries(markets).map(([name, days]) => {
+    const isOfMarket = (entry: ReviewOutboxEntry) =>
+      'reviewDate' in entry && (entry.market ?? DEFAULT_REVIEW_MARKET) === name
+    const owedDates = outbox.flatMap((entry) => (isOfMarket(entry) && 'reviewDate' in entry ? entry.reviewDate : []))
+    return [name, withNewestDates(days, owedDates)]
+  })
+  return Object.fromEntries(trimmed) as ReviewRecord['markets']
 }
 
 /** Undefined when nothing is stored. */

@@ -48,17 +48,19 @@ test('a record from before there were users goes to the first one who comes', as
   expect((await first.reload()).state.notesByDate).toEqual(notesByDate)
 })
 
-test('a market keeps the newest 120 dates on the device', async () => {
+test('a market keeps the newest 120 dates on an account’s device, and all where the device has the only copy', async () => {
   const dates = Array.from({ length: 130 }, (_, index) =>
     new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10),
   )
   const notesByDate = Object.fromEntries(dates.map((date) => [date, { ...EMPTY_REVIEW_NOTES, plan: date }]))
   const service = await startTestServices()
-  const tab = await ReviewTab.open(service, await service.register())
-  tab.review.useStore.setState({ notesByDate })
-  await tab.review.storage.flush()
-  const kept = Object.keys((await tab.reload()).state.notesByDate)
-  expect({ count: kept.length, oldest: kept.toSorted()[0] }).toEqual({ count: 120, oldest: dates[10] })
+  const keptBy = async (tab: ReviewTab) => {
+    tab.review.useStore.setState({ notesByDate })
+    await tab.review.storage.flush()
+    return Object.keys((await tab.reload()).state.notesByDate).toSorted()
+  }
+  expect(await keptBy(await ReviewTab.open(service, await service.register()))).toEqual(dates.slice(10))
+  expect(await keptBy(await ReviewTab.open(service, null))).toEqual(dates)
 })
 
 test("another tab's write takes no old date away from the one that shows it", async () => {

@@ -3,12 +3,12 @@ import { t } from '#app/i18n/i18n.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { EditedScript } from '#scripts/editor/IndicatorScriptEditorModal.tsx'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { keepForItsUser } from '#state/persistence/keepForItsUser.ts'
 import type { Namespace } from '#state/persistence/namespaces.ts'
-import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { defaultIndicatorScriptCode } from './pickerScripts.ts'
@@ -32,20 +32,14 @@ interface Editing {
 /** Kept apart from the lists, so that the text survives when a resized window exchanges them. */
 const useEditing = create<Editing | null>(() => null)
 
-/** A session may expire in the middle of a line. The editor then waits here until its user has signed in again. */
-const interrupted = new Map<Namespace, Editing>()
-
 const close = () => useEditing.setState(null, true)
 
-onUserNamespaceChange((user) => {
-  const editing = useEditing.getState()
-  if (editing) interrupted.set(editing.owner, editing)
-  useEditing.setState(interrupted.get(user) ?? null, true)
-  if (interrupted.delete(user)) openIndicatorPicker()
-})
-onStartFresh(() => {
-  close()
-  interrupted.clear()
+keepForItsUser<Editing>({
+  read: useEditing.getState,
+  show(editing) {
+    useEditing.setState(editing, true)
+    if (editing) openIndicatorPicker()
+  },
 })
 
 function noteTyped(script: EditedScript): void {

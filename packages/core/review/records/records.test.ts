@@ -41,13 +41,14 @@ test('adding an instrument again keeps what the user wrote, and revives it only 
       newsEventIds: ['n'],
     }),
   ])
+})
+
+test('in a full list a removed instrument makes room for a new one, and one in use never does', () => {
   const full = Array.from({ length: 100 }, (_, index) => watched(`A${index}`))
-  const grown = addWatchItemToList(full, input)
-  expect({ count: grown.length, first: grown[0]!.symbol, last: grown.at(-1)!.symbol }).toEqual({
-    count: 100,
-    first: '600519.SH',
-    last: 'A98',
-  })
+  expect(addWatchItemToList(full, named('B'))).toEqual(full)
+  const grown = addWatchItemToList(full.with(3, watched('A3', { status: 'removed' })), named('B'))
+  const symbols = grown.map(({ symbol }) => symbol)
+  expect(symbols).toEqual(['B', ...full.map(({ symbol }) => symbol).filter((symbol) => symbol !== 'A3')])
 })
 
 test('a workflow from outside is brought within its bounds', () => {

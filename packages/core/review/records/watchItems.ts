@@ -43,7 +43,7 @@ export interface WatchItem extends InstrumentIdentity {
 export type WatchItemInput = Partial<WatchItem> &
   Pick<WatchItem, 'symbol' | 'name' | 'market'> & { newsEventId?: string }
 
-const MAX_WATCH_ITEMS = 100
+export const MAX_WATCH_ITEMS = 100
 const MAX_NEWS_EVENTS = 20
 const MAINLAND_OR_HONG_KONG_CODE = /^(\d{5,6})(?:\.(?:SH|SZ|BJ|HK))?$/
 const QUALIFIED = /\.[A-Z]{2}$/
@@ -99,12 +99,12 @@ export function normalizeWatchItems(value: unknown): WatchItem[] {
     const earlier = items.get(key)
     items.set(key, earlier ? joinItems(earlier, item) : item)
   }
-  return [...items.values()].slice(0, MAX_WATCH_ITEMS)
+  return withinLimit([...items.values()])
 }
 
 /**
  * Puts an instrument at the head of the list, or brings the item that it has up to date. With `reactivateRemoved` false,
- * an item that the user has removed stays removed.
+ * an item that the user has removed stays removed. A list that is full of items in use stays as it is.
  */
 export function addWatchItemToList(
   items: readonly WatchItem[],
@@ -118,7 +118,8 @@ export function addWatchItemToList(
   const key = reviewSymbolKey(added.symbol)
   const isSame = (item: WatchItem) => reviewSymbolKey(item.symbol) === key
   const known = items.find(isSame)
-  if (!known) return [added, ...items].slice(0, MAX_WATCH_ITEMS)
+  const hasRoom = items.length < MAX_WATCH_ITEMS || items.some(({ status }) => status === 'removed')
+  if (!known) return hasRoom ? withinLimit([added, ...items]) : [...items]
   if (known.status === 'removed' && !reactivateRemoved) return [...items]
   return items.map((item) => (isSame(item) ? refreshItem(item, added) : item))
 }
@@ -149,6 +150,17 @@ export function filledTexts<Name extends string>(
 
 export function cut(value: unknown, length: number): string {
   return trimmedText(value).slice(0, length)
+}
+
+/** Items that the user has removed make room first. Of all others, the last ones go. */
+function withinLimit(items: readonly WatchItem[]): WatchItem[] {
+  const kept = [...items]
+  while (kept.length > MAX_WATCH_ITEMS)
+    kept.splice(
+      kept.findLastIndex(({ status }) => status === 'removed'),
+      1,
+    )
+  return kept
 }
 
 function refreshItem(known: WatchItem, added: WatchItem): WatchItem {

@@ -133,6 +133,13 @@ export class CanvasDocument {
     }
   }
 
+  /** Returns to what the service holds. */
+  discard(): void {
+    const { canvas } = this.store.getState()
+    clearTimeout(this.timer)
+    if (canvas) this.adopt(canvas)
+  }
+
   /** Ends the waiting. Whatever is on its way still arrives. */
   stop(): void {
     this.isStopped = true

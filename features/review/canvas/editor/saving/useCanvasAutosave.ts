@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
 import { CanvasDocument } from './CanvasDocument.ts'
 
@@ -39,10 +41,29 @@ export function useCanvasAutosave(canvasId: string) {
 }
 
 export function openDocument(canvasId: string): CanvasDocument {
-  const document = documents.get(canvasId) ?? new CanvasDocument(canvasId)
-  documents.set(canvasId, document)
+  const document = documents.get(canvasId) ?? createDocument(canvasId)
   void document.open()
   return document
+}
+
+function createDocument(canvasId: string): CanvasDocument {
+  const document = new CanvasDocument(canvasId)
+  documents.set(canvasId, document)
+  document.store.subscribe(({ draft }) => {
+    const reason = reasonOf(canvasId)
+    if (!document.isUnsaved) return unsavedContentRegistry.unregister(reason)
+    unsavedContentRegistry.register(reason, t('aiCanvasEdit.page.unsaved', { name: draft?.name ?? '' }), {
+      discard: () => document.discard(),
+      async save() {
+        if (!(await document.save())) throw new Error(t('aiCanvasEdit.page.saveFailed'))
+      },
+    })
+  })
+  return document
+}
+
+function reasonOf(canvasId: string): string {
+  return `canvas:${canvasId}`
 }
 
 /** For whoever reads canvases from the service: the editor may have closed a moment ago. */
@@ -51,6 +72,9 @@ export async function whenCanvasesSaved(): Promise<void> {
 }
 
 function forgetAll(): void {
-  for (const document of documents.values()) document.stop()
+  for (const [canvasId, document] of documents) {
+    document.stop()
+    unsavedContentRegistry.unregister(reasonOf(canvasId))
+  }
   documents.clear()
 }

@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { canSee, type Community, type StoredScript } from '#local-services/operations/community/Community.ts'
-import { CODE } from '#local-services/operations/community/CommunityVisit.ts'
+import { canSee, CODE, type Community, type StoredScript } from '#local-services/operations/community/Community.ts'
 import { SCRIPT } from '#local-services/operations/workspace/scriptRoutes.ts'
 import { COMMUNITY_SORTS } from '#packages/core/wire/community.ts'
 import type { ScriptContent } from '#packages/core/wire/scriptSync.ts'

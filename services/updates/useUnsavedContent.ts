@@ -1,0 +1,18 @@
+import { useEffect } from 'react'
+import { unsavedContentRegistry, type UnsavedContentSteps } from './unsavedContentRegistry.ts'
+
+interface UnsavedForm extends UnsavedContentSteps {
+  /** A short key, such as "alert-editor". */
+  reason: string
+  /** Names the work to the user. */
+  description: string
+}
+
+/** Declares what a form holds for as long as it shows it. The steps may use what has been typed up to then. */
+export function useUnsavedContent(isUnsaved: boolean, { reason, description, ...steps }: UnsavedForm): void {
+  useEffect(() => {
+    if (!isUnsaved) return undefined
+    unsavedContentRegistry.register(reason, description, steps)
+    return () => unsavedContentRegistry.unregister(reason)
+  })
+}
