@@ -91,6 +91,17 @@ export class ConversationModel {
     }
   }
 
+  /** Takes in what was asked in another tab or browser since. A failure leaves everything as it is. */
+  async refresh(account: AccountScope): Promise<void> {
+    const { conversation: shown, loadingConversationId } = this.store.getState()
+    if (shown.id === null || loadingConversationId !== null) return
+    const stored = await chartAgentApi.conversation(shown.id, account.signal).catch(() => undefined)
+    const hasNews = stored?.turns.some((turn) => !shown.turns.some(({ id }) => id === turn.id))
+    // A turn that was added or changed here meanwhile is newer than what was read.
+    const isAsBefore = this.store.getState().conversation === shown && isAccountScopeCurrent(account)
+    if (hasNews && isAsBefore) this.store.setState({ conversation: { ...shown, turns: stored!.turns } })
+  }
+
   /** Adds a turn, or replaces an older copy of it. The first one gives a new conversation its id and its title. */
   add(turn: Turn, account: AccountScope): void {
     const { conversation } = this.store.getState()

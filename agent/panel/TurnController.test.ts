@@ -104,6 +104,20 @@ test.each([
   expect(posts[1]!.body).toEqual(posts[0]!.body)
 })
 
+test('a conversation that went on in another browser is read again on return', async () => {
+  const document = new EventTarget()
+  vi.stubGlobal('document', document)
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  const { id, turns } = controller.store.getState().conversation
+  const later = { ...turns[0]!, id: crypto.randomUUID(), question: 'And now?' }
+  page.answer(`chart-agent/conversations/${id}`, () => success({ title: 'T', turns: [...turns, later] }))
+  document.dispatchEvent(new Event('visibilitychange'))
+  await settle()
+  expect(look(controller).answers).toEqual(['How does it stand?', 'And now?'])
+})
+
 test('what is typed while a first answer is written stays in its conversation alone', async () => {
   const gate = createGate()
   page.answer(ASK, (request) => gate.wait().then(() => answerInFull(request)))

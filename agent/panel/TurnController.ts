@@ -52,6 +52,7 @@ import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { trackAiAnalysisEvent } from '#services/reporting/trackEvent.ts'
+import { pageVisibility } from '#services/live/pageSignals.ts'
 import { ComposerStates } from './ComposerStates.ts'
 import { ConversationModel, newConversation, whenConversationIsOpen } from './ConversationModel.ts'
 import { EarlyQuestion } from './EarlyQuestion.ts'
@@ -131,7 +132,13 @@ export class TurnController extends Owner {
     this.isOpen = true
     this.own(followPolicy(() => this.isSending))
     this.own(useAuthStore.subscribe(() => this.followAccount()))
+    this.own(pageVisibility.onChange(() => pageVisibility.isPageHidden() || this.refreshConversation()))
     this.followAccount()
+  }
+
+  private refreshConversation(): void {
+    if (this.account && !this.isSending && !this.store.getState().unresolved)
+      void this.conversations.refresh(this.account)
   }
 
   /** With `mentions`, one of them was just added. Without, those that the change has touched are gone. */

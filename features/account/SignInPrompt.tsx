@@ -11,10 +11,12 @@ interface SignInPromptProps {
   description?: string
   /** Where the screen's own texts name the button. */
   actionLabel?: string
+  /** Opens the screen again, where a change of user closes it. */
+  afterwards?: () => void
 }
 
 /** Takes the place of a screen that needs an account. A sign-in leads back to the screen. */
-export function SignInPrompt({ icon, actionLabel, ...texts }: SignInPromptProps) {
+export function SignInPrompt({ icon, actionLabel, afterwards, ...texts }: SignInPromptProps) {
   const { t } = useI18n()
   return (
     <EmptyState
@@ -23,7 +25,7 @@ export function SignInPrompt({ icon, actionLabel, ...texts }: SignInPromptProps)
       action={
         hasPagePart('account-dialog') && {
           label: actionLabel ?? t('shellUi.userStatus.login'),
-          onClick: () => requestLogin('account', { thenBack: true }),
+          onClick: () => requestLogin('account', { thenBack: true, afterwards }),
         }
       }
     />

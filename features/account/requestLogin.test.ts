@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { requestLogin } from './requestLogin.ts'
+import { leaveLogin, requestLogin } from './requestLogin.ts'
 
 test('nobody signs in in a chart window, which must hold no credentials', () => {
   onTestFinished(() => {
@@ -13,4 +14,13 @@ test('nobody signs in in a chart window, which must hold no credentials', () => 
   globalThis.desktopBridge = undefined
   requestLogin()
   expect(useAppStore.getState().accountModalVisible).toBe(true)
+})
+
+test('what the sign-in was asked for is done once the stores of the user are ready', () => {
+  const open = vi.fn()
+  requestLogin('account', { afterwards: open })
+  leaveLogin()
+  const before = { opened: open.mock.calls.length, isDialogOpen: useAppStore.getState().accountModalVisible }
+  for (const _ of [1, 2]) eventBus.emit('auth:user-stores-ready', { namespace: 'ann', timestamp: 0 })
+  expect({ ...before, openedThen: open.mock.calls.length }).toEqual({ opened: 0, isDialogOpen: false, openedThen: 1 })
 })

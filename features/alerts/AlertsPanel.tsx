@@ -15,6 +15,7 @@ import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { openSettings } from '#features/settings/openSettings.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { subscribeAlertPrefill, takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -52,7 +53,14 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const hasInstrument = useAppStore((state) => selectCurrentStock(state) !== null)
   const [tab, setTab] = useState<keyof typeof TABS>('current')
   const request = useAlertEditing((state) => state.request)
-  const openEditor = useCallback((next: EditorRequest) => (isSignedIn() ? editAlert(next) : requestLogin()), [])
+  const openEditor = useCallback((next: EditorRequest) => {
+    if (isSignedIn()) return editAlert(next)
+    const showEditor = () => {
+      eventBus.emit('open-alert-create')
+      editAlert(next)
+    }
+    requestLogin('account', { afterwards: showEditor })
+  }, [])
 
   useEffect(() => {
     const takePrefill = () => {

@@ -1,6 +1,8 @@
 import { AlarmClock } from 'lucide-react'
 import type { MenuRow, MenuSubjects } from '#chart/host/context-menu/contextMenuRows.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { setAlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -19,6 +21,8 @@ export const ALERT_ROW: MenuRow<MenuSubjects['chart']> = {
   },
   run({ chart: { session }, price }) {
     setAlertPrefill({ code: toQualifiedCode(session.symbol!), name: session.symbol!.name, price })
-    eventBus.emit('open-alert-create')
+    const showEditor = () => eventBus.emit('open-alert-create')
+    if (isSignedIn()) showEditor()
+    else requestLogin('account', { afterwards: showEditor })
   },
 }

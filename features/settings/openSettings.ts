@@ -15,7 +15,9 @@ export const useRequestedSettingKey = create<string | undefined>(() => undefined
 
 /** Settings belong to an account, so a visitor is asked to sign in. Only a phone shows them to everybody. */
 export function openSettings(tab?: SettingsTabId, settingKey?: string): void {
-  if (!mayOpenSettings(useAuthStore.getState().isLoggedIn)) return requestLogin()
+  if (!mayOpenSettings(useAuthStore.getState().isLoggedIn)) {
+    return requestLogin('account', { afterwards: () => openSettings(tab, settingKey) })
+  }
   useRequestedSettingKey.setState(settingKey, true)
   useAppStore.getState().setSettingsModalInitialTab(tab ?? null)
   useAppStore.getState().setSettingsModalVisible(true)

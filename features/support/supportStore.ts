@@ -53,7 +53,7 @@ function hasDraft({ draft, replies }: SupportState): boolean {
 
 export function openSupport(): void {
   if (useAuthStore.getState().isLoggedIn) useSupportStore.setState({ isOpen: true })
-  else requestLogin()
+  else requestLogin('account', { afterwards: openSupport })
 }
 
 export function closeSupport(): void {

@@ -10,6 +10,7 @@ export default {
   endQuestionConfirmNoTradeReplace: 'You have not traded. The attempt is used up, and replaces your earlier result.',
   noOrderYet: 'Five days without an order. An attempt without a trade is not ranked.',
   dayClosed: 'The day has closed, so this attempt has ended where it stood',
+  startedElsewhere: 'Another question was started elsewhere, so this one has ended where it stood',
   endFailed: 'The question could not be ended. Try again.',
   timeframeOutOfRange: 'A question has bars from 15 minutes to a week',
   noTimeframeData: 'Failed to load the bars of that timeframe',

@@ -10,6 +10,7 @@ export default {
   endQuestionConfirmNoTradeReplace: '你還沒有交易。結束後這次機會就用掉了，並會取代之前的成績。',
   noOrderYet: '已過去 5 天，還沒有下單。沒有交易的挑戰不計排名。',
   dayClosed: '當天已結束，這次挑戰按當時的狀態結束',
+  startedElsewhere: '別處開始了新的題目，這一題已按當時的進度結束',
   endFailed: '未能結束本題，請重試。',
   timeframeOutOfRange: '題目只提供15分鐘到週線的 K 棒',
   noTimeframeData: '該週期的 K 棒載入失敗',

@@ -16,7 +16,7 @@ export function FollowButton({ publicId, name, following }: FollowButtonProps) {
   const [isBusy, setBusy] = useState(false)
 
   async function toggle(): Promise<void> {
-    if (!isSignedIn()) return requestLogin()
+    if (!isSignedIn()) return requestLogin('account', { afterwards: () => void changeFollow(publicId, true) })
     setBusy(true)
     await changeFollow(publicId, !following)
     setBusy(false)

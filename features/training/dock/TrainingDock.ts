@@ -420,6 +420,7 @@ export class TrainingDock extends Owner {
     const source = { ...this.run!.source, candles }
     const pastRuns = review.records.map(({ id, events }) => ({ id, events, source, cursor: candles.length - 1 }))
     if (review.finishReason === 'day_closed') this.say('drillSessionUi.dayClosed')
+    if (review.finishReason === 'replaced') this.say('drillSessionUi.startedElsewhere')
     this.view.setState({ pastRuns, lastKnownTime: (review.futureBars.at(-1) ?? candles.at(-1))?.time })
   }
 

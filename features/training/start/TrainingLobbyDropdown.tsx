@@ -24,9 +24,10 @@ import { openDrillReview } from '#features/training-hub/review/openDrillReview.t
 import { openDrillHub, useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
 import { TRAINING_LOBBY_ANCHOR } from '#features/training/trainingScreens.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { requestTrainingQuestion, useDealing } from './dealing.ts'
-import { consumeLobbyExpandRequest } from './lobbyExpand.ts'
+import { consumeLobbyExpandRequest, requestLobbyExpand } from './lobbyExpand.ts'
 import { TrainingDealingProgress } from './TrainingDealingProgress.tsx'
 import { TrainingQuestionSetup, useQuestionDraft } from './TrainingQuestionSetup.tsx'
 import './TrainingLobby.css'
@@ -167,6 +168,12 @@ function LobbyEntry({ title, hint, isOpen, onClick, children }: LobbyEntryProps)
   )
 }
 
+/** The change of user has ended the training, and the lobby with it. */
+function openLobbyAtOfficial(): void {
+  requestLobbyExpand()
+  eventBus.emit('open-training')
+}
+
 function Official({ state, onReload }: { state: LobbyOfficialState; onReload: () => void }) {
   const { t } = useI18n()
   const { busy, floor } = useDealing()
@@ -178,7 +185,11 @@ function Official({ state, onReload }: { state: LobbyOfficialState; onReload: ()
       return (
         <>
           <p>{t('drillLobbyUi.official.guestHint')}</p>
-          <Button variant="primary" fullWidth onClick={() => requestLogin('account', { thenBack: true })}>
+          <Button
+            variant="primary"
+            fullWidth
+            onClick={() => requestLogin('account', { afterwards: openLobbyAtOfficial })}
+          >
             {t('drillUi.mine.loginAction')}
           </Button>
         </>

@@ -19,6 +19,7 @@ import { watchAccount } from '#scripts/community/communityAccount.ts'
 import { installCommunityScript } from '#scripts/community/communityInstallService.ts'
 import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
 import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { loadStrategy } from '#scripts/studio/studioCommands.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { ActionBarMenu } from './ActionBarMenu.tsx'
@@ -42,7 +43,7 @@ export function FavoriteStrategiesMenu() {
 
   function signIn(): void {
     dropdown.onClose()
-    requestLogin()
+    requestLogin('account', { afterwards: () => useScriptStore.getState().setEditorVisible(true) })
   }
 
   const label = t(loading.isRunning ? 'scriptStudio.common.loadingDots' : 'scriptStudio.backtestExport.favorite')

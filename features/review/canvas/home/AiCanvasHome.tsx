@@ -19,6 +19,7 @@ import { ResultActionsContext } from '#features/review/canvas/results/ResultActi
 import type { ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { aiCanvasErrorKey, parseReviewApiError, saveAsWorkflowErrorKey } from '#state/review/model/reviewErrors.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { AiCanvasGrid, type CanvasPreset } from './AiCanvasGrid.tsx'
 import { CanvasModelNote } from './CanvasModelNote.tsx'
 import { CanvasTabs } from './CanvasTabs.tsx'
@@ -48,6 +49,7 @@ function SignInNotice() {
       icon={ClipboardCheck}
       title={t('aiCanvasHome.signIn.title')}
       description={t('aiCanvasHome.signIn.hint')}
+      afterwards={() => useReviewWorkspaceStore.getState().open()}
     />
   )
 }
