@@ -20,7 +20,7 @@ function write(node: ConditionNode): string {
   return [name(field), op, side || place || range?.join('~') || [value ?? []].flat().join('+')].join(' ').trim()
 }
 
-test.each([
+const READ: [sentence: string, tree: string][] = [
   ['换手率大于3%且收盘价高于20日均线', 'all(turnoverRate gt 3, price gt ma(20))'],
   ['turnover rate above 3 % and close above its 20-day average', 'all(turnoverRate gt 3, price gt ma(20))'],
   ['換手率 3% 以上，收盤價高於 20 日均線', 'all(turnoverRate gte 3, price gt ma(20))'],
@@ -62,9 +62,75 @@ test.each([
   ['近5日没有涨停，不仅ST', 'all(not(limitUpEvent withinPast 5), isSpecialTreatment isTrue)'],
   ['半导体不是银行', 'all(industry in 半导体, industry notIn 银行)'],
   ['换手率大于3%没有涨停', 'all(turnoverRate gt 3, not(limitState stateIn up))'],
-])('%s', (sentence, expected) => {
+  ['银行或半导体，涨幅大于3%', 'all(industry in 银行+半导体, pctChg gt 3)'],
+  ['非ST，换手率大于5%或量比大于2', 'all(isSpecialTreatment isFalse, any(turnoverRate gt 5, volumeRatio gt 2))'],
+  ['（换手率大于5%或量比大于2）且非ST', 'all(any(turnoverRate gt 5, volumeRatio gt 2), isSpecialTreatment isFalse)'],
+  ['市值大于或等于100亿，市盈率20或以下', 'all(marketValue gte 100, pe lte 20)'],
+  ['创业板、科创板，换手率大于5%', 'all(board in chinext+star, turnoverRate gt 5)'],
+  ['股价大于10元，小于20元', 'all(price gt 10, price lt 20)'],
+  ['RSI小于30或大于70', 'any(rsi(14) lt 30, rsi(14) gt 70)'],
+  ['市盈率大于0小于20', 'all(pe gt 0, pe lt 20)'],
+  ['涨超7%，近三日跌超五个点', 'all(pctChg gt 7, pctChgDays(3) lt -5)'],
+  ['rose more than 7%', 'all(pctChg gt 7)'],
+  ['成交量超过100万股', 'all(volume gt 10000)'],
+  ['Turnover above 10%', 'all(turnoverRate gt 10)'],
+  ['market cap between 5 and 20 billion', 'all(marketValue between 50~200)'],
+  ['市值1-2万亿，成交额500-1000万', 'all(marketValue between 10000~20000, turnover between 0.05~0.1)'],
+  ['市值别超过两百亿', 'all(marketValue lte 200)'],
+  ['低开超过2%，净流出超过1亿', 'all(auctionGap lt -2, netInflow lt -1)'],
+  ['주가 10위안 미만', 'all(price lt 10)'],
+  ['距一年高点不超过10%', 'all(fromHigh gte -10)'],
+  ['within 5% of their 52-week high', 'all(fromHigh gte -5)'],
+  ['close below the 20-day MA', 'all(price lt ma(20))'],
+  ['涨幅达到5%', 'all(pctChg gte 5)'],
+  ['KDJ金叉，上涨', 'all(kdjK(9) crossUp kdjD(9), pctChg gt 0)'],
+  ['跌幅前10%的银行股', 'all(pctChg lte rank 10%, industry in 银行)'],
+  ['bank and semiconductor stocks', 'all(industry in 银行+半导体)'],
+  ['top 20 gainers', 'all(pctChg lte rank 20)'],
+]
+
+test.each(READ)('%s', (sentence, expected) => {
   const { root, unmatched } = compileSentence(sentence)
   expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: [] })
+})
+
+test.each(['靠谱', 'lucky ', '上个月', 'last month ', '周', '月', '年'])(
+  'a clause with "%s" beside it is told as it was typed, and asks for nothing',
+  (stranger) => {
+    for (const [sentence] of READ) {
+      const changed = stranger + sentence
+      const { root, unmatched } = compileSentence(changed)
+      const [lost = ''] = unmatched
+      const rest = compileSentence(unmatched.reduce((text, clause) => text.replace(clause, ''), changed))
+      expect({
+        changed,
+        isTyped: changed.startsWith(lost) && lost.startsWith(stranger.trim()),
+        tree: write(root),
+      }).toEqual({
+        changed,
+        isTyped: true,
+        tree: write(rest.root),
+      })
+    }
+  },
+)
+
+/** What a number is worth in a field of each kind, by its unit. Where none is given, the clause is refused. */
+const WORTH: Record<string, Record<string, number>> = {
+  换手率: { '': 5, '%': 5, 个点: 5 },
+  市值: { '': 5, 亿: 5, 元: 5e-8, 万元: 0.0005, ' billion': 50 },
+  股价: { '': 5, 亿: 5e8, 元: 5, 万元: 5e4, ' billion': 5e9 },
+  成交量: { '': 5, 亿: 5e8, 手: 5, 股: 0.05, 万股: 500, ' billion': 5e9 },
+  市盈率: { '': 5, 倍: 5 },
+  连涨天数: { '': 5, 天: 5 },
+  RSI: { '': 5 },
+}
+const UNITS = [...new Set(Object.values(WORTH).flatMap((units) => Object.keys(units)))]
+
+test.each(Object.entries(WORTH))('%s has its own units', (field, worth) => {
+  const read = UNITS.map((unit) => [unit, compileSentence(`${field}大于5${unit}`).root.children] as const)
+  const values = read.flatMap(([unit, [leaf]]) => (leaf && !isGroup(leaf) ? [[unit, leaf.value]] : []))
+  expect(Object.fromEntries(values)).toEqual(worth)
 })
 
 test.each(LANGUAGES)('the example that the page gives is read (%s)', async (language) => {
@@ -89,6 +155,10 @@ test.each([
   ['除去银行的半导体', 'all()', ['除去银行的半导体']],
   ['不是没有涨停', 'all()', ['不是没有涨停']],
   ['turnover rate above 3% with good old news', 'all()', ['turnover rate above 3% with good old news']],
+  ['周涨幅超过5%', 'all()', ['周涨幅超过5%']],
+  ['三天前涨停', 'all()', ['三天前涨停']],
+  ['跌破20日线和60日线', 'all()', ['跌破20日线和60日线']],
+  ['5日均线大于10日均线大于20日均线', 'all()', ['5日均线大于10日均线大于20日均线']],
   ['', 'all()', []],
 ])('what no field matches in "%s" is told', (sentence, expected, missing) => {
   const { root, unmatched } = compileSentence(sentence)
@@ -128,6 +198,14 @@ test.each([
   ['换手率在1%到3%之间', '换手率不在1%到3%之间', 'turnover rate not between 1% and 3%'],
   ['换手率大于1%的银行', '排除换手率大于1%的银行', '不是换手率大于1%的银行'],
   ['换手率排名前20', '换手率不是前20'],
+  [
+    '市盈率高于50',
+    ...['淘汰', '回避', '规避', '屏蔽', '筛掉', '踢掉', '删掉', '扔掉', '别要'].map((not) => `${not}市盈率高于50的`),
+    ...['leave out', 'filter out', 'throw out', 'get rid of', 'discard', 'omit', 'hide'].map(
+      (not) => `${not} stocks with P/E above 50`,
+    ),
+    'PER 50 초과 빼고',
+  ],
 ])('what "%s" finds, its negation leaves out', async (phrase, ...negations) => {
   const found = await find(phrase)
   expect(found).not.toEqual([])
