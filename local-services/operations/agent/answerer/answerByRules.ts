@@ -35,7 +35,7 @@ import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
 import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
-import { backtestTopic } from './backtestTopic.ts'
+import { backtestTopic, RULES } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
@@ -212,8 +212,9 @@ async function answerQuestion(
     const [instrumentId] = subject.instrumentIds
     await newsTopic.answer(answering, instrumentId ?? request.context?.instrumentId)
   }
-  // "The plan for tomorrow" asks for no forecast.
-  const isBeyond = topic !== helpTopic && topic !== hoursTopic && holdsAny(withoutTopics(question), BEYOND_FIGURES)
+  // "The plan for tomorrow" asks for no forecast, and the rules of a strategy for no advice.
+  const isPlain = topic !== undefined && [helpTopic, hoursTopic, backtestTopic].includes(topic)
+  const isBeyond = !isPlain && holdsAny(withoutTopics(question), BEYOND_FIGURES)
   if ((!topic && !subject.isUnderstood) || isBeyond) {
     answering.write(`\n\n${sayWhy(NO_MODEL, reading)}`)
   }
@@ -280,7 +281,8 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
     const topic = topicOfClause(text, catalogue)
     const last = parts.at(-1)
     // A clause that asks nothing by itself belongs to its neighbour, as in a list of names.
-    if (last && (!topic || !last.topic || topic === last.topic)) {
+    const isRule = last?.topic === backtestTopic && RULES.test(text)
+    if (last && (!topic || !last.topic || topic === last.topic || isRule)) {
       last.text += ` ${text}`
       last.topic ??= topic
     } else parts.push({ text, topic })

@@ -1,15 +1,26 @@
 // Questions about what a strategy of the user's would have earned.
-import { readScripts, strategiesOf, type StrategyRun } from '#local-services/operations/agent/tools/runStrategy.ts'
+import {
+  findStrategy,
+  readScripts,
+  strategiesOf,
+  type StrategyRun,
+} from '#local-services/operations/agent/tools/runStrategy.ts'
 import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
+import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { translateEngineText } from '#app/i18n/translateEngineText.ts'
 import en from '#locales/scriptingUi/phrases/en.ts'
 import ja from '#locales/scriptingUi/phrases/ja.ts'
 import ko from '#locales/scriptingUi/phrases/ko.ts'
 import zhCN from '#locales/scriptingUi/phrases/zh-CN.ts'
 import zhTW from '#locales/scriptingUi/phrases/zh-TW.ts'
+import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
+import type { Answering } from './Answering.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { namesInQuestion } from './namesInQuestion.ts'
+import { joinSentences } from './tellSummary.ts'
 import { readyScriptFor } from './requests/scriptCommand.ts'
 import { tellRisk } from './riskFigures.ts'
 import type { Topic } from './Topic.ts'
@@ -69,6 +80,53 @@ const OFFER: Texts = {
   ko: '{title} 백테스트',
 }
 
+const ONLY_READY: Texts = {
+  'zh-CN': '{reason}，只能回测已保存的策略和现成的策略，不能按描述的规则回测。',
+  'zh-TW': '{reason}，只能回測已儲存的策略和現成的策略，不能依描述的規則回測。',
+  en: '{reason}, so only saved and ready strategies can be backtested, and not the rules of a sentence.',
+  ja: '{reason}、バックテストできるのは保存済みと用意済みのストラテジーだけで、文章で書いたルールは試せません。',
+  ko: '{reason} 저장된 전략과 준비된 전략만 백테스트할 수 있고, 문장으로 쓴 규칙은 테스트할 수 없습니다.',
+}
+const CLOSEST: Texts = {
+  'zh-CN': '最接近的是「{title}」（{settings}）。',
+  'zh-TW': '最接近的是「{title}」（{settings}）。',
+  en: 'The closest is "{title}" ({settings}).',
+  ja: '最も近いのは「{title}」（{settings}）です。',
+  ko: "가장 가까운 것은 '{title}'({settings})입니다.",
+}
+
+/** What only a strategy of the user's own could do. */
+export const RULES =
+  /买入|卖出|買進|買入|賣出|做多|做空|放空|开仓|開倉|平仓|平倉|[止停][损損盈利]|\b(?:buy|sell|short|stop|take profit|entry|exit)\b|買い|売り|損切り|利確|매수|매도|손절|익절/i
+const TIME_SPAN =
+  /\d+\s*(?:个|個)?(?:年|月|周|週|天|日(?!线|線|均)|小时|小時|分钟|分鐘|か月|ヶ月|時間|分|년|개월|주|일|시간|분)|\d+[\s-]*(?:y|yr|years?|mo|months?|w|weeks?|d|days?|h|hours?|m|min|minutes?)\b/gi
+
+/** "RSI低于20买入，高于80卖出，止损5%". The numbers of a time span and of an instrument's code are no rules. */
+function describesRules({ question, reading }: Answering): boolean {
+  if (RULES.test(question)) return true
+  const { names } = namesInQuestion(question, reading.markets.catalogue)
+  const rest = names.reduce((text, name) => text.replace(name, ' '), withoutDates(question))
+  return /\d/.test(rest.replaceAll(TIME_SPAN, ' '))
+}
+
+/** "RSI length 14, oversold 30" */
+function tellSettings(code: string, language: Language): string {
+  const inputs = [...code.matchAll(/\binput\.\w+\((-?[\d.]+), "([^"]+)"/g)]
+  return joinList(
+    inputs.map(([, value, name]) => `${name} ${value}`),
+    language,
+  )
+}
+
+function offerReady(answering: Answering, code: string | undefined): void {
+  const { language } = answering.reading
+  const title = code && readScriptDeclarationTitle(code)
+  const closest = title ? fillText(CLOSEST[language], { title, settings: tellSettings(code, language) }) : ''
+  const reason = whyByRules(answering.reading)
+  answering.write(joinSentences([fillText(ONLY_READY[language], { reason }), closest], language))
+  answering.followUps = (title ? [title] : READY_NAMES).map((name) => fillText(OFFER[language], { title: name }))
+}
+
 export const backtestTopic: Topic = {
   words: {
     'zh-CN': '回测|我的策略|这个策略|策略收益|策略表现|最大回撤|胜率',
@@ -90,13 +148,18 @@ export const backtestTopic: Topic = {
     const { question, reading } = answering
     const { language, request } = reading
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')
-    let run = await answering.use('run_backtest', { strategy: mentioned?.id ?? question, instrumentId })
+    const own = mentioned?.id ?? question
+    const isNamed = findStrategy(strategiesOf(await readScripts(reading)), own) !== undefined
+    const ready = readyScriptFor(question, language)
+    if (!isNamed && describesRules(answering)) return offerReady(answering, ready?.isStrategy ? ready.code : undefined)
+    const strategy = isNamed || ready ? own : undefined
+    let run = await answering.use('run_backtest', { strategy, instrumentId })
     // Whoever has saved none may mean the one that the conversation has just brought.
     const draft = run?.titles.length === 0 ? answering.reading.draft()?.draft : undefined
     if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, instrumentId })
     // "Backtest a moving average crossover" means a strategy that anybody knows.
-    const ready = run && !run.result ? readyScriptFor(question, language) : undefined
-    if (ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, instrumentId })
+    if (run && !run.result && ready?.isStrategy)
+      run = await answering.use('run_backtest', { code: ready.code, instrumentId })
     if (!run) return tellUnreadable(answering)
     if (run.result) {
       answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))

@@ -175,6 +175,19 @@ test('a backtest lists its newest 500 trades, and says that there were more', as
   })
 })
 
+test('rules that are only described run no other strategy, and a strategy by another name than the saved one is that one', async () => {
+  const context = chartOf(services, '600519.SH')
+  const ask = (text: string) => agent.answer(question({ question: text, context, responseLanguage: 'zh-CN' }))
+  const described = await ask('回测：RSI低于20买入，高于80卖出，止损5%')
+  const [closest = ''] = described.followUps ?? []
+  expect({ told: described.answer.interpretation, ran: described.analysisEvidence ?? [] }).toEqual({
+    told: expect.stringMatching(/不能按描述的规则回测。最接近的是「RSI[^」]*」（.*14.*）。$/) as string,
+    ran: [],
+  })
+  expect((await ask(closest)).answer.interpretation).toMatch(/^「RSI/)
+  expect((await ask('Backtest MACD')).answer.interpretation).toMatch(/^「MACD/)
+})
+
 test('what is compared with two others is compared too', async () => {
   const context = chartOf(services, 'BTC/USDT')
   const asked = 'How does it compare with 600519.SH and AAPL?'

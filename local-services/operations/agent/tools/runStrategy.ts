@@ -181,13 +181,17 @@ export function strategiesOf(scripts: OwnScript[]): OwnScript[] {
   return scripts.filter(({ kind, code }) => kind === 'strategy' && !LIBRARY_DECLARATION.test(code))
 }
 
-/** The name may stand in a longer text, as in a question. The longest title that fits wins; an only strategy always does. */
-function findStrategy(strategies: OwnScript[], name: string | undefined): OwnScript | undefined {
+/**
+ * The name may stand in a longer text, as in a question, and the longest title that fits wins. Without a name, an only
+ * strategy is the one that is meant.
+ */
+export function findStrategy(strategies: OwnScript[], name: string | undefined): OwnScript | undefined {
+  if (name === undefined) return strategies.length === 1 ? strategies[0] : undefined
   const text = lowerText(name)
   const named = strategies
     .filter(({ id, title }) => id === name || (lowerText(title) && text.includes(lowerText(title))))
     .toSorted((a, b) => b.title.length - a.title.length)
-  return named[0] ?? (strategies.length === 1 ? strategies[0] : undefined)
+  return named[0]
 }
 
 function describeConfig(
