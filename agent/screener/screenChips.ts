@@ -1,6 +1,7 @@
 // A screen as a row of chips: one for each setting of the universe, and one for each condition.
-import { t } from '#app/i18n/i18n.ts'
+import { getLocale, t } from '#app/i18n/i18n.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { shortAmount } from '#packages/core/numbers/magnitudes.ts'
 import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import {
   isScreenLeaf,
@@ -113,11 +114,12 @@ export function screenLeafChipText(leaf: ScreenLeaf, catalog: ScreenCatalog): st
   }
   if (ref !== undefined) return t('chartAgentScreen.chip.ref', { field, op: symbol, ref: fieldLabel(ref, catalog) })
   if (op === 'between' && Array.isArray(value)) {
-    const [low, high] = value.map((bound) => numberText(Number(bound)))
-    return t('chartAgentScreen.chip.between', { field, low: low!, high: high!, unit })
+    const [low, high] = value.map((bound) => shortAmount(Number(bound), unit, getLocale()))
+    const range = { low: low!.text, high: high!.text, unit: high!.unit }
+    return t('chartAgentScreen.chip.between', { field, ...range }).trimEnd()
   }
-  const text = typeof value === 'number' ? numberText(value) : '—'
-  return t('chartAgentScreen.chip.compare', { field, op: symbol, value: text, unit })
+  const told = typeof value === 'number' ? shortAmount(value, unit, getLocale()) : { text: '—', unit }
+  return t('chartAgentScreen.chip.compare', { field, op: symbol, value: told.text, unit: told.unit }).trimEnd()
 }
 
 /** Names a place among the conditions, where the service has found a fault or tells how many stocks were left. */

@@ -3,7 +3,8 @@ import { onTestFinished } from 'vitest'
 import { newBlock, type CanvasBlock, type CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
 import { resetOperands, type ConditionLeaf, type ConditionOp } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT, isGroup, leavesOf } from '#packages/core/canvas/conditionTree.ts'
-import { HUNDRED_MILLIONS, type CatalogField, type FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import type { CatalogField, FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import { HUNDRED_MILLIONS } from '#packages/core/numbers/magnitudes.ts'
 import type {
   ConditionSample,
   ReviewCanvas,

@@ -1,6 +1,6 @@
 // Conditions as one reads them in a line: "Turnover rate > 3%".
-import type { Translate } from '#app/i18n/i18n.ts'
-import { formatCompactAmount, joinValueAndUnit } from '#app/i18n/numbers/magnitudes.ts'
+import { getLocale, type Translate } from '#app/i18n/i18n.ts'
+import { joinValueAndUnit } from '#app/i18n/numbers/magnitudes.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import {
   CONDITION_OPS,
@@ -12,7 +12,8 @@ import {
   type FieldRef,
 } from '#packages/core/canvas/conditions.ts'
 import { isFiltering, isGroup } from '#packages/core/canvas/conditionTree.ts'
-import { HUNDRED_MILLIONS, type CatalogField, type FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import type { CatalogField, FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import { formatRangeWithUnit, formatWithUnit } from '#packages/core/numbers/magnitudes.ts'
 
 const SYMBOLS: Partial<Record<ConditionOp, string>> = { gt: '>', gte: '≥', lt: '<', lte: '≤', eq: '=', ne: '≠' }
 const USUAL_BARS = 5
@@ -67,16 +68,6 @@ export function operatorText(t: Translate, op: ConditionOp): string {
   return SYMBOLS[op] ?? t(`aiCanvasEdit.cond.op.${op}`)
 }
 
-/** "3%", "20 CNY", and "50B" for 500 hundred millions. */
-function valueWithUnit(value: number, unit: string): string {
-  return unit === HUNDRED_MILLIONS ? typedNumber(value * 1e8) : withUnit(typedNumber(value), unit)
-}
-
-/** As short as the user has typed it: "5万", not "5.00万". */
-function typedNumber(value: number): string {
-  return formatCompactAmount(value).replace(/\.(\d*?)0+(?=\D|$)/, (_, digits: string) => (digits ? `.${digits}` : ''))
-}
-
 export function withUnit(text: string, unit: string): string {
   return unit === '%' ? `${text}%` : joinValueAndUnit(text, unit)
 }
@@ -88,8 +79,7 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
   const unit = field?.unit ?? ''
   const word = operatorText(t, op)
   if (range) {
-    const lowUnit = unit === HUNDRED_MILLIONS ? unit : ''
-    return `${word} ${valueWithUnit(range[0], lowUnit)} ~ ${valueWithUnit(range[1], unit)}`
+    return `${word} ${formatRangeWithUnit(range, unit, getLocale()).join(' ~ ')}`
   }
   if (CONDITION_OPS[op] === 'days') return text(op, { n: Number(value) })
   if (Array.isArray(value)) {
@@ -101,9 +91,11 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
   if (rank) {
     const within = t(`aiCanvasEdit.cond.within.${rank.within}`)
     if (rank.top === null) return text('pct', { within, op: word, n: rank.pct ?? 0 })
-    return op === 'lte' ? text('top', { within, n: rank.top }) : text('place', { within, op: word, n: rank.top })
+    return op === 'lte'
+      ? text(rank.isLast ? 'last' : 'top', { within, n: rank.top })
+      : text('place', { within, op: word, n: rank.top })
   }
-  return `${word} ${rhs ? otherSide(text, catalog, rhs) : valueWithUnit(value ?? 0, unit)}`
+  return `${word} ${rhs ? otherSide(text, catalog, rhs) : formatWithUnit(value ?? 0, unit, getLocale())}`
 }
 
 type Text = (key: string, values: Record<string, number>) => string

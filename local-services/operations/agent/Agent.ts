@@ -27,6 +27,7 @@ import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Picture } from './tools/AgentTool.ts'
 import type { AgentTools, ToolName } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
+import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { composeTurn } from './turns/composeTurn.ts'
 import { Screener } from './screener/Screener.ts'
 import { framesOfStored, LiveTurn, type TurnEvent, type TurnFrames } from './turns/LiveTurn.ts'
@@ -357,7 +358,7 @@ export class Agent extends Owner {
     const reading = {
       turnId: live.ticket.id,
       owner: live.ticket.owner,
-      request,
+      request: withPlainWords(request),
       language,
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
@@ -502,4 +503,10 @@ function toEvent(failure: Failure, language: Language): TurnEvent {
 
 function directAnswererOf({ direct }: Means, { mode, directAction }: TurnRequest): Answerer | undefined {
   return direct[directAction ? 'card' : mode]
+}
+
+/** What is read of a request. It is stored as it was typed. */
+function withPlainWords(request: TurnRequest): TurnRequest {
+  const mentions = request.mentions?.map((mention) => ({ ...mention, name: withPlainWidth(mention.name) }))
+  return { ...request, question: withPlainWidth(request.question), ...(mentions && { mentions }) }
 }

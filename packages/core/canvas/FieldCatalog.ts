@@ -1,9 +1,6 @@
 // What conditions can ask about, as the service describes it. Every text is in the language of the request.
 import type { ConditionLeaf, ConditionOp, ConditionTimeframe } from './conditions.ts'
 
-/** The unit of large sums in English, which has no word for it. */
-export const HUNDRED_MILLIONS = '×100M'
-
 export interface NamedValue {
   value: string
   label: string

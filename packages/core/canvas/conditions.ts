@@ -77,6 +77,8 @@ export interface ConditionRank {
   within: RankUniverse
   top: number | null
   pct: number | null
+  /** With `top`: the last ones, as in "the 20 smallest companies". */
+  isLast?: true | undefined
 }
 
 /** In how many of the newest bars a crossing may have happened. */

@@ -185,8 +185,10 @@ function readRhs(value: unknown): Operands['rhs'] | undefined {
 
 function readRank(value: unknown): Operands['rank'] | undefined {
   if (!isPlainRecord(value) || !isOneOf(RANK_UNIVERSES, value['within'])) return undefined
-  const { within, top = null, pct = null } = value
-  if (pct === null && isWholeWithin(top, 1, OPERAND_LIMITS.top)) return { within, top, pct }
+  const { within, top = null, pct = null, isLast } = value
+  if (pct === null && isWholeWithin(top, 1, OPERAND_LIMITS.top)) {
+    return { within, top, pct, ...(isLast === true && { isLast }) }
+  }
   return top === null && isFiniteNumber(pct) && pct >= 0 && pct <= 100 ? { within, top, pct } : undefined
 }
 

@@ -35,6 +35,38 @@ export function formatMagnitude(value: number, language: keyof typeof MAGNITUDE_
   return abbreviate(value, decimals, WAN, [wan, yi, wanYi])
 }
 
+/** The unit of large sums in English, which has no word for it. */
+export const HUNDRED_MILLIONS = '×100M'
+const HUNDRED_MILLION = 1e8
+/** Nobody types more of them into a condition. */
+const TYPED_DECIMALS = 4
+
+type Language = keyof typeof MAGNITUDE_WORDS
+
+/** As short as somebody would type it, with what is left of the unit: 500 hundred millions are "50B", and need none. */
+export function shortAmount(value: number, unit: string, language: Language): { text: string; unit: string } {
+  const isLargeSum = unit === HUNDRED_MILLIONS
+  const text = formatMagnitude(isLargeSum ? value * HUNDRED_MILLION : value, language, TYPED_DECIMALS)
+  const short = text.replace(/\.(\d*?)0+(?=\D|$)/, (_, digits: string) => (digits ? `.${digits}` : ''))
+  return { text: short, unit: isLargeSum ? '' : unit }
+}
+
+/** "3%", "20 CNY", "5万手" */
+export function formatWithUnit(value: number, ofUnit: string, language: Language): string {
+  const { text, unit } = shortAmount(value, ofUnit, language)
+  return language === 'en' && unit && unit !== '%' ? `${text} ${unit}` : text + unit
+}
+
+/** A unit that both ends of a range need is told with each of them: "5B–20B", but "3–5%". */
+export function formatRangeWithUnit(
+  [low, high]: readonly [number, number],
+  unit: string,
+  language: Language,
+): [low: string, high: string] {
+  const ownUnit = unit === HUNDRED_MILLIONS ? unit : ''
+  return [formatWithUnit(low, ownUnit, language), formatWithUnit(high, unit, language)]
+}
+
 /** Each suffix stands for `step` times the one before. */
 function abbreviate(value: number, decimals: number, step: number, suffixes: readonly string[]): string {
   if (!Number.isFinite(value)) return MISSING_NUMBER

@@ -11,6 +11,11 @@ export function lowerText(value: unknown): string {
   return trimmedText(value).toLowerCase()
 }
 
+/** Digits and letters of an East Asian keyboard in their usual width: "１７００" is 1700. The marks of Chinese stay. */
+export function withPlainWidth(text: string): string {
+  return text.replaceAll(/[^，。？！：；（）]+/g, (part) => part.normalize('NFKC'))
+}
+
 /** The beginning of a text, at most so many Unicode code points long. */
 export function cutText(text: string, length: number): string {
   return Array.from(text).slice(0, length).join('')

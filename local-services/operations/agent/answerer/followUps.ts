@@ -1,6 +1,7 @@
 // What a question leaves out because an earlier one has said it: "And yesterday?"
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
@@ -44,7 +45,10 @@ export function goOn({ question, reading }: Answering): Asked {
   const turns = reading.earlierTurns().slice(-MAX_LOOKED_BACK)
   // On another chart, whoever names nothing means that chart.
   const ofChart = turns.slice(turns.findLastIndex(({ context }) => context?.instrumentId !== chartId) + 1)
-  const before = ofChart.reduce<Asked | undefined>((earlier, turn) => follow(turn.question, earlier), undefined)
+  const before = ofChart.reduce<Asked | undefined>(
+    (earlier, turn) => follow(withPlainWidth(turn.question), earlier),
+    undefined,
+  )
   return follow(question, before)
 
   function follow(written: string, before: Asked | undefined): Asked {

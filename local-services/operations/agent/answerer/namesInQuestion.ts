@@ -4,6 +4,7 @@ import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { contractNamed, matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
@@ -106,7 +107,7 @@ export interface QuestionNames {
  */
 export function namesInQuestion(text: string, catalogue: Catalogue, titles: readonly string[] = []): QuestionNames {
   const question = titles
-    .map((title) => title.trim().toLowerCase())
+    .map((title) => lowerText(withPlainWidth(title)))
     .filter(Boolean)
     .toSorted((a, b) => b.length - a.length)
     .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), takeTimeframe(withoutTimes(text)).rest)

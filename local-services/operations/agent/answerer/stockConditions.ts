@@ -8,6 +8,7 @@ import { findMentions, type Mention } from '#local-services/operations/canvases/
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatRangeWithUnit, formatWithUnit } from '#packages/core/numbers/magnitudes.ts'
 import {
   isScreenLeaf,
   membersOf,
@@ -261,7 +262,8 @@ function tellLeaf({ field: id, op = '>=', value, pctRank, ref }: ScreenLeaf, lan
     return `${label} ${op === 'notIn' ? '≠' : '='} ${joinList(names, language)}`
   }
   const unit = field.unit?.[language] ?? ''
-  if (Array.isArray(value)) return `${label} ${value.join('–')}${unit}`
+  if (Array.isArray(value))
+    return `${label} ${formatRangeWithUnit(value as [number, number], unit, language).join('–')}`
   const other = ref && SCREEN_FIELDS.find((one) => one.id === ref)?.label[language]
-  return `${label} ${SIGNS[op] ?? op} ${other ?? withRealMinus(`${value}${unit}`)}`
+  return `${label} ${SIGNS[op] ?? op} ${other ?? withRealMinus(formatWithUnit(Number(value), unit, language))}`
 }

@@ -41,6 +41,14 @@ const COLUMN_NAMES: Record<'name' | 'code', Texts> = {
   code: { 'zh-CN': '代码', 'zh-TW': '代碼', en: 'Code', ja: 'コード', ko: '코드' },
 }
 
+const WITH_UNIT: Texts = {
+  'zh-CN': '{label}（{unit}）',
+  'zh-TW': '{label}（{unit}）',
+  en: '{label} ({unit})',
+  ja: '{label}（{unit}）',
+  ko: '{label}({unit})',
+}
+
 const MOMENT: Texts = {
   'zh-CN': '数据截至 {time}',
   'zh-TW': '資料截至 {time}',
@@ -278,10 +286,14 @@ function toAnswer(
   const columns: ScreenColumn[] = [
     { key: 'name', kind: 'text', label: COLUMN_NAMES.name[language] },
     { key: 'instrumentId', kind: 'instrument', label: COLUMN_NAMES.code[language] },
-    ...fields.map(({ id, kind, label }): ScreenColumn => ({
+    ...fields.map(({ id, kind, label, unit }): ScreenColumn => ({
       key: id,
       kind: kind === 'category' ? 'text' : kind,
-      label: label[language],
+      // The cells of such a column are plain numbers.
+      label:
+        kind === 'number' && unit
+          ? fillText(WITH_UNIT[language], { label: label[language], unit: unit[language] })
+          : label[language],
     })),
   ]
   const { timezone: timeZone } = SCHEDULES[spec.market].profile

@@ -8,7 +8,7 @@ import type { Language, Texts } from '#local-services/operations/api/languages.t
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
-import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -187,9 +187,9 @@ export function strategiesOf(scripts: OwnScript[]): OwnScript[] {
  */
 export function findStrategy(strategies: OwnScript[], name: string | undefined): OwnScript | undefined {
   if (name === undefined) return strategies.length === 1 ? strategies[0] : undefined
-  const text = lowerText(name)
+  const plain = (text: string) => lowerText(withPlainWidth(text))
   const named = strategies
-    .filter(({ id, title }) => id === name || (lowerText(title) && text.includes(lowerText(title))))
+    .filter(({ id, title }) => id === name || (plain(title) && plain(name).includes(plain(title))))
     .toSorted((a, b) => b.title.length - a.title.length)
   return named[0]
 }

@@ -180,11 +180,17 @@ function compare({ op, range }: ConditionLeaf, value: number, bound: number): bo
   return Number.isNaN(bound) ? undefined : COMPARISONS[op]?.(value, bound)
 }
 
-function rank(values: Values, { within, top }: ConditionRank, op: ConditionOp, { day, entering }: Judging): Values {
+function rank(
+  values: Values,
+  { within, top, isLast }: ConditionRank,
+  op: ConditionOp,
+  { day, entering }: Judging,
+): Values {
   const groups = within === 'batch' ? [entering] : day.table.groupsBy(within)
   // Of several concepts, that one counts in which the stock comes closer to what is asked for.
   const better = op === 'gt' || op === 'gte' ? Math.max : Math.min
-  return placesAmong(values, groups, top === null ? 'percent' : 'position', better)
+  const ranked = isLast ? values.map((value) => -value) : values
+  return placesAmong(ranked, groups, top === null ? 'percent' : 'position', better)
 }
 
 export function numbersOf(

@@ -16,7 +16,7 @@ function write(node: ConditionNode): string {
   const name = (ref: { id: string; args: number[] }) => ref.id + (ref.args.length > 0 ? `(${ref.args.join()})` : '')
   const scale = rhs && rhs.scale !== 1 ? `*${rhs.scale}` : ''
   const side = rhs ? (rhs.field ? name(rhs.field) : `${rhs.mode}(${rhs.n})`) + scale : ''
-  const place = rank ? `rank ${rank.top ?? `${rank.pct}%`}` : ''
+  const place = rank ? `rank ${rank.isLast ? 'last ' : ''}${rank.top ?? `${rank.pct}%`}` : ''
   return [name(field), op, side || place || range?.join('~') || [value ?? []].flat().join('+')].join(' ').trim()
 }
 
@@ -86,6 +86,7 @@ const READ: [sentence: string, tree: string][] = [
   ['KDJ金叉，上涨', 'all(kdjK(9) crossUp kdjD(9), pctChg gt 0)'],
   ['跌幅前10%的银行股', 'all(pctChg lte rank 10%, industry in 银行)'],
   ['bank and semiconductor stocks', 'all(industry in 银行+半导体)'],
+  ['跌幅前10，市值最小的20只', 'all(pctChg lte rank last 10, marketValue lte rank last 20)'],
   ['top 20 gainers', 'all(pctChg lte rank 20)'],
 ]
 
@@ -197,7 +198,7 @@ test.each([
   ['收盘价高于20日均线', '没有站上20日均线', 'close is not above its 20-day average'],
   ['换手率在1%到3%之间', '换手率不在1%到3%之间', 'turnover rate not between 1% and 3%'],
   ['换手率大于1%的银行', '排除换手率大于1%的银行', '不是换手率大于1%的银行'],
-  ['换手率排名前20', '换手率不是前20'],
+  ['换手率排名前20', '换手率不是前20', '换手率最低的20只'],
   [
     '市盈率高于50',
     ...['淘汰', '回避', '规避', '屏蔽', '筛掉', '踢掉', '删掉', '扔掉', '别要'].map((not) => `${not}市盈率高于50的`),

@@ -5,7 +5,12 @@ import {
   parametersOf,
   type CanvasField,
 } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
-import type { ConditionOp, ConditionRank, Operands } from '#packages/core/canvas/conditions.ts'
+import {
+  OPERAND_LIMITS,
+  type ConditionOp,
+  type ConditionRank,
+  type Operands,
+} from '#packages/core/canvas/conditions.ts'
 import { measureOf, readAmounts, TAKEN } from './amounts.ts'
 import { COMPARISONS, findMentions, NOT, without, type Mention } from './vocabulary.ts'
 
@@ -259,5 +264,6 @@ function readRank(open: string, { isFall = false }: Mention): ReadComparison | u
     const part = Math.min(100, place)
     return isLowest ? ranked('lte', { top: null, pct: part }) : ranked('gte', { top: null, pct: 100 - part })
   }
-  return isLowest ? undefined : ranked('lte', { top: Math.min(500, Math.max(1, place)), pct: null })
+  const top = Math.min(OPERAND_LIMITS.top, Math.max(1, place))
+  return ranked('lte', { top, pct: null, ...(isLowest && { isLast: true }) })
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { parseTypedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 import './conditions.css'
 
 interface CanvasNumberInputProps {
@@ -19,16 +20,16 @@ export function CanvasNumberInput(props: CanvasNumberInputProps) {
   const { value, onCommit, label, width = 'md', min = -Infinity, max = Infinity, step = 'any' } = props
   const [typed, setTyped] = useState({ value, text: String(value) })
   // "3." is the same number as "3", and stays while the user goes on.
-  const text = typed.value === value || readNumber(typed.text) === value ? typed.text : String(value)
+  const text = typed.value === value || parseTypedNumber(typed.text) === value ? typed.text : String(value)
 
   function type(next: string): void {
-    const number = readNumber(next)
-    const isTaken = number !== undefined && number >= min && number <= max && fitsStep(number, step)
+    const number = parseTypedNumber(next)
+    const isTaken = number !== null && number >= min && number <= max && fitsStep(number, step)
     setTyped({ value: isTaken ? number : value, text: next })
     if (isTaken && number !== value) onCommit(number)
   }
   function settle(): void {
-    const number = readNumber(text) ?? value
+    const number = parseTypedNumber(text) ?? value
     const settled = clamp(step === 1 ? Math.round(number) : number, min, max)
     setTyped({ value: settled, text: String(settled) })
     if (settled !== value) onCommit(settled)
@@ -49,13 +50,6 @@ export function CanvasNumberInput(props: CanvasNumberInputProps) {
       }}
     />
   )
-}
-
-/** Digits of an East Asian keyboard are full-width. */
-function readNumber(text: string): number | undefined {
-  const plain = text.normalize('NFKC').replaceAll(',', '').replace('−', '-').trim()
-  const number = Number(plain)
-  return plain && Number.isFinite(number) ? number : undefined
 }
 
 function fitsStep(number: number, step: number | 'any'): boolean {

@@ -229,7 +229,7 @@ function RankOperand({ leaf, label, onChange }: OperandEditorProps) {
       />
       {isTop ? (
         <>
-          <Word>{t('aiCanvasEdit.cond.topLead')}</Word>
+          <Word>{t(`aiCanvasEdit.cond.${rank.isLast ? 'lastLead' : 'topLead'}`)}</Word>
           <CanvasNumberInput
             width="sm"
             step={1}
