@@ -20,7 +20,6 @@ import { sourceName, term, type Term } from '#local-services/operations/agent/wo
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { QuoteRow } from '#packages/core/agent/evidenceChecks.ts'
 import type { RealtimeQuoteEvidence, SessionState } from '#packages/core/agent/evidence/referenceEvidence.ts'
-import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
