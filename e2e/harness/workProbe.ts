@@ -290,6 +290,13 @@ const work = {
   indicators: () => workspace().indicators.map(({ type }) => type),
   addIndicator: (type: string) => workspace().addIndicator(createIndicatorInstance(type)),
 
+  /** What belongs to this tab alone: its main chart's timeframe, and the text in its script editor. */
+  view: () => ({ timeframe: workspace().timeframe, draft: contentOfCode(scripts().currentCode) }),
+  show({ timeframe, draft }: { timeframe: string; draft: number }): void {
+    workspace().setTimeframe(timeframe)
+    scripts().setCurrentCode(codeOf(draft))
+  },
+
   /** What the page still has to tell the service. */
   unsent: () => [
     ...cloudSync.getCurrentDirtyKeys(),

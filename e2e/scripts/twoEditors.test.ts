@@ -47,6 +47,10 @@ test('a script edited in two tabs, by turns and at the same moment, keeps every 
   await openPicker(studio)
   await studio.getByRole('button', { name: 'New script' }).click()
   await writeCode(studio, 'indicator("Night")\nplot(open)')
+  const question = studio.waitForEvent('dialog')
+  const reloading = studio.evaluate(() => location.reload())
+  await (await question).dismiss()
+  await reloading
 
   const dialog = await openAccountDialog(studio)
   await dialog.getByRole('button', { name: 'Sign out' }).click()

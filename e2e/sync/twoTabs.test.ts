@@ -8,7 +8,14 @@ import { bringToFront, openBrowser, whenReady } from './workplace.ts'
 
 declare const work: WorkProbe
 
-const KINDS: KindName[] = ['templates', 'groups', 'watchlist', 'lines', 'alerts']
+const KINDS: KindName[] = [
+  ...(['templates', 'groups', 'watchlist', 'lines', 'alerts'] as const),
+  ...(['scripts', 'skills', 'holdings', 'deposits', 'reviewed'] as const),
+]
+const VIEWS = [
+  { timeframe: '1w', draft: 1 },
+  { timeframe: '1h', draft: 2 },
+]
 const SLOWLY = { interval: 500 }
 
 const workingFolder = buildProbedProduct('workProbe.ts')
@@ -36,19 +43,27 @@ async function lookAt(tab: Page) {
   }, KINDS)
 }
 
-test('two tabs save in the same instant, and each shows the work of both when it comes to the front', async () => {
+test('two tabs save by turns and in the same instant, and each keeps its own view and shows the work of both', async () => {
   const stage = await OwnStage.open({ workingFolder })
   const first = await openBrowser(stage, await stage.registerAccount())
   const second = await whenReady(await openTabBeside(first))
+  const tabs = [first, second]
+  for (const [index, tab] of tabs.entries()) await tab.evaluate((view) => work.show(view), VIEWS[index]!)
   await first.evaluate(() => work.addIndicator('KDJ'))
-  await makeAtOnce([first, second], KINDS, [2, 5])
+  for (const [index, tab] of tabs.entries()) await makeAtOnce([tab], KINDS, [index])
+  await makeAtOnce(tabs, KINDS, [2, 5])
   // Some ways to lose one of two need luck, and a tab that reads the store again before it has sent its own.
   for (const serial of [6, 8]) {
-    await makeAtOnce([first, second], ['alerts'], [serial, serial + 1])
-    await Promise.all([first, second].map(bringToFront))
+    await makeAtOnce(tabs, ['alerts'], [serial, serial + 1])
+    await Promise.all(tabs.map(bringToFront))
   }
 
-  const both = { ...Object.fromEntries(KINDS.map((kind) => [kind, 'W2,W5'])), hasIndicator: true }
-  const expected = { ...both, alerts: 'W2,W5,W6,W7,W8,W9' }
-  await expect.poll(() => Promise.all([first, second].map(lookAt)), SLOWLY).toEqual([expected, expected])
+  const both = { ...Object.fromEntries(KINDS.map((kind) => [kind, 'W0,W1,W2,W5'])), hasIndicator: true }
+  const expected = { ...both, alerts: 'W0,W1,W2,W5,W6,W7,W8,W9' }
+  await expect.poll(() => Promise.all(tabs.map(lookAt)), SLOWLY).toEqual([expected, expected])
+
+  await first.reload()
+  await whenReady(first)
+  await expect.poll(() => lookAt(first), SLOWLY).toEqual(expected)
+  expect(await Promise.all(tabs.map((tab) => tab.evaluate(() => work.view())))).toEqual(VIEWS)
 })

@@ -20,8 +20,12 @@ export const ALERT_ROW: MenuRow<MenuSubjects['chart']> = {
     return session.symbol && price > 0 && !isBackAdjusted && !isInReplay
   },
   run({ chart: { session }, price }) {
-    setAlertPrefill({ code: toQualifiedCode(session.symbol!), name: session.symbol!.name, price })
-    const showEditor = () => eventBus.emit('open-alert-create')
+    const prefill = { code: toQualifiedCode(session.symbol!), name: session.symbol!.name, price }
+    const preparedMs = Date.now()
+    const showEditor = () => {
+      setAlertPrefill(prefill, preparedMs)
+      eventBus.emit('open-alert-create')
+    }
     if (isSignedIn()) showEditor()
     else requestLogin('account', { afterwards: showEditor })
   },

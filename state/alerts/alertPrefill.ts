@@ -11,12 +11,12 @@ const listeners = new Listeners<[]>('alert prefill', createLogger('AlertPrefill'
 /** The price of an older one says nothing any more, and somebody else may have signed in. */
 const LIFETIME_MS = 5 * MINUTE_MS
 
-let waiting: { prefill: AlertPrefill; sinceMs: number } | undefined
+let waiting: { prefill: AlertPrefill; preparedMs: number } | undefined
 
 onStartFresh(takeAlertPrefill)
 
-export function setAlertPrefill(prefill: AlertPrefill): void {
-  waiting = { prefill, sinceMs: Date.now() }
+export function setAlertPrefill(prefill: AlertPrefill, preparedMs = Date.now()): void {
+  waiting = { prefill, preparedMs }
   listeners.emit()
 }
 
@@ -24,7 +24,7 @@ export function setAlertPrefill(prefill: AlertPrefill): void {
 export function takeAlertPrefill(): AlertPrefill | null {
   const prepared = waiting
   waiting = undefined
-  return prepared && Date.now() - prepared.sinceMs < LIFETIME_MS ? prepared.prefill : null
+  return prepared && Date.now() - prepared.preparedMs < LIFETIME_MS ? prepared.prefill : null
 }
 
 export function subscribeAlertPrefill(listener: () => void): Release {

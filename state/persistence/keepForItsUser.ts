@@ -1,5 +1,5 @@
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import type { Namespace } from './namespaces.ts'
+import { isAnonymousNamespace, type Namespace } from './namespaces.ts'
 import { onUserNamespaceChange, persistenceManager } from './PersistenceManager.ts'
 
 interface Writing<Draft> {
@@ -11,15 +11,17 @@ interface Writing<Draft> {
 
 /**
  * A session may expire in the middle of a line. What somebody was writing then waits in the page's memory until they have
- * signed in again, and nobody else sees it.
+ * signed in again, and nobody else sees it. A visitor who signs in goes on writing.
  */
 export function keepForItsUser<Draft>({ read, show }: Writing<Draft>): void {
   const waiting = new Map<Namespace, Draft>()
   let owner = persistenceManager.getNamespace()
   onUserNamespaceChange((user) => {
     const draft = read()
-    if (draft !== null) waiting.set(owner, draft)
+    const goesOn = draft !== null && isAnonymousNamespace(owner) && !waiting.has(user)
+    if (draft !== null && !goesOn) waiting.set(owner, draft)
     owner = user
+    if (goesOn) return
     show(waiting.get(user) ?? null)
     waiting.delete(user)
   })

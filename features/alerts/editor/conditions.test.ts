@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
@@ -10,6 +10,7 @@ import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { openAlerts } from '#local-services/operations/alerts/alerts.testing.ts'
 import { ALERT_INDICATORS, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { expiryOf, openDraft } from './alertDraft.ts'
 import { buildAlertInputFromPicks } from './alertInput.ts'
@@ -80,6 +81,8 @@ test('the last day of an alert is the same when it is edited again, and belongs 
 test('an alert that is begun on the chart opens with the instrument and the price under the pointer', () => {
   const symbol = { code: 'BTC/USDT', name: 'Bitcoin', market: 'CRYPTO', type: 'crypto' }
   const chart = { session: { symbol, marketAuthority: null } } as HostedChart
+  adoptCredentials('ada', 'token')
+  onTestFinished(clearInMemoryCredentials)
   ALERT_ROW.run!({ chart, manager: undefined, barTime: undefined, price: 65_432.10987 })
   const { stock, picks } = openDraft({ prefill: takeAlertPrefill()! })!
   expect({ code: stock.code, picks }).toMatchObject({ code: 'BTC/USDT', picks: [{ type: 'price', value: '65432.11' }] })
