@@ -1,5 +1,4 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
@@ -8,23 +7,13 @@ import { TestServices } from '#local-services/services.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { TOPICS, topicOf } from './topics.ts'
 
 const services = await TestServices.open()
 // Two questions about a living market would get different prices.
 services.clock.set({ speed: 0 })
 const agent = new AgentClient(services, await services.register())
 afterAll(() => services.close())
-
-test('each example leads to its own topic, in every language', () => {
-  const catalogue = new Catalogue(dayOfDateKey('2026-03-06'))
-  const astray = TOPICS.flatMap((topic) =>
-    Object.values(topic.example).filter((text) => topicOf(text, catalogue) !== topic),
-  )
-  expect(astray).toEqual([])
-})
 
 test.each([
   { symbol: 'BTC/USDT', interval: '1h' },

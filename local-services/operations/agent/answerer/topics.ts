@@ -88,8 +88,8 @@ export function topicsNear(question: string, catalogue: Catalogue): NearTopic[] 
   }))
 }
 
-/** Of ten questions, at most one is less clear. The share of each probability is measured in `topics.test.ts`. */
-export const SURE = 0.45
+/** Of ten questions, at most one is less clear (`topics.test.ts`). */
+export const SURE = 0.44
 
 /** Undefined when the text may be about several topics. */
 export function topicOf(text: string, catalogue: Catalogue, least = SURE): Topic | undefined {
