@@ -1,6 +1,7 @@
 export default {
   syncWaiting: 'The last order is still being sent',
-  syncOffline: 'No connection. The question is as the server last saw it.',
+  syncOffline: 'No connection. The question waits until the server answers.',
+  orderLost: 'The last order did not reach the server. Check the question before you go on.',
   syncRateLimited: 'Too many orders at once. Wait a moment.',
   serverBusy: 'The server is busy, trying again…',
   syncFailed: 'The question was read again from the server. Check it before you go on.',

@@ -1,6 +1,7 @@
 export default {
   syncWaiting: '이전 주문을 보내는 중입니다',
-  syncOffline: '연결되지 않았습니다. 문제는 서버가 마지막으로 받은 상태입니다.',
+  syncOffline: '연결되지 않았습니다. 서버가 응답하면 문제를 계속할 수 있습니다.',
+  orderLost: '이전 주문이 서버에 전달되지 않았습니다. 확인한 뒤 계속하세요.',
   syncRateLimited: '요청이 너무 많습니다. 잠시 기다리세요.',
   serverBusy: '서버가 바빠 다시 시도하는 중…',
   syncFailed: '서버의 상태로 다시 불러왔습니다. 확인한 뒤 계속하세요.',

@@ -1,6 +1,7 @@
 export default {
   syncWaiting: '上一笔委托仍在发送',
-  syncOffline: '网络未连接，题目停在服务器上次收到的状态。',
+  syncOffline: '网络未连接，服务器恢复后题目继续。',
+  orderLost: '上一笔委托未送达服务器，请核对后继续。',
   syncRateLimited: '操作太频繁，请稍候。',
   serverBusy: '服务器繁忙，正在重试…',
   syncFailed: '题目已按服务器状态刷新，请核对后继续。',

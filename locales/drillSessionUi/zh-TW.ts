@@ -1,6 +1,7 @@
 export default {
   syncWaiting: '上一筆委託仍在傳送',
-  syncOffline: '網路未連線，題目停在伺服器上次收到的狀態。',
+  syncOffline: '網路未連線，伺服器恢復後題目繼續。',
+  orderLost: '上一筆委託未送達伺服器，請核對後繼續。',
   syncRateLimited: '操作太頻繁，請稍候。',
   serverBusy: '伺服器忙碌，正在重試…',
   syncFailed: '題目已按伺服器狀態更新，請核對後繼續。',

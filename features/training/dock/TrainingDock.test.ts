@@ -6,6 +6,8 @@ import { waitDrillQueueIdle } from '#features/training/session/drillQueue.ts'
 import { applyDrillView, questionSymbol } from '#features/training/session/drillViewStore.ts'
 import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
 import { directionOf } from '#features/training/quick/quickMoves.ts'
@@ -55,6 +57,7 @@ function openDock() {
     candles: view.bars.items,
     cursorIndex: 0,
   })
+  vi.spyOn(drillApi, 'state').mockImplementation(async () => viewFrom(0))
   return { dock: openTrainingDockFor('random'), serviceRun: () => run }
 }
 
@@ -91,6 +94,30 @@ test('an order that is given while steps are under way is made after them', asyn
   await waitDrillQueueIdle()
   expect(serviceRun()).toMatchObject({ cursor: 2, position: { size: 0.25 } })
   expect(dock.view.getState().message).toBe('')
+})
+
+test('after an order was lost with the connection, nothing goes on until the service’s run has been read', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { dock } = openDock()
+  const answer = async () => new Response()
+  onTestFinished(watchReachability({ data: answer, operations: answer }))
+  const away = new HttpError('away', { status: 0, isNetworkError: true })
+  vi.mocked(drillApi.step).mockRejectedValueOnce(away)
+  vi.mocked(drillApi.state).mockRejectedValueOnce(away)
+
+  await dock.act(() => dock.runTrainingCommand({ type: 'reduce', fraction: 0.5 }))
+  await vi.waitUntil(() => vi.mocked(drillApi.state).mock.calls.length === 1)
+  expect({
+    hasNextBar: dock.hasNextBar,
+    isTaken: await dock.act(() => dock.runTrainingCommand({ type: 'reduce', fraction: 0.5 })),
+  }).toEqual({ hasNextBar: false, isTaken: false })
+
+  // It makes the page ask its services at once.
+  window.dispatchEvent(new Event('online'))
+  await vi.waitUntil(() => dock.hasNextBar)
+  expect(dock.run).toMatchObject({ position: { size: 0.5 } })
+  expect(dock.view.getState().message).toMatch('did not reach the server')
 })
 
 test('an open trade counts as unsaved work, until the question is left before a sign-out', async () => {

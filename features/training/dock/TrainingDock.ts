@@ -39,7 +39,8 @@ import {
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
 import { clearTrainingFuture, useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
-import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Owner, releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
@@ -52,6 +53,7 @@ import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetri
 import type { TrainingRoundSummary, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { isUnanswered, readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
@@ -81,6 +83,8 @@ interface DockState {
   message: string
   /** An order or the next round is under way, and no other may begin. */
   isActing: boolean
+  /** The service's run may be another than the page's. Until it has been read, there is no further bar and no order. */
+  isOutOfSync: boolean
   /** The user has ended a question that the page plays. */
   hasEnded: boolean
   /** The question's other bars are being read, to be shown or traded on. */
@@ -130,6 +134,7 @@ export class TrainingDock extends Owner {
   private localEndTime = Infinity
   /** Longer bars blur when something was traded. A run that nobody has changed on them returns to what it was before. */
   private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
+  private readonly resync = this.own(new Slot())
   private wasReminded = false
   /** The end of a session closes a round when its player is no longer signed in. */
   private readonly player = trainingArchiveOwner()
@@ -145,6 +150,7 @@ export class TrainingDock extends Owner {
     lastSettledRun: null,
     message: '',
     isActing: false,
+    isOutOfSync: false,
     hasEnded: false,
     isReading: false,
     startTime: null,
@@ -202,7 +208,11 @@ export class TrainingDock extends Owner {
 
   /** Whether the question can go on. */
   get hasNextBar(): boolean {
-    return !!this.run && !this.isOver && this.run.cursor < lastReachableIndex(this.run)
+    return !!this.run && !this.isOver && !this.isOutOfSync && this.run.cursor < lastReachableIndex(this.run)
+  }
+
+  private get isOutOfSync(): boolean {
+    return this.view.getState().isOutOfSync
   }
 
   /** The question has been ended, or is one of the page's own and has no bar left. */
@@ -240,6 +250,7 @@ export class TrainingDock extends Owner {
 
   /** Applies an order that needs no later bar. Throws a `TrainingRefusal`. */
   runTrainingCommand(action: Action): TrainingRun {
+    if (this.isOutOfSync) throw new TrainingRefusal({ key: 'drillSessionUi.syncOffline' })
     if (this.isServerRun && isDrillQueueBusy()) throw new TrainingRefusal({ key: 'drillSessionUi.syncWaiting' })
     const before = this.run!
     const command = this.commandOf(action)
@@ -524,6 +535,10 @@ export class TrainingDock extends Owner {
    */
   async act(order: (run: TrainingRun) => unknown): Promise<boolean> {
     if (!this.run || this.view.getState().isActing) return false
+    if (this.isOutOfSync) {
+      this.say('drillSessionUi.syncOffline')
+      return false
+    }
     let reportEnd!: (hasSucceeded: boolean) => void
     let hasSucceeded = false
     this.orderDone = new Promise((resolve) => (reportEnd = resolve))
@@ -649,14 +664,23 @@ export class TrainingDock extends Owner {
     })
   }
 
-  /** Orders were lost. The service's run wins over what the page believed. */
+  /** Orders were lost. The service's run wins over what the page believed, and is read as soon as the service answers. */
   private async recover(code: string): Promise<void> {
+    const { run: believed } = this
     this.playback.setPlaying(false)
     this.say(syncMessageOf(code))
-    const run = await resyncDrillSession().catch(() => null)
-    if (!run || this.isDisposed) return
+    this.view.setState({ isOutOfSync: true })
+    const run = await new Promise<TrainingRun | null>((resolve) => {
+      const read = readThroughOutage(resyncDrillSession, resolve, (failure) => isUnanswered(failure) || resolve(null))
+      this.resync.set(releaseAll(read, () => resolve(null)))
+    })
+    if (this.isDisposed) return
+    this.view.setState({ isOutOfSync: false })
+    if (!run) return
     this.commitRun(run)
     this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
+    if (run.id === believed?.id && run.sequence < believed.sequence) this.say('drillSessionUi.orderLost')
+    else if (code === 'network') this.say(null)
     await feedDrillBarsToChart(this.chartId, 0)
   }
 
