@@ -20,7 +20,7 @@ interface MentionMenuProps {
 /** The focus stays in the composer, which also handles the keys. */
 export function MentionMenu({ anchorRef, menu }: MentionMenuProps) {
   const { t } = useI18n()
-  const { listId, options, active, onHover, onPick, onClose } = menu
+  const { listId, options, active, onPoint, onPick, onClose } = menu
   return (
     <DropdownPortal
       anchorRef={anchorRef}
@@ -45,7 +45,8 @@ export function MentionMenu({ anchorRef, menu }: MentionMenuProps) {
               label={option.mention.name}
               trailing={kind ? t(kind.textKey) : option.detail}
               onMouseDown={(event) => event.preventDefault()}
-              onMouseEnter={() => onHover(index)}
+              // A row that appears under a resting mouse is not chosen.
+              onMouseMove={() => onPoint(option)}
               onClick={() => onPick(option)}
             />
           )

@@ -66,3 +66,18 @@ test('a menu that was closed opens again for the next "@" at its place, with the
   await userEvent.keyboard('{Enter}')
   await expect.element(field).toHaveValue('@岚川酒业 ')
 })
+
+test('the chosen one stays chosen when an answer puts others before it', async () => {
+  await speak('zh-CN')
+  const [first, chosen] = [stockOf('岚川酒业', '600519'), stockOf('璟洲银行', '600000')]
+  useAppStore.setState({ watchlist: [first, chosen] })
+  await render(<Field />)
+  await page.getByRole('textbox').click()
+  await userEvent.keyboard('@')
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^岚川酒业,璟洲银行$/)
+  await userEvent.keyboard('{ArrowDown}')
+  useAppStore.setState({ watchlist: [stockOf('晴港电力', '600011'), first, chosen] })
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^晴港电力/)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('textbox')).toHaveValue('@璟洲银行 ')
+})

@@ -20,7 +20,8 @@ import {
 
 const SEARCH_DELAY_MS = 160
 const MAX_OF_KIND = 4
-const FIRST = { start: -1, query: '', index: 0 }
+/** The key stays with its row when the catalogue's answer puts others before it. An empty one stands for the first row. */
+const FIRST = { start: -1, query: '', key: '' }
 
 interface ComposerText {
   question: string
@@ -33,7 +34,7 @@ export interface MentionMenuModel {
   listId: string
   options: readonly MentionOption[]
   active: number
-  onHover: (index: number) => void
+  onPoint: (option: MentionOption) => void
   onPick: (option: MentionOption) => void
   onClose: () => void
 }
@@ -61,7 +62,15 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
   )
   const isOpen = found !== undefined && found.start !== closedAt && options.length > 0 && mentions.length < MAX_MENTIONS
   const isSameQuery = chosen.query === query && chosen.start === start
-  const active = isSameQuery ? Math.min(chosen.index, options.length - 1) : 0
+  const active = isSameQuery
+    ? Math.max(
+        0,
+        options.findIndex(({ key }) => key === chosen.key),
+      )
+    : 0
+  const choose = ({ key }: MentionOption) => {
+    if (!isSameQuery || key !== chosen.key) setChosen({ start, query, key })
+  }
 
   const pick = ({ mention }: MentionOption) => {
     if (!found || !input) return
@@ -78,7 +87,7 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
         listId,
         options,
         active,
-        onHover: (index) => setChosen({ start, query, index }),
+        onPoint: choose,
         onPick: pick,
         onClose: () => setClosedAt(found.start),
       }
@@ -94,7 +103,7 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
       if (!menu || isComposingKeyEvent(event)) return false
       const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
       const isPick = (event.key === 'Enter' || event.key === 'Tab') && !event.shiftKey
-      if (step) setChosen({ start, query, index: (active + step + options.length) % options.length })
+      if (step) choose(options[(active + step + options.length) % options.length]!)
       else if (isPick) pick(options[active]!)
       else return false
       event.preventDefault()

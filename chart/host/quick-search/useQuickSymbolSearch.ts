@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState, type RefObject } from 'react'
 import { hasCommandModifier, isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -10,8 +11,11 @@ import { useSymbolCandidates } from './useSymbolCandidates.ts'
 const AUTO_CLOSE_MS = 3000
 const CONTROLS = 'input, textarea, select, button, [contenteditable]'
 
-/** An empty query is the closed list. `isSubmitted` is an Enter that came before any candidate did. */
-const CLOSED = { query: '', highlight: 0, isSubmitted: false }
+/**
+ * An empty query is the closed list. `highlight` is the key of the chosen candidate, which keeps it when the catalogue's
+ * answer brings others; an empty one stands for the first. `isSubmitted` is an Enter that came before any candidate did.
+ */
+const CLOSED = { query: '', highlight: '', isSubmitted: false }
 
 const log = createLogger('QuickSymbolSearch')
 
@@ -20,13 +24,18 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
   const [search, setSearch] = useState(CLOSED)
   const { query, isSubmitted } = search
   const { candidates, isLoading } = useSymbolCandidates(query)
-  const highlightIndex = Math.max(0, Math.min(search.highlight, candidates.length - 1))
+  const highlightIndex = Math.max(
+    0,
+    candidates.findIndex((candidate) => toQualifiedCode(candidate) === search.highlight),
+  )
   const highlighted = candidates[highlightIndex]
 
   const close = () => setSearch(CLOSED)
   const type = (text: string) => setSearch({ ...CLOSED, query: text })
-  const move = (step: number) =>
-    setSearch({ ...search, highlight: (highlightIndex + step + candidates.length) % candidates.length || 0 })
+  const move = (step: number) => {
+    const next = candidates[(highlightIndex + step + candidates.length) % candidates.length]
+    if (next) setSearch({ ...search, highlight: toQualifiedCode(next) })
+  }
   const handleSelect = (symbol: StockInfo) => {
     selectChartSymbol(symbol, { chartIndex }).catch((error: unknown) => log.warn('The instrument did not open', error))
     close()

@@ -155,6 +155,16 @@ test('every chart catches up after the network was gone for five minutes', async
   expectMarketBars(50, 'chart-1')
 })
 
+test('what a chart has missed at the close is made up for, however late', async () => {
+  const { network, faults } = await openCharts({ nowMs: beijing('03-03 14:50:07') })
+  network.isCut = true
+  faults.add({ kind: 'cut' })
+  await pass(30 * MINUTE_MS)
+  network.isCut = false
+  await pass(MINUTE_MS)
+  expectMarketBars(50)
+})
+
 test('a correction is fetched after the close too, however far back it lies', async () => {
   const { faults, series, readsAfter } = await openCharts({ nowMs: beijing('03-03 20:00:07') })
   const { time, high } = sessionOf().candles.at(-100)!

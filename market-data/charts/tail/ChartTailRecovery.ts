@@ -12,7 +12,7 @@ import {
 } from '#market-data/charts/chartEvents.ts'
 import { isReplayChart, loadedSessionOf, seriesKeyOf, watchChartDataItems } from '#market-data/charts/chartItems.ts'
 import type { DefaultDatafeedAdapter } from '#market-data/charts/DefaultDatafeedAdapter.ts'
-import { isMarketInSession } from '#market-data/charts/marketHours.ts'
+import { isMarketInSession, isOpenAt } from '#market-data/charts/marketHours.ts'
 import { addChartFeedListener } from '#market-data/charts/quotes/freePollingStore.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import type { ConnectionState } from '#market-data/live/StreamState.ts'
@@ -26,6 +26,7 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { ADJUSTMENT_CHANGED, type MarketResyncRequest } from '#packages/core/wire/stream.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { onServiceReturn } from '#services/http/reachability.ts'
 import { refreshChartTail, type TailRefreshOptions } from './refreshChartTail.ts'
 import { createTailBackfillController } from './TailBackfillController.ts'
 
@@ -46,6 +47,8 @@ interface ServedChart {
   streamBarAt: number
   /** The earliest gap that no refresh has closed yet. It outlives a refresh that fails or is cancelled. */
   gap?: BarGap | undefined
+  /** A timed refresh was due, and none has succeeded since the market closed: the day's last values may be missing. */
+  lacksClose?: boolean
   refresh?: AbortController
 }
 
@@ -53,7 +56,7 @@ const log = createLogger('ChartTailRecovery')
 
 /**
  * Repairs the newest bars of every chart with reads from the service. Once a minute it refreshes the charts that the
- * stream does not keep up to date; a gap, a correction, a reconnect or a symbol poll refreshes a chart at once. Each
+ * stream does not keep up to date, and after the close until that has succeeded once; a gap, a correction, a reconnect or a symbol poll refreshes a chart at once. Each
  * chart has at most one refresh under way, and a new one cancels only that.
  */
 export class ChartTailRecovery extends Owner {
@@ -74,6 +77,7 @@ export class ChartTailRecovery extends Owner {
     this.own(realtimeDataManager.addStateListener((state) => this.followStream(state)))
     this.own(addChartFeedListener((symbolKey) => this.refreshPolled(symbolKey)))
     this.own(eventBus.on('market:v2-resync-required', (request) => this.followPayout(request)))
+    this.own(onServiceReturn(() => this.refreshDue()))
     this.hear<StreamBarEvent>(STREAM_BAR_EVENT, (chart) => (chart.streamBarAt = Date.now()))
     this.hear<KlineGapEvent>(BAR_GAP_EVENT, (chart, event) => this.recoverGap(chart, event))
     this.hear<AuthoritativeKlineRefreshEvent>(AUTHORITATIVE_REFRESH_EVENT, (chart, event) => this.reread(chart, event))
@@ -107,8 +111,16 @@ export class ChartTailRecovery extends Owner {
     this.minuteTimer.start(delayMs, () => {
       this.armMinuteTimer()
       this.backfill.tick()
-      for (const chart of this.charts) if (needsTimedRefresh(chart)) void this.refresh(chart)
+      this.refreshDue()
     })
+  }
+
+  private refreshDue(): void {
+    for (const chart of this.charts) {
+      if (!needsTimedRefresh(chart)) continue
+      chart.lacksClose = true
+      void this.refresh(chart)
+    }
   }
 
   private followStream(state: ConnectionState): void {
@@ -159,6 +171,7 @@ export class ChartTailRecovery extends Owner {
     try {
       const isRefreshed = await refreshChartTail(item, this.datafeed, signal, { ...options, gap })
       if (isRefreshed && chart.gap === gap) chart.gap = undefined
+      if (!signal.aborted && !isOpenAt(item.symbol, Date.now())) chart.lacksClose = false
     } catch (error) {
       if (!signal.aborted) log.warn(`[K线恢复] ${item.symbol.code}/${item.timeframe} 失败`, error)
     }
@@ -170,9 +183,10 @@ function isLive({ chartId, symbol, timeframe }: ChartDataItem): boolean {
   return getMinutes(timeframe) > 0 && !isReplayChart(chartId) && isMarketInSession(symbol)
 }
 
-function needsTimedRefresh({ item, gap, streamBarAt }: ServedChart): boolean {
+function needsTimedRefresh({ item, gap, streamBarAt, lacksClose }: ServedChart): boolean {
   const session = loadedSessionOf(item)
-  if (!session || session.marketState === 'suspended' || !isLive(item)) return false
+  if (!session || session.marketState === 'suspended' || isReplayChart(item.chartId)) return false
+  if (!isLive(item)) return lacksClose === true
   // A bar that closed between the chart's load and its subscription has missed its final values.
   const hasUnsealedBar = session.candles.at(-2)?._factState === 'forming'
   return gap !== undefined || hasUnsealedBar || Date.now() - streamBarAt >= STREAM_BAR_HEALTHY_MS
