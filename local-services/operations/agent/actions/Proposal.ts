@@ -9,6 +9,7 @@ import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { requestBeside, workspaceAfter } from './workspaceAfter.ts'
 
 /** How long an action waits for the user's click. */
 const CONFIRMATION_MS = 15 * MINUTE_MS
@@ -56,7 +57,7 @@ export function composeActions(proposals: readonly Proposal[], surroundings: Sur
   const { turnId, request, hasOthersWords, endedMs } = surroundings
   const { context, question, mentions, origin, replay } = request
   const contextHash = context ? hashAgentContext(context) : ''
-  const charts = new ShownCharts(request)
+  let shown = request
   return toSteps(proposals).map((step, index) => {
     const [{ type, payload, chartTarget }] = step
     const chartOps = step.flatMap(opsOf)
@@ -67,9 +68,9 @@ export function composeActions(proposals: readonly Proposal[], surroundings: Sur
       contextHash,
       requiresConfirmation: true,
       authority: authorityOf(step, request),
-      ...(chartOps.length > 0 ? { chartOps, chartTarget: charts.targetOf(chartTarget) } : payload),
+      ...(chartOps.length > 0 ? { chartOps, chartTarget: targetIn(shown, chartTarget, context) } : payload),
     })
-    charts.follow(action)
+    shown = workspaceAfter(shown, { ...payload, ...action })
     const isFree = !requiresConfirmation(action, { question, mentions, origin, hasOthersWords, replay })
     if (isFree) return { ...action, requiresConfirmation: false }
     return { ...action, expiresAt: new Date(endedMs + CONFIRMATION_MS).toISOString() }
@@ -101,32 +102,17 @@ function opsOf({ payload }: Proposal): ChartOp[] {
   return payload.chartOps ?? []
 }
 
-/** What the charts will show when the earlier steps of a plan are done. */
-class ShownCharts {
-  private readonly switched = new Map<string, Partial<NonNullable<AgentAction['chartTarget']>>>()
-
-  constructor(private readonly request: TurnRequest) {}
-
-  follow({ chartTarget, chartOps = [], symbolSwitch }: AgentAction): void {
-    const chartId = symbolSwitch?.chartId ?? chartTarget?.chartId ?? this.request.context?.chartId ?? ''
-    const change = { ...this.switched.get(chartId) }
-    if (symbolSwitch) change.instrumentId = symbolSwitch.toInstrumentId
-    for (const op of chartOps) {
-      if (op.kind !== 'view' || op.op !== 'set_timeframe') continue
-      change.interval = op.interval === 'custom' ? op.customTimeframe!.id : op.interval
-    }
-    if (Object.keys(change).length > 0) this.switched.set(chartId, change)
-  }
-
-  /** Undefined for the question's own chart, as long as that is as it was. */
-  targetOf(target: AgentAction['chartTarget']): AgentAction['chartTarget'] {
-    const { context } = this.request
-    const shown = target ?? context
-    const change = shown && this.switched.get(shown.chartId)
-    if (!shown || !change) return target
-    const { chartId, instrumentId, interval } = { ...shown, ...change }
-    return { chartId, instrumentId, interval }
-  }
+/** Undefined for the question's own chart, as long as that shows what it did. */
+function targetIn(
+  shown: TurnRequest,
+  target: AgentAction['chartTarget'],
+  asked: TurnRequest['context'],
+): AgentAction['chartTarget'] {
+  const { context } = requestBeside(shown, target?.chartId ?? asked?.chartId)
+  if (!context || !asked) return target
+  const { chartId, instrumentId, interval } = context
+  const isAsAsked = instrumentId === asked.instrumentId && interval === asked.interval
+  return chartId === asked.chartId && isAsAsked ? undefined : { chartId, instrumentId, interval }
 }
 
 function authorityOf(step: Step, { question, origin }: TurnRequest): ActionAuthority {

@@ -1,5 +1,6 @@
 import { Turns } from '#local-services/http/turns.ts'
 import { addProposal, isAboutChart, type Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
+import { requestBeside, workspaceAfter } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { TurnEvent } from '#local-services/operations/agent/turns/LiveTurn.ts'
 import {
   ToolRefusal,
@@ -111,6 +112,8 @@ export class Answering {
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading
+  /** The question with the workspace as the proposals leave it. */
+  private workspace: TurnRequest
   private pieceCount = 0
   private placedBlockCount = 0
   private evidenceCount = 0
@@ -122,6 +125,7 @@ export class Answering {
     private readonly live: { emit(event: TurnEvent): void; signal: AbortSignal },
   ) {
     this.question = ground.request.question
+    this.workspace = ground.request
     this.details = new QuestionDetails(this.question, ground.markets)
     const newEvidenceId = () => `${EVIDENCE_ID_PREFIX}${++this.evidenceCount}`
     this.hasOthersWords = bringsOthersWords(ground.request)
@@ -157,6 +161,11 @@ export class Answering {
   /** Aborts when the turn ends. */
   get signal(): AbortSignal {
     return this.live.signal
+  }
+
+  /** Lets what follows be about another chart of the workspace. Without an id, it is the question's own again. */
+  turnTo(chartId?: string): void {
+    this.reading.request = requestBeside(this.workspace, chartId ?? this.workspace.context?.chartId)
   }
 
   /** Adds to the text, which is markdown, or begins it anew. */
@@ -255,7 +264,7 @@ export class Answering {
       if (isAboutChart(proposal) && !this.reading.request.chartDisplay) {
         throw new ToolRefusal('chart_unavailable', 'This page changes no charts.')
       }
-      addProposal(this.proposals, proposal)
+      this.propose(proposal)
     }
     const sound = gives === 'analysisEvidence' ? evidence.filter(isSoundEvidence) : evidence
     if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...sound]
@@ -264,6 +273,18 @@ export class Answering {
     this.clarifications.push(...clarifications)
     this.hasOthersWords ||= hasOthersWords || finding.hasOthersWords === true
     return finding
+  }
+
+  private propose(proposal: Proposal): void {
+    const { context } = this.reading.request
+    const isBeside = context !== null && context.chartId !== this.workspace.context?.chartId
+    const placed =
+      isBeside && proposal.type === 'chart_ops' && !proposal.chartTarget
+        ? { ...proposal, chartTarget: { chartId: context.chartId, instrumentId: context.instrumentId, interval: context.interval } }
+        : proposal
+    addProposal(this.proposals, placed)
+    this.workspace = workspaceAfter(this.workspace, { ...placed.payload, chartTarget: placed.chartTarget })
+    this.turnTo(context?.chartId)
   }
 
   /** The page receives a block before the marker that places it. What comes after the last possible one is left out. */
