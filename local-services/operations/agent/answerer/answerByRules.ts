@@ -7,8 +7,7 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
-import { changeCharts } from './requests/chartCommands.ts'
-import { carryOutCommands, refuseChange } from './requests/commands.ts'
+import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
 import { comparesTimes, dateWordsIn, withFigures, withoutDates } from './datesInQuestion.ts'
 import { correctsRequest, goOn, type Asked } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
@@ -120,15 +119,17 @@ export const answerByRules: Answerer = async (answering) => {
       : answering.write(sayWhy(entry ? NO_MODEL : STRANGE_QUESTION, answering.reading))
   }
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
-  const { question, marks } = await carryOutCommands(answering)
-  if (question === '') return
+  await carryOutRequests(answering, (question) => answerInWords(answering, question))
+}
+
+/** Answers what is left of the question when it asks for no change. */
+async function answerInWords(answering: Answering, question: string): Promise<void> {
   if (correctsRequest(answering)) {
     if (!(await correctAlert(answering, question))) refuseChange(answering, question)
     return
   }
   answering.question = question
   await answerQuestion(answering)
-  if (marks) await changeCharts(answering, marks)
 }
 
 /** `isAboutEntry` tells that what another screen has sent along is told already. */

@@ -144,7 +144,7 @@ export const averages: Topic = {
   },
 }
 
-export const levels: Topic = {
+export const levels = {
   words: {
     'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点|前高|前低|止损',
     'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點|前高|前低|停損',
@@ -168,7 +168,7 @@ export const levels: Topic = {
       answering.addLevels(tellExtremeLevels(summary, answering.reading.language))
     await addReport(answering, instrumentId, bars.interval)
   },
-}
+} satisfies Topic
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course = {

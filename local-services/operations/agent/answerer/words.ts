@@ -24,6 +24,15 @@ export function holdsAny(text: string, words: RegExp): boolean {
   return text.search(words) >= 0
 }
 
+/** Takes the words of several lists out of a text, a longer one before those that it contains. */
+export function withoutWords(text: string, ...lists: readonly RegExp[]): string {
+  const found = lists.flatMap((words) => [...text.matchAll(words)]).toSorted((a, b) => b[0].length - a[0].length)
+  return found.reduce((rest, { index, 0: word }) => {
+    const end = index + word.length
+    return rest.slice(index, end) === word ? rest.slice(0, index) + ' '.repeat(word.length) + rest.slice(end) : rest
+  }, text)
+}
+
 /** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
 export const BEYOND_FIGURES = anyWordOf({
   'zh-CN':

@@ -20,7 +20,7 @@ const OTHER_RUN = 4
  * read a text in the same way.
  */
 export function textFeatures(text: string, catalogue: Catalogue): string[] {
-  const plain = withSigns(text.normalize('NFKC').toLowerCase(), catalogue)
+  const plain = withNameSigns(text.normalize('NFKC').toLowerCase(), SIGN, catalogue)
     .replaceAll(/\d+(?:[.,]\d+)*/g, '0')
     .replaceAll(/[^\p{L}\p{M}\p{N}\u{E000}]+/gu, ' ')
     .trim()
@@ -42,17 +42,20 @@ export function textFeatures(text: string, catalogue: Catalogue): string[] {
   return features
 }
 
-/** Names hold words that mean a topic, such as 银行, so one sign takes the place of them all. */
-function withSigns(text: string, catalogue: Catalogue): string {
+/**
+ * Puts one sign in the place of each name and symbol of the catalogue. Names hold words that mean a topic, such as 银行. The
+ * text is in lower case.
+ */
+export function withNameSigns(text: string, sign: string, catalogue: Catalogue): string {
   const withoutSymbols = text.replaceAll(SYMBOL, (word) => {
-    return !SHORT_NUMBER.test(word) && lookUp(catalogue, word).length > 0 ? SIGN : word
+    return !SHORT_NUMBER.test(word) && lookUp(catalogue, word).length > 0 ? sign : word
   })
   const byStart = namesByStart(catalogue)
   let plain = ''
   for (let index = 0; index < withoutSymbols.length;) {
     const names = byStart.get(withoutSymbols.slice(index, index + START_LENGTH))
     const name = names?.find((name) => withoutSymbols.startsWith(name, index) && isWhole(withoutSymbols, index, name))
-    plain += name ? SIGN : withoutSymbols[index]
+    plain += name ? sign : withoutSymbols[index]
     index += name?.length ?? 1
   }
   return plain

@@ -1,31 +1,27 @@
 // Requests to draw on the chart, and to take drawings away.
-import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
-import { term } from '#local-services/operations/agent/wording/terms.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { MARK } from './chartVerbs.ts'
+import { levels } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
-import { findIndicators } from './indicatorRequests.ts'
-import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { ASKS_CROSS, tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
-import { findTopic } from '#local-services/operations/agent/answerer/topics.ts'
-import {
-  anyWordOf,
-  ASKS_NOTHING,
-  findKey,
-  holdsAny,
-  pricesIn,
-  toWords,
-  withoutCounts,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
+import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
+import { term } from '#local-services/operations/agent/wording/terms.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { findDrawingType, linePricesIn, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
+import { addIndicators, HIDES } from './indicatorRequests.ts'
+import { indicatorsNamedIn } from './indicatorsInRequest.ts'
+import { takeBack } from './lastChange.ts'
 
 const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
 const AGENTS = anyWordOf({
-  'zh-CN': '你的|你画的|你标的',
-  'zh-TW': '你的|你畫的|你標的',
-  en: 'your|yours|the marks|these marks',
+  'zh-CN': '你的|你画的|你标的|标注|标记',
+  'zh-TW': '你的|你畫的|你標的|標註|標記',
+  en: 'your|yours|mark|marks|annotations',
   ja: 'あなたの|エージェントの|マーク',
   ko: '네가|에이전트|표시한',
 })
@@ -38,7 +34,6 @@ const LEVELS = anyWordOf({
   ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
 })
 
-const LINES = anyWordOf({ 'zh-CN': '线', 'zh-TW': '線', en: 'line|lines', ja: '線|ライン', ko: '선' })
 const ALL = anyWordOf({
   'zh-CN': '所有|全部',
   'zh-TW': '所有|全部',
@@ -56,8 +51,12 @@ const PRICES_OF_DAYS = {
 /** Of days that are over, these are the low and the high. */
 const SUPPORT = /支撑|支撐|\bsupport|支持線|サポート|지지/i
 const RESISTANCE = /阻力|压力|壓力|\bresistance|抵抗線|レジスタンス|저항/i
-const DRAW = /画|畫|\bdraw\b|描い|引い|그려|그어/i
 const VERTICAL = /\bvertical\b|[竖豎垂]直?[线線]|縦線|垂直|수직/i
+/** One of the extremes in view. "The highs and lows" are levels. */
+const EXTREMES = {
+  high: /最高|前高|(?<!高低)高[点點](?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|最高値|直近の?高値|최고|고점/i,
+  low: /最低|前低|(?<!高)低[点點]|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|最安値|直近の?安値|최저|저점/i,
+}
 const CAN_DRAW: Texts = {
   'zh-CN':
     '能画的有：趋势线、关键价位、斐波那契回撤，以及某个价位的水平线，例如「在 2000 画一条线」。其他图形在左侧的绘图工具里。',
@@ -68,105 +67,80 @@ const CAN_DRAW: Texts = {
   ko: "추세선, 주요 가격대, 피보나치 되돌림, '2000에 선을 그려 줘'처럼 특정 가격의 수평선을 그릴 수 있습니다. 다른 도형은 왼쪽 드로잉 도구에 있습니다.",
 }
 
-/** What the user can have drawn. Without a type, all drawings are meant. */
-const DRAWINGS: Record<string, Texts> = {
-  trendLine: {
-    'zh-CN': '趋势线',
-    'zh-TW': '趨勢線',
-    en: 'trend line|trend lines|trendline|trendlines',
-    ja: 'トレンドライン',
-    ko: '추세선',
-  },
-  horizontalLine: {
-    'zh-CN': '水平线',
-    'zh-TW': '水平線',
-    en: 'horizontal line|horizontal lines',
-    ja: '水平線',
-    ko: '수평선',
-  },
-  fibRetracement: {
-    'zh-CN': '斐波那契',
-    'zh-TW': '費波那契',
-    en: 'fibonacci|fibonacci retracement|fib retracement|fib|retracements',
-    ja: 'フィボナッチ',
-    ko: '피보나치',
-  },
-  rectangle: {
-    'zh-CN': '矩形',
-    'zh-TW': '矩形',
-    en: 'rectangle|rectangles|box|boxes',
-    ja: '長方形|四角',
-    ko: '사각형',
-  },
-  '': {
-    'zh-CN': '绘图|画线|画的线|标记|标注|线',
-    'zh-TW': '繪圖|畫線|畫的線|標記|標註|線',
-    en: 'drawing|drawings|mark|marks|line|lines',
-    ja: '描画|マーク|線',
-    ko: '드로잉|표시|선',
-  },
-}
 /** "The last line", "the red one". */
 const ONE_OF_THEM =
   /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
-const HIDE = /\bhide\b|[隐隱]藏|非表示|숨겨|숨기/i
-const WHICH: Texts = {
-  'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
-  'zh-TW': '還不清楚指的是哪一條。在圖上選取它，就可以修改或刪除。',
-  en: 'It is not clear which one is meant. Select it on the chart to change or delete it.',
-  ja: 'どれのことかがわかりません。チャートで選択すると、変更や削除ができます。',
-  ko: '어느 것인지 분명하지 않습니다. 차트에서 선택하면 변경하거나 삭제할 수 있습니다.',
-}
-const DRAWING_WORDS = toWords(DRAWINGS)
-
-/** Draws what the text asks for. "unknown" tells that it has said what can be drawn, and undefined that nothing is asked. */
-export async function drawOnChart(answering: Answering, question: string): Promise<'drawn' | 'unknown' | undefined> {
-  if (!holdsAny(question, MARK)) return undefined
-  const quote = question.trim()
-  const ofDays = withoutDates(question) === question ? [] : pricesOfDaysIn(answering, question)
-  if (ofDays.length > 0) await markPrices(answering, { quote, prices: ofDays })
-  else if (holdsAny(question, LEVELS)) await markLevels(answering, quote)
-  else if (isBeyondDrawing(question)) {
-    answering.write(CAN_DRAW[answering.reading.language])
-    return 'unknown'
-  } else if (findDrawingType(question) === 'trendLine') await drawTrendLine(answering, quote)
-  else if (findDrawingType(question) === 'fibRetracement') await drawRetracement(answering, quote)
-  else if (holdsAny(question, LINES) && linePricesIn(question).length > 0) await drawLinesAt(answering, quote)
-  else if (DRAW.test(question) && (!findTopic(question) || findDrawingType(question) === 'horizontalLine')) {
-    answering.write(CAN_DRAW[answering.reading.language])
-    return 'unknown'
-  } else return undefined
-  return 'drawn'
+const NONE_LEFT: Texts = {
+  'zh-CN': '这次对话里没有可以清除的标注。更早的标注，点图上的「Agent 标注」就能清除。',
+  'zh-TW': '這次對話裡沒有可以清除的標註。更早的標註，點圖上的「Agent 標註」就能清除。',
+  en: 'This conversation has no marks left to remove. "Agent marks" on the chart clears older ones.',
+  ja: 'この会話で消せるマークはありません。以前のマークは、チャート上の「エージェントのマーク」から消せます。',
+  ko: "이 대화에서 지울 표시가 없습니다. 이전 표시는 차트의 '에이전트 표시'에서 지울 수 있습니다.",
 }
 
-/** An empty text stands for drawings of any type, and undefined for none. */
-export function findDrawingType(text: string): string | undefined {
-  return findKey(text, DRAWING_WORDS)
+export const addDrawings: RequestHandler = async (answering, request) => {
+  const { text } = request
+  if (ASKS_CROSS.test(text)) return false
+  const [type, prices] = [findDrawingType(text), linePricesIn(text)]
+  const sides = sidesIn(text)
+  const isPlain = !type && sides.length === 0 && !holdsAny(text, LEVELS)
+  // "Draw the 20-day average" opens an indicator.
+  if (isPlain && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) {
+    return addIndicators(answering, request)
+  }
+  const ofDays = withoutDates(text) === text ? [] : pricesOfDaysIn(answering, text)
+  if (ofDays.length > 0) return markPrices(answering, request, ofDays)
+  if (VERTICAL.test(text) || (type === 'trendLine' && prices.length > 0)) return tellWhatCanBeDrawn(answering)
+  if (type === 'fibRetracement') return drawBetweenExtremes(answering, request, type)
+  if (type === 'trendLine') {
+    return sides.length === 2 ? drawBetweenExtremes(answering, request, type) : drawTrendLine(answering, request)
+  }
+  if (prices.length > 0) return void (await drawLines(answering, request, prices))
+  if (sides.length > 0) return markExtremes(answering, request, sides)
+  return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
 }
 
-export async function removeDrawings(answering: Answering, question: string): Promise<boolean> {
-  const { indicators, userDrawings } = answering.reading.request
-  const type = findDrawingType(question)
-  if (type === undefined) return false
-  // The lines of an indicator are no drawings, and "均线" (moving average) holds the word for a line.
-  if (type === '' && findIndicators(question, indicators).length > 0) return false
-  if (type === '' && holdsAny(question, ALL) && userDrawings) {
-    await answering.use('edit_member_drawings', { quote: question, op: 'remove', all: true })
+export const removeDrawings: RequestHandler = (answering, request) => changeDrawings(answering, request, 'remove')
+
+export const hideDrawings: RequestHandler = (answering, request) => {
+  return changeDrawings(answering, request, HIDES.test(request.text) ? 'hide' : 'show')
+}
+
+async function changeDrawings(
+  answering: Answering,
+  request: ClauseRequest,
+  change: 'remove' | 'hide' | 'show',
+): Promise<boolean | void> {
+  const { text, quote, kept } = request
+  const type = findDrawingType(text)
+  if (!type && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) return false
+  if (type === undefined) return takeBack(answering, request)
+  if (ONE_OF_THEM.test(text) || namesLineAt(text)) return tellWhichDrawing(answering)
+  const proposedBefore = answering.proposals.length
+  const areAgents = holdsAny(text, AGENTS) && !holdsAny(text, OWN)
+  const areUsers = !areAgents && (type !== '' || holdsAny(text, OWN))
+  // "Delete the lines" may mean either. Those of the user are only deleted when they are named as theirs, or all are meant.
+  if (areUsers || (!areAgents && (change !== 'remove' || holdsAny(text, ALL)))) {
+    const keptType = kept ? findDrawingType(kept) : undefined
+    const { drawings = [] } = answering.reading.request.userDrawings ?? {}
+    const ids = drawings.filter((drawing) => drawing.type !== keptType && (!type || drawing.type === type))
+    const which = keptType ? { ids: ids.map(({ id }) => id) } : type ? { type } : { all: true }
+    const patch = change === 'remove' ? {} : { patch: { visible: change === 'show' } }
+    const op = change === 'remove' ? 'remove' : 'update'
+    if (ids.length > 0) await answering.use('edit_member_drawings', { quote, op, ...which, ...patch })
   }
-  if (ONE_OF_THEM.test(question) || namesLineAt(question)) {
-    tellWhichDrawing(answering)
-    return true
-  }
-  // "Delete the lines" may mean either. Those of the user are only touched when they are named as theirs.
-  if (holdsAny(question, AGENTS) || (type === '' && !holdsAny(question, OWN))) {
-    await answering.use('erase_chart_drawings', { quote: question })
-  } else {
-    const change = HIDE.test(question)
-      ? { op: 'update' as const, patch: { visible: false } }
-      : { op: 'remove' as const }
-    await answering.use('edit_member_drawings', { quote: question, ...change, ...(type ? { type } : { all: true }) })
-  }
-  return true
+  if (!areUsers && change !== 'show') await answering.use('erase_chart_drawings', { quote })
+  if (answering.proposals.length === proposedBefore && !areUsers) answering.write(NONE_LEFT[answering.reading.language])
+}
+
+function tellWhatCanBeDrawn(answering: Answering): void {
+  answering.write(CAN_DRAW[answering.reading.language])
+}
+
+type Side = keyof typeof EXTREMES
+
+function sidesIn(text: string): Side[] {
+  return (['high', 'low'] as const).filter((side) => EXTREMES[side].test(text))
 }
 
 type PriceOfDays = keyof typeof PRICES_OF_DAYS
@@ -182,66 +156,72 @@ function pricesOfDaysIn({ details, reading }: Answering, question: string): Pric
 }
 
 /** "Mark yesterday's high". */
-async function markPrices(
-  answering: Answering,
-  { quote, prices }: { quote: string; prices: PriceOfDays[] },
-): Promise<void> {
+async function markPrices(answering: Answering, request: ClauseRequest, prices: PriceOfDays[]): Promise<void> {
   const summary = await tellBars(answering, takeBars(answering, undefined), [tellMove, tellPrices])
   if (!summary) return
-  await answering.use('draw_on_chart', {
-    quote,
-    shapes: prices.map((price) => ({
-      type: 'horizontalLine' as const,
-      points: [{ price: summary[price] }],
-      dashed: true,
-    })),
-  })
+  await drawLines(
+    answering,
+    request,
+    prices.map((price) => summary[price]),
+    { dashed: true },
+  )
 }
 
-async function drawLinesAt(answering: Answering, quote: string): Promise<void> {
-  const shapes = linePricesIn(quote).map((price) => ({ type: 'horizontalLine' as const, points: [{ price }] }))
-  await answering.use('draw_on_chart', { quote, shapes })
+function drawLines(
+  answering: Answering,
+  { text, quote }: ClauseRequest,
+  prices: readonly number[],
+  look: Partial<ShapeArguments> = {},
+): Promise<unknown> {
+  const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
+  const tone = isSupport === isResistance ? undefined : isSupport ? ('support' as const) : ('resistance' as const)
+  const shapes = prices.map((price) => ({ type: 'horizontalLine' as const, points: [{ price }], tone, ...look }))
+  return answering.use('draw_on_chart', { quote, shapes })
 }
 
-/** Neither the date in "a line on March 3" nor the count in "3 lines" is a price. */
-function linePricesIn(text: string): number[] {
-  return pricesIn(withoutCounts(withoutDates(text)))
+async function markExtremes(answering: Answering, request: ClauseRequest, sides: readonly Side[]): Promise<void> {
+  const extremes = await extremesInView(answering)
+  if (!extremes) return tellUnreadable(answering)
+  await drawLines(
+    answering,
+    request,
+    sides.map((side) => extremes[side].price),
+  )
 }
 
-/** "The line at 2000". */
-export function namesLineAt(text: string): boolean {
-  return linePricesIn(text).length > 0
+interface Extreme {
+  time: string
+  price: number
 }
 
-export function tellWhichDrawing(answering: Answering): void {
-  answering.write(WHICH[answering.reading.language])
-}
-
-/** "A vertical line", and a trend line between prices that the text gives. */
-function isBeyondDrawing(text: string): boolean {
-  return VERTICAL.test(text) || (findDrawingType(text) === 'trendLine' && linePricesIn(text).length > 0)
-}
-
-/** Between the extremes of the bars that the chart shows, from the earlier to the later one. */
-async function drawRetracement(answering: Answering, quote: string): Promise<void> {
-  const { markets, request, turns } = answering.reading
+/** Of the bars that the chart shows. */
+async function extremesInView({ reading }: Answering): Promise<Record<Side, Extreme> | undefined> {
+  const { markets, request, turns } = reading
   const { instrumentId, interval, adjustment, visibleFromMs: fromMs, visibleToMs: toMs } = request.context!
   const instrument = markets.catalogue.find(instrumentId)
   const range = { fromMs, toMs }
   const read = instrument && (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns }))
   const bars = read?.bars ?? []
-  if (bars.length < 2) return tellUnreadable(answering)
+  if (bars.length < 2) return undefined
   const highest = bars.reduce((best, bar) => (bar.high > best.high ? bar : best))
   const lowest = bars.reduce((best, bar) => (bar.low < best.low ? bar : best))
-  const points = [
-    { time: new Date(highest.startMs).toISOString(), price: highest.high },
-    { time: new Date(lowest.startMs).toISOString(), price: lowest.low },
-  ]
-  if (lowest.startMs < highest.startMs) points.reverse()
-  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'fibRetracement', points }] })
+  const timeOf = ({ startMs }: { startMs: number }) => new Date(startMs).toISOString()
+  return { high: { time: timeOf(highest), price: highest.high }, low: { time: timeOf(lowest), price: lowest.low } }
 }
 
-async function drawTrendLine(answering: Answering, quote: string): Promise<void> {
+/** From the earlier extreme to the later one. */
+async function drawBetweenExtremes(
+  answering: Answering,
+  { quote }: ClauseRequest,
+  type: 'trendLine' | 'fibRetracement',
+): Promise<void> {
+  const extremes = await extremesInView(answering)
+  if (!extremes) return tellUnreadable(answering)
+  const points = [extremes.high, extremes.low].toSorted((one, other) => one.time.localeCompare(other.time))
+  await answering.use('draw_on_chart', { quote, shapes: [{ type, points }] })
+}
+
+async function drawTrendLine(answering: Answering, { quote }: ClauseRequest): Promise<void> {
   const { line } = (await tellTrendLine(answering)) ?? {}
   if (!line) return
   const tone = line.direction === 'rising' ? 'support' : 'resistance'
@@ -249,15 +229,11 @@ async function drawTrendLine(answering: Answering, quote: string): Promise<void>
   await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
 }
 
-/** Whether the text asks for marks of what an answer can tell, as in "How does it stand? Mark the key levels." */
-export function marksLevels(text: string): boolean {
-  return holdsAny(text, MARK) && holdsAny(text, LEVELS) && !holdsAny(text, ASKS_NOTHING)
-}
-
 /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
-async function markLevels(answering: Answering, quote: string): Promise<void> {
-  const topic = answering.sections?.keyLevels.length ? undefined : findTopic(quote)
-  if (topic && 'answer' in topic) await topic.answer(answering, undefined)
-  const levels = answering.sections?.keyLevels ?? []
-  if (levels.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(levels) })
+async function markLevels(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+  if (!answering.sections?.keyLevels.length) await levels.answer(answering, undefined)
+  const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
+  const side = isSupport === isResistance ? undefined : isSupport ? 'support' : 'resistance'
+  const meant = (answering.sections?.keyLevels ?? []).filter(({ kind }) => !side || kind === side)
+  if (meant.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(meant) })
 }

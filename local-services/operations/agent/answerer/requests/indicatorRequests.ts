@@ -1,139 +1,111 @@
-// Which indicators a request opens, closes or sets, and to which periods.
-import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
-import { ADD, MARK, REMOVE } from './chartVerbs.ts'
-import { AVERAGE_DAYS, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { holdsAny, holdsWord } from '#local-services/operations/agent/answerer/words.ts'
+// Requests about the indicators on the charts.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import {
+  indicatorsNamedIn,
+  paramsIn,
+  periodsWithout,
+  shownAs,
+  shownIndicatorsIn,
+  unmistakable,
+} from './indicatorsInRequest.ts'
+import { lastIndicators, restyle, takeBack } from './lastChange.ts'
 
-const CLAUSE_END = /[,，、;；。]|\b(?:and|then)\b|然后|然後|并|並|再/i
+const ALL_INDICATORS = anyWordOf({
+  'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
+  'zh-TW': '所有指標|全部指標|所有的指標|指標都|指標全|清空圖表|清空指標|其他指標|別的指標',
+  en: 'all indicators|all the indicators|all my indicators|all other indicators|every indicator|the indicators|my indicators|clear the chart|clean the chart|remove everything',
+  ja: 'すべてのインジケーター|全部のインジケーター|インジケーターを全部|インジケーターをすべて',
+  ko: '모든 지표|지표 전부|지표를 전부|지표 다|지표를 모두',
+})
+/** "Delete the marks on the KDJ" is about no indicator. */
+const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
+export const HIDES =
+  /\b(?:hid(?:e|ing)|invisible|conceal)\b|[隐隱]藏|藏起|[别別不][要再]?[显顯]示|先[别別]|看不[见見到]|非表示|隠|숨/i
+/** Another indicator takes the place of the first. */
+const REPLACES = /[换換]|替|\b(?:replace|swap|switch|change|instead|for|with)\b|代わり|入れ替え|置き換え|대신|바꿔/i
 
-interface IndicatorRequest {
-  op: 'open' | 'close'
-  indicatorId: string
-  params?: Record<string, number | number[]>
+export const addIndicators: RequestHandler = async (answering, { text, quote }) => {
+  const { indicators } = answering.reading.request
+  const indicatorIds = indicatorsNamedIn(text, indicators)
+  for (const indicatorId of indicatorIds) {
+    const params = paramsIn(text, indicatorId, indicators)
+    await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, ...(params && { params }) })
+  }
+  return indicatorIds.length > 0
 }
 
-/** In "Remove MACD and add RSI" each half has its own verb. A half without one goes with the verb before it. */
-export function indicatorChanges(
-  question: string,
-  op: 'open' | 'close',
-  indicators: AgentIndicators | undefined,
-): IndicatorRequest[] {
-  const hasBoth = holdsAny(question, REMOVE) && opensSomething(question)
-  let current = op
-  return (hasBoth ? question.split(CLAUSE_END) : [question]).flatMap((clause): IndicatorRequest[] => {
-    if (holdsAny(clause, REMOVE)) current = 'close'
-    else if (opensSomething(clause)) current = 'open'
-    const own = current
-    // "MA20" and "20日线" are the average over 20 bars.
-    const spelt = clause.replaceAll(/([a-z])(\d)/gi, '$1 $2').replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
-    const named = findIndicators(clause, indicators)
-    const found = named.length > 0 ? named : findIndicators(spelt, indicators)
-    const fewer = own === 'close' && found.length === 1 ? periodsWithout(clause, found[0]!, indicators) : undefined
-    if (fewer) return [{ op: 'open', indicatorId: found[0]!, params: { periods: fewer } }]
-    if (own === 'close')
-      return found.flatMap((id) => shownAs(id, indicators)).map((indicatorId) => ({ op: own, indicatorId }))
-    const params = found.length === 1 ? paramsIn(clause, found[0]!, indicators) : undefined
-    // "Make the average longer" names no change that could be made.
-    if (!params && !opensSomething(question)) return []
-    return found.map((indicatorId) => ({ op: own, indicatorId, ...(params && { params }) }))
+export const removeIndicators: RequestHandler = async (answering, request) => {
+  const { text, quote, kept, before } = request
+  if (MARKS.test(text)) return false
+  const { indicators } = answering.reading.request
+  const stays = shownIndicatorsIn(kept, indicators)
+  const close = async (indicatorIds: readonly string[]) => {
+    for (const indicatorId of indicatorIds.filter((id) => !stays.includes(id))) {
+      await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
+    }
+  }
+  const named = indicatorsNamedIn(text, indicators)
+  if (named.length > 0) {
+    const fewer = named.length === 1 ? periodsWithout(text, named[0]!, indicators) : undefined
+    if (!fewer) return close(named.flatMap((id) => shownAs(id, indicators)))
+    await answering.use('set_chart_indicator', {
+      quote,
+      op: 'open',
+      indicatorId: named[0]!,
+      params: { periods: fewer },
+    })
+    return
+  }
+  if (holdsAny(text, ALL_INDICATORS)) {
+    if (stays.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
+    else await close(unmistakable(indicators))
+    return
+  }
+  return takeBack(answering, request, shownIndicatorsIn(before, indicators))
+}
+
+export const changeIndicators: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  if ((await restyle(answering, request)) !== false) return
+  const { indicators } = answering.reading.request
+  const named = indicatorsNamedIn(text, indicators)
+  if (named.length === 2 && REPLACES.test(text) && !/\d/.test(text)) return replaceIndicator(answering, request, named)
+  const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
+  const changes = indicatorIds.flatMap((indicatorId) => {
+    const params = paramsIn(text, indicatorId, indicators)
+    return params ? [{ indicatorId, params }] : []
   })
+  // One that the chart lacks is opened with the settings that were asked for.
+  for (const change of changes) await answering.use('set_chart_indicator', { quote, op: 'open', ...change })
+  return changes.length > 0
 }
 
-/** "Add MACD", "draw the 20-day average". */
-function opensSomething(text: string): boolean {
-  return holdsAny(text, ADD) || holdsAny(text, MARK)
-}
-
-/** "The 20-day average", "RSI(21)", "a period of 21". */
-const PERIOD =
-  /(\d{1,3})[\s-]*(?:日|天|周期|週期|根|day|days|period|bar|bars|일)?[\s-]*(?:simple |exponential )?(?:均|移动平均|移動平均|moving average|average|이동평균|[a-z]{2,5}\b|[线線])|(?:period|length|周期|週期|参数|參數|期間|기간)\D{0,8}(\d{1,3})|[a-z]{2,8}\s?\(?(\d{1,3})\)?(?!\d)|(?:to|成|为|為|到)\s*(\d{1,3})\b/i
-
-/** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
-const BECOMES = /\bto\b|改[成为為到]|[设設][成为為]|[设設]置[为為]|[调調][成到为為]/i
-/** "RSI overbought at 70" is no period. */
-const OTHER_PARAMETER = /超[买買]|超[卖賣]|overbought|oversold|買われ|売られ|과매/i
-
-/** What the text says of an indicator's period. One of several averages joins those that the chart has. */
-function paramsIn(
-  clause: string,
-  id: string,
-  { active = [] }: Partial<AgentIndicators> = {},
-): IndicatorRequest['params'] {
-  const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
-  const { rest } = takeTimeframe(clause.replaceAll(AVERAGE_DAYS, (text) => text.replace(/[日周週天]/, ' ')))
-  const period = Number(PERIOD.exec(rest)?.slice(1).find(Boolean))
-  if (!period || OTHER_PARAMETER.test(clause)) return undefined
-  if ('periods' in defaultParams) {
-    const shown = active.find((entry) => entry.id === id)?.params['periods']
-    const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number)
-    const [before = '', after = ''] = rest.split(BECOMES, 2)
-    const [replaced, next] = [numbersIn(before), numbersIn(after)]
-    const isChange = next.length > 0
-    const kept = Array.isArray(shown) && (!isChange || replaced.length > 0) ? shown : []
-    const left = isChange ? kept.filter((shownPeriod) => !replaced.includes(shownPeriod)) : kept
-    return { periods: [...new Set([...left, ...(isChange ? next : replaced)])].toSorted((a, b) => a - b) }
+/** "Hide" keeps the settings, and "show" brings them back. */
+export const hideIndicators: RequestHandler = async (answering, { text, quote, kept }) => {
+  const { indicators } = answering.reading.request
+  const visible = !HIDES.test(text)
+  const stays = shownIndicatorsIn(kept, indicators)
+  const named = indicatorsNamedIn(text, indicators)
+  const all = holdsAny(text, ALL_INDICATORS) ? unmistakable(indicators) : []
+  const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : all
+  for (const indicatorId of shown.filter((id) => !stays.includes(id))) {
+    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, visible })
   }
-  return 'period' in defaultParams ? { period } : undefined
-}
-
-/** What is left of several averages when the text takes some of them away. Undefined when it means all. */
-function periodsWithout(
-  clause: string,
-  id: string,
-  { active = [] }: Partial<AgentIndicators> = {},
-): number[] | undefined {
-  const shown = active.find((entry) => entry.id === id)?.params['periods']
-  const named = (clause.match(/\d+/g) ?? []).map(Number)
-  const left = Array.isArray(shown) ? shown.filter((period) => !named.includes(period)) : []
-  return Array.isArray(shown) && left.length > 0 && left.length < shown.length ? left : undefined
-}
-
-/** "Remove the moving average" means all that the chart has. */
-function shownAs(id: string, { active = [] }: Partial<AgentIndicators> = {}): string[] {
-  const shown = active.filter((entry) => entry.id === id)
-  return shown.length > 1 ? shown.map(({ instanceId }) => instanceId) : [id]
-}
-
-/** The names by which those on the chart can be changed. */
-export function findActiveIndicators(text: string, indicators: AgentIndicators | undefined): string[] {
-  const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
-  return findIndicators(text, indicators)
-    .filter(isShown)
-    .flatMap((id) => shownAs(id, indicators))
-}
-
-/** Many names end in these, and alone they mean the plain one. */
-const PLAIN_AVERAGE = [
-  '均线',
-  '均線',
-  '移动平均',
-  '移動平均',
-  'moving average',
-  'moving averages',
-  'average',
-  'averages',
-  '이평선',
-  '이동평균',
-].map((spelling) => ({ id: 'MA', spelling }))
-
-/** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
-export function findIndicators(question: string, indicators: AgentIndicators | undefined): string[] {
-  const available = indicators?.available ?? []
-  const plain = available.some(({ id }) => id === 'MA') ? PLAIN_AVERAGE : []
-  const others = available.flatMap(({ id, name, aliases = [] }) =>
-    [id, name, ...aliases]
-      // "BOLL 布林带" is called by either part.
-      .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
-      .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
-  )
-  let text = question.toLowerCase()
-  const found = new Set<string>()
-  for (const { id, spelling } of [...plain, ...others].toSorted((a, b) => b.spelling.length - a.spelling.length)) {
-    if (spelling === '' || !holdsWord(text, spelling)) continue
-    found.add(id)
-    text = text.replaceAll(spelling, ' ')
+  const missing = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
+  for (const indicatorId of missing) {
+    await answering.use('set_chart_indicator', { quote, op: visible ? 'open' : 'close', indicatorId })
   }
-  return [...found]
+  return named.length + all.length > 0
 }
-const CHINESE = /\p{Script=Han}{2,}/gu
+
+async function replaceIndicator(
+  answering: Answering,
+  { quote }: ClauseRequest,
+  [old, next]: readonly string[],
+): Promise<void> {
+  const shown = shownAs(old!, answering.reading.request.indicators)
+  for (const indicatorId of shown) await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
+  await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId: next! })
+}

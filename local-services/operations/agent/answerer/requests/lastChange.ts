@@ -1,26 +1,15 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { withoutCorrection } from '#local-services/operations/agent/answerer/followUps.ts'
+import { anyWordOf, holdsAny, PRICE, priceIn } from '#local-services/operations/agent/answerer/words.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
-import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingRequests.ts'
-import { withoutCorrection } from '#local-services/operations/agent/answerer/followUps.ts'
-import { findActiveIndicators } from './indicatorRequests.ts'
-import type { Command } from './memberCommands.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny, PRICE, priceIn } from '#local-services/operations/agent/answerer/words.ts'
-
-const TAKE_BACK = anyWordOf({
-  'zh-CN': '撤销|撤回|撤掉|还原|恢复原样|回退|改回去|换回去|变回去|取消刚才',
-  'zh-TW': '復原|撤銷|撤回|還原|改回去|換回去|取消剛才',
-  en: 'take that back|take it back|take this back|undo|undo it|undo that|revert|revert that|put it back|change it back|go back to how it was',
-  ja: '元に戻して|取り消して|元どおり',
-  ko: '되돌려|취소해|원래대로',
-})
-/** "Remove it", with nothing that says what "it" is. */
-const REMOVE_IT =
-  /^\W*(?:please )?(?:remove|delete|close|hide|erase|cancel)\s+(?:it|that|this|them|those)\W*$|^[把将將]?(?:它|这个|這個|那个|那個)?(?:们|們)?(?:给我|給我)?(?:关掉|關掉|去掉|删掉|刪掉|删除|刪除|关闭|關閉|移除|擦掉|取消)(?:它|这个|這個|那个|那個)?(?:们|們)?[吧。！!\s]*$|^(?:(?:それ|これ)を?)?(?:消して|削除して|外して)(?:ください)?\W*$|^(?:(?:그거|이거|그것)\s*)?(?:지워|삭제해|꺼)(?: ?(?:줘|주세요))?\W*$/iu
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
+import { shownIndicatorsIn } from './indicatorsInRequest.ts'
 
 const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
 
@@ -44,14 +33,6 @@ const COLORS: Record<string, RegExp> = {
   '#ff6d00': anyWordOf({ 'zh-CN': '橙色|橘色', 'zh-TW': '橙色|橘色', en: 'orange', ja: 'オレンジ', ko: '주황' }),
   '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
 }
-const RECOLOR = anyWordOf({
-  'zh-CN': '改|换成|变成|调|设成|改为|设为|涂成|标成|用',
-  'zh-TW': '改成|換成|變成|設成|改為|設為|用',
-  en: 'make|change|turn|color|colour|paint|set',
-  ja: 'して|変えて',
-  ko: '바꿔|변경|으로|로 해',
-})
-
 const TEXTS = {
   nothing: {
     'zh-CN': '这次对话里没有可以撤回的改动。',
@@ -99,25 +80,6 @@ const TEXTS = {
   },
 } satisfies Record<string, Texts>
 
-/**
- * "I don't need RSI. Remove it." means the indicator that stands in the words before. Returns false when those name
- * nothing of the chart's, and then "it" is what the agent has done last.
- */
-export async function removeSpokenOf(answering: Answering, quote: string, before: string): Promise<boolean> {
-  if (!REMOVE_IT.test(quote.trim())) return false
-  const indicatorIds = findActiveIndicators(before, answering.reading.request.indicators)
-  if (indicatorIds.length > 1 && !SEVERAL.test(quote)) {
-    answering.write(TEXTS.which[answering.reading.language])
-    return true
-  }
-  for (const indicatorId of indicatorIds) {
-    await answering.use('set_chart_indicator', { quote: quote.trim(), op: 'close', indicatorId })
-  }
-  const isDrawing = indicatorIds.length === 0 && Boolean(findDrawingType(before))
-  if (isDrawing) tellWhichDrawing(answering)
-  return isDrawing || indicatorIds.length > 0
-}
-
 /** What stands around the price in "No, at 2200" and "不对，是到2200元". */
 const AROUND_PRICE = /\b(?:at|to)\b|[在到元吧]/gi
 /** "Make it 2200", "改成2200". With the code of a share, "改成600519" asks for its chart. */
@@ -129,28 +91,21 @@ const NEW_PRICE =
  * the alert is set already.
  */
 export async function correctAlert(answering: Answering, question: string): Promise<boolean> {
+  const correction = withoutCorrection(question).replace(NEW_PRICE, '')
+  const price = priceIn(correction)
+  const isPriceAlone = !/[\p{L}\d]/u.test(correction.replace(PRICE, ' ').replaceAll(AROUND_PRICE, ' '))
+  if (price === undefined || !isPriceAlone) return false
   const { markets, language } = answering.reading
   const last = answering.reading.earlierTurns().at(-1)
   const [action, ...others] = last ? turnActions(last) : []
   const { instrumentId, price: earlier } = action?.alertProposal ?? {}
   if (!instrumentId || earlier === undefined || others.length > 0 || action?.state === 'applied') return false
-  const correction = withoutCorrection(question).replace(NEW_PRICE, '')
-  const price = priceIn(correction)
-  const isPriceAlone = !/[\p{L}\d]/u.test(correction.replace(PRICE, ' ').replaceAll(AROUND_PRICE, ' '))
-  if (price === undefined || !isPriceAlone) return false
   const proposed = await answering.use('create_price_alert', { quote: question.trim(), instrumentId, price })
   const instrument = markets.catalogue.find(instrumentId)
   if (proposed && instrument && action?.state === 'pending') {
     answering.write(fillText(TEXTS.earlierWaits[language], { price: priceText(instrument, earlier) }))
   }
   return proposed !== undefined
-}
-
-export function lastChangeCommandOf(text: string): Command | undefined {
-  if (holdsAny(text, ASKS_NOTHING)) return undefined
-  if (holdsAny(text, TAKE_BACK) || REMOVE_IT.test(text.trim())) return takeBack
-  if (NEW_PRICE.test(text)) return correctAlert
-  return (colorIn(text) ?? lineWidthIn(text)) && holdsAny(text, RECOLOR) ? restyle : undefined
 }
 
 function colorIn(text: string): string | undefined {
@@ -163,8 +118,22 @@ function lineWidthIn(text: string): number | undefined {
   return /细|細|thinner|얇게/i.test(text) ? 1 : undefined
 }
 
-const takeBack: Command = async (answering, quote) => {
+/**
+ * Takes back what the agent has done last. "I don't need RSI. Remove it." means the indicator that stands in the words
+ * before, whose ids are `spokenOf`.
+ */
+export async function takeBack(
+  answering: Answering,
+  { text, quote, before }: ClauseRequest,
+  spokenOf: readonly string[] = [],
+): Promise<void> {
   const { language } = answering.reading
+  if (spokenOf.length > 1 && !SEVERAL.test(text)) return answering.write(TEXTS.which[language])
+  for (const indicatorId of spokenOf) {
+    await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
+  }
+  if (spokenOf.length > 0) return
+  if (findDrawingType(before)) return tellWhichDrawing(answering)
   const last = lastChange(answering)
   if (!last) return answering.write(TEXTS.nothing[language])
   if (last.action.state === 'pending') return answering.write(TEXTS.waits[language])
@@ -172,6 +141,8 @@ const takeBack: Command = async (answering, quote) => {
   if (!steps) return answering.write(TEXTS.onCard[language])
   for (const step of steps) await step(answering, quote)
 }
+
+export const undo: RequestHandler = (answering, request) => takeBack(answering, request)
 
 /** What was declined, has failed or is undone already is no change. */
 function lastChange({ reading }: Answering): EarlierAction | undefined {
@@ -227,15 +198,16 @@ function reverseOp(
   return undefined
 }
 
-const restyle: Command = async (answering, quote) => {
+/** Gives an indicator or drawings another color or width. Returns false when the text names neither. */
+export const restyle: RequestHandler = async (answering, { text, quote }) => {
   const { language, request } = answering.reading
-  const color = colorIn(quote)
-  const lineWidth = lineWidthIn(quote)
-  const named = findActiveIndicators(quote, request.indicators)
+  const [color, lineWidth] = [colorIn(text), lineWidthIn(text)]
+  if (!color && !lineWidth) return false
+  const named = shownIndicatorsIn(text, request.indicators)
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
-  const type = findDrawingType(quote)
+  const type = findDrawingType(text)
   if (named.length === 0 && type !== undefined && request.userDrawings) {
-    if (namesLineAt(quote)) return tellWhichDrawing(answering)
+    if (namesLineAt(text)) return tellWhichDrawing(answering)
     const which = type ? { type } : { all: true }
     await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: { color, lineWidth } })
     return
@@ -258,8 +230,10 @@ function plainName(instanceId: string, { reading }: Answering): string {
   return ofType.length === 1 ? type : instanceId
 }
 
-/** Those that the last change has opened. */
-function lastIndicators(answering: Answering): string[] {
+/** Those that the last change has opened or set, in this answer or in an earlier one. */
+export function lastIndicators(answering: Answering): string[] {
+  const proposed = answering.proposals.flatMap(({ payload }) => payload.chartOps ?? []).at(-1)
+  if (proposed) return proposed.kind === 'indicator' ? [proposed.indicator.indicatorId] : []
   const { chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
   return chartOpResults.flatMap(({ index, status, objectIds }) => {
     return status === 'applied' && chartOps[index]?.kind === 'indicator'

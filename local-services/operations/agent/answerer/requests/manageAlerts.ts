@@ -1,17 +1,20 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
-import type { Texts } from '#local-services/operations/api/languages.ts'
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
   anyWordOf,
-  ASKS_NOTHING,
   holdsAny,
   PRICE,
   priceIn,
   pricesIn,
+  withoutWords,
 } from '#local-services/operations/agent/answerer/words.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
-export const ALERTS = anyWordOf({
+const ALERTS = anyWordOf({
   'zh-CN': '预警|提醒',
   'zh-TW': '警示|提醒',
   en: 'alert|alerts',
@@ -19,42 +22,18 @@ export const ALERTS = anyWordOf({
   ko: '알림',
 })
 
-/** An alert that is to be told when something is removed needs its own words, such as "delete". */
-const CHANGES = {
-  delete: anyWordOf({
-    'zh-CN': '删除|删掉|删了|取消|清空|去掉|撤掉|关掉',
-    'zh-TW': '刪除|刪掉|刪了|取消|清空|去掉|撤掉|關掉',
-    en: 'delete|remove|cancel|clear|turn off',
-    ja: '削除|取り消|消して',
-    ko: '삭제|취소|지워',
-  }),
-  pause: anyWordOf({
-    'zh-CN': '暂停',
-    'zh-TW': '暫停',
-    en: 'pause|mute|silence',
-    ja: '一時停止',
-    ko: '일시 중지|일시중지|멈춰',
-  }),
-  set_threshold: anyWordOf({
-    'zh-CN': '改成|改到|改为|调到|移到|移动',
-    'zh-TW': '改成|改到|改為|調到|移到',
-    en: 'move|change|set it to',
-    ja: '変更|移動',
-    ko: '변경|바꿔',
-  }),
-  resume: anyWordOf({
-    'zh-CN': '恢复|继续',
-    'zh-TW': '恢復|繼續',
-    en: 'resume|restart|unpause',
-    ja: '再開',
-    ko: '재개',
-  }),
-}
-
-/** "Alert me when the change …" asks for a new one. */
-const ASKS_FOR_NEW = /\b(?:alert|notify|remind|tell) me\b|提醒我|通知我|叫我|知らせて|알려/i
-
-type AlertOp = keyof typeof CHANGES
+/** The verbs. What is asked is known already, and they name nothing. */
+const VERBS = anyWordOf({
+  'zh-CN':
+    '删除|删掉|删了|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
+  'zh-TW':
+    '刪除|刪掉|刪了|取消|清空|去掉|撤掉|關掉|關閉|關了|關|停掉|停了|停一下|先停|停|暫停|靜音|別響|恢復|繼續|重新打開|打開|開啟|改成|改到|改為|調到|調成|移到|移動|換成',
+  en: 'delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
+  ja: '削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
+  ko: '삭제해|삭제|취소해|취소|지워|일시 중지|일시중지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
+})
+const RESUMES =
+  /恢复|恢復|继续|繼續|重新|打[开開]|[开開]啟|\b(?:resume|restart|unpause|turn (?:back )?on|back on)\b|再開|オンに|재개|켜/i
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
@@ -70,7 +49,7 @@ const AROUND = anyWordOf({
 const ONE =
   /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这這那][个個条條]|一[个個条條]/i
 /** The chart's. */
-export const THIS_INSTRUMENT =
+const THIS_INSTRUMENT =
   /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|[这這][只檔](?:股票)?|[这這][个個](?:股票|标的|標的)|本股|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 const NEW_PRICE = /(?:\bto|[成到为為])\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
@@ -83,39 +62,49 @@ const WHICH: Texts = {
   ko: "어느 알림인지 분명하지 않습니다. '2100 알림을 삭제해 줘'처럼 종목이나 가격을 지정하세요.",
 }
 
-export function alertChangeIn(text: string): AlertOp | undefined {
-  if (!holdsAny(text, ALERTS) || ASKS_FOR_NEW.test(text) || holdsAny(text, ASKS_NOTHING)) return undefined
-  const asked = (Object.keys(CHANGES) as AlertOp[]).find((op) => holdsAny(text, CHANGES[op]))
-  return asked === 'set_threshold' && priceIn(text) === undefined ? undefined : asked
+export const removeAlerts: RequestHandler = (answering, request) => manageAlerts(answering, request, 'delete')
+
+export const pauseAlerts: RequestHandler = (answering, request) => {
+  return manageAlerts(answering, request, RESUMES.test(request.text) ? 'resume' : 'pause')
 }
 
-interface MeantAlerts {
-  /** Without any, those of all instruments are meant. */
-  instrumentIds: readonly string[]
-  /** The request without the names of instruments. */
-  unnamed: string
+/** Moves an alert to another price. */
+export const moveAlert: RequestHandler = async (answering, request) => {
+  return priceIn(request.text) === undefined ? false : manageAlerts(answering, request, 'set_threshold')
 }
 
-export async function changeAlerts(
+type AlertOp = 'delete' | 'pause' | 'resume' | 'set_threshold'
+
+async function manageAlerts(
   answering: Answering,
-  quote: string,
-  { instrumentIds, unnamed }: MeantAlerts,
-): Promise<void> {
-  const op = alertChangeIn(quote)!
+  { text, quote, kept, namesChart }: ClauseRequest,
+  op: AlertOp,
+): Promise<boolean | void> {
+  const { markets, request, language } = answering.reading
+  const { names } = namesInQuestion(text.replaceAll(ALERTS, ' '), markets.catalogue)
+  const named = names.length > 0 ? await answering.use('find_instruments', { names }) : []
+  if (names.length > 0 && !named?.length) return answering.write(UNCLEAR[language])
+  const instrumentIds = (named ?? []).map(({ instrumentId }) => instrumentId)
+  if (request.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
+    instrumentIds.push(request.context.instrumentId)
+  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
   const isMove = op === 'set_threshold'
-  const tellWhich = () => answering.write(WHICH[answering.reading.language])
+  const tellWhich = () => answering.write(WHICH[language])
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
-  const rest = [ALERTS, CHANGES[op], PRICE, AROUND].reduce((left, words) => left.replaceAll(words, ' '), unnamed)
+  const rest = withoutWords(unnamed, ALERTS, VERBS, PRICE, AROUND)
   if (/[\p{L}\d]/u.test(rest) || (isMove && !NEW_PRICE.test(unnamed))) return tellWhich()
   const prices = pricesIn(unnamed)
   const toPrice = isMove ? prices.pop() : undefined
   const found = await answering.use('list_alerts', {})
-  const { catalogue } = answering.reading.markets
-  const symbols = instrumentIds.map((id) => catalogue.find(id)?.displaySymbol)
+  const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
+  const [symbols, keptSymbols] = [symbolsOf(instrumentIds), symbolsOf(listedInstrumentsIn(answering, kept))]
+  const keptPrices = pricesIn(kept)
   const meant = (found?.alerts ?? []).filter(({ symbol, condition, status = 'active' }) => {
-    const isAtPrice = prices.length === 0 || prices.includes(Number(condition['threshold'] ?? condition['price']))
+    const price = Number(condition['threshold'] ?? condition['price'])
+    const isAtPrice = prices.length === 0 || prices.includes(price)
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
-    return isMeant && (op === 'delete' || isMove || (status === 'active') === (op === 'pause'))
+    const isKept = keptSymbols.includes(symbol) || keptPrices.includes(price)
+    return isMeant && !isKept && (op === 'delete' || isMove || (status === 'active') === (op === 'pause'))
   })
   if (meant.length === 0) return tellNoAlerts(answering)
   if (meant.length > Math.max(1, prices.length) && (isMove || ONE.test(unnamed))) return tellWhich()

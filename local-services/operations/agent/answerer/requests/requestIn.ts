@@ -25,6 +25,10 @@ const FORBIDS = joined(
   '(?<!忘れ)ないで|なくて|必要(?:は|が)?(?:ない|ありません)|不要|覚えは|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
 )
 
+export function forbids(text: string): boolean {
+  return FORBIDS.test(text)
+}
+
 /** The change is asked about, told, heard of or imagined. */
 const TALKS = joined(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,

@@ -1,0 +1,21 @@
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+
+/** One thing that a question asks for. */
+export interface ClauseRequest {
+  /** As it stands in the question. */
+  quote: string
+  /** Where the details are read from: the quote without the words for its chart, and with what a correction has changed. */
+  text: string
+  /** Whether it says which chart it is about. The answer is turned to that one already. */
+  namesChart: boolean
+  /** The clause before, for a request that says "it". */
+  before: string
+  /** All that the question wants to stay, or not to be done. No request touches what it names. */
+  kept: string
+}
+
+/**
+ * Carries out the requests of one kind. Returns false when the text lacks what such a request has to name. Nothing has been
+ * proposed or written then, and the next likely kind is tried.
+ */
+export type RequestHandler = (answering: Answering, request: ClauseRequest) => Promise<boolean | void>

@@ -1,0 +1,168 @@
+// Requests for alerts: at a price, at a level that an analysis has found, or when an indicator gives a sign.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import {
+  ABOVE,
+  anyWordOf,
+  BELOW,
+  holdsAny,
+  PRICE,
+  priceIn,
+  pricesIn,
+  withoutCounts,
+} from '#local-services/operations/agent/answerer/words.ts'
+import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { alertAtNearest } from './alertAtLevel.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
+import { instrumentsMeantIn } from './instrumentsInRequest.ts'
+
+const ALERT = anyWordOf({
+  'zh-CN': '提醒我|通知我|告诉我|叫我|喊我|叫一声|喊一声|响一下|报警|提醒|通知|预警',
+  'zh-TW': '提醒我|通知我|告訴我|叫我|喊我|叫一聲|喊一聲|響一下|提醒|通知|警示',
+  en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
+  ja: '知らせて|教えて|通知して|アラート',
+  ko: '알려 줘|알려줘|알려주세요|알려 주세요|알림',
+})
+/** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
+const REACHES = anyWordOf({
+  'zh-CN': '触及|到达|碰到|回到|接近',
+  'zh-TW': '觸及|到達|碰到|回到|接近',
+  en: 'at|reaches|hits|touches|breaks',
+  ja: '達し|触れ|届い|割れ',
+  ko: '닿으면|도달|깨지면',
+})
+/** "Its support" is a price as well, which the report knows. */
+const AT_LEVEL = {
+  support: anyWordOf({
+    'zh-CN': '支撑位|支撑',
+    'zh-TW': '支撐位|支撐',
+    en: 'support',
+    ja: '支持線|サポート',
+    ko: '지지선|지지',
+  }),
+  resistance: anyWordOf({
+    'zh-CN': '阻力位|阻力|压力位',
+    'zh-TW': '壓力位|壓力|阻力',
+    en: 'resistance',
+    ja: '抵抗線|レジスタンス',
+    ko: '저항선|저항',
+  }),
+}
+const SIDES = ['support', 'resistance'] as const
+
+const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点|個點)/i
+const RISES = anyWordOf({
+  'zh-CN': '涨幅|涨|升',
+  'zh-TW': '漲幅|漲|升',
+  en: 'up|rises|rise|gains|gain|climbs|jumps',
+  ja: '上が|上昇',
+  ko: '오르|상승',
+})
+const FALLS = anyWordOf({
+  'zh-CN': '跌幅|跌|降|回撤',
+  'zh-TW': '跌幅|跌|降|回檔',
+  en: 'down|falls|fall|drops|drop|loses|dips',
+  ja: '下が|下落',
+  ko: '내리|떨어|하락',
+})
+
+const IS_AT_PERCENT: Texts = {
+  'zh-CN': '较现价 {change} 就是 {price}。',
+  'zh-TW': '較現價 {change} 就是 {price}。',
+  en: '{change} from the present price is {price}.',
+  ja: '現在値から{change}の価格は{price}です。',
+  ko: '현재가 대비 {change} 가격은 {price}입니다.',
+}
+const CAN_WAIT_FOR: Texts = {
+  'zh-CN': '预警可以等一个价位、一个涨跌幅或一个指标信号，例如「跌破1900提醒我」或「MACD金叉时提醒我」。',
+  'zh-TW': '警示可以等一個價位、一個漲跌幅或一個指標訊號，例如「跌破1900提醒我」或「MACD黃金交叉時提醒我」。',
+  en: 'An alert can wait for a price, for a change in percent or for an indicator, as in "Alert me below 1900" or "Alert me when MACD makes a golden cross".',
+  ja: 'アラートは、価格、騰落率、インジケーターのサインを待つことができます。例：「1900を下回ったら知らせて」「MACDがゴールデンクロスしたら知らせて」',
+  ko: "알림은 가격, 등락률, 지표 신호를 기다릴 수 있습니다. 예: '1900 아래로 내려가면 알려 줘', 'MACD 골든크로스가 나오면 알려 줘'",
+}
+
+/** Times, counts and figures of the market, none of which an alert waits for. */
+const WAITS_FOR_OTHER =
+  /\d[:：]\d\d|20\d\d[-/.年]\d|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|profit|loss|worth)\b|(?<!\d)[012]?\d[点點](?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d[月]\d+[日号號]|明天|成交[量额額]|[换換週]手?率|市盈率|本益比|市[值净淨]|[赚賺亏虧盈]|[连連][涨漲跌]|出来高|時価総額|거래량|시가총액/i
+
+/** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
+const ASKS_VALUE =
+  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低][于於]|\b(?:when|if|once|as soon as)\b|たら|면)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
+
+export const addAlert: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  if (ASKS_VALUE.test(text)) return false
+  const sign = indicatorSignIn(text)
+  // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
+  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !sign)) return explainAlerts(answering)
+  if (sign) {
+    const [instrumentId] = await instrumentOf(answering, sign.rest)
+    return instrumentId ? alertAtSign(answering, sign, { quote, instrumentId }) : undefined
+  }
+  const prices = pricesIn(withoutCounts(withoutNames(answering, text)))
+  const side = SIDES.find((one) => holdsAny(text, AT_LEVEL[one]))
+  if (prices.length > 0) return alertAtPrices(answering, request, prices)
+  if (percentIn(text)) return alertAtPercent(answering, request)
+  if (!side) return explainAlerts(answering)
+  const [instrumentId] = await instrumentOf(answering, text)
+  if (instrumentId) await alertAtNearest(answering, { quote, instrumentId, side })
+}
+
+function explainAlerts(answering: Answering): void {
+  answering.write(CAN_WAIT_FOR[answering.reading.language])
+}
+
+function instrumentOf(answering: Answering, text: string): Promise<string[]> {
+  return instrumentsMeantIn(answering, text, ALERT, ABOVE, BELOW, REACHES, AT_LEVEL.support, AT_LEVEL.resistance)
+}
+
+async function alertAtPrices(answering: Answering, { text, quote }: ClauseRequest, prices: number[]): Promise<void> {
+  const unclearBefore = answering.clarifications.length
+  const instrumentIds = await instrumentOf(answering, withoutPrices(text, prices))
+  if (instrumentIds.length === 0) return
+  // Which of several prices belongs to which of several instruments, nobody can tell.
+  const isMixed = instrumentIds.length > 1 || answering.clarifications.length > unclearBefore
+  if (prices.length > 1 && isMixed) return explainAlerts(answering)
+  const [isAbove, isBelow] = [holdsAny(text, ABOVE), holdsAny(text, BELOW)]
+  const direction = isAbove === isBelow || prices.length > 1 ? undefined : isAbove ? 'above' : 'below'
+  for (const instrumentId of instrumentIds) {
+    for (const price of prices) await answering.use('create_price_alert', { quote, instrumentId, price, direction })
+  }
+}
+
+async function alertAtPercent(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+  const words = [PERCENT, RISES, FALLS].reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), text)
+  const [instrumentId] = await instrumentOf(answering, words)
+  if (!instrumentId) return
+  const { language } = answering.reading
+  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
+  if (!quoted) return tellUnreadable(answering)
+  const percent = percentIn(text)!
+  const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))
+  const told = { change: changeText(percent), price: priceText(quoted.instrument, price) }
+  answering.write(fillText(IS_AT_PERCENT[language], told))
+  await answering.use('create_price_alert', { quote, instrumentId, price })
+}
+
+/** With its sign. */
+function percentIn(text: string): number | undefined {
+  const percent = Number(PERCENT.exec(text)?.[1])
+  const rises = holdsAny(text, RISES)
+  return percent > 0 && rises !== holdsAny(text, FALLS) ? (rises ? percent : -percent) : undefined
+}
+
+/** An instrument may be named by a number, too. */
+function withoutPrices(text: string, prices: readonly number[]): string {
+  return text.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
+}
+
+/** The number of an index is no price. */
+function withoutNames({ reading }: Answering, text: string): string {
+  const { request, markets } = reading
+  const mentioned = (request.mentions ?? []).map(({ name }) => `@${name}`)
+  const { names } = namesInQuestion(text, markets.catalogue)
+  return [...mentioned, ...names].reduce((rest, name) => rest.replaceAll(name, ' '), text)
+}

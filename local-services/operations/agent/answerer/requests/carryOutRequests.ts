@@ -1,0 +1,309 @@
+// What a question asks to be done, in the order in which it asks for it.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
+import { EXCEPTS, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
+import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { addAlert } from './alertRequests.ts'
+import { openChart, setLayout, setTimeframe, showAnalysis } from './chartRequests.ts'
+import { chartsInRequest } from './chartsInRequest.ts'
+import { REMOVE } from './chartVerbs.ts'
+import { clausesOf, isNameAlone, type Clause } from './clauses.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
+import { addDrawings, hideDrawings, removeDrawings } from './drawingRequests.ts'
+import { addIndicators, changeIndicators, hideIndicators, removeIndicators } from './indicatorRequests.ts'
+import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { correctAlert, undo } from './lastChange.ts'
+import { moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
+import { changeLook, unwatch, watch } from './memberRequests.ts'
+import { offerOf, pressedOfferIn } from './offers.ts'
+import { requestIn } from './requestIn.ts'
+import { scriptCommandOf } from './scriptCommand.ts'
+
+const TEXTS = {
+  nameEach: {
+    'zh-CN': '还不清楚要去掉哪些。请逐个说出来，例如「去掉 MACD 和 RSI」。',
+    'zh-TW': '還不清楚要去掉哪些。請逐個說出來，例如「去掉 MACD 和 RSI」。',
+    en: 'It is not clear what is to go. Name each, as in "Remove MACD and RSI".',
+    ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」のように、ひとつずつ指定してください。',
+    ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘'처럼 하나씩 지정하세요.",
+  },
+  /** `{reason}` is why no language model answers. */
+  cannotChange: {
+    'zh-CN': '{reason}，这项改动做不了：「{request}」。',
+    'zh-TW': '{reason}，這項變更做不了：「{request}」。',
+    en: '{reason}, so this change can\'t be made: "{request}".',
+    ja: '{reason}、この変更はできません：「{request}」。',
+    ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
+  },
+  nothingChanged: {
+    'zh-CN': '没有改动，因为这里做不到：「{request}」。',
+    'zh-TW': '沒有變更，因為這裡做不到：「{request}」。',
+    en: 'Nothing has changed, since this isn\'t possible here: "{request}".',
+    ja: '変更はありません。ここではできない操作です：「{request}」。',
+    ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
+  },
+  /** "Switch to the daily chart" when the chart shows days. */
+  isSoAlready: {
+    'zh-CN': '没有改动，因为现在已经是这样：「{request}」。',
+    'zh-TW': '沒有變更，因為現在已經是這樣：「{request}」。',
+    en: 'Nothing has changed, since it is so already: "{request}".',
+    ja: '変更はありません。すでにその状態です：「{request}」。',
+    ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
+  },
+  cannotWait: {
+    'zh-CN': '只有预警可以等条件，所以没有做：「{request}」。',
+    'zh-TW': '只有警示可以等條件，所以沒有做：「{request}」。',
+    en: 'Only alerts can wait for something, so this has not been done: "{request}".',
+    ja: '条件を待てるのはアラートだけなので、実行していません：「{request}」。',
+    ko: "조건을 기다릴 수 있는 것은 알림뿐이라 실행하지 않았습니다: '{request}'.",
+  },
+  whichChart: {
+    'zh-CN': '还不清楚指的是哪张图：「{request}」。',
+    'zh-TW': '還不清楚指的是哪張圖：「{request}」。',
+    en: 'It is not clear which chart is meant: "{request}".',
+    ja: 'どのチャートのことかがわかりません：「{request}」。',
+    ko: "어느 차트인지 분명하지 않습니다: '{request}'.",
+  },
+  unsure: {
+    'zh-CN': '还不确定要改什么，所以没有动：「{request}」。是下面的意思，就点一下。',
+    'zh-TW': '還不確定要改什麼，所以沒有動：「{request}」。是下面的意思，就點一下。',
+    en: 'It is not clear what is to change, so nothing has: "{request}". If it is what the button below says, press it.',
+    ja: '何を変更するのかがはっきりしないため、何も変えていません：「{request}」。下のボタンのとおりなら、押してください。',
+    ko: "무엇을 바꿀지 분명하지 않아 그대로 두었습니다: '{request}'. 아래 버튼의 뜻이 맞으면 누르세요.",
+  },
+  compare: {
+    'zh-CN': '对比在图表上方的工具栏里添加：点「对比」，再选标的。',
+    'zh-TW': '比較在圖表上方的工具列裡加入：點「比較」，再選標的。',
+    en: 'Comparisons are added in the toolbar above the chart: press "Compare" and choose the instrument.',
+    ja: '比較はチャート上のツールバーで追加します。「比較」を押して銘柄を選んでください。',
+    ko: "비교는 차트 위 도구 모음에서 추가합니다. '비교'를 누르고 종목을 선택하세요.",
+  },
+  review: {
+    'zh-CN': '复盘和计划在右侧的「复盘」面板里写。',
+    'zh-TW': '複盤和計畫在右側的「複盤」面板裡寫。',
+    en: 'Notes and plans are written in the panel "Review" at the right.',
+    ja: '振り返りと計画は、右側の「振り返り」パネルに書きます。',
+    ko: "복기와 계획은 오른쪽 '복기' 패널에서 작성합니다.",
+  },
+  share: {
+    'zh-CN': '图表不能从这里保存或发送，可以用系统自带的截图。',
+    'zh-TW': '圖表不能從這裡儲存或傳送，可以用系統內建的截圖。',
+    en: "Charts can't be saved or sent from here. Your device's own screenshot does it.",
+    ja: 'チャートはここから保存も送信もできません。端末のスクリーンショットを使ってください。',
+    ko: '차트는 여기서 저장하거나 보낼 수 없습니다. 기기의 화면 캡처를 사용하세요.',
+  },
+} satisfies Record<string, Texts>
+
+/** The refusals of tools that say so. */
+const SO_ALREADY = ['view_no_change', 'already_in_watchlist', 'not_in_watchlist', 'drawing_already_removed']
+
+/** A kind without a row is answered in words, like a question. */
+const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
+  'indicator.add': addIndicators,
+  'indicator.remove': removeIndicators,
+  'indicator.change': changeIndicators,
+  'indicator.hide': hideIndicators,
+  'chart.open': openChart,
+  'chart.timeframe': setTimeframe,
+  'chart.type': setChartType,
+  'chart.view': changeView,
+  'chart.layout': setLayout,
+  'chart.compare': namePlace('compare'),
+  'draw.add': addDrawings,
+  'draw.remove': removeDrawings,
+  'draw.hide': hideDrawings,
+  'analysis.show': showAnalysis,
+  'alert.add': addAlert,
+  'alert.change': moveAlert,
+  'alert.remove': removeAlerts,
+  'alert.pause': pauseAlerts,
+  'watch.add': watch,
+  'watch.remove': unwatch,
+  'watch.arrange': async (answering, { quote }) => refuseChange(answering, quote),
+  replay: controlReplay,
+  settings: changeLook,
+  panel: openPanel,
+  review: namePlace('review'),
+  share: namePlace('share'),
+  undo,
+}
+/** These are about the chart itself, and each of several charts that are named gets them. The others hold for all charts. */
+const OF_ONE_CHART: readonly ClauseKind[] = [
+  'chart.open',
+  'chart.timeframe',
+  'draw.add',
+  'draw.remove',
+  'draw.hide',
+  'alert.add',
+  'alert.change',
+  'alert.remove',
+  'alert.pause',
+  'watch.add',
+  'watch.remove',
+]
+
+/** These name an instrument that their chart need not show. */
+const OF_ANY_INSTRUMENT = /^(?:chart\.(?:open|timeframe|compare)|alert|watch)/
+
+/**
+ * Below it, nothing is changed, and the user is asked. Of the questions that the classifier hasn't learnt, and of what
+ * shall not be done, fewer than 2 in 100 change anything.
+ */
+const SURE = 0.4
+/** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
+const LIKELY = 0.1
+const MAX_OFFERS = 2
+
+const QUESTION_END = /[?？吗嗎]\s*$/u
+const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
+/** "Put AAPL on the same chart" asks for a line beside the bars. */
+const OVERLAYS = /[叠疊加放]|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top))\b|重ね|追加|겹쳐|추가/i
+/** Needs no answer once a request is carried out. */
+const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
+/** Something has to happen first. */
+const WAITS =
+  /\b(?:if|when|once|as soon as|after|until)\b.*(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]*\d[^，。]*(?:就|再|时|時|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]*(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
+
+/**
+ * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
+ * between two requests. Each sees the workspace as the ones before have left it.
+ */
+export async function carryOutRequests(
+  answering: Answering,
+  answer: (question: string) => Promise<void>,
+): Promise<void> {
+  const { question, reading } = answering
+  const pressed = pressedOfferIn(answering)
+  if (pressed) {
+    const { kind, text } = pressed
+    await carryOut(answering, { text, guesses: [{ kind, probability: 1 }] }, { before: '', kept: '' })
+    return
+  }
+  // The clauses of such a question are the rules of the script.
+  const scriptCommand = scriptCommandOf(question)
+  if (scriptCommand) return void (await scriptCommand(answering))
+  const { catalogue } = reading.markets
+  if (isNameAlone(question, catalogue)) return answer(question)
+  const clauses = clausesOf(question, reading.request, catalogue)
+  const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
+  if (!clauses.some(asksForChange)) return answer(question)
+  let asked: string[] = []
+  const tell = async () => {
+    const text = asked.filter((part) => /[\p{L}\d]/u.test(part) && !THANKS.test(part)).join('\n')
+    asked = []
+    if (text) await answer(text)
+  }
+  for (const [index, clause] of clauses.entries()) {
+    const before = clauses[index - 1]?.text ?? ''
+    if (kept.includes(clause.text)) continue
+    if (!asksForChange(clause)) {
+      asked.push(clause.text)
+      continue
+    }
+    // "I don't need RSI. Remove it." tells what is to go, and needs no answer.
+    if (REFERS_BACK.test(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
+    await tell()
+    const isDone = await carryOut(answering, clause, { before, kept: kept.join('\n') })
+    if (!isDone) asked.push(clause.text)
+  }
+  await tell()
+}
+
+/** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
+function asksForChange({ text, guesses }: Clause): boolean {
+  const [{ kind } = { kind: 'question' }] = guesses
+  // "Compare it with AAPL" is answered with figures.
+  const isAnswered = HANDLERS[kind] === undefined || (kind === 'chart.compare' && !OVERLAYS.test(text))
+  return !isAnswered && requestIn(text) !== undefined
+}
+
+/** Returns false for a text that turns out to need an answer. */
+async function carryOut(
+  answering: Answering,
+  { text, guesses }: Clause,
+  around: Pick<ClauseRequest, 'before' | 'kept'>,
+): Promise<boolean> {
+  const quote = text.trim()
+  answering.startParagraph()
+  if (await correctAlert(answering, quote)) return true
+  const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
+  if (probability < SURE) return offer(answering, quote, guesses)
+  const refuse = (why: Texts) => tellOf(answering, why, quote)
+  if (WAITS.test(quote) && !likeliest.startsWith('alert.')) return refuse(TEXTS.cannotWait)
+  if (holdsAny(quote, REMOVE) && EXCEPTS.test(quote)) return refuse(TEXTS.nameEach)
+  const likely = guesses.filter((guess, index) => index === 0 || guess.probability >= LIKELY)
+  for (const { kind } of likely) {
+    const handler = HANDLERS[kind]
+    if (!handler) return false
+    const charts = chartsMeantIn(answering, quote, kind)
+    if (charts?.chartIds.length === 0) return refuse(TEXTS.whichChart)
+    const request = { ...around, quote, text: charts?.rest ?? quote, namesChart: charts !== undefined }
+    if (await handle(answering, handler, request, charts?.chartIds)) return true
+  }
+  if (guesses[1]?.kind === 'question') return false
+  refuseChange(answering, quote)
+  return true
+}
+
+async function handle(
+  answering: Answering,
+  handler: RequestHandler,
+  request: ClauseRequest,
+  chartIds: readonly (string | undefined)[] = [undefined],
+): Promise<boolean> {
+  const { reading, proposals } = answering
+  const [textBefore, countBefore] = [answering.text, proposals.length]
+  answering.details = new QuestionDetails(request.text, reading.markets)
+  for (const chartId of chartIds) {
+    answering.turnTo(chartId)
+    const isUnderstood = (await handler(answering, request)) !== false
+    answering.turnTo()
+    if (!isUnderstood) return false
+  }
+  // "Remove the RSI" when the chart has none.
+  const { state, errorCode = '' } = answering.steps.at(-1) ?? {}
+  if (state === 'rejected' && answering.text === textBefore && proposals.length === countBefore) {
+    tellOf(answering, SO_ALREADY.includes(errorCode) ? TEXTS.isSoAlready : TEXTS.nothingChanged, request.quote)
+  }
+  return true
+}
+
+/** The charts that the request names, or those that show the instrument which it names. */
+function chartsMeantIn(answering: Answering, text: string, kind: ClauseKind): ReturnType<typeof chartsInRequest> {
+  if (kind === 'chart.layout') return undefined
+  const { request } = answering.reading
+  const named = chartsInRequest(text, request)
+  if (named) return OF_ONE_CHART.includes(kind) ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
+  const others = OF_ANY_INSTRUMENT.test(kind) ? [] : listedInstrumentsIn(answering, text)
+  if (others.every((id) => id === request.context?.instrumentId)) return undefined
+  const panes = request.layout?.panes.filter(({ instrumentId }) => others.includes(instrumentId)) ?? []
+  return { chartIds: panes.map(({ chartId }) => chartId), rest: text }
+}
+
+function offer(answering: Answering, quote: string, guesses: Clause['guesses']): true {
+  const { language } = answering.reading
+  const offers = guesses.flatMap(({ kind }) => offerOf(kind, quote, language) ?? []).slice(0, MAX_OFFERS)
+  answering.followUps.push(...offers)
+  return tellOf(answering, TEXTS.unsure, quote)
+}
+
+function tellOf(answering: Answering, texts: Texts, request: string): true {
+  answering.startParagraph()
+  answering.write(fillText(texts[answering.reading.language], { request: plainText(request) }))
+  return true
+}
+
+export function refuseChange(answering: Answering, request: string): void {
+  const { reading } = answering
+  answering.startParagraph()
+  const reason = whyByRules(reading)
+  answering.write(fillText(TEXTS.cannotChange[reading.language], { reason, request: plainText(request.trim()) }))
+}
+
+function namePlace(place: 'compare' | 'review' | 'share'): RequestHandler {
+  return async (answering) => answering.write(TEXTS[place][answering.reading.language])
+}

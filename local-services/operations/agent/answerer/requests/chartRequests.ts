@@ -1,0 +1,178 @@
+// Requests for another instrument or timeframe on a chart, for more charts, and for the chart's own analyses.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
+import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { findKey, holdsAny, toWords } from '#local-services/operations/agent/answerer/words.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
+import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { GO, REMOVE } from './chartVerbs.ts'
+import type { RequestHandler } from './ClauseRequest.ts'
+import { HIDES } from './indicatorRequests.ts'
+import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+
+type Grid = (typeof CHART_GRIDS)[number]
+const GRIDS: Partial<Record<Grid, Texts>> = {
+  '1x1': {
+    'zh-CN': '单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表',
+    'zh-TW': '單屏|只留一張|一個圖|一張圖|單圖|1張圖|一個圖表',
+    en: 'one pane|1x1|just one chart|one chart|single chart|1 chart|a single chart',
+    ja: '1枚|チャートを1つ|1つのチャート|1画面',
+    ko: '차트 한 개|화면 하나|차트 하나|차트 1개',
+  },
+  '1x2': {
+    'zh-CN': '双屏|分两屏|两屏|左右分屏|分屏|两张图|两个图表|2张图|双图|两个图|2个图',
+    'zh-TW': '雙屏|兩屏|左右分屏|分屏|兩張|兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
+    en: 'side by side|split screen|split the screen|1x2|two panes|two charts|2 charts',
+    ja: '2分割|左右に|チャートを2つ|2つのチャート|2画面',
+    ko: '차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
+  },
+  '1x3': {
+    'zh-CN': '三屏|三张图|三个图表|3张图|三个图|3个图',
+    'zh-TW': '三屏|三張圖|三個圖表|3張圖',
+    en: 'three panes|1x3|three charts|3 charts',
+    ja: '3分割|チャートを3つ|3つのチャート',
+    ko: '차트 셋|3분할|차트 세 개|차트 3개',
+  },
+  '2x2': {
+    'zh-CN': '四宫格|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图',
+    'zh-TW': '四宮格|四屏|四張圖|四個圖表|4張圖',
+    en: 'quad|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
+    ja: '4分割|4画面|チャートを4つ|4つのチャート',
+    ko: '차트 넷|4분할|차트 네 개|차트 4개',
+  },
+  '2x3': {
+    'zh-CN': '六宫格|六屏|六张图|六个图表|6张图|六个图|6个图',
+    'zh-TW': '六宮格|六屏|六張圖|六個圖表|6張圖',
+    en: '2x3|six panes|grid of six|six charts|6 charts',
+    ja: '6分割|6画面|チャートを6つ|6つのチャート',
+    ko: '차트 여섯|6분할|차트 여섯 개|차트 6개',
+  },
+  '3x3': {
+    'zh-CN': '九宫格|九屏|九张图|九个图表|9张图|九个图|9个图',
+    'zh-TW': '九宮格|九屏|九張圖|九個圖表|9張圖',
+    en: '3x3|3 by 3|nine panes|grid of nine|nine charts|9 charts',
+    ja: '9分割|9画面|チャートを9つ|9つのチャート',
+    ko: '차트 아홉|9분할|차트 아홉 개|차트 9개',
+  },
+}
+const GRID_WORDS = toWords(GRIDS)
+
+/** "再加一个图表": one more than there are. */
+const ONE_MORE =
+  /(?:再|多)[来來加开開弄]?一?[个個张張]|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
+
+const ANALYSES: Record<AdvancedIndicatorType, string> = {
+  CHANLUN: '缠论|纏論|chanlun',
+  SMC: '聪明钱|聰明錢|smart money|smc|스마트 머니|スマートマネー',
+  DOW_THEORY: '道氏|dow theory|ダウ理論|다우 이론',
+  PATTERNS: '形态识别|型態辨識|patterns|パターン|패턴',
+  RESONANCE: '共振|resonance|signal agreement|シグナル一致|신호 일치',
+  DIVERGENCE_PANEL: '背离|背離|divergence|divergences|ダイバージェンス|다이버전스',
+  VOLUME_PROFILE: '成交量分布|分價量圖|volume profile|価格帯別出来高|매물대',
+  WYCKOFF: '威科夫|wyckoff|ワイコフ|와이코프',
+  MAIN_FORCE: '主力行为|主力行為|main force|大口|주력',
+}
+const ANALYSIS_WORDS = toWords(ANALYSES)
+
+/** Also "AAPL's weekly chart", in its timeframe. */
+export const openChart: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  const { reading } = answering
+  const { mentions = [], context } = reading.request
+  const mention = mentions.find(({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`))
+  const unlisted = mention ? undefined : unlistedOwnerIn(answering, text)
+  const { timeframe, rest: asked } = takeTimeframe(text)
+  const { names, rest } = namesInQuestion(
+    asked.replaceAll(GO, ' ').replace(/^\s*[把将將]/, ' '),
+    reading.markets.catalogue,
+  )
+  const meant = unlisted ? [unlisted] : names.length > 0 ? names.slice(0, 1) : rest.length > 1 ? [rest] : []
+  if (!mention && meant.length === 0) return timeframe ? setTimeframe(answering, request) : false
+  const unclearBefore = answering.clarifications.length
+  const found = mention ? undefined : await answering.use('find_instruments', { names: meant })
+  const instrumentId = mention?.id ?? found?.[0]?.instrumentId
+  if (instrumentId) {
+    const isShown = instrumentId === context?.instrumentId
+    if (!isShown || !timeframe) await answering.use('switch_chart_symbol', { quote, instrumentId })
+    if (timeframe) await showTimeframe(answering, quote, timeframe)
+  } else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[reading.language])
+}
+
+export const setTimeframe: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  const timeframe = lastTimeframeIn(text)
+  if (!timeframe) return false
+  const { context } = answering.reading.request
+  const isOther = listedInstrumentsIn(answering, text).some((id) => id !== context?.instrumentId)
+  if (isOther || unlistedOwnerIn(answering, text)) return openChart(answering, request)
+  await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+}
+
+/** "From the daily to the weekly chart", "日线换成周线": the last one is where to go. */
+function lastTimeframeIn(text: string): string | undefined {
+  const found = findTimeframe(text)
+  if (!found) return undefined
+  const start = text.toLowerCase().lastIndexOf(found.word)
+  return lastTimeframeIn(text.slice(start + found.word.length)) ?? found.timeframe
+}
+
+/** The chart of another instrument may be in this timeframe already, which is then no refusal. */
+async function showTimeframe(answering: Answering, quote: string, timeframe: string): Promise<void> {
+  if (timeframe === answering.reading.request.context?.interval) return
+  await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+}
+
+export const setLayout: RequestHandler = async (answering, { text, quote }) => {
+  const { layout } = answering.reading.request
+  const count = layout ? layout.rows * layout.cols : 1
+  const larger = CHART_GRIDS.find((grid) => chartCountOf(grid) > count)
+  const grid = ONE_MORE.test(text) ? larger : findKey(text, GRID_WORDS)
+  if (!grid) return false
+  await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
+}
+
+function chartCountOf(grid: Grid): number {
+  const [rows, cols] = grid.split('x').map(Number)
+  return rows! * cols!
+}
+
+export const showAnalysis: RequestHandler = async (answering, { text, quote }) => {
+  const tool = findKey(text, ANALYSIS_WORDS)
+  if (!tool) return false
+  const op = holdsAny(text, REMOVE) || HIDES.test(text) ? 'close' : 'open'
+  await answering.use('set_research_tool', { quote, op, tool })
+}
+
+/** "前复权的周线", "更大级别的周线": these stand before a timeframe and name nobody. */
+const DESCRIBES_CHART = /复权|復權|還原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|標準|默认|預設|正常/
+
+/**
+ * "Open Tesla's weekly chart", "打开茅台的周线": whose chart is asked for stands between the verb and the timeframe. One that is
+ * listed nowhere is asked back about, since the chart shows another instrument.
+ */
+function unlistedOwnerIn({ reading }: Answering, question: string): string | undefined {
+  const { word } = findTimeframe(question) ?? {}
+  const [, ...behindVerbs] = word ? question.slice(0, question.toLowerCase().indexOf(word)).split(GO) : []
+  const owner = behindVerbs.at(-1)?.replace(/(?:的|['’]s)?\s*$/, '') ?? ''
+  if (!/\p{L}{2}/u.test(owner) || DESCRIBES_CHART.test(owner)) return undefined
+  const written = owner.trim()
+  const isSmall = mayBeName(written)
+  const name = isSmall ? written.charAt(0).toUpperCase() + written.slice(1) : owner
+  // It is a name if it would be one in a question.
+  const asked = /[a-z]/i.test(owner) ? `How is ${name} doing?` : `${owner}怎么样`
+  const [found] = namesInQuestion(asked, reading.markets.catalogue).names
+  return found && isSmall ? written : found
+}
+
+/** What else stands there alone in small letters: "open bigger 1h", "switch to intraday 5m". */
+const NO_OWNER =
+  /^(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|finer|full|whole|normal|regular|standard|default|plain|usual|same|other|another|next|previous|first|second|third|left|main|adjusted|unadjusted|line|area|baseline|hollow|candles?|candlesticks?|heikin|renko|log|logarithmic|linear|clean|simple|big|small|large|long|short|high|low|intraday|live|current|real|time|timeframe|interval|period|view|scale|window|layout|both|all|each|every|them|these|those|everything|again|back|only|instead|also|maybe|our|your|his|her|their|one|two|three|four|six|nine|replay|grid|magnet)$/
+
+/** "Open tesla 1h": a single word in small letters is a name, too, unless it is known to be something else. */
+function mayBeName(word: string): boolean {
+  const isIndicator = INDICATOR_META_MAP.has(withIndicatorCodes(word).toUpperCase())
+  return /^[a-z]{3,}$/.test(word) && !NO_OWNER.test(word) && !isIndicator && !findKey(word, ANALYSIS_WORDS)
+}

@@ -1,0 +1,99 @@
+// "The chart on the right", "the other chart", "both charts": which of the workspace's charts a request is about.
+import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+
+const CHART = String.raw`(?:图表|圖表|图|圖|窗口|視窗|K[线線]|那[个個张張边邊]|[这這][个個张張边邊])`
+const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
+
+type Pane = AgentLayout['panes'][number]
+type Place = { row: number; column: number; index: number }
+
+/** What follows tells which of the charts are meant, by their places in the grid. */
+const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
+  [
+    RegExp(
+      String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?:的|那)|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|左(?:側)?の(?:チャート)?|왼쪽(?: ?차트)?`,
+      'i',
+    ),
+    ({ column }) => column === 0,
+  ],
+  [
+    RegExp(
+      String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?:的|那)|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|右(?:側)?の(?:チャート)?|오른쪽(?: ?차트)?`,
+      'i',
+    ),
+    ({ column }, { cols }) => column === cols - 1,
+  ],
+  [
+    RegExp(String.raw`上[面边邊方]的?${CHART}|\b(?:top|upper)${ENGLISH_CHART}|上のチャート|위(?:쪽)? ?차트`, 'i'),
+    ({ row }) => row === 0,
+  ],
+  [
+    RegExp(String.raw`下[面边邊方]的?${CHART}|\b(?:bottom|lower)${ENGLISH_CHART}|下のチャート|아래(?:쪽)? ?차트`, 'i'),
+    ({ row }, { rows }) => row === rows - 1,
+  ],
+  ...[
+    '一|first|1st|1つ目の|첫 ?번째',
+    '二|second|2nd|2つ目の|두 ?번째',
+    '三|third|3rd|3つ目の|세 ?번째',
+    '四|fourth|4th|4つ目の|네 ?번째',
+  ].map((words, number): [RegExp, (place: Place) => boolean] => {
+    const [chinese = '', first = '', short = '', japanese = '', korean = ''] = words.split('|')
+    const pattern = String.raw`第[${chinese}${number + 1}][个個张張]?${CHART}|\b(?:${first}|${short})${ENGLISH_CHART}|\bchart ${number + 1}\b|[图圖]表?${number + 1}(?!\d)|${japanese}チャート|${korean} ?차트`
+    return [RegExp(pattern, 'i'), ({ index }) => index === number]
+  }),
+]
+const OTHER = RegExp(
+  String.raw`另外?一?[个個张張边邊]?(?:的)?${CHART}|其他的?${CHART}|\bother (?:chart|pane|window)s?\b|(?:もう一つ|別|他)のチャート|다른 ?차트`,
+  'i',
+)
+const ALL = RegExp(
+  String.raw`(?:[两兩二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every)(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|(?:모든|두) ?차트`,
+  'i',
+)
+/** "Remove KDJ from the hourly chart" names it by what it shows. */
+const SHOWN = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从從]?[^，。]{1,6}(?:图|圖)(?:上|里|裡|中)/i
+
+interface NamedCharts {
+  /** Empty when nobody can tell which one is meant. */
+  chartIds: string[]
+  /** The request without the words for its charts. */
+  rest: string
+}
+
+/** Undefined for a request that names none: it is about the question's own. */
+export function chartsInRequest(text: string, { context, layout }: TurnRequest): NamedCharts | undefined {
+  if (!context) return undefined
+  // A single chart travels without its layout.
+  const grid = layout ?? { rows: 1, cols: 1, activeChartId: context.chartId, panes: [context] }
+  const { panes, cols } = grid
+  const placed = panes.map((pane, index) => ({
+    pane,
+    place: { index, row: Math.floor(index / cols), column: index % cols },
+  }))
+  const named = (words: RegExp, meant: readonly Pane[]) => ({
+    chartIds: meant.map(({ chartId }) => chartId),
+    rest: text.replace(words, ' '),
+  })
+  if (ALL.test(text)) return named(ALL, panes)
+  const only = (words: RegExp, meant: readonly Pane[]) => named(words, meant.length === 1 ? meant : [])
+  if (OTHER.test(text))
+    return only(
+      OTHER,
+      panes.filter(({ chartId }) => chartId !== context.chartId),
+    )
+  const found = PLACES.filter(([words]) => words.test(text))
+  if (found.length > 0) {
+    const meant = placed.filter(({ place }) => found.every(([, holds]) => holds(place, grid)))
+    const { chartIds } = only(
+      found[0]![0],
+      meant.map(({ pane }) => pane),
+    )
+    return { chartIds, rest: found.reduce((rest, [words]) => rest.replace(words, ' '), text) }
+  }
+  const shown = SHOWN.exec(text)?.[0] ?? ''
+  const { timeframe } = findTimeframe(shown) ?? {}
+  const showing = panes.filter(({ interval }) => interval === timeframe)
+  return showing.length === 1 ? only(SHOWN, showing) : undefined
+}

@@ -1,0 +1,92 @@
+// Cuts a question into what it asks for, one thing after the other.
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
+import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
+import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { chartsInRequest } from './chartsInRequest.ts'
+import { forbids, withoutPoliteness } from './requestIn.ts'
+
+/** A point within a number or a short form such as "U.S." ends nothing. */
+const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul})\.(?=\s))/u
+/** May stand between two things that are asked for. A comma within a number doesn't. */
+const JOINT =
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
+
+/** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
+const CONDITION =
+  /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
+/** "No, the weekly one" takes the place of what was asked for just before. */
+export const CORRECTS =
+  /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
+
+/** Below it, the classifier doesn't know what a part asks for. */
+const SURE = 0.5
+const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+/** An English part that begins so has no verb of its own: "the one at 2200", "to my watchlist". */
+const BEGINS_BARE = /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])/i
+const AVERAGES =
+  /均[线線]|移動平均線?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+/** What stands between names and numbers. */
+const BETWEEN =
+  /[的和与與跟及或]|指标|指標|一起|参数|參數|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
+
+export interface Clause {
+  /** As it stands in the question. */
+  text: string
+  /** What it may ask for, the likeliest first. */
+  guesses: readonly Guess<ClauseKind>[]
+}
+
+/**
+ * Returns the parts of the question that ask for something of their own. A name or a number belongs to the part before it,
+ * as in "Add AAPL, TSLA to my watchlist", and a condition to what waits for it.
+ */
+export function clausesOf(question: string, request: TurnRequest, catalogue: Catalogue): Clause[] {
+  const clauseOf = (text: string): Clause => {
+    // The words for a chart would make it a request about charts.
+    return { text, guesses: classifyClause(chartsInRequest(text, request)?.rest ?? text, catalogue) }
+  }
+  return question.split(SENTENCE_END).flatMap((sentence) => {
+    const clauses: Clause[] = []
+    let joint = ''
+    for (const [index, part] of withoutPoliteness(sentence).split(JOINT).entries()) {
+      const last = clauses.at(-1)
+      if (index % 2 === 1 || (last && !/[\p{L}\d]/u.test(part))) {
+        joint += part
+        continue
+      }
+      const next = clauseOf(part)
+      if (last && !isCutBetween(last, next, catalogue)) clauses.splice(-1, 1, clauseOf(last.text + joint + part))
+      else clauses.push(next)
+      joint = ''
+    }
+    return clauses
+  })
+}
+
+function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
+  if (CORRECTS.test(other.text)) return true
+  if (CONDITION.test(one.text) || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
+  const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text)
+  return isSure(one) && isSure(other)
+}
+
+/** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */
+function isBare(text: string, catalogue: Catalogue): boolean {
+  return isNameAlone(text, catalogue) || (!ASIAN.test(text) && BEGINS_BARE.test(withSigns(text, catalogue)))
+}
+
+/** Whether a text is nothing but the name of an instrument, an indicator or a timeframe, with or without numbers. */
+export function isNameAlone(text: string, catalogue: Catalogue): boolean {
+  const named = withSigns(takeTimeframe(text).rest, catalogue)
+  return !/\p{L}/u.test(named.replaceAll(AVERAGES, ' ').replaceAll(BETWEEN, ' '))
+}
+
+function withSigns(text: string, catalogue: Catalogue): string {
+  const signed = withNameSigns(withIndicatorCodes(text).toLowerCase(), '#', catalogue)
+  return signed.replaceAll(/[a-z]+/g, (word) => (INDICATOR_META_MAP.has(word.toUpperCase()) ? '#' : word))
+}

@@ -1,0 +1,208 @@
+// Requests that change how the charts are drawn, open a panel beside them, or replay them.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { datesInQuestion } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
+import { sameText } from '#local-services/operations/api/languages.ts'
+import type { ChartType, ScaleType } from '#packages/core/chart/ChartSettings.ts'
+import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
+import { REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
+import { REMOVE } from './chartVerbs.ts'
+import type { RequestHandler } from './ClauseRequest.ts'
+import { HIDES } from './indicatorRequests.ts'
+
+const anyWord = (words: string) => anyWordOf(sameText(words))
+
+interface Row {
+  words: RegExp
+  change: WorkspaceChange
+  /** What is asked for with a verb such as "hide". */
+  hidden?: WorkspaceChange
+}
+
+/** The first row with a word of the request counts. */
+const CHART_TYPES: readonly Row[] = [
+  ...Object.entries({
+    hollow: '空心K线|空心K線|空心K棒|空心蜡烛|空心蠟燭|hollow candles|hollow candlesticks|中空足|할로우 캔들',
+    heikinashi: '平均K线|平均K線|平均K棒|heikin ashi|heikin-ashi|平均足|하이킨아시',
+    renko: '砖形图|磚形圖|renko|練行足|렌코',
+    area: '面积图|面積圖|山形图|area chart|エリアチャート|영역 차트',
+    ohlc: '美国线|美國線|竹节线|ohlc bars|bar chart|バーチャート|바 차트',
+    line: '折线图|折線圖|收盘线|收盤線|线形图|線形圖|line chart|ラインチャート|라인 차트',
+    candle: '蜡烛图|蠟燭圖|普通K线|实心K线|candles|candlesticks|candlestick chart|ローソク足チャート|캔들 차트',
+  }).map(([chartType, words]) => ({
+    words: anyWord(words),
+    change: { what: 'chart_type' as const, chartType: chartType as ChartType },
+  })),
+]
+const VIEWS: readonly Row[] = [
+  ...Object.entries({
+    log: '对数|對數|log scale|logarithmic|logarithmic scale|対数|로그',
+    percent: '百分比坐标|百分比座標|percent scale|percentage scale|パーセント目盛|퍼센트 축',
+    linear: '普通坐标|普通座標|线性坐标|線性座標|linear scale|normal scale|通常の目盛|일반 축',
+  }).map(([scale, words]) => ({
+    words: anyWord(words),
+    change: { what: 'scale' as const, scale: scale as ScaleType },
+  })),
+  {
+    words: anyWord('成交量|volume|volume bars|volume pane|出来高|거래량'),
+    change: { what: 'volume', shown: true },
+    hidden: { what: 'volume', shown: false },
+  },
+  {
+    words: anyWord('网格|網格|格线|格線|grid lines|gridlines|the grid|グリッド|격자'),
+    change: { what: 'switches', switches: { showGrid: true } },
+    hidden: { what: 'switches', switches: { showGrid: false } },
+  },
+]
+const PANELS: readonly Row[] = [
+  ...Object.entries({
+    orderflow: '订单流|訂單流|order flow|オーダーフロー|오더플로우',
+    dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
+    alerts: '预警|警示|alerts|アラート|알림',
+    news: '资讯|新闻|新聞|news|ニュース|뉴스',
+    watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목',
+    review: '复盘|複盤|review|daily review|振り返り|복기',
+    education: '课程|課程|教学|教學|lessons|レッスン|강의',
+    script_editor:
+      '脚本编辑器|腳本編輯器|脚本工作室|腳本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
+  }).map(([panel, words]) => ({
+    words: anyWord(words),
+    change: { what: 'panel' as const, panel },
+  })),
+]
+
+/** "Renko with a brick size of 10", or of 1%. */
+const BRICK_SIZE =
+  /(?:bricks?(?: size)?|[砖磚](?:[块塊]|形)?(?:的)?(?:大小|高度|尺寸)|レンガ(?:の(?:大きさ|サイズ|幅))?|벽돌 크기)\D{0,6}(\d+(?:\.\d+)?)\s*(%)?/i
+
+/** What is done in a replay, by the first row with a word of the request. */
+const REPLAY_WORDS = {
+  exit: anyWordOf({
+    'zh-CN': '退出|结束|停止|关闭|关掉',
+    'zh-TW': '退出|結束|停止|關閉|關掉',
+    en: 'stop|end|exit|quit|leave|close',
+    ja: '終了|やめて|停止',
+    ko: '종료|중지|끝내',
+  }),
+  pause: anyWordOf({
+    'zh-CN': '暂停|停一下|停住|停',
+    'zh-TW': '暫停|停一下|停住|停',
+    en: 'pause|hold on|hold|freeze',
+    ja: '一時停止|止めて',
+    ko: '일시정지|일시 정지|멈춰',
+  }),
+  step: anyWordOf({
+    'zh-CN': '往前|前进|下一根|走一根|走一步|一步|单步|走',
+    'zh-TW': '往前|前進|下一根|走一根|走一步|一步|單步|走',
+    en: 'step|forward|next bar|next candle|one bar|advance|bars ahead',
+    ja: '進めて|次の足|1本|ステップ',
+    ko: '다음 봉|한 봉|앞으로|한 칸',
+  }),
+  faster: anyWordOf({
+    'zh-CN': '快点|快一点|加快|加速|太慢',
+    'zh-TW': '快點|快一點|加快|加速|太慢',
+    en: 'faster|speed up|quicker|too slow',
+    ja: '速く|早く|遅すぎ',
+    ko: '빠르게|빨리|더 빨',
+  }),
+  slower: anyWordOf({
+    'zh-CN': '慢点|慢一点|放慢|减速|太快',
+    'zh-TW': '慢點|慢一點|放慢|減速|太快',
+    en: 'slower|slow down|too fast',
+    ja: '遅く|ゆっくり|速すぎ',
+    ko: '느리게|천천히',
+  }),
+  start: anyWordOf({
+    'zh-CN': '开始回放|启动|打开回放|从|回放',
+    'zh-TW': '開始回放|啟動|打開回放|開啟回放|從|回放',
+    en: 'start|begin|open|run|from|replay',
+    ja: '開始|始めて|リプレイ',
+    ko: '시작|리플레이',
+  }),
+}
+const REPLAY = anyWordOf({ 'zh-CN': '回放', 'zh-TW': '回放', en: 'replay', ja: 'リプレイ', ko: '리플레이' })
+const GO_ON = /继续|繼續|播放|\b(?:play|resume|continue|go on|unpause)\b|再生|再開|계속|재생/i
+const SPEED = /(\d+(?:\.\d+)?)\s*(?:倍|x\b|times|배)/i
+
+const ZOOM = anyWordOf({
+  'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到',
+  'zh-TW': '放大到|縮放到|只看|只顯示|定位到|跳到',
+  en: 'zoom to|zoom in on|zoom into|scroll to|jump to',
+  ja: 'ズーム|移動して',
+  ko: '확대|이동해',
+})
+
+export const setChartType: RequestHandler = async (answering, { text, quote }) => {
+  const row = rowIn(text, CHART_TYPES)
+  if (!row) return false
+  await answering.use('set_workspace', { quote, change: row.change })
+  const [, size, isPercent] = BRICK_SIZE.exec(text) ?? []
+  if (size && row.change.what === 'chart_type' && row.change.chartType === 'renko') {
+    const settings = isPercent
+      ? { renkoBrickSizeMode: 'percent', renkoPercentBrickSize: Number(size) }
+      : { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: Number(size) }
+    await answering.use('set_workspace', { quote, change: { what: 'settings', settings } })
+  }
+}
+
+/** The scale, what is drawn beside the bars, and the days that are in view. */
+export const changeView: RequestHandler = async (answering, { text, quote }) => {
+  const span = holdsAny(text, ZOOM) ? spanIn(answering, text) : undefined
+  if (span) return void (await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span }))
+  const row = rowIn(text, VIEWS)
+  if (!row) return false
+  const hides = holdsAny(text, REMOVE) || HIDES.test(text)
+  await answering.use('set_workspace', { quote, change: (hides && row.hidden) || row.change })
+}
+
+export const openPanel: RequestHandler = async (answering, { text, quote }) => {
+  const row = rowIn(text, PANELS)
+  if (!row || holdsAny(text, REMOVE)) return false
+  await answering.use('set_workspace', { quote, change: row.change })
+}
+
+function rowIn(text: string, rows: readonly Row[]): Row | undefined {
+  return rows.find(({ words }) => holdsAny(text, words))
+}
+
+export const controlReplay: RequestHandler = async (answering, { text, quote }) => {
+  const { replay } = answering.reading.request
+  const control = (args: { op: 'play' | 'pause' | 'set_speed' | 'step' | 'exit'; speed?: number; steps?: number }) =>
+    answering.use('control_replay', { quote, ...args })
+  const asks = (word: keyof typeof REPLAY_WORDS) => holdsAny(text, REPLAY_WORDS[word])
+  const speed = Number(SPEED.exec(text)?.[1])
+  if (asks('exit') && (holdsAny(text, REPLAY) || !asks('pause'))) await control({ op: 'exit' })
+  else if (speed) await control({ op: 'set_speed', speed })
+  else if (asks('faster') || asks('slower')) {
+    const next = (replay?.speed ?? 1) * (asks('faster') ? 2 : 0.5)
+    await control({ op: 'set_speed', speed: Math.min(SPEEDS.max, Math.max(SPEEDS.min, next)) })
+  } else if (replay && GO_ON.test(text)) await control({ op: 'play' })
+  else if (asks('pause')) await control({ op: 'pause' })
+  else if (replay && asks('step')) {
+    await control({ op: 'step', steps: Math.min(MAX_REPLAY_STEPS, Number(/\d+/.exec(text)?.[0] ?? 1)) })
+  } else if (asks('start'))
+    await answering.use('control_replay', { quote, op: 'start', from: replayStart(answering, text) })
+  else return false
+}
+
+/** The days that the request names, on the chart's instrument. */
+function spanIn({ reading }: Answering, question: string): { from: string; to: string } | undefined {
+  const { catalogue } = reading.markets
+  const days = datesInQuestion(question, catalogue.day)
+  const schedule = catalogue.find(reading.request.context!.instrumentId)?.schedule
+  if (!days || !schedule) return undefined
+  // The end of the last day, since its bars lie within it.
+  const [from, to] = [schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1)]
+  return { from: new Date(from).toISOString(), to: new Date(to).toISOString() }
+}
+
+/** On the day that the request names, else in the middle of what the chart shows. */
+function replayStart(answering: Answering, question: string): string {
+  const { visibleFromMs, visibleToMs } = answering.reading.request.context!
+  // "From last month" names its beginning.
+  return (
+    spanIn(answering, question.replaceAll(/\bfrom /gi, ''))?.from ??
+    new Date((visibleFromMs + visibleToMs) / 2).toISOString()
+  )
+}

@@ -1,0 +1,72 @@
+// Which drawings a request is about.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { findKey, pricesIn, toWords, withoutCounts } from '#local-services/operations/agent/answerer/words.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+
+/** What the user can have drawn. Without a type, all drawings are meant. */
+const DRAWINGS: Record<string, Texts> = {
+  trendLine: {
+    'zh-CN': '趋势线',
+    'zh-TW': '趨勢線',
+    en: 'trend line|trend lines|trendline|trendlines',
+    ja: 'トレンドライン',
+    ko: '추세선',
+  },
+  horizontalLine: {
+    'zh-CN': '水平线',
+    'zh-TW': '水平線',
+    en: 'horizontal line|horizontal lines',
+    ja: '水平線',
+    ko: '수평선',
+  },
+  fibRetracement: {
+    'zh-CN': '斐波那契',
+    'zh-TW': '費波那契',
+    en: 'fibonacci|fibonacci retracement|fib retracement|fib|retracements',
+    ja: 'フィボナッチ',
+    ko: '피보나치',
+  },
+  rectangle: {
+    'zh-CN': '矩形',
+    'zh-TW': '矩形',
+    en: 'rectangle|rectangles|box|boxes',
+    ja: '長方形|四角',
+    ko: '사각형',
+  },
+  '': {
+    'zh-CN': '绘图|画线|画的线|标记|标注|线',
+    'zh-TW': '繪圖|畫線|畫的線|標記|標註|線',
+    en: 'drawing|drawings|mark|marks|line|lines',
+    ja: '描画|マーク|線',
+    ko: '드로잉|표시|선',
+  },
+}
+const DRAWING_WORDS = toWords(DRAWINGS)
+
+const WHICH: Texts = {
+  'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
+  'zh-TW': '還不清楚指的是哪一條。在圖上選取它，就可以修改或刪除。',
+  en: 'It is not clear which one is meant. Select it on the chart to change or delete it.',
+  ja: 'どれのことかがわかりません。チャートで選択すると、変更や削除ができます。',
+  ko: '어느 것인지 분명하지 않습니다. 차트에서 선택하면 변경하거나 삭제할 수 있습니다.',
+}
+
+/** An empty text stands for drawings of any type, and undefined for none. */
+export function findDrawingType(text: string): string | undefined {
+  return findKey(text, DRAWING_WORDS)
+}
+
+/** Neither the date in "a line on March 3" nor the count in "3 lines" is a price. */
+export function linePricesIn(text: string): number[] {
+  return pricesIn(withoutCounts(withoutDates(text)))
+}
+
+/** "The line at 2000". */
+export function namesLineAt(text: string): boolean {
+  return linePricesIn(text).length > 0
+}
+
+export function tellWhichDrawing(answering: Answering): void {
+  answering.write(WHICH[answering.reading.language])
+}

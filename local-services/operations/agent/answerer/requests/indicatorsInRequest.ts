@@ -1,0 +1,116 @@
+// Which indicators a request names, and to which settings.
+import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
+import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
+import { AVERAGE_DAYS, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+
+/** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
+const BECOMES = /\bto\b|改[成为為到]|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
+/** "RSI overbought at 70" is no period. */
+const OTHER_PARAMETER = /超[买買]|超[卖賣]|overbought|oversold|買われ|売られ|과매/i
+const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
+
+/** What the text says of an indicator's settings. One of several averages joins those that the chart has. */
+export function paramsIn(
+  text: string,
+  id: string,
+  { active = [] }: Partial<AgentIndicators> = {},
+): Record<string, unknown> | undefined {
+  const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
+  const { rest } = takeTimeframe(text.replaceAll(AVERAGE_DAYS, (days) => days.replace(/[日周週天]/, ' ')))
+  const [before = '', after = ''] = rest.split(BECOMES, 2)
+  const [named, next] = [numbersIn(before), numbersIn(after)]
+  if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
+  const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
+  if (!('periods' in defaultParams)) {
+    const asked = indicatorsIn(text).find((one) => one.id === id && one.params)
+    const spelt = `${id} ${(next.length > 0 ? next : named).join(' ')}`
+    return asked?.params ?? indicatorsIn(spelt)[0]?.params
+  }
+  const others = indicatorsIn(text).flatMap(({ written = '' }) => numbersIn(written))
+  const [replaced, periods] = [named, next].map((numbers) => numbers.filter((number) => !others.includes(number)))
+  const shown = active.find((entry) => entry.id === id)?.params['periods']
+  const isChange = periods!.length > 0
+  const kept = Array.isArray(shown) && (!isChange || replaced!.length > 0) ? shown : []
+  const left = isChange ? kept.filter((period) => !replaced!.includes(period)) : kept
+  const all = [...new Set([...left, ...(isChange ? periods! : replaced!)])]
+  return all.length > 0 ? { periods: all.toSorted((a, b) => a - b) } : undefined
+}
+
+/** What is left of several averages when the text takes some of them away. Undefined when it means all. */
+export function periodsWithout(
+  clause: string,
+  id: string,
+  { active = [] }: Partial<AgentIndicators> = {},
+): number[] | undefined {
+  const shown = active.find((entry) => entry.id === id)?.params['periods']
+  const named = (clause.match(/\d+/g) ?? []).map(Number)
+  const left = Array.isArray(shown) ? shown.filter((period) => !named.includes(period)) : []
+  return Array.isArray(shown) && left.length > 0 && left.length < shown.length ? left : undefined
+}
+
+/** "Remove the moving average" means all that the chart has. */
+export function shownAs(id: string, { active = [] }: Partial<AgentIndicators> = {}): string[] {
+  const shown = active.filter((entry) => entry.id === id)
+  return shown.length > 1 ? shown.map(({ instanceId }) => instanceId) : [id]
+}
+
+/** The names of those on the chart that the text means, by which they can be changed. */
+export function shownIndicatorsIn(text: string, indicators: AgentIndicators | undefined): string[] {
+  const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
+  return indicatorsNamedIn(text, indicators)
+    .filter(isShown)
+    .flatMap((id) => shownAs(id, indicators))
+}
+
+/** The ids of all that the chart has. Several of one type go by their own names. */
+export function unmistakable({ active = [] }: Partial<AgentIndicators> = {}): string[] {
+  return active.flatMap(({ id, instanceId }) => {
+    return id && active.filter((other) => other.id === id).length === 1 ? id : instanceId
+  })
+}
+
+/** Also by other names than those that the page has sent: "布林", "MA20", "the 20-day line". */
+export function indicatorsNamedIn(text: string, indicators: AgentIndicators | undefined): string[] {
+  const coded = withIndicatorCodes(text)
+  const found = findIndicators(coded, indicators)
+  const spelt = coded.replaceAll(/([a-z])(\d)/gi, '$1 $2').replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
+  return found.length > 0 ? found : findIndicators(spelt, indicators)
+}
+
+/** Many names end in these, and alone they mean the plain one. */
+const PLAIN_AVERAGE = [
+  '均线',
+  '均線',
+  '移动平均',
+  '移動平均',
+  'moving average',
+  'moving averages',
+  'average',
+  'averages',
+  '이평선',
+  '이동평균',
+].map((spelling) => ({ id: 'MA', spelling }))
+
+/** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
+function findIndicators(question: string, indicators: AgentIndicators | undefined): string[] {
+  const available = indicators?.available ?? []
+  const plain = available.some(({ id }) => id === 'MA') ? PLAIN_AVERAGE : []
+  const others = available.flatMap(({ id, name, aliases = [] }) =>
+    [id, name, ...aliases]
+      // "BOLL 布林带" is called by either part.
+      .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
+      .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
+  )
+  let text = question.toLowerCase()
+  const found = new Set<string>()
+  for (const { id, spelling } of [...plain, ...others].toSorted((a, b) => b.spelling.length - a.spelling.length)) {
+    if (spelling === '' || !holdsWord(text, spelling)) continue
+    found.add(id)
+    text = text.replaceAll(spelling, ' ')
+  }
+  return [...found]
+}
+const CHINESE = /\p{Script=Han}{2,}/gu

@@ -1,0 +1,59 @@
+// Whose chart, alert or place in the watchlist a request is about.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { anyWordOf, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { ADD, GO, MARK, REMOVE } from './chartVerbs.ts'
+
+/** What else stands in such sentences and names nothing. */
+const AROUND = anyWordOf({
+  'zh-CN':
+    '顺便|或者|或|如果|要是|就|等|都|现在|在|一声|一下|记得|帮我|麻烦|设置|设个|设|新建|创建|建|再|一个|个|的|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
+  'zh-TW':
+    '順便|或者|或|如果|要是|就|等|都|現在|在|一聲|一下|記得|幫我|麻煩|設定|設個|設|新建|建立|建|再|一個|個|的|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
+  en: "tell me|let me know|or|both|new|set|create|there|then|when|if|once|as soon as|it|its|it's|it’s|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan",
+  ja: 'から|になったら|に達したら|まで|して|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|追加して|追加|入れて|私の|この|て',
+  ko: '좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|내|이 종목',
+})
+
+const SYMBOL = /\b[A-Z]{2,5}\b/g
+
+/** The ids of those that the text names, and that are listed. */
+export function listedInstrumentsIn({ reading }: Answering, text: string): string[] {
+  const { request, markets } = reading
+  const mentioned = (request.mentions ?? []).filter(
+    ({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`),
+  )
+  if (mentioned.length > 0) return mentioned.map(({ id }) => id)
+  const { names } = namesInQuestion(withoutWords(text, ADD, REMOVE, GO, MARK), markets.catalogue)
+  return names.flatMap((name) => {
+    const ids = matchName(markets.catalogue, name).map(({ instrumentId }) => instrumentId)
+    return ids.find((id) => id === request.context?.instrumentId) ?? ids[0] ?? []
+  })
+}
+
+/**
+ * Those that the text names, else the chart's. Whatever is left of the text without the `known` words counts as a name, also
+ * of something that isn't listed. Empty when it is not clear, which the answer then says.
+ */
+export async function instrumentsMeantIn(
+  answering: Answering,
+  text: string,
+  ...known: readonly RegExp[]
+): Promise<string[]> {
+  const { request, markets, language } = answering.reading
+  const { context, mentions = [] } = request
+  const mentioned = mentions.filter(({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`))
+  if (mentioned.length > 0) return mentioned.map(({ id }) => id)
+  const { names: listed, rest } = namesInQuestion(withoutWords(text, ...known), markets.catalogue)
+  // A symbol that isn't listed is asked back about, or it would be left out in silence.
+  const names = [...listed, ...(rest.match(SYMBOL) ?? [])]
+  const unclearBefore = answering.clarifications.length
+  const found = names.length > 0 ? await answering.use('find_instruments', { names }) : undefined
+  if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
+  if (found) return found.map(({ instrumentId }) => instrumentId)
+  const isAboutChart = names.length === 0 && !/[\p{L}\d]/u.test(withoutWords(text, ...known, AROUND))
+  if (isAboutChart && context) return [context.instrumentId]
+  answering.write(UNCLEAR[language])
+  return []
+}

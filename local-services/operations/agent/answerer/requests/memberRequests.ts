@@ -1,0 +1,80 @@
+// Requests about the watchlist and about how the program looks.
+import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { RequestHandler } from './ClauseRequest.ts'
+import { instrumentsMeantIn } from './instrumentsInRequest.ts'
+
+const WATCHLIST = anyWordOf({
+  'zh-CN': '自选股|自选|观察列表',
+  'zh-TW': '自選股|自選|觀察清單',
+  en: 'watchlist|watch list',
+  ja: 'ウォッチリスト|ウォッチ',
+  ko: '관심종목|관심 종목|관심',
+})
+const ADD_TO = anyWordOf({
+  'zh-CN': '加入|添加|加到|加上|加|放进|放到',
+  'zh-TW': '加入|新增|加到|加上|加|放進|放到',
+  en: 'add|put',
+  ja: '追加|入れて',
+  ko: '추가|넣어',
+})
+const REMOVE_FROM = anyWordOf({
+  'zh-CN': '删掉|删除|移除|移出|去掉|拿掉|取消',
+  'zh-TW': '刪掉|刪除|移除|移出|去掉|拿掉|取消',
+  en: 'remove|delete|drop|take',
+  ja: '削除|外して|消して',
+  ko: '삭제|빼|제거',
+})
+const WATCH_FIRST = /\b(?:watch|follow|track|keep an eye on)\b|[关關]注|盯[着著一]?下?/gi
+const DARK = anyWordOf({
+  'zh-CN': '深色|暗色|黑色|夜间',
+  'zh-TW': '深色|暗色|黑色|夜間',
+  en: 'dark|night mode|night theme',
+  ja: 'ダーク|暗い',
+  ko: '다크|어두운',
+})
+const LIGHT = anyWordOf({
+  'zh-CN': '浅色|亮色|白色|日间',
+  'zh-TW': '淺色|亮色|白色|日間',
+  en: 'light|bright|day mode|day theme',
+  ja: 'ライト|明るい',
+  ko: '라이트|밝은',
+})
+/** The last one counts: "change red up to green up". */
+const PRICE_COLORS = {
+  red_up:
+    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|red (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を赤|상승(?:을|은)? 빨/gi,
+  green_up:
+    /美股(?:的)?(?:红绿|紅綠)?(?:颜色|配色|顏色)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|green (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を緑|상승(?:을|은)? (?:초록|녹)/gi,
+} as const
+/** It names no instrument, and the chart's isn't meant. */
+const WHOLE_LIST =
+  /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
+
+export const watch: RequestHandler = async (answering, { text, quote }) => {
+  const instrumentIds = await instrumentsMeantIn(answering, text, WATCHLIST, ADD_TO, WATCH_FIRST)
+  if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op: 'add', instrumentIds })
+}
+
+export const unwatch: RequestHandler = async (answering, { text, quote }) => {
+  if (WHOLE_LIST.test(text)) return answering.write(UNCLEAR[answering.reading.language])
+  const instrumentIds = await instrumentsMeantIn(answering, text, WATCHLIST, REMOVE_FROM)
+  if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
+}
+
+/** The theme, and the colors of rising and falling prices. */
+export const changeLook: RequestHandler = async (answering, { text, quote }) => {
+  const priceColors = priceColorsIn(text)
+  const isDark = holdsAny(text, DARK)
+  if (priceColors) await answering.use('change_settings', { quote, priceColors })
+  else if (isDark !== holdsAny(text, LIGHT)) {
+    await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
+  } else return false
+}
+
+function priceColorsIn(text: string): keyof typeof PRICE_COLORS | undefined {
+  const placeOf = (preset: keyof typeof PRICE_COLORS) => [...text.matchAll(PRICE_COLORS[preset])].at(-1)?.index ?? -1
+  const [red, green] = [placeOf('red_up'), placeOf('green_up')]
+  if (red === green) return undefined
+  return red > green ? 'red_up' : 'green_up'
+}
