@@ -94,7 +94,9 @@ function afterOp(request: TurnRequest, op: ChartOp, chartId: string): TurnReques
       return chartDisplay ? { ...request, chartDisplay: afterDisplay(chartDisplay, op) } : request
     case 'layout': {
       const [rows = 1, cols = 1] = op.layout.split('x').map(Number)
-      return layout ? { ...request, layout: { ...layout, rows, cols, panes: layout.panes.slice(0, rows * cols) } } : request
+      return layout
+        ? { ...request, layout: { ...layout, rows, cols, panes: layout.panes.slice(0, rows * cols) } }
+        : request
     }
     default:
       return request

@@ -280,7 +280,10 @@ export class Answering {
     const isBeside = context !== null && context.chartId !== this.workspace.context?.chartId
     const placed =
       isBeside && proposal.type === 'chart_ops' && !proposal.chartTarget
-        ? { ...proposal, chartTarget: { chartId: context.chartId, instrumentId: context.instrumentId, interval: context.interval } }
+        ? {
+            ...proposal,
+            chartTarget: { chartId: context.chartId, instrumentId: context.instrumentId, interval: context.interval },
+          }
         : proposal
     addProposal(this.proposals, placed)
     this.workspace = workspaceAfter(this.workspace, { ...placed.payload, chartTarget: placed.chartTarget })

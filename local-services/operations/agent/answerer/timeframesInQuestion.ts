@@ -78,6 +78,17 @@ export function findTimeframe(text: string): { timeframe: string; word: string }
   return found && { timeframe: found.key, word: found.word }
 }
 
+/** "7分钟", "a 90-minute chart", "3시간봉". */
+const COUNTED =
+  /(?<![\d.])(\d{1,3})[\s-]*(?:(分[钟鐘足]?|min(?:ute)?s?|m|분봉?)|小[时時]|hours?|h|時間足?|시간봉?)(?![a-z])/i
+
+/** Also finds those that only a chart can show, such as bars of 7 minutes. */
+export function findChartTimeframe(text: string): { timeframe: string; word: string } | undefined {
+  const [word = '', count, minutes] = COUNTED.exec(text) ?? []
+  const custom = word ? { timeframe: `custom_${count}${minutes ? 'm' : 'H'}`, word: word.toLowerCase() } : undefined
+  return findTimeframe(text) ?? custom
+}
+
 /** The longest word, and of two as long the first one: "4小时图" is no "小时图". */
 function wordIn(text: string): (typeof TIMEFRAME_WORDS)[number] | undefined {
   const [longest, ...others] = TIMEFRAME_WORDS.filter(({ word }) => holdsWord(text, word))

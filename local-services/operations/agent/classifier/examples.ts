@@ -30,8 +30,11 @@ export function readLessons(set: ExampleSet): Example[] {
 function withQuestions(set: ExampleSet, read: (set: ExampleSet) => Example[]): Example[] {
   const topics = read('topics')
   if (set === 'topics') return topics
-  const questions = topics.filter(({ kind }) => kind !== CHANGE).map((example) => ({ ...example, kind: QUESTION }))
-  return [...read('requests'), ...questions]
+  const requests = read('requests')
+  // "Mark the key levels" is a request that a topic answers as well.
+  const texts = new Set(requests.map(({ text }) => text))
+  const questions = topics.filter(({ kind, text }) => kind !== CHANGE && !texts.has(text))
+  return [...requests, ...questions.map((example) => ({ ...example, kind: QUESTION }))]
 }
 
 /**

@@ -1,16 +1,18 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { EXCEPTS, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
 import { openChart, setLayout, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
-import { REMOVE } from './chartVerbs.ts'
-import { clausesOf, isNameAlone, type Clause } from './clauses.ts'
+import { ADD, GO, hasChartVerb, MARK, REMOVE, SET } from './chartVerbs.ts'
+import { clausesOf, CORRECTS, isNameAlone, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
 import { addDrawings, hideDrawings, removeDrawings } from './drawingRequests.ts'
@@ -20,7 +22,7 @@ import { correctAlert, undo } from './lastChange.ts'
 import { moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { changeLook, unwatch, watch } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
-import { requestIn } from './requestIn.ts'
+import { forbids, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
 
 const TEXTS = {
@@ -45,6 +47,13 @@ const TEXTS = {
     en: 'Nothing has changed, since this isn\'t possible here: "{request}".',
     ja: '変更はありません。ここではできない操作です：「{request}」。',
     ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
+  },
+  nothingAsked: {
+    'zh-CN': '没有改动。',
+    'zh-TW': '沒有變更。',
+    en: 'Nothing has changed.',
+    ja: '変更はありません。',
+    ko: '변경 사항이 없습니다.',
   },
   /** "Switch to the daily chart" when the chart shows days. */
   isSoAlready: {
@@ -160,13 +169,17 @@ const MAX_OFFERS = 2
 
 const QUESTION_END = /[?？吗嗎]\s*$/u
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
-/** "Put AAPL on the same chart" asks for a line beside the bars. */
-const OVERLAYS = /[叠疊加放]|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top))\b|重ね|追加|겹쳐|추가/i
+/** Of these kinds, figures are told: "Compare it with AAPL", but not "Put AAPL on the same chart". */
+const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
+  'chart.compare':
+    /^(?!.*(?:[叠疊加放]|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top))\b|重ね|追加|겹쳐|추가))/is,
+  'draw.add': ASKS_CROSS,
+}
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
 /** Something has to happen first. */
 const WAITS =
-  /\b(?:if|when|once|as soon as|after|until)\b.*(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]*\d[^，。]*(?:就|再|时|時|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]*(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
+  /\b(?:if|when|once|as soon as|after|until)\b.*(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]*\d[^，。]*(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]*(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
 
 /**
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
@@ -188,9 +201,14 @@ export async function carryOutRequests(
   if (scriptCommand) return void (await scriptCommand(answering))
   const { catalogue } = reading.markets
   if (isNameAlone(question, catalogue)) return answer(question)
-  const clauses = clausesOf(question, reading.request, catalogue)
+  // "No, I meant the weekly one" is about the question before.
+  if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
+  const clauses = withoutCorrected(clausesOf(question, reading.request, catalogue), catalogue)
   const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
-  if (!clauses.some(asksForChange)) return answer(question)
+  if (!clauses.some(asksForChange)) {
+    const isForbidden = clauses.every(({ text }) => kept.includes(text) || !/[\p{L}\d]/u.test(text))
+    return isForbidden ? answering.write(TEXTS.nothingAsked[reading.language]) : answer(question)
+  }
   let asked: string[] = []
   const tell = async () => {
     const text = asked.filter((part) => /[\p{L}\d]/u.test(part) && !THANKS.test(part)).join('\n')
@@ -199,13 +217,14 @@ export async function carryOutRequests(
   }
   for (const [index, clause] of clauses.entries()) {
     const before = clauses[index - 1]?.text ?? ''
-    if (kept.includes(clause.text)) continue
+    // "不要日线了，换月线": what is not wanted needs no answer.
+    if (kept.includes(clause.text) || (forbids(clause.text) && !QUESTION_END.test(clause.text))) continue
     if (!asksForChange(clause)) {
       asked.push(clause.text)
       continue
     }
     // "I don't need RSI. Remove it." tells what is to go, and needs no answer.
-    if (REFERS_BACK.test(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
+    if (refersBack(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
     await tell()
     const isDone = await carryOut(answering, clause, { before, kept: kept.join('\n') })
     if (!isDone) asked.push(clause.text)
@@ -213,12 +232,26 @@ export async function carryOutRequests(
   await tell()
 }
 
+/** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
+function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
+  return clauses.reduce<Clause[]>((kept, clause) => {
+    const last = kept.at(-1)
+    if (!last || !CORRECTS.test(clause.text) || !asksForChange(last)) return [...kept, clause]
+    const text = clause.text.replace(CORRECTS, '')
+    const guesses = hasChartVerb(text) ? classifyClause(text, catalogue) : last.guesses
+    return [...kept.slice(0, -1), { text, guesses }]
+  }, [])
+}
+
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses }: Clause): boolean {
-  const [{ kind } = { kind: 'question' }] = guesses
-  // "Compare it with AAPL" is answered with figures.
-  const isAnswered = HANDLERS[kind] === undefined || (kind === 'chart.compare' && !OVERLAYS.test(text))
-  return !isAnswered && requestIn(text) !== undefined
+  const { kind } = guesses[0]!
+  return HANDLERS[kind] !== undefined && !ANSWERED[kind]?.test(text) && requestIn(text) !== undefined
+}
+
+/** "去掉" and "Remove them" are about what was just named. */
+function refersBack(text: string): boolean {
+  return REFERS_BACK.test(text) || !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK))
 }
 
 /** Returns false for a text that turns out to need an answer. */
@@ -243,8 +276,9 @@ async function carryOut(
     if (charts?.chartIds.length === 0) return refuse(TEXTS.whichChart)
     const request = { ...around, quote, text: charts?.rest ?? quote, namesChart: charts !== undefined }
     if (await handle(answering, handler, request, charts?.chartIds)) return true
+    // The help knows the other settings.
+    if (kind === 'settings') return false
   }
-  if (guesses[1]?.kind === 'question') return false
   refuseChange(answering, quote)
   return true
 }

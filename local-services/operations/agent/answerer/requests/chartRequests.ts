@@ -2,7 +2,11 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import {
+  findChartTimeframe,
+  findTimeframe,
+  takeTimeframe,
+} from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { findKey, holdsAny, toWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
@@ -113,7 +117,7 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
 
 /** "From the daily to the weekly chart", "日线换成周线": the last one is where to go. */
 function lastTimeframeIn(text: string): string | undefined {
-  const found = findTimeframe(text)
+  const found = findChartTimeframe(text)
   if (!found) return undefined
   const start = text.toLowerCase().lastIndexOf(found.word)
   return lastTimeframeIn(text.slice(start + found.word.length)) ?? found.timeframe
@@ -144,6 +148,8 @@ export const showAnalysis: RequestHandler = async (answering, { text, quote }) =
   if (!tool) return false
   const op = holdsAny(text, REMOVE) || HIDES.test(text) ? 'close' : 'open'
   await answering.use('set_research_tool', { quote, op, tool })
+  const { timeframe } = findTimeframe(text) ?? {}
+  if (timeframe && op === 'open') await showTimeframe(answering, quote, timeframe)
 }
 
 /** "前复权的周线", "更大级别的周线": these stand before a timeframe and name nobody. */

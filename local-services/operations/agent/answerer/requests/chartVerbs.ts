@@ -17,8 +17,8 @@ export const REMOVE = anyWordOf({
   ko: '삭제|제거|지워|꺼|닫아|없애',
 })
 export const GO = anyWordOf({
-  'zh-CN': '切换到|切换成|切到|切换|换成|换到|改成|改为|调到|调成|看|用|打开',
-  'zh-TW': '切換到|切換成|切到|切換|換成|換到|改成|改為|調到|調成|看|用|開啟|打開',
+  'zh-CN': '切换到|切换成|切到|切换|换成|换到|改成|改为|调到|调成|换(?!手)(?!成本)|看|用|打开',
+  'zh-TW': '切換到|切換成|切到|切換|換成|換到|改成|改為|調到|調成|換(?!手)(?!成本)|看|用|開啟|打開',
   en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|use|show|show me|open|take me to',
   ja: '切り替え|変えて|変更|にして|表示して|開いて|見せて',
   ko: '바꿔|전환|변경|보여 줘|보여줘|보여|열어 줘|열어줘|열어 주세요|열어|로 가',

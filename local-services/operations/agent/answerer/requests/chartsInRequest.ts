@@ -3,7 +3,7 @@ import { findTimeframe } from '#local-services/operations/agent/answerer/timefra
 import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 
-const CHART = String.raw`(?:图表|圖表|图|圖|窗口|視窗|K[线線]|那[个個张張边邊]|[这這][个個张張边邊])`
+const CHART = String.raw`(?:图表|圖表|图|圖|窗口|視窗|K[线線]|那[个個張张边邊只支檔]|[这這][个個張张边邊])`
 const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
 
 type Pane = AgentLayout['panes'][number]

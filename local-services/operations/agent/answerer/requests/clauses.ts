@@ -26,13 +26,15 @@ export const CORRECTS =
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
-/** An English part that begins so has no verb of its own: "the one at 2200", "to my watchlist". */
-const BEGINS_BARE = /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])/i
+/** Such an English part has no verb of its own: "the one at 2200", "to my watchlist", "resistance". */
+const BARE = /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$/i
 const AVERAGES =
   /均[线線]|移動平均線?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+/** "Create a group and put AAPL in it" asks for one thing. */
+const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面/i
+const NOUNS = /指标|指標|参数|參數/g
 /** What stands between names and numbers. */
-const BETWEEN =
-  /[的和与與跟及或]|指标|指標|一起|参数|參數|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
+const BETWEEN = /[的和与與跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
 
 export interface Clause {
   /** As it stands in the question. */
@@ -71,13 +73,16 @@ export function clausesOf(question: string, request: TurnRequest, catalogue: Cat
 function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
   if (CORRECTS.test(other.text)) return true
   if (CONDITION.test(one.text) || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
+  if (one.guesses[0]!.kind === other.guesses[0]!.kind && GOES_ON.test(other.text)) return false
   const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text)
   return isSure(one) && isSure(other)
 }
 
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */
 function isBare(text: string, catalogue: Catalogue): boolean {
-  return isNameAlone(text, catalogue) || (!ASIAN.test(text) && BEGINS_BARE.test(withSigns(text, catalogue)))
+  return (
+    isNameAlone(text.replaceAll(NOUNS, ' '), catalogue) || (!ASIAN.test(text) && BARE.test(withSigns(text, catalogue)))
+  )
 }
 
 /** Whether a text is nothing but the name of an instrument, an indicator or a timeframe, with or without numbers. */

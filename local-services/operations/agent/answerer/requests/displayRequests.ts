@@ -179,7 +179,7 @@ export const controlReplay: RequestHandler = async (answering, { text, quote }) 
     await control({ op: 'set_speed', speed: Math.min(SPEEDS.max, Math.max(SPEEDS.min, next)) })
   } else if (replay && GO_ON.test(text)) await control({ op: 'play' })
   else if (asks('pause')) await control({ op: 'pause' })
-  else if (replay && asks('step')) {
+  else if (asks('step') && (replay || !holdsAny(text, REPLAY))) {
     await control({ op: 'step', steps: Math.min(MAX_REPLAY_STEPS, Number(/\d+/.exec(text)?.[0] ?? 1)) })
   } else if (asks('start'))
     await answering.use('control_replay', { quote, op: 'start', from: replayStart(answering, text) })

@@ -2,7 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { levels } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
-import { ASKS_CROSS, tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
@@ -80,7 +80,6 @@ const NONE_LEFT: Texts = {
 
 export const addDrawings: RequestHandler = async (answering, request) => {
   const { text } = request
-  if (ASKS_CROSS.test(text)) return false
   const [type, prices] = [findDrawingType(text), linePricesIn(text)]
   const sides = sidesIn(text)
   const isPlain = !type && sides.length === 0 && !holdsAny(text, LEVELS)
@@ -113,7 +112,7 @@ async function changeDrawings(
 ): Promise<boolean | void> {
   const { text, quote, kept } = request
   const type = findDrawingType(text)
-  if (!type && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) return false
+  if (type === undefined && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) return false
   if (type === undefined) return takeBack(answering, request)
   if (ONE_OF_THEM.test(text) || namesLineAt(text)) return tellWhichDrawing(answering)
   const proposedBefore = answering.proposals.length

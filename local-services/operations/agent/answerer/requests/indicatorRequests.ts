@@ -1,6 +1,7 @@
 // Requests about the indicators on the charts.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
   indicatorsNamedIn,
@@ -24,10 +25,13 @@ const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|a
 export const HIDES =
   /\b(?:hid(?:e|ing)|invisible|conceal)\b|[隐隱]藏|藏起|[别別不][要再]?[显顯]示|先[别別]|看不[见見到]|非表示|隠|숨/i
 /** Another indicator takes the place of the first. */
-const REPLACES = /[换換]|替|\b(?:replace|swap|switch|change|instead|for|with)\b|代わり|入れ替え|置き換え|대신|바꿔/i
+const REPLACES = /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔/i
 
-export const addIndicators: RequestHandler = async (answering, { text, quote }) => {
+export const addIndicators: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
   const { indicators } = answering.reading.request
+  const replaced = replacedIn(text, indicators)
+  if (replaced) return replaceIndicator(answering, request, replaced)
   const indicatorIds = indicatorsNamedIn(text, indicators)
   for (const indicatorId of indicatorIds) {
     const params = paramsIn(text, indicatorId, indicators)
@@ -70,8 +74,9 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if ((await restyle(answering, request)) !== false) return
   const { indicators } = answering.reading.request
+  const replaced = replacedIn(text, indicators)
+  if (replaced) return replaceIndicator(answering, request, replaced)
   const named = indicatorsNamedIn(text, indicators)
-  if (named.length === 2 && REPLACES.test(text) && !/\d/.test(text)) return replaceIndicator(answering, request, named)
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
   const changes = indicatorIds.flatMap((indicatorId) => {
     const params = paramsIn(text, indicatorId, indicators)
@@ -100,12 +105,21 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, k
   return named.length + all.length > 0
 }
 
+/** The indicator of the chart that is to go, and the one that takes its place: "RSI换OBV", "Replace RSI with OBV". */
+function replacedIn(text: string, indicators: AgentIndicators | undefined): [string, string] | undefined {
+  const [one, other, ...more] = indicatorsNamedIn(text, indicators)
+  if (!one || !other || more.length > 0 || !REPLACES.test(text) || /\d/.test(text)) return undefined
+  const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
+  if (isShown(one) === isShown(other)) return undefined
+  return isShown(one) ? [one, other] : [other, one]
+}
+
 async function replaceIndicator(
   answering: Answering,
   { quote }: ClauseRequest,
-  [old, next]: readonly string[],
+  [old, next]: readonly [string, string],
 ): Promise<void> {
-  const shown = shownAs(old!, answering.reading.request.indicators)
+  const shown = shownAs(old, answering.reading.request.indicators)
   for (const indicatorId of shown) await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
-  await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId: next! })
+  await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId: next })
 }

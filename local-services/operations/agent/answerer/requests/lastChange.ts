@@ -234,7 +234,9 @@ function plainName(instanceId: string, { reading }: Answering): string {
 export function lastIndicators(answering: Answering): string[] {
   const proposed = answering.proposals.flatMap(({ payload }) => payload.chartOps ?? []).at(-1)
   if (proposed) return proposed.kind === 'indicator' ? [proposed.indicator.indicatorId] : []
-  const { chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
+  const { state, chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
+  // Until the page has reported, it goes by its type.
+  if (state === 'pending') return chartOps.flatMap((op) => (op.kind === 'indicator' ? op.indicator.indicatorId : []))
   return chartOpResults.flatMap(({ index, status, objectIds }) => {
     return status === 'applied' && chartOps[index]?.kind === 'indicator'
       ? objectIds.map((id) => plainName(id, answering))

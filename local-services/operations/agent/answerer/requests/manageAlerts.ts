@@ -32,6 +32,7 @@ const VERBS = anyWordOf({
   ja: '削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
   ko: '삭제해|삭제|취소해|취소|지워|일시 중지|일시중지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
 })
+const STOPS = /\b(?:stop|turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音/i
 const RESUMES =
   /恢复|恢復|继续|繼續|重新|打[开開]|[开開]啟|\b(?:resume|restart|unpause|turn (?:back )?on|back on)\b|再開|オンに|재개|켜/i
 
@@ -62,7 +63,10 @@ const WHICH: Texts = {
   ko: "어느 알림인지 분명하지 않습니다. '2100 알림을 삭제해 줘'처럼 종목이나 가격을 지정하세요.",
 }
 
-export const removeAlerts: RequestHandler = (answering, request) => manageAlerts(answering, request, 'delete')
+/** "Stop alerting me" deletes nothing. */
+export const removeAlerts: RequestHandler = (answering, request) => {
+  return manageAlerts(answering, request, STOPS.test(request.text) ? 'pause' : 'delete')
+}
 
 export const pauseAlerts: RequestHandler = (answering, request) => {
   return manageAlerts(answering, request, RESUMES.test(request.text) ? 'resume' : 'pause')

@@ -20,9 +20,10 @@ const CHINESE_CHANGES =
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
-  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop \w+ing\b`,
-  '不要|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
-  '(?<!忘れ)ないで|なくて|必要(?:は|が)?(?:ない|ありません)|不要|覚えは|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
+  // "刚加的不要了" asks for it to go.
+  '不要(?!了)|(?<![的个個条條根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
+  '(?<!忘れ)ないで|なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
 )
 
 export function forbids(text: string): boolean {
@@ -33,7 +34,7 @@ export function forbids(text: string): boolean {
 const TALKS = joined(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
   String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
-  '什[么麼]|啥|[为為]何|怎|如何|哪(?<![标標画畫].*哪)|[谁誰]|是不是|是否|[会會]不[会會]|有[没沒]有|要不要|[该該]不[该該]|好不好|行不行|[对對]不[对對]|需不需要|能不能|可不可以|能否|可否|[区區][别別]|影[响響]|意思|合[适適]|[应應][该該]|好[处處]',
+  '什[么麼]|啥|[为為]何|怎|如何|哪(?<![标標画畫].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|[会會]不[会會]|有[没沒]有|要不要|[该該]不[该該]|好不好|行不行|[对對]不[对對]|需不需要|能不能|可不可以|能否|可否|[区區][别別]|影[响響]|意思|合[适適]|[应應][该該]|好[处處]',
   '(?:[吗嗎么]|[没沒]有?|不|否|[对對]吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
   '自己|打[开開]了|看起[来來]|看[来來好涨漲跌似]',

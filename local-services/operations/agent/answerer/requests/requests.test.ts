@@ -1,0 +1,94 @@
+// Requests as traders type them, in a workspace that holds more than they are about.
+import { afterAll, expect, test } from 'vitest'
+import { changesOf, openWorkspace } from './requests.testing.ts'
+
+const { services, ask } = await openWorkspace()
+afterAll(() => services.close())
+
+test.each<[string, string[]]>([
+  // Several requests in one sentence
+  ['去掉KDJ，画条趋势线', ['KDJ close', 'ray 2211.69 2099.44']],
+  ['打开峤墨软件，加自选', ['open AAPL', 'add AAPL']],
+  ['Open AAPL, alert me under 50', ['open AAPL', 'alert AAPL price_below 50']],
+  ['Open AAPL and add OBV', ['open AAPL', 'OBV open']],
+  ['切到周线，改成空心K线', ['1w', 'hollow']],
+  ['这只加自选，顺便设个1650的提醒', ['add 600519.SH', 'alert 600519.SH price_below 1650']],
+  ['加上CCI，把CCI参数改成9', ['CCI open', 'CCI open 9']],
+  ['切到月线，不对，周线', ['1w']],
+  // What is forbidden, kept or conditional
+  ['先不加OBV', []],
+  ['加不加OBV', []],
+  ['OBVは追加しない', []],
+  ['翻译一下：close MACD', []],
+  ['KDJ不删，RSI删掉', ['RSI close']],
+  ['RSI는 두고 KDJ만 지워줘', ['KDJ close']],
+  ['先别加MACD，加个OBV', ['OBV open']],
+  ['不要日线了，换月线', ['1mo']],
+  ['删掉所有指标，KDJ留着', ['MA close', 'RSI close']],
+  ['收盘站上1900就加个OBV', []],
+  ['Once it falls to 190 go to weekly', []],
+  // Only asked about
+  ['看看月线走势', []],
+  ['Show me the monthly RSI', []],
+  // Indicators and analyses
+  ['删掉KDJ的标记', []],
+  ['指标全都清掉吧', ['clear indicators']],
+  ['RSI换OBV', ['RSI close', 'OBV open']],
+  ['Drop the RSI', ['RSI close']],
+  ['去掉10日线', ['MA open 5 20']],
+  ['加上MACD 6 13 5', ['MACD open 6 13 5']],
+  ['Change MACD to 8 21 5', ['MACD open 8 21 5']],
+  ['给我加个布林', ['BOLL open']],
+  ['볼린저 추가', ['BOLL open']],
+  ['Hide the KDJ', ['KDJ hide']],
+  ['Show the KDJ', ['KDJ show']],
+  // Charts
+  ['九宫格', ['3x3']],
+  ['换30分钟', ['30m']],
+  ['Renko', ['renko']],
+  ['월봉으로', ['1mo']],
+  ['切换到7分钟', ['custom_7m']],
+  ['再加一个图表', ['1x3']],
+  ['Open the daily review', ['review']],
+  ['把右边的图换成月线', ['1: 1mo']],
+  ['Put the other chart on 5m', ['1: 5m']],
+  ['两个图都换成周线', ['1w', '1: 1w']],
+  ['右边的图画条230的线', ['1: horizontalLine 230']],
+  ['第一个图表切换到周线', ['1w']],
+  ['Remove KDJ from the hourly chart', ['1: KDJ close']],
+  ['右边那只涨到300提醒我', ['alert AAPL price_above 300']],
+  // Drawings
+  ['隐藏全部画线', ['update line {"visible":false}', 'update level {"visible":false}']],
+  ['Remove all my drawings', ['remove line', 'remove level']],
+  ['画一条1680的支撑线', ['horizontalLine 1680']],
+  ['Draw a resistance line at 2150', ['horizontalLine 2150']],
+  ['在最高点画条线', ['horizontalLine 2211.69']],
+  ['从最高点到最低点画条趋势线', ['trendLine 2211.69 1972.57']],
+  // Alerts and lists
+  ['Ping me when AAPL falls under 50', ['alert AAPL price_below 50']],
+  ['把提醒关掉', ['pause own', 'pause other']],
+  ['Stop alerting me', ['pause own', 'pause other']],
+  ['관심종목에 좀 넣어줘', ['add 600519.SH']],
+])('"%s"', async (text, changes) => {
+  expect(changesOf(await ask(text))).toEqual(changes)
+})
+
+test.each([
+  { text: '往前走5根', changes: ['step 5'] },
+  { text: 'Step forward', changes: ['step 1'] },
+  { text: '回放先暂停', changes: ['pause'] },
+  { text: '回放再快点', changes: ['set_speed 2'] },
+])('in a replay, "$text" steers it', async ({ text, changes }) => {
+  const replay = { chartId: 'chart-0', cursorMs: Date.parse('2026-02-02T00:00:00+08:00'), speed: 1 }
+  expect(changesOf(await ask(text, { replay }))).toEqual(changes)
+})
+
+test.each([
+  { text: '把AAPL叠加到图上', tells: /工具栏里添加：点「对比」/ },
+  { text: '收盘站上1900就加个OBV', tells: /^只有预警可以等条件/ },
+  { text: '清除所有标注', tells: /「Agent 标注」/ },
+  { text: 'Change the language to Chinese', tells: /Settings › Language/ },
+])('"$text" is refused with the way that there is', async ({ text, tells }) => {
+  const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
+  expect((await ask(text, { responseLanguage })).answer.interpretation).toMatch(tells)
+})
