@@ -198,7 +198,10 @@ export async function carryOutRequests(
   }
   // The clauses of such a question are the rules of the script.
   const scriptCommand = scriptCommandOf(question)
-  if (scriptCommand) return void (await scriptCommand(answering))
+  if (scriptCommand) {
+    await scriptCommand(answering)
+    return
+  }
   const { catalogue } = reading.markets
   if (isNameAlone(question, catalogue)) return answer(question)
   // "No, I meant the weekly one" is about the question before.

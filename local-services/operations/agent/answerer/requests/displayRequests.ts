@@ -21,20 +21,18 @@ interface Row {
 }
 
 /** The first row with a word of the request counts. */
-const CHART_TYPES: readonly Row[] = [
-  ...Object.entries({
-    hollow: '空心K线|空心K線|空心K棒|空心蜡烛|空心蠟燭|hollow candles|hollow candlesticks|中空足|할로우 캔들',
-    heikinashi: '平均K线|平均K線|平均K棒|heikin ashi|heikin-ashi|平均足|하이킨아시',
-    renko: '砖形图|磚形圖|renko|練行足|렌코',
-    area: '面积图|面積圖|山形图|area chart|エリアチャート|영역 차트',
-    ohlc: '美国线|美國線|竹节线|ohlc bars|bar chart|バーチャート|바 차트',
-    line: '折线图|折線圖|收盘线|收盤線|线形图|線形圖|line chart|ラインチャート|라인 차트',
-    candle: '蜡烛图|蠟燭圖|普通K线|实心K线|candles|candlesticks|candlestick chart|ローソク足チャート|캔들 차트',
-  }).map(([chartType, words]) => ({
-    words: anyWord(words),
-    change: { what: 'chart_type' as const, chartType: chartType as ChartType },
-  })),
-]
+const CHART_TYPES: readonly Row[] = Object.entries({
+  hollow: '空心K线|空心K線|空心K棒|空心蜡烛|空心蠟燭|hollow candles|hollow candlesticks|中空足|할로우 캔들',
+  heikinashi: '平均K线|平均K線|平均K棒|heikin ashi|heikin-ashi|平均足|하이킨아시',
+  renko: '砖形图|磚形圖|renko|練行足|렌코',
+  area: '面积图|面積圖|山形图|area chart|エリアチャート|영역 차트',
+  ohlc: '美国线|美國線|竹节线|ohlc bars|bar chart|バーチャート|바 차트',
+  line: '折线图|折線圖|收盘线|收盤線|线形图|線形圖|line chart|ラインチャート|라인 차트',
+  candle: '蜡烛图|蠟燭圖|普通K线|实心K线|candles|candlesticks|candlestick chart|ローソク足チャート|캔들 차트',
+}).map(([chartType, words]) => ({
+  words: anyWord(words),
+  change: { what: 'chart_type' as const, chartType: chartType as ChartType },
+}))
 const VIEWS: readonly Row[] = [
   ...Object.entries({
     log: '对数|對數|log scale|logarithmic|logarithmic scale|対数|로그',
@@ -55,22 +53,20 @@ const VIEWS: readonly Row[] = [
     hidden: { what: 'switches', switches: { showGrid: false } },
   },
 ]
-const PANELS: readonly Row[] = [
-  ...Object.entries({
-    orderflow: '订单流|訂單流|order flow|オーダーフロー|오더플로우',
-    dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
-    alerts: '预警|警示|alerts|アラート|알림',
-    news: '资讯|新闻|新聞|news|ニュース|뉴스',
-    watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목',
-    review: '复盘|複盤|review|daily review|振り返り|복기',
-    education: '课程|課程|教学|教學|lessons|レッスン|강의',
-    script_editor:
-      '脚本编辑器|腳本編輯器|脚本工作室|腳本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
-  }).map(([panel, words]) => ({
-    words: anyWord(words),
-    change: { what: 'panel' as const, panel },
-  })),
-]
+const PANELS: readonly Row[] = Object.entries({
+  orderflow: '订单流|訂單流|order flow|オーダーフロー|오더플로우',
+  dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
+  alerts: '预警|警示|alerts|アラート|알림',
+  news: '资讯|新闻|新聞|news|ニュース|뉴스',
+  watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목',
+  review: '复盘|複盤|review|daily review|振り返り|복기',
+  education: '课程|課程|教学|教學|lessons|レッスン|강의',
+  script_editor:
+    '脚本编辑器|腳本編輯器|脚本工作室|腳本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
+}).map(([panel, words]) => ({
+  words: anyWord(words),
+  change: { what: 'panel' as const, panel },
+}))
 
 /** "Renko with a brick size of 10", or of 1%. */
 const BRICK_SIZE =
@@ -149,7 +145,10 @@ export const setChartType: RequestHandler = async (answering, { text, quote }) =
 /** The scale, what is drawn beside the bars, and the days that are in view. */
 export const changeView: RequestHandler = async (answering, { text, quote }) => {
   const span = holdsAny(text, ZOOM) ? spanIn(answering, text) : undefined
-  if (span) return void (await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span }))
+  if (span) {
+    await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
+    return
+  }
   const row = rowIn(text, VIEWS)
   if (!row) return false
   const hides = holdsAny(text, REMOVE) || HIDES.test(text)

@@ -94,7 +94,7 @@ export const addDrawings: RequestHandler = async (answering, request) => {
   if (type === 'trendLine') {
     return sides.length === 2 ? drawBetweenExtremes(answering, request, type) : drawTrendLine(answering, request)
   }
-  if (prices.length > 0) return void (await drawLines(answering, request, prices))
+  if (prices.length > 0) return drawLines(answering, request, prices)
   if (sides.length > 0) return markExtremes(answering, request, sides)
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
 }
@@ -166,16 +166,16 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
   )
 }
 
-function drawLines(
+async function drawLines(
   answering: Answering,
   { text, quote }: ClauseRequest,
   prices: readonly number[],
   look: Partial<ShapeArguments> = {},
-): Promise<unknown> {
+): Promise<void> {
   const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
   const tone = isSupport === isResistance ? undefined : isSupport ? ('support' as const) : ('resistance' as const)
   const shapes = prices.map((price) => ({ type: 'horizontalLine' as const, points: [{ price }], tone, ...look }))
-  return answering.use('draw_on_chart', { quote, shapes })
+  await answering.use('draw_on_chart', { quote, shapes })
 }
 
 async function markExtremes(answering: Answering, request: ClauseRequest, sides: readonly Side[]): Promise<void> {
