@@ -3,6 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { countDifferences, openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
+import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { subPanelAxisLabels } from './drawSubPanelYAxis.ts'
 import type { SubIndicatorPainter, SubIndicatorPlot } from './indicators/SubIndicatorPainter.ts'
@@ -92,6 +93,23 @@ test.each([false, true])(
     expect(Math.abs(mark.y + mark.height - 5 - (plotTop + share * plotHeight))).toBeLessThan(1)
   },
 )
+
+test.each(['renko', 'point_figure'] as const)('on a %s chart each element has the value of its source bar', (type) => {
+  let drawn: SubIndicatorPlot | undefined
+  const subIndicatorRenderer = () =>
+    ({
+      setActiveSubIndicator() {},
+      renderRSI: (plot: SubIndicatorPlot) => (drawn = plot),
+    }) as unknown as SubIndicatorPainter
+  const opened = openTestChart({ parts: { subIndicatorRenderer } })
+  opened.chart.setChartType(type)
+  showPanels(opened, panelEntry('RSI', { rsi: (index) => index }))
+  opened.settle()
+  const { bars, result } = drawn!
+  const places = derivedSlotsOf(opened.context)!.map(({ x, bar }) => [Math.round(x), bar.sourceIndex])
+  const values = [...result.values['rsi']!].map((value, entry) => [Math.round(bars.xOf(entry)), value])
+  expect(values).toEqual(places)
+})
 
 test.each([
   { name: 'a volume below the maximum', factor: 0.5 },
