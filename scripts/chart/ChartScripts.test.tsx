@@ -184,6 +184,13 @@ test('a repeated request gets its first answer until another output takes its pl
   ])
 })
 
+test('a chart that is built anew asks the studio to draw its last run', async () => {
+  const runner = { isRunning: () => false, run: async () => {}, runLast: vi.fn(async () => {}) }
+  onTestFinished(registerChartScriptTarget(runner))
+  await openChart()
+  expect(runner.runLast).toHaveBeenCalledOnce()
+})
+
 test('a new bar asks the studio for another run, once its present one has ended', async () => {
   const { context } = await openChart(BARS.slice(0, -1))
   const runner = { isRunning: vi.fn(() => true), run: vi.fn(async () => {}), runLast: async () => {} }

@@ -42,13 +42,14 @@ export class ScriptResultBridge extends Owner {
   private isRerunPending = false
   private followedTime: string | undefined
   /** A chart that was built anew, as after the intraday view, lacks what the studio had drawn on the earlier one. */
-  private lacksLastRun = true
+  private lacksLastRun: boolean
 
   constructor(
     private readonly outputs: ChartScriptOutputs,
     private readonly readEditor: () => EditorSource,
   ) {
     super()
+    this.lacksLastRun = this.chart.chartIndex === MAIN_CHART_INDEX
     const isMine = ({ chartIndex }: { chartIndex: number }) => chartIndex === this.chart.chartIndex
     this.own(eventBus.on('script:result', (command) => isMine(command) && this.apply(command)))
     this.own(eventBus.on('script:clear', (command) => isMine(command) && this.clear(command)))
@@ -57,6 +58,7 @@ export class ScriptResultBridge extends Owner {
     this.own(eventBus.on('script:run-outcome', () => queueMicrotask(() => this.isRerunPending && this.requestRerun())))
     this.own(this.chart.barsChanged.add(() => this.followChart()))
     this.own(onUserNamespaceChange(() => this.drop()))
+    this.askForLastRun()
   }
 
   private get chart() {
@@ -148,14 +150,16 @@ export class ScriptResultBridge extends Owner {
     this.outputs.showArtifacts(artifacts, chartSeriesKnowledge(this.chart.chartIndex))
   }
 
+  private askForLastRun(): void {
+    if (!this.lacksLastRun || !chartSeriesKnowledge(this.chart.chartIndex)) return
+    this.lacksLastRun = false
+    if (!this.applied) void getChartScriptRunner()?.runLast()
+  }
+
   private followChart(): void {
-    const current = chartSeriesKnowledge(this.chart.chartIndex)
-    if (this.lacksLastRun && current) {
-      this.lacksLastRun = false
-      const isMain = this.chart.chartIndex === MAIN_CHART_INDEX
-      if (isMain && !this.applied) void getChartScriptRunner()?.runLast()
-    }
+    this.askForLastRun()
     if (!this.applied?.request) return
+    const current = chartSeriesKnowledge(this.chart.chartIndex)
     const time = current ? [current.instrument, current.timeframe, current.phase, current.time].join('|') : undefined
     if (time === this.followedTime) return
     this.followedTime = time

@@ -1,0 +1,45 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { typeSymbol } from '#e2e/liveChart/openChart.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+
+declare global {
+  /** In the page: what the replayed instrument has cost since the journey began, as the screens write it. */
+  var presentPrices: Set<string>
+}
+
+async function pricesTold(page: Page): Promise<string[]> {
+  return page.evaluate(() => {
+    const fields = [...document.querySelectorAll('input')].map(({ value }) => value)
+    const text = [document.body.innerText, ...fields].join(' ').replaceAll(',', '')
+    return [...presentPrices].filter((price) => text.includes(price))
+  })
+}
+
+test('while a share is replayed, no pane and no new alert tells its present price', async () => {
+  const page = await openWorkbench()
+  await typeSymbol(page, '600519', '600519')
+  await page.evaluate(() => {
+    globalThis.presentPrices = new Set()
+    const note = () => presentPrices.add(workspaceState().getChartSession('chart-0').candles.at(-1)!.close.toFixed(2))
+    note()
+    setInterval(note, 20)
+  })
+  await page.locator('.rail [data-row="market"]').click()
+  await expect.poll(() => pricesTold(page), { message: 'it is told before' }).not.toEqual([])
+
+  await page.locator('[data-row="replay"]').click()
+  await page.getByText('Choose the bar to start from').waitFor()
+  await page.locator('.chart-container').click({ position: { x: 200, y: 300 } })
+  await page.locator('.replay-controls').waitFor()
+  for (const button of await page.locator('.rail [data-row]').all()) {
+    await button.click()
+    await page.locator('.ks-loading-fallback').first().waitFor({ state: 'detached' })
+    expect(await pricesTold(page), (await button.getAttribute('data-row'))!).toEqual([])
+    await page.keyboard.press('Escape')
+  }
+  await page.locator('.rail [data-row="alerts"]').click()
+  await page.getByRole('button', { name: 'New alert' }).first().click()
+  await page.locator('.alert-editor').waitFor()
+  expect(await pricesTold(page), 'a new alert').toEqual([])
+})
