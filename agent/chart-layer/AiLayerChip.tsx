@@ -8,6 +8,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { countAgentDrawings, removeAgentDrawings, setAgentDrawingsVisible } from '#chart/host/commands/agentDrawings.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import type { LayerProps } from '#chart/host/layers/ChartLayer.ts'
+import { viewLimitOf } from '#chart/host/viewLimits.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import {
   removeAiLayerNotes,
@@ -16,9 +17,8 @@ import {
   type AiLayerRecord,
 } from '#state/agent/aiLayerRecords.ts'
 import { chartSeriesOf } from '#state/agent/chartSeries.ts'
-import { viewLimitOf } from '#chart/host/viewLimits.ts'
-import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import './AiLayerChip.css'
 
 const CONFIRM_MS = 3000

@@ -10,8 +10,8 @@ import {
   type FibLevel,
 } from '#chart/drawings/model/DrawingStyle.ts'
 import { slopeDegrees } from '#chart/drawings/model/geometry.ts'
-import type { SavedByType } from '#chart/drawings/style/SavedByType.ts'
 import { recolor } from '#chart/drawings/style/drawingColor.ts'
+import type { SavedByType } from '#chart/drawings/style/SavedByType.ts'
 import type { DrawingAnchor, DrawingMetadata } from '#packages/core/drawings/DrawingRecord.ts'
 import { distance } from '#packages/core/math/Point.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'

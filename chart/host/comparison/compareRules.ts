@@ -2,20 +2,20 @@
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { viewLimitOf } from '#chart/host/viewLimits.ts'
+import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
+import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
 import {
   isInstrumentUnsupported,
   warnUnsupportedInstrument,
 } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
-import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
-import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { compareSymbolsOf, compareSymbolsStore, MAX_COMPARE_SYMBOLS } from './compareSymbolsStore.ts'
 
 const log = createLogger('Comparison')

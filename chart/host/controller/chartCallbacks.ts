@@ -5,12 +5,12 @@ import { isScriptSubPanelKey } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
 import { legendParts } from '#chart/host/legend/legendParts.ts'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { writeStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
-import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {

@@ -10,12 +10,11 @@ import { crispLineMetrics, type CrispLineMetrics } from '#chart/engine/series/pr
 import type { SeriesProjection } from '#chart/indicators/strokes/projectSeries.ts'
 import { computeScriptSubPanelRange } from '#chart/indicators/strokes/scales/computeScriptSubPanelRange.ts'
 import { drawnRange } from '#chart/indicators/strokes/seriesValues.ts'
-import type { Column } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import type { BarColors } from '#packages/core/scripts/pineOutputs.ts'
 import type { Routed, ScriptOutputBatch, ScriptPlot } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { parseRgba } from '#packages/core/theme/colorText.ts'
+import { mapBarSeries, mapPlot, type SeriesChange } from './mapSeries.ts'
 
 /** CSS px. A script may name any number, and a y beyond this would overflow in the arithmetic of slopes. */
 const MAX_Y = 1e12
@@ -137,8 +136,10 @@ function shapesInView(context: PassContext) {
  */
 function onElements(content: PaneContent, bars: PanelBars): PaneContent {
   const sources = bars.sources!
-  const column = (values: Column) => seriesOn(bars, values)
-  const colors = (list: BarColors) => sources.map((index) => list[index] ?? null)
+  const change: SeriesChange = {
+    column: (values) => seriesOn(bars, values),
+    colors: (list) => sources.map((index) => list[index] ?? null),
+  }
   const atElements = <Mark extends { barIndex: number }>(marks: readonly Mark[]) =>
     marks.flatMap((mark) => {
       const barIndex = sources.findIndex((index) => index >= mark.barIndex)
@@ -146,23 +147,8 @@ function onElements(content: PaneContent, bars: PanelBars): PaneContent {
     })
   return {
     ...content,
-    plots: content.plots.map((plot) => ({
-      ...plot,
-      values: column(plot.values),
-      colors: plot.colors && colors(plot.colors),
-    })),
-    plotCandles: content.plotCandles.map((candles) => ({
-      ...candles,
-      opens: column(candles.opens),
-      highs: column(candles.highs),
-      lows: column(candles.lows),
-      closes: column(candles.closes),
-      colors: colors(candles.colors),
-      wickColors: colors(candles.wickColors),
-      borderColors: colors(candles.borderColors),
-    })),
-    bgcolors: content.bgcolors.map((series) => ({ ...series, colors: colors(series.colors) })),
-    fills: content.fills.map((fill) => ({ ...fill, colors: fill.colors && colors(fill.colors) })),
+    ...mapBarSeries(content, change),
+    plots: content.plots.map((plot) => mapPlot(plot, change)),
     shapes: atElements(content.shapes),
     labels: atElements(content.labels),
     lines: [],

@@ -3,12 +3,8 @@ import { findOffset, shift, type Origin } from '#chart/indicators/manager/Result
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { BarColors, PineLineSegment } from '#packages/core/scripts/pineOutputs.ts'
-import {
-  EMPTY_SCRIPT_BATCH,
-  type Routed,
-  type ScriptOutputBatch,
-  type ScriptPlot,
-} from '#packages/core/scripts/ScriptOutputBatch.ts'
+import { EMPTY_SCRIPT_BATCH, type Routed, type ScriptOutputBatch } from '#packages/core/scripts/ScriptOutputBatch.ts'
+import { mapBarSeries, mapPlot } from './mapSeries.ts'
 
 /**
  * A batch together with the bars that it was made from. The chart may have loaded history or changed its series since,
@@ -80,7 +76,7 @@ function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number):
     type,
     values: Object.fromEntries(Object.entries(values).map(([name, series]) => [name, column(series)])),
   })
-  const plot = (old: ScriptPlot) => ({ ...old, values: column(old.values), colors: old.colors && colors(old.colors) })
+  const change = { column, colors }
   const segment = <Line extends PineLineSegment>(line: Line) => ({
     ...line,
     x1: line.x1 + offset,
@@ -94,25 +90,14 @@ function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number):
   return {
     overlays: batch.overlays.map(result),
     subPanels: batch.subPanels.map((panel) => ({ ...panel, result: result(panel.result) })),
-    plotOverlays: batch.plotOverlays.map(plot),
-    plotSubPanels: batch.plotSubPanels.map((entry) => ({ ...entry, plot: plot(entry.plot) })),
-    plotCandles: batch.plotCandles.map((candles) => ({
-      ...candles,
-      opens: column(candles.opens),
-      highs: column(candles.highs),
-      lows: column(candles.lows),
-      closes: column(candles.closes),
-      colors: colors(candles.colors),
-      wickColors: colors(candles.wickColors),
-      borderColors: colors(candles.borderColors),
-    })),
+    plotOverlays: batch.plotOverlays.map((plot) => mapPlot(plot, change)),
+    plotSubPanels: batch.plotSubPanels.map((entry) => ({ ...entry, plot: mapPlot(entry.plot, change) })),
+    ...mapBarSeries(batch, change),
     shapes: atBars(batch.shapes),
     labels: atBars(batch.labels),
     lines: batch.lines.map(segment),
     linefills: batch.linefills.map((fill) => ({ ...fill, line1: segment(fill.line1), line2: segment(fill.line2) })),
     boxes: batch.boxes.map((box) => ({ ...box, left: box.left + offset, right: box.right + offset })),
-    bgcolors: batch.bgcolors.map((series) => ({ ...series, colors: colors(series.colors) })),
-    fills: batch.fills.map((fill) => ({ ...fill, colors: fill.colors && colors(fill.colors) })),
     barcolors: batch.barcolors && colors(batch.barcolors),
     hlines: batch.hlines,
     tables: batch.tables,

@@ -8,6 +8,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { NameField } from '#features/indicators/NameField.tsx'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import {
   INDICATOR_TEMPLATE_NAME_MAX,
   isSameIndicatorTemplateContent,
@@ -19,7 +20,6 @@ import {
   type TemplateError,
   type TemplateResult,
 } from '#state/indicators/IndicatorTemplatesStore.ts'
-import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { countItems, readChartContent } from './applyIndicatorTemplate.ts'
 import { useTemplateSources } from './templateSources.ts'

@@ -18,9 +18,9 @@ import {
   type ReportFormat,
 } from '#scripts/report/reportFormat.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
-import { useIsBacktestOutdated } from '#scripts/studio/run/studioRunStore.ts'
 import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { waitForChartBars } from '#scripts/studio/run/studioChart.ts'
+import { useIsBacktestOutdated } from '#scripts/studio/run/studioRunStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'

@@ -6,8 +6,8 @@ import { deepClone } from '#packages/core/records/deepClone.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 import type { AppState, SliceAccess } from '#state/workspace/AppState.ts'
-import { normalizeIndicatorList, WYCKOFF_COMPANION_TYPES } from './indicatorLists.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { normalizeIndicatorList, WYCKOFF_COMPANION_TYPES } from './indicatorLists.ts'
 
 /** Stands for the chart's volume display among the keys of indicators. */
 const VOLUME_KEY = '__volume__'

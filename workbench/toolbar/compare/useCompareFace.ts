@@ -1,11 +1,11 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { COMPARE_UNSUPPORTED_REASON_KEYS, useCompareUnsupportedReason } from '#chart/host/comparison/compareRules.ts'
 import { MAX_COMPARE_SYMBOLS, useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import type { Face } from '#workbench/places/rows.ts'
+import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 
 /**
  * The compare button counts the active chart's comparisons, and says why when there can be none. A phone has no tooltips:

@@ -1,5 +1,5 @@
-import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { contains } from '#chart/engine/frames/Surface.ts'
 import { FINGER_REACH, hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { findDrawing, selectDrawing } from '#chart/engine/input/drawings/drawingPointer.ts'
