@@ -4,6 +4,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isCoveredByReplay } from '#chart/host/replay/shownSession.ts'
 import { indicatorLimitOf, VIEW_LIMIT_KEYS } from '#chart/host/viewLimits.ts'
+import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorNames.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -61,7 +62,7 @@ export function canShowSettings(state: AppState, chartIndex = state.activeChartI
 /** Tells the user when what was just switched on can't be seen on the active chart. */
 export function tellIfUnseen(type: string): void {
   const limit = indicatorLimitOf(type, useAppStore.getState())
-  if (limit) queuedToast.info(t(VIEW_LIMIT_KEYS[limit]))
+  if (limit) queuedToast.info(`${localizedIndicatorName(type)} · ${t(VIEW_LIMIT_KEYS[limit])}`)
 }
 
 /** Does nothing unless the type is on the chart and in the catalogue. */
