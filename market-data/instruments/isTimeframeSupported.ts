@@ -28,6 +28,8 @@ const VENUE_TFS = new Map([
   ['okx', OKX_TFS],
 ])
 const EQUITY_PERP_TFS = BINANCE_TFS
+/** Market FX trades around the clock, and its provider has every length of bar. */
+const PROVIDER_NATIVE_TFS = BINANCE_TFS
 /** Only the instrument types that pass `hasMinuteHistory` have these timeframes. */
 const TYPE_RESTRICTED_TFS = ['intraday', ...INTRADAY_TFS]
 const LISTED_TYPES = ['stock', 'etf', 'index']
@@ -50,6 +52,7 @@ export function isTimeframeSupported(symbol: Instrument | null | undefined, time
   const standard = isCustom && INTRADAY_TFS.find((other) => getMinutes(other) === getMinutes(id))
   if (standard) return isTimeframeSupported(symbol, standard)
   if (symbol.kind === 'equity-perp' && !isCustom) return holds(EQUITY_PERP_TFS, id)
+  if (isProviderNative(symbol) && holds(PROVIDER_NATIVE_TFS, id)) return true
 
   // A market offers a custom timeframe when it offers the bars that it is built from.
   const offered = isCustom ? sourceInterval : id

@@ -31,8 +31,7 @@ export const MARKET_SUPPORTED_TIMEFRAMES: ReadonlyMap<string, Timeframes> = new 
     CSI: DAILY_TFS,
     US: OVERSEAS_TFS,
     KR: OVERSEAS_TFS,
-    // It trades around the clock.
-    FX: LONG_SESSION_TFS,
+    FX: OVERSEAS_TFS,
     JP: COUNTRY_STOCK_TFS,
     IN: COUNTRY_STOCK_TFS,
     TW: COUNTRY_STOCK_TFS,

@@ -178,6 +178,8 @@ function specOf(
 
 /** The chart may show another instrument, whose market has longer days. */
 function hasBarsOf({ market }: Instrument, timeframe: AlertTimeframe): boolean {
+  // Currencies trade around the clock, and have every length of bar.
+  if (market === 'FX') return true
   const offered = MARKET_SUPPORTED_TIMEFRAMES.get(market)
   return offered?.some((id) => normalizeTimeframe(id) === timeframe) !== false
 }
