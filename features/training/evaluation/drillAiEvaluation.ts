@@ -187,8 +187,10 @@ function settle(account: AccountScope, sessionId: string, { error = null, consen
 }
 
 function refusalOf(policy: AgentCapabilities | undefined): Outcome | null {
+  // What could not be read refuses nothing for good.
+  if (!policy) return failureOf(t('drillSessionUi.aiEvalUnavailable'), true)
   if (clientUpgradeNeed(policy) === 'required') return failureOf(t('chartAgent.clientUpgrade.title'), false)
-  if (!policy?.enabled) return failureOf(t('drillSessionUi.aiEvalUnavailable'), false)
+  if (!policy.enabled) return failureOf(t('drillSessionUi.aiEvalUnavailable'), false)
   return policy.consent?.required ? { consent: policy.consent } : null
 }
 

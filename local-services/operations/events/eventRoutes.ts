@@ -10,7 +10,12 @@ import type { Operations } from '#local-services/operations/Operations.ts'
 import type { SessionEndCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { MAX_EVENTS_PER_FRAME, type OperationsEvent, type OperationsEventsFrames } from '#packages/core/wire/events.ts'
+import {
+  MAX_EVENTS_PER_FRAME,
+  wantsEventType,
+  type OperationsEvent,
+  type OperationsEventsFrames,
+} from '#packages/core/wire/events.ts'
 import { NEWS_EVENT_TYPE, type NewsItem } from '#packages/core/wire/news.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
@@ -21,8 +26,6 @@ const RETRY_AFTER_MS = 30_000
 const MAX_UNREAD_BYTES = 2 ** 20
 /** Characters. A frame stays far below the unread limit, so that even a reader who is cut off has moved on. */
 const FULL_FRAME_LENGTH = 2 ** 16
-/** Only the types of these families can be chosen by topic. Every other type always goes out. */
-const OPTIONAL_FAMILY = /^(sim|news|history):/
 
 const log = createLogger('Events')
 
@@ -73,7 +76,7 @@ class EventStream extends SseOutlet<OperationsEventsFrames> {
     this.own(() => clearImmediate(this.nextFrame))
     this.own(events.onPublished((account) => account === session.userId && this.scheduleFrame()))
     this.own(sessions.onEnded((id, cause) => id === session.id && this.send(() => this.signOut(cause))))
-    if (this.topics.length > 0 && wantsType(this.topics, NEWS_EVENT_TYPE)) {
+    if (this.topics.length > 0 && wantsEventType(this.topics, NEWS_EVENT_TYPE)) {
       this.own(operations.news.onItem((item) => this.send(() => this.putNews(item))))
     }
     this.own(every(HEARTBEAT_MS, () => this.send(() => this.beat())))
@@ -105,7 +108,7 @@ class EventStream extends SseOutlet<OperationsEventsFrames> {
       if (length >= FULL_FRAME_LENGTH) break
       length += payload.length
       this.cursor = seq
-      if (wantsType(this.topics, type)) events.push({ type, payload: JSON.parse(payload) })
+      if (wantsEventType(this.topics, type)) events.push({ type, payload: JSON.parse(payload) })
     }
     if (stored.length === this.limit || length >= FULL_FRAME_LENGTH) this.scheduleFrame()
     else this.cursor = eventLog.newest
@@ -147,13 +150,4 @@ class EventStream extends SseOutlet<OperationsEventsFrames> {
 
 function wholeNumberOf(text: string | undefined): number | undefined {
   return text && /^\d+$/.test(text) ? Number(text) : undefined
-}
-
-/** A topic is a type, the bare name of a family, or the start of a type followed by "*". */
-function wantsType(topics: string[], type: string): boolean {
-  const family = OPTIONAL_FAMILY.exec(type)?.[1]
-  if (!family || topics.length === 0) return true
-  return topics.some(
-    (topic) => topic === type || topic === family || (topic.endsWith('*') && type.startsWith(topic.slice(0, -1))),
-  )
 }

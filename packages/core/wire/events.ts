@@ -31,3 +31,15 @@ export interface OperationsEventsFrames {
   events: OperationsEventsBatch
   error: { code: string; message: string }
 }
+
+/** Only the types of these families can be chosen by topic. Every other type always goes out. */
+const OPTIONAL_FAMILY = /^(sim|news|history):/
+
+/** A topic is a type, the bare name of a family, or the start of a type followed by "*". */
+export function wantsEventType(topics: readonly string[], type: string): boolean {
+  const family = OPTIONAL_FAMILY.exec(type)?.[1]
+  if (!family || topics.length === 0) return true
+  return topics.some(
+    (topic) => topic === type || topic === family || (topic.endsWith('*') && type.startsWith(topic.slice(0, -1))),
+  )
+}

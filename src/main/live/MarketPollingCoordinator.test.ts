@@ -114,7 +114,8 @@ test('business events reach the windows that want them, and never with a credent
   for (const window of [main, charts[0]]) window.sent.length = 0
   const events = [
     { type: 'sim:order', payload: 1 },
-    { type: 'news', payload: 2 },
+    { type: 'news:item', payload: 2 },
+    { type: 'alert:hit', payload: 4 },
     { type: 'notification', payload: 3 },
     { type: 'force_logout', payload: { reason: 'x' } },
     { type: 'news', payload: { deep: [{ AccessToken: 'secret' }] } },
@@ -123,8 +124,8 @@ test('business events reach the windows that want them, and never with a credent
   const payloads = ({ sent }: FakeWindow) =>
     sent.map(({ args: [message] }) => (message as { payload?: unknown }).payload ?? message)
   expect([main, charts[0]].map(payloads)).toEqual([
-    [1, 2, 3, { reason: 'x' }],
-    [1, 3, { reason: 'x' }],
+    [1, 2, 4, 3, { reason: 'x' }],
+    [1, 4, 3, { reason: 'x' }],
   ])
   await shell.invoke(main, 'realtime:disconnect')
   await shell.invoke(charts[0], 'realtime:disconnect')
@@ -132,6 +133,14 @@ test('business events reach the windows that want them, and never with a credent
     isOpen: false,
     windowCount: 0,
   })
+})
+
+test('a window that names no topics leaves another its news', async () => {
+  const { main, charts, world, want } = await openRelay()
+  await want(charts[0], demandOf())
+  await want(main, demandOf([], { topics: ['news'] }))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(world.events.at(-1)).toMatchObject({ topics: 'news' })
 })
 
 test('what lies too deep to search counts as a credential, and a cycle does not', () => {

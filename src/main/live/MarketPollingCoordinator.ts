@@ -14,7 +14,7 @@ import {
 } from '#packages/core/stream/market/MarketDataSSE.ts'
 import type { MarketStreamSubscription } from '#packages/core/stream/market/SubscribeRequests.ts'
 import type { ConnectionLimitInfo, StreamStatus } from '#packages/core/stream/streamClient.ts'
-import type { OperationsEvent } from '#packages/core/wire/events.ts'
+import { wantsEventType, type OperationsEvent } from '#packages/core/wire/events.ts'
 import type { MarketResyncRequest, MarketStreamFreshnessStatus, ReceivedEnvelope } from '#packages/core/wire/stream.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { ShellWindow } from '#src/main/shell/Shell.ts'
@@ -235,10 +235,9 @@ export class MarketPollingCoordinator {
     }
   }
 
-  /** No topics means every type of event, so one window without any speaks for all. */
+  /** The service sends some events, such as news, only to those who name them. A window without topics takes none away. */
   private aggregateTopics(): string[] {
-    const lists = [...this.subscriptions.values()].map(({ demand }) => demand.topics)
-    return lists.some((topics) => topics.length === 0) ? [] : unionOf(lists)
+    return unionOf([...this.subscriptions.values()].map(({ demand }) => demand.topics))
   }
 
   private handleMarketEvent(envelope: ReceivedEnvelope): void {
@@ -275,7 +274,7 @@ export class MarketPollingCoordinator {
     if (type === 'force_logout') return
     for (const [id, { demand }] of this.subscriptions) {
       if (type === 'notification') this.sendToWindow(id, IPC_CHANNELS.REALTIME_NOTIFICATION, payload)
-      else if (subscriptionWantsTopic(demand, type)) this.sendToWindow(id, IPC_CHANNELS.REALTIME_CUSTOM_MSG, event)
+      else if (wantsEventType(demand.topics, type)) this.sendToWindow(id, IPC_CHANNELS.REALTIME_CUSTOM_MSG, event)
     }
   }
 
@@ -382,11 +381,6 @@ function replayKey({ type, data }: ReceivedEnvelope): string | undefined {
     default:
       return undefined
   }
-}
-
-function subscriptionWantsTopic({ topics }: WindowDemand, type: string): boolean {
-  if (topics.length === 0) return true
-  return topics.some((topic) => topic === type || (topic.endsWith('*') && type.startsWith(topic.slice(0, -1))))
 }
 
 function instrumentIdsOf({ quoteInstrumentIds, barSeries, channelInstrumentIds }: WindowDemand): Set<string> {
