@@ -3,9 +3,12 @@ import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { BOARD_BENCHMARK_INDEX } from '#packages/core/analysis/dowTheoryParams.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 const BOARDS: [pattern: RegExp, board: keyof typeof BOARD_BENCHMARK_INDEX][] = [
   [/^68[89]\d{3}\.SH$/, 'SH_STAR'],
@@ -38,7 +41,7 @@ export function classifyDowReferenceIndex(stock: Pick<StockInfo, 'code' | 'marke
   return board ? { status: 'reference', symbol: BOARD_BENCHMARK_INDEX[board[1]] } : { status: 'unavailable' }
 }
 
-/** Hands the bars of that index to the surrounding chart's Dow theory. */
+/** Hands the bars of that index to the surrounding chart's Dow theory, and those that close with the chart's own. */
 export function useDowReferenceIndex(): void {
   const chart = useHostedChart()
   const timeframe = useChartSession((session) => session.timeframe)
@@ -49,24 +52,39 @@ export function useDowReferenceIndex(): void {
 
   useEffect(() => {
     const { setDowTheoryReferenceIndex } = chart.controller
-    const load = new AbortController()
+    const following = new Owner()
     const markUnavailable = () => setDowTheoryReferenceIndex(null, '', { unavailable: true })
     if (reference === 'unavailable') markUnavailable()
     else if (reference !== 'skip') {
       const [code, market] = reference.split('.') as [string, MarketCode]
-      getKlineService()
-        .getCandles({ code, market, name: reference, type: 'index' }, timeframe, load.signal, {
-          requestPriority: 'low',
-        })
-        .then((candles) => load.signal.aborted || setDowTheoryReferenceIndex(candles, reference))
-        .catch((error: unknown) => {
-          if (load.signal.aborted) return
-          log.info(`参考指数 ${reference} 拉取失败，标记互证不可用：${messageOf(error)}`)
-          markUnavailable()
-        })
+      const index: StockInfo = { code, market, name: reference, type: 'index' }
+      const reading = following.own(new Slot())
+      let hasIndex = false
+      /** The chart's last closed bar when the index was last asked for. */
+      let askedAt: number | undefined
+      const follow = () => {
+        const closedAt = chart.session.candles.at(-2)?.time
+        if (closedAt === undefined || closedAt <= (askedAt ?? -Infinity)) return
+        askedAt = closedAt
+        const read = readThroughOutage(
+          (signal) =>
+            getKlineService().getCandles(index, timeframe, signal, { requestPriority: 'low', forceRefresh: hasIndex }),
+          (candles) => {
+            hasIndex = true
+            setDowTheoryReferenceIndex(candles, reference)
+          },
+          (error) => {
+            log.info(`参考指数 ${reference} 拉取失败，标记互证不可用：${messageOf(error)}`)
+            if (!hasIndex) markUnavailable()
+          },
+        )
+        reading.set(read)
+      }
+      following.own(chart.barsChanged.add(follow))
+      follow()
     }
     return () => {
-      load.abort()
+      following.dispose()
       if (!chart.isDisposed) setDowTheoryReferenceIndex(null, '')
     }
   }, [chart, reference, timeframe])

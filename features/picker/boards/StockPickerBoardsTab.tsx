@@ -12,6 +12,7 @@ import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { PickerListPlaceholder, PickerLoading } from '#features/picker/list/PickerListPlaceholder.tsx'
@@ -220,6 +221,9 @@ function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps)
   const boards = flow.boards.filter(({ name }) =>
     [name, boardNameOf(name)].some((known) => known.toLowerCase().includes(keyword)),
   )
+  if (boards.length === 0 && found.hasFailed) {
+    return <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} onRetry={found.retry} />
+  }
   if (boards.length + found.items.length === 0 && !found.loading) {
     return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword: found.keyword })} />
   }
@@ -228,6 +232,11 @@ function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps)
       {boards.map((board) => (
         <BoardListItem key={board.code} board={board} isSelected={board === selected} onClick={() => onPress(board)} />
       ))}
+      {found.hasFailed && (
+        <StatusLine isFailure action={{ label: t('common.retry'), onClick: found.retry }}>
+          {t('chartUi.picker.loadFailedRetry')}
+        </StatusLine>
+      )}
       {found.items.length > 0 && <h3 className="boards__heading">{t('chartUi.picker.locateMember')}</h3>}
       {found.items.map((stock) => (
         <button key={stock.code} type="button" className="board-item" onClick={() => onLocate(stock)}>
