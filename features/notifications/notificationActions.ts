@@ -9,6 +9,7 @@ import type { AppNotification, NotificationPage } from '#packages/core/wire/noti
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { useNotificationStore } from './NotificationStore.ts'
 
@@ -32,14 +33,25 @@ let accountEpoch = 0
 let releasePolling: Release | undefined
 let recountTimer: ReturnType<typeof setTimeout> | undefined
 
+/** The page that was asked for while another was read. */
+let askedMeanwhile: number | undefined
+const returnRetry = new ReturnRetry(() => {
+  const { panelOpen, failedPage } = state()
+  if (panelOpen && failedPage !== null) void loadNotifications(failedPage)
+})
+
 onStartFresh(() => {
   stopPolling()
+  returnRetry.reset()
+  askedMeanwhile = undefined
   accountEpoch++
   setState(useNotificationStore.getInitialState())
 })
 
 export function resetNotifications(): void {
   accountEpoch++
+  returnRetry.reset()
+  askedMeanwhile = undefined
   const items = readLocalNotifications()
   const { panelOpen } = state()
   setState({
@@ -73,7 +85,7 @@ export function setPanelOpen(panelOpen: boolean): void {
 }
 
 export async function loadNotifications(page = 1): Promise<void> {
-  if (state().loading) return
+  if (state().loading) return void (askedMeanwhile = page)
   setState({ loading: isSignedIn(), error: null, failedPage: null })
   if (!isSignedIn()) return
   const before = state().items
@@ -83,13 +95,18 @@ export async function loadNotifications(page = 1): Promise<void> {
       const kept = state().items.filter((item) => isLocal(item) || pushedMeanwhile(item))
       const merged = merge(items, kept)
       setItems(merged, state().serverUnreadCount)
+      returnRetry.reset()
       setState({ ...pagination, total: pagination.total + merged.filter(isLocal).length, loading: false })
     },
     onFailure(error) {
       log.warn('加载通知列表失败:', error)
       setState({ loading: false, error: t('stateUi.notifications.loadFailed'), failedPage: page })
+      returnRetry.after(error)
     },
   })
+  const next = askedMeanwhile
+  askedMeanwhile = undefined
+  if (next !== undefined) await loadNotifications(next)
 }
 
 export async function refreshUnreadCount(): Promise<void> {
@@ -106,11 +123,11 @@ export function markRead(id: string): Promise<void> {
   ])
 }
 
-/** A page that loses its last notice is read again, so that it does not claim that there are none. */
+/** The first notice of the next page has moved up, and belongs to this one. */
 export async function remove(id: string): Promise<void> {
   await changeItem(id, { path: pathOf(id), method: 'DELETE', failure: '删除通知失败:' }, () => [])
-  const { items, total, page } = state()
-  if (items.length === 0 && total > 0) await loadNotifications(page)
+  const { items, total, page, totalPages } = state()
+  if (page < totalPages || (items.length === 0 && total > 0)) await loadNotifications(page)
 }
 
 export function markAllRead(): Promise<void> {

@@ -8,7 +8,7 @@ import { isStreamFlagSet, onRealtimeTransportChange } from '#market-data/live/li
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { useIsBlindChart } from '#state/workspace/replay/useTrainingBlindStore.ts'
-import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { chartInstrumentStatus, useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { reloadChart } from './ChartLoadOverlay.tsx'
 import { isOffline, onReachabilityChange } from '#services/http/reachability.ts'
@@ -32,6 +32,7 @@ export function ChartNotices() {
     <div className="chart-notices">
       <ChanLunRecalcNotice />
       <HistoryNotice />
+      <FeedNotice />
       <OutageNotice />
     </div>
   )
@@ -81,6 +82,14 @@ function HistoryNotice() {
       return !isOld && <Notice tone="neutral" text={t('chartUi.chartShell.historyEarliest', { boundary }).trim()} />
     }
   }
+}
+
+/** The bars of a question's other timeframe are on their way. */
+function FeedNotice() {
+  const { t } = useI18n()
+  const { chartId } = useHostedChart()
+  const isSwitching = chartInstrumentStatus(({ byChart }) => byChart[chartId]?.switching === true)
+  return isSwitching && <Notice tone="busy" text={t('common.loading')} />
 }
 
 function ChanLunRecalcNotice() {

@@ -38,6 +38,9 @@ function PushRow() {
       label={t('configUi.account.platformPush')}
       description={reason === undefined ? t(note) : t('configUi.account.syncFailedWithReason', { reason })}
     >
+      {preference.error !== undefined && !preference.value && (
+        <Button onClick={preference.reload}>{t('common.retry')}</Button>
+      )}
       <Switch
         aria-label={t('configUi.account.allowPlatformPush')}
         checked={preference.value?.pushEnabled ?? false}

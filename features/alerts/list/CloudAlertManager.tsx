@@ -1,10 +1,11 @@
 // The rules as the service holds them. An action goes straight to the service, and the store then reads its result.
 import { AlarmClock } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
@@ -15,7 +16,7 @@ import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { isDeliveryFailedStop } from '#packages/core/alerts/alertDelivery.ts'
 import { cloudRuleToAlert, cloudRuleToAlertFields } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import type { AlertChannels, AlertRuleVersion, CloudAlertRule } from '#packages/core/wire/alerts.ts'
+import type { AlertChannels, CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { DeliveryFailureNotice } from './DeliveryFailureNotice.tsx'
 import { ruleNameOf, serviceText } from './hitTexts.ts'
 import { cloudCompileText, cloudStatusChip, deliveryChannelsText, lastCheckText } from './ruleStatus.ts'
@@ -196,19 +197,28 @@ function Versions({
   onRestore: (version: number) => void
 }) {
   const { t } = useI18n()
-  const [versions, setVersions] = useState<AlertRuleVersion[] | 'failed'>()
   const { id, ruleVersion } = rule
-  useEffect(() => {
-    let isCurrent = true
-    void alertsApi
-      .fetchRuleSnapshots(id)
-      .catch(() => 'failed' as const)
-      .then((answer) => isCurrent && setVersions(answer))
-    return () => void (isCurrent = false)
-  }, [id, ruleVersion])
+  const {
+    value: versions,
+    error,
+    reload,
+  } = useAnswer(
+    // Each version of the rule adds one.
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
+    useCallback(() => alertsApi.fetchRuleSnapshots(id), [id, ruleVersion]),
+  )
 
+  if (!versions && error !== undefined) {
+    return (
+      <p className="alert-row__note">
+        {t('alertsPanel.loadFailed')}{' '}
+        <Button size="sm" onClick={reload}>
+          {t('common.retry')}
+        </Button>
+      </p>
+    )
+  }
   if (!versions) return <p className="alert-row__note">{t('panelExtras.alertCloud.readingVersions')}</p>
-  if (versions === 'failed') return <p className="alert-row__note">{t('alertsPanel.loadFailed')}</p>
   if (versions.length === 0) return <p className="alert-row__note">{t('panelExtras.alertCloud.noVersions')}</p>
   // Two versions may differ in nothing but their message, which the service has as their name.
   const nameOf = (name: string) => ruleNameOf({ code: rule.symbol, name })

@@ -17,6 +17,7 @@ const MAX_PAGES = 40
 /** Asks first, and says how much goes. A guest's ledger is on this device only. */
 export async function clearLedger(): Promise<void> {
   const days = isSignedIn() ? await countRecordedDays() : 0
+  const recorded = days === undefined ? '' : t('holdingDay.clear.recordedDays', { days })
   const { holdings, capitalLedger, clearLedgerLocal } = readLedger()
   const isConfirmed = await confirmDialog({
     variant: 'danger',
@@ -27,7 +28,7 @@ export async function clearLedger(): Promise<void> {
       closed: holdings.filter(({ status, quantity }) => status === 'closed' || quantity <= 0).length,
       trades: holdings.reduce((count, holding) => count + ledgerTradesOf(holding).length, 0),
       capital: capitalLedger.length,
-      days,
+      recorded,
     }),
     confirmText: t('holdingDay.clear.confirm'),
   })
@@ -43,8 +44,8 @@ export async function clearLedger(): Promise<void> {
   }
 }
 
-/** What can't be read is not counted. */
-async function countRecordedDays(): Promise<number> {
+/** Undefined when they can't be read. */
+async function countRecordedDays(): Promise<number | undefined> {
   let count = 0
   let before: string | null = null
   try {
@@ -55,6 +56,7 @@ async function countRecordedDays(): Promise<number> {
     }
   } catch (failure) {
     log.debug('The recorded days could not be counted.', failure)
+    return undefined
   }
   return count
 }

@@ -304,8 +304,8 @@ function BoardSearchResults({
   onOpen: (userId: string) => void
 }) {
   const { t } = useI18n()
-  const { results, failed, loading } = found
-  if (failed) return <ErrorState message={t('drillUi.board.searchFailed')} />
+  const { results, failed, loading, retry } = found
+  if (failed) return <ErrorState message={t('drillUi.board.searchFailed')} onRetry={retry} />
   if (!results || (loading && results.length === 0)) return <SkeletonRows count={3} />
   if (results.length === 0)
     return <EmptyState icon={<Icon icon={Search} size="lg" />} title={t('drillUi.board.searchEmpty')} />

@@ -1,6 +1,9 @@
 import { useEffect, useMemo, useState } from 'react'
 import { drillApi, type DrillScope } from '#features/training/session/drillApi.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import type { BoardPeriod, FoundPlayer } from '#packages/core/wire/drillHub.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -115,32 +118,35 @@ interface UserSearch {
   results: FoundPlayer[] | null
   failed: boolean
   loading: boolean
+  retry: () => void
 }
 
 export function useDrillUserSearch(text: string, enabled: boolean): UserSearch {
   const query = enabled ? text.trim() : ''
   const [answer, setAnswer] = useState<{ query: string; results: FoundPlayer[]; failed: boolean }>()
+  const [attempt, setAttempt] = useState(0)
   if (!query && answer) setAnswer(undefined)
   useEffect(() => {
     if (!query) return undefined
-    const asking = new AbortController()
+    const asking = new Slot()
     const settle = (change: { results?: FoundPlayer[]; failed: boolean }) =>
-      asking.signal.aborted || setAnswer((before) => ({ results: before?.results ?? [], ...change, query }))
-    const timer = setTimeout(() => {
-      drillApi.searchUsers(query, asking.signal).then(
+      setAnswer((before) => ({ results: before?.results ?? [], ...change, query }))
+    const search = () => {
+      const read = readThroughOutage(
+        (signal) => drillApi.searchUsers(query, signal),
         (found) => settle({ results: listOf(found).map(playerOf), failed: false }),
         () => settle({ failed: true }),
       )
-    }, SEARCH_DELAY_MS)
-    return () => {
-      clearTimeout(timer)
-      asking.abort()
+      asking.set(read)
     }
-  }, [query])
+    const timer = setTimeout(search, SEARCH_DELAY_MS)
+    return releaseAll(asking, () => clearTimeout(timer))
+  }, [query, attempt])
   return {
     results: query && answer ? answer.results : null,
     failed: query !== '' && answer?.failed === true,
     loading: query !== '' && answer?.query !== query,
+    retry: () => setAttempt((count) => count + 1),
   }
 }
 

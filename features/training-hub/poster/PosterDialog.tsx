@@ -17,6 +17,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { buildInviteLink } from '#services/links/siteLinks.ts'
 import { buildPosterModel, type PosterModel } from './buildPosterModel.ts'
 import { drawPoster } from './drawPoster.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { loadPosterData, type PosterData } from './posterData.ts'
 import './PosterDialog.css'
 
@@ -78,16 +79,15 @@ function usePosterData(sessionId: string, attempt: number): Loaded {
   const [answer, setAnswer] = useState<{ run: string; loaded: Loaded }>()
   const run = `${sessionId}:${attempt}`
   useEffect(() => {
-    const reading = new AbortController()
-    const settle = (loaded: Loaded) => !reading.signal.aborted && setAnswer({ run, loaded })
-    loadPosterData(sessionId, reading.signal).then(
+    const settle = (loaded: Loaded) => setAnswer({ run, loaded })
+    return readThroughOutage(
+      (signal) => loadPosterData(sessionId, signal),
       (data) => settle({ status: 'ready', data }),
-      (failure: unknown) => {
+      (failure) => {
         log.warn('The data of a poster could not be read.', failure)
         settle({ status: 'error' })
       },
     )
-    return () => reading.abort()
   }, [sessionId, run])
   return answer?.run === run ? answer.loaded : { status: 'loading' }
 }

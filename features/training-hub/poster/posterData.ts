@@ -84,13 +84,13 @@ const UNKNOWN_PLAYER: PosterPlayer = {
   styleTags: [],
 }
 
-/** Reads what a poster tells. Only the question itself is needed: what else can't be read is left out. */
+/**
+ * Reads what a poster tells. It needs the question, and the profile, since a player without a name is another than one whose
+ * name could not be read. What else can't be read is left out.
+ */
 export async function loadPosterData(sessionId: string, signal: AbortSignal): Promise<PosterData> {
-  const [review, profile] = await Promise.all([
-    loadDrillReviewWithRetry(sessionId, signal),
-    drillApi.profile(signal).catch(() => undefined),
-  ])
-  return buildPosterData(review, profile, await loadPlayer(review, profile?.publicId, signal))
+  const [review, profile] = await Promise.all([loadDrillReviewWithRetry(sessionId, signal), drillApi.profile(signal)])
+  return buildPosterData(review, profile, await loadPlayer(review, profile.publicId, signal))
 }
 
 async function loadPlayer(

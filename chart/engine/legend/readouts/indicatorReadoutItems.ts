@@ -48,7 +48,7 @@ const SHOWN_KEYS: ReadonlyMap<string, readonly string[]> = new Map([
   ['EFFORT_RESULT', ['relVol']],
 ])
 
-/** Returns an indicator's values at one bar. A series that is empty there is left out. */
+/** Returns an indicator's values at one bar. A series that is empty there, or whose line is switched off, is left out. */
 export function indicatorReadoutItems(
   values: IndicatorResult['values'],
   index: number,
@@ -59,7 +59,7 @@ export function indicatorReadoutItems(
   const lineColors = colors?.length ? colors : (getIndicatorMeta(type)?.defaultColors ?? [])
   return shownSeriesOf(values, { type, params }).flatMap(({ key, label, position }) => {
     const value = values[key]![index] ?? NaN
-    if (!Number.isFinite(value)) return []
+    if (!Number.isFinite(value) || style?.lineVisibility?.[position] === false) return []
     return {
       key,
       label,
@@ -86,7 +86,7 @@ export function formatIndicatorValue(type: string, value: number, chart: Pick<Re
   if (VOLUME_TYPES.has(type)) return withRealMinus(formatCompactAmount(value))
   if (getIndicatorMeta(type)?.category === 'overlay') return formatPrice(chart, value)
   const size = Math.abs(value)
-  const priceDecimals = size >= 1 ? 2 : size >= TINY_VALUE ? 4 : Math.max(4, chart.priceDecimals)
+  const priceDecimals = size >= 1 || size === 0 ? 2 : size >= TINY_VALUE ? 4 : Math.max(4, chart.priceDecimals)
   return formatPrice({ priceDecimals }, value)
 }
 

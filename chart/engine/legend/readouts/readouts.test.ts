@@ -11,12 +11,14 @@ interface Case {
   type: string
   series: Record<string, number>
   mode?: number
+  lineVisibility?: boolean[]
   reads: string
 }
 
-function readoutsOf({ type, series, mode = 0 }: Omit<Case, 'reads'>, colors?: string[]) {
+function readoutsOf({ type, series, mode = 0, lineVisibility }: Omit<Case, 'reads'>, colors?: string[]) {
+  const style = lineVisibility && { colors: [], lineWidth: 1, lineVisibility }
   const values = Object.fromEntries(Object.entries(series).map(([key, value]) => [key, Float64Array.of(value)]))
-  return indicatorReadoutItems(values, 0, colors, { type, params: { mode } }, { theme, priceDecimals: 3 })
+  return indicatorReadoutItems(values, 0, colors, { type, params: { mode }, style }, { theme, priceDecimals: 3 })
 }
 
 test.each<Case>([
@@ -31,6 +33,8 @@ test.each<Case>([
   { type: 'SQUEEZE', series: { momentum: 2, sqzOn: 1, sqzOff: 0 }, reads: 'MOM 2.00' },
   { type: 'POCKETVOL', series: { volume: 1_250_000, volType: 4, volSma: 3 }, reads: 'VOL 1.25M' },
   { type: 'PSY', series: { psy: 50 }, reads: 'PSY 50.00' },
+  { type: 'PSY', series: { psy: 0 }, reads: 'PSY 0.00' },
+  { type: 'PSY', series: { psy: 50 }, lineVisibility: [false], reads: '' },
   { type: 'MKTBREADTH', series: { adLine: 1, mcClellan: 2, trin: 3 }, mode: 2, reads: 'TRIN 3.00' },
   { type: 'MKTBREADTH', series: { adLine: 1 }, mode: 2, reads: '' },
 ])('$type reads "$reads"', ({ reads, ...instance }) => {
