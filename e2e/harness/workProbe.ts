@@ -13,6 +13,7 @@ import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { useAlertSyncStore } from '#features/alerts/rules/syncStatus.ts'
 import { newScriptId } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -239,8 +240,8 @@ const KINDS = {
 
 export type KindName = keyof typeof KINDS
 
-/** The ledger loads with the first screen that shows it. */
-let ledger: Promise<boolean> | undefined
+/** The ledger loads with the first screen that shows it, for each user anew. */
+let ledger: Promise<unknown> | undefined
 
 /** Also says why, since the rules go their own way and have more than one reason to wait. */
 function unsentAlerts(): string[] {
@@ -258,10 +259,14 @@ function unsentCanvases(): string[] {
 
 const work = {
   isReady() {
-    const hasOthers =
-      workspace().isCloudSyncDone && drawings().isLoaded && scripts().isLoaded && useAlertStore.persist.hasHydrated()
-    if (hasOthers) ledger ??= review().hydrateFromCloud()
-    return hasOthers && Object.keys(review().hydratedDates).length > 0
+    const hasWorkspace = workspace().isStoreLoaded && (workspace().isCloudSyncDone || !isSignedIn())
+    const hasOthers = hasWorkspace && drawings().isLoaded && scripts().isLoaded && useAlertStore.persist.hasHydrated()
+    const hasLedger = Object.keys(review().hydratedDates).length > 0
+    if (hasOthers && !hasLedger)
+      ledger ??= review()
+        .hydrateFromCloud()
+        .finally(() => (ledger = undefined))
+    return hasOthers && hasLedger
   },
 
   list: async (kind: KindName): Promise<Entry[]> => KINDS[kind].list(),
