@@ -1,4 +1,6 @@
 import { applyIndicatorOp } from '#agent/actions/chart-ops/indicators/indicatorOps.ts'
+import { undoIndicatorStep } from '#agent/actions/chart-ops/indicators/undoIndicatorStep.ts'
+import { openOrCloseResearchTool } from '#agent/actions/chart-ops/research/researchTools.ts'
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -51,6 +53,25 @@ test.each(['open', 'configure'] as const)('"%s" with a style for more lines than
   else useAppStore.setState({ indicators: [createIndicatorInstance('RSI')] })
   const before = useAppStore.getState().indicators
   const change = { op, indicatorId: 'RSI', params: { period: 9 }, style: { lineWidths: [3, 3] } }
-  expect(() => applyIndicatorOp(change, 'layer')).toThrow(ChartOpError)
+  expect(() => applyIndicatorOp(change, 'layer', 0)).toThrow(ChartOpError)
   expect(useAppStore.getState().indicators).toEqual(before)
+})
+
+test('an indicator that shows on other timeframes only is shown on the chart as well, until that is undone', () => {
+  const limited = { ...createIndicatorInstance('RSI'), visible: false, visibleTimeframes: ['1w'] }
+  useAppStore.setState({ indicators: [limited], timeframe: '1h' })
+  const shown = () =>
+    useAppStore.getState().indicators.map(({ visible, visibleTimeframes }) => [visible, visibleTimeframes])
+  const { undo } = applyIndicatorOp({ op: 'open', indicatorId: 'RSI' }, 'layer', 0)
+  expect(shown()).toEqual([[true, ['1w', '1h']]])
+  undo.toReversed().forEach(undoIndicatorStep)
+  expect(shown()).toEqual([[false, ['1w']]])
+})
+
+test('an analysis that the intraday view does not draw is refused, with the reason', async () => {
+  await speak('en')
+  useAppStore.setState({ indicators: [], timeframe: 'intraday' })
+  const open = () => openOrCloseResearchTool({ op: 'open', tool: 'CHANLUN' }, 0)
+  expect(open).toThrow('Not shown in the intraday view')
+  expect(useAppStore.getState().indicators).toEqual([])
 })

@@ -63,18 +63,18 @@ interface Place {
 type Family<Kind extends ChartOpKind> = (op: ChartOpOf<Kind>, place: Place) => Done | Promise<Done>
 
 const FAMILIES: { [Kind in ChartOpKind]: Family<Kind> } = {
-  indicator({ indicator }, { turn }) {
-    const { instanceIds, undo } = applyIndicatorOp(indicator, layerIdOf(turn.id))
+  indicator({ indicator }, { turn, chartIndex }) {
+    const { instanceIds, undo } = applyIndicatorOp(indicator, layerIdOf(turn.id), chartIndex)
     return { objectIds: instanceIds.slice(0, 2), undo: { kind: 'indicator', steps: undo } }
   },
   indicator_clear({ scope }) {
     const { instanceIds, undo } = clearIndicators(scope)
     return { objectIds: instanceIds, undo: { kind: 'indicator', steps: undo } }
   },
-  research_tool({ op, tool, params = {} }) {
+  research_tool({ op, tool, params = {} }, { chartIndex }) {
     const objectIds = [`research:${tool}`]
     if (op !== 'configure') {
-      const undo = openOrCloseResearchTool({ op, tool })
+      const undo = openOrCloseResearchTool({ op, tool }, chartIndex)
       return { objectIds, undo: withoutUndefined({ kind: 'research_tool', undo }) }
     }
     return configureResearchTool(tool, params).then((undo) => ({

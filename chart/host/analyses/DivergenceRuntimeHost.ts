@@ -2,6 +2,7 @@ import { useCallback, useEffect } from 'react'
 import { detectDivergences } from '#analysis/divergence/detectDivergences.ts'
 import { measureDivergenceHitRate } from '#analysis/divergence/grouping.ts'
 import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { timeframesWith } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { calculateIndicatorsParallel } from '#chart/indicators/pool/calculateIndicatorsParallel.ts'
 import {
@@ -89,9 +90,11 @@ function publishToStore(chart: HostedChart, result: Divergences | undefined): vo
   if (ownsStoreRuntime(chart)) store.setRuntimeWinRates(result?.winRates ?? [])
 }
 
-function showPanelOf({ controller }: HostedChart, type: string): void {
+function showPanelOf({ controller, session }: HostedChart, type: string): void {
   const { indicators, addIndicator, updateIndicator } = useAppStore.getState()
-  if (!indicators.some((entry) => entry.type === type)) return addIndicator(createIndicatorInstance(type))
-  updateIndicator(type, { visible: true })
+  const shown = indicators.find((entry) => entry.type === type)
+  if (!shown) return addIndicator(createIndicatorInstance(type))
+  const visibleTimeframes = timeframesWith(shown, session.timeframe)
+  updateIndicator(type, { visible: true, ...(visibleTimeframes && { visibleTimeframes }) })
   controller.expandPanel(type)
 }

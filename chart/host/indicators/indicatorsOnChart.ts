@@ -7,10 +7,16 @@ import { isAdvancedIndicatorType } from '#state/workspace/charts/indicatorLists.
 
 /** Returns the workspace's indicators, without those that are restricted to other timeframes than the chart's. */
 export function indicatorsOnChart({ session }: HostedChart): IndicatorConfig[] {
-  const isChartTimeframe = (timeframe: string) => normalizeTimeframe(timeframe) === session.timeframe
-  return useAppStore
-    .getState()
-    .indicators.filter(({ visibleTimeframes: only }) => !only?.length || only.some(isChartTimeframe))
+  return useAppStore.getState().indicators.filter((config) => !timeframesWith(config, session.timeframe))
+}
+
+/** The timeframes of an indicator that is to show on this one as well. Undefined when it does already. */
+export function timeframesWith(
+  { visibleTimeframes: only = [] }: Pick<IndicatorConfig, 'visibleTimeframes'>,
+  timeframe: string,
+): string[] | undefined {
+  const isShown = only.length === 0 || only.some((other) => normalizeTimeframe(other) === timeframe)
+  return isShown ? undefined : [...only, timeframe]
 }
 
 /** Whether an indicator is drawn over the bars, and has no panel of its own. */

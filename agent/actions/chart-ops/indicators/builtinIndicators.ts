@@ -9,6 +9,7 @@ import {
   type IndicatorInstance,
 } from '#agent/indicators/indicatorInstances.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { timeframesWith } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { readIndicatorSource, readIndicatorTimeframes } from '#packages/core/agent/actions/indicatorSettings.ts'
@@ -22,10 +23,14 @@ import { applyIndicatorStyle } from './indicatorStyle.ts'
 
 const workspace = useAppStore.getState
 
-/** An indicator that the chart has already is shown and set; no second one of its type is added. */
+/**
+ * An indicator that the chart has already is shown and set; no second one of its type is added. One that shows only on
+ * other timeframes than the chart's gets that one as well.
+ */
 export function openBuiltinIndicator(
   { indicatorId: type, params = {}, panel }: IndicatorOp,
   layerId: string,
+  timeframe: string,
 ): [instanceId: string, steps: IndicatorStep[]] {
   const meta = getIndicatorMeta(type)
   if (!meta || meta.hidden) throw failure('unknown_indicator', 'indicatorLogic.unknownIndicator')
@@ -45,11 +50,14 @@ export function openBuiltinIndicator(
     steps.push({ kind: 'params_builtin', type, instanceId, params: config.params, set: merged })
     patch.params = merged
   }
-  if (config.visible === false) {
+  const visibleTimeframes = timeframesWith(config, timeframe)
+  if (config.visible === false && !visibleTimeframes) {
     steps.push({ kind: 'hide_builtin', type, instanceId })
     patch.visible = true
   }
   if (steps.length > 0) changeInstance(instanceId, patch)
+  const seen = visibleTimeframes && changeIndicatorView(config, instanceId, { visible: true, visibleTimeframes })
+  if (seen) steps.push(seen)
   return [instanceId, steps]
 }
 

@@ -3,6 +3,8 @@ import { chartIndicatorInstances } from '#agent/indicators/indicatorInstances.ts
 import { t } from '#app/i18n/i18n.ts'
 import type { CLEAR_SCOPES, IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { fitsIndicatorLines, isValidIndicatorStyle } from '#packages/core/agent/actions/indicatorSettings.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import {
   changeLook,
@@ -20,13 +22,13 @@ import { undoIndicatorStep } from './undoIndicatorStep.ts'
 const MAX_NAMED = 16
 
 /** Opens, closes or sets one indicator. Throws a `ChartOpError` with a text for the user. */
-export function applyIndicatorOp(op: IndicatorOp, layerId: string): IndicatorChange {
+export function applyIndicatorOp(op: IndicatorOp, layerId: string, chartIndex: number): IndicatorChange {
   checkFields(op)
   if (isScriptIndicator(op.indicatorId)) return applyScriptIndicatorOp(op)
   if (op.op === 'open') {
     checkLines(op.indicatorId, op.style)
     if (op.source !== undefined) checkIndicatorSource(op.indicatorId, undefined, op.source)
-    const [instanceId, undo] = openBuiltinIndicator(op, layerId)
+    const [instanceId, undo] = openBuiltinIndicator(op, layerId, chartTimeframeOf(useAppStore.getState(), chartIndex))
     return { instanceIds: [instanceId], undo: [...undo, ...changeLook(instanceId, op)] }
   }
   const instance = findOpenInstance(op.indicatorId)

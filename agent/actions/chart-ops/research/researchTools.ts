@@ -1,4 +1,6 @@
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { indicatorLimitOf, VIEW_LIMIT_KEYS } from '#chart/host/viewLimits.ts'
 import { showLamp } from '#features/analyses/analysisScreens.ts'
 import type { ResearchToolOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { isValidResearchParams } from '#packages/core/agent/actions/researchParams.ts'
@@ -29,8 +31,11 @@ const HIDDEN_TOOLS: readonly Tool[] = ['MAIN_FORCE']
 
 const workspace = useAppStore.getState
 
-/** Returns nothing when there was nothing to close. */
-export function openOrCloseResearchTool({ op, tool }: Pick<ResearchToolOp, 'op' | 'tool'>): ToolSnapshot | undefined {
+/** Returns nothing when there was nothing to close. What the chart's view doesn't draw is not opened on it. */
+export function openOrCloseResearchTool(
+  { op, tool }: Pick<ResearchToolOp, 'op' | 'tool'>,
+  chartIndex: number,
+): ToolSnapshot | undefined {
   const before = snapshotOf(tool)
   if (op === 'close') {
     if (!before.visible) return undefined
@@ -38,6 +43,8 @@ export function openOrCloseResearchTool({ op, tool }: Pick<ResearchToolOp, 'op' 
     return before
   }
   if (HIDDEN_TOOLS.includes(tool)) throw new ChartOpError('research_tool_unavailable')
+  const limit = indicatorLimitOf(tool, workspace(), chartIndex)
+  if (limit) throw new ChartOpError('research_tool_unavailable', t(VIEW_LIMIT_KEYS[limit]))
   if (before.visible) throw new ChartOpError('research_tool_already_open')
   switchTool(tool, true)
   if (tool === 'RESONANCE') void showLamp()

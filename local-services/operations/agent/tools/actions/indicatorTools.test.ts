@@ -51,7 +51,7 @@ test('the tools and the page accept every parameter that is read of an indicator
       const again = await call('read_indicator', { indicatorId, params })
       const opened = await call('set_chart_indicator', { op: 'open', indicatorId, params })
       expect({ indicatorId, again: again.refusal, opened: opened.refusal }).toEqual({ indicatorId })
-      applyIndicatorOp((opened.op as ChartOpOf<'indicator'>).indicator, 'layer')
+      applyIndicatorOp((opened.op as ChartOpOf<'indicator'>).indicator, 'layer', 0)
       const onChart = useAppStore.getState().indicators.find(({ type }) => type === indicatorId)
       expect(onChart).toMatchObject({ type: indicatorId, params })
     }
