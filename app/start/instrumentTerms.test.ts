@@ -1,0 +1,66 @@
+// One instrument of every kind: all screens name its bars alike, and every way of naming it finds it.
+import { expect, test } from 'vitest'
+import { formatAskBarDate } from '#agent/asking/entry/askTexts.ts'
+import { findSymbol } from '#app/start/duties/workspaceUpkeep.ts'
+import { BarTimeReader } from '#chart/engine/axes/time/BarTimeReader.ts'
+import { connectDataService, listedStock, marketBars, within } from '#market-data/dataService.testing.ts'
+import { searchUniverse } from '#market-data/instruments/searchUniverse.ts'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { reportFormatFor } from '#scripts/report/reportFormat.ts'
+import { loadCrossSymbolCandles } from '#scripts/run/requests/loadCrossSymbolCandles.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+
+test.each([
+  { symbol: '600519.SH', script: 'SSE:600519', barStart: '2026-03-02T09:30+08:00', barName: '2026-03-02 10:30' },
+  { symbol: '510300.SH', script: '510300', barStart: '2026-03-02T14:00+08:00', barName: '2026-03-02 15:00' },
+  { symbol: '000001.SH', script: 'SSE:000001', barStart: '2026-03-02T13:00+08:00', barName: '2026-03-02 14:00' },
+  { symbol: 'AU9999.SHF', script: 'SHFE:AU9999', barStart: '2026-03-02T21:00+08:00', barName: '2026-03-02 22:00' },
+  { symbol: 'AU9999.SGE', script: 'SGE:AU9999', barStart: '2026-03-02T21:00+08:00', barName: '2026-03-02 22:00' },
+  { symbol: '00700.HK', script: 'HKEX:700', barStart: '2026-03-02T09:30+08:00', barName: '2026-03-02 10:30' },
+  { symbol: 'AAPL', script: 'NASDAQ:AAPL', barStart: '2026-03-02T09:30-05:00', barName: '2026-03-02 09:30' },
+  { symbol: 'EUR/USD', script: 'OANDA:EURUSD', barStart: '2026-03-02T12:00Z', barName: '2026-03-02 12:00' },
+  { symbol: 'BTC/USDT', script: 'binance:BTCUSDT', barStart: '2026-03-02T12:00Z', barName: '2026-03-02 12:00' },
+  { symbol: 'okx:BTCUSDT', script: 'OKX:BTC/USDT', barStart: '2026-03-02T12:00Z', barName: '2026-03-02 12:00' },
+])('$symbol has one name for each bar, and one code', async ({ symbol, script, barStart, barName }) => {
+  connectDataService()
+  await openWorkspace()
+  const stock = listedStock(symbol)
+  const hours = barNames(stock, '1h', Date.parse(barStart))
+  const days = barNames(stock, '1d', marketBars(stock, '1d', 5).at(-3)!.time)
+  expect({ hours, days }).toEqual({
+    hours: { chart: barName, question: barName, report: barName },
+    days: { chart: days.chart, question: days.chart, report: days.chart },
+  })
+
+  const requests = { symbols: [], timeframesBySymbol: new Map(), symbolsOnChartTimeframe: new Set([script]) }
+  const run = {
+    symbol: stock,
+    timeframe: '1d',
+    candles: toBarColumns(marketBars(stock, '1d', 5)),
+    adjustment: 'qfq',
+  } as const
+  const { items } = await within(10_000, searchUniverse({ keyword: symbol, limit: 1 }))
+  const named = await within(10_000, findSymbol(toQualifiedCode(stock)))
+  const load = await within(
+    30_000,
+    loadCrossSymbolCandles([script], { ...requests, timeframesWithoutSymbol: new Set() }, run),
+  )
+  expect({
+    search: items[0]?.displaySymbol,
+    address: toQualifiedCode(named!),
+    script: load.map.get(script)?.instrument?.symbol,
+  }).toEqual({ search: symbol, address: symbol, script: stock.code })
+})
+
+function barNames(stock: StockInfo, timeframe: string, time: number) {
+  const reader = new BarTimeReader(stock, timeframe, marketTimeZone(stock))
+  const { yyyy, mm, dd, hh, mi } = reader.parts(time)
+  return {
+    chart: `${yyyy}-${mm}-${dd}${reader.isDated ? '' : ` ${hh}:${mi}`}`,
+    question: formatAskBarDate(time, stock, timeframe),
+    report: reportFormatFor(stock, timeframe).fullTime(time),
+  }
+}
