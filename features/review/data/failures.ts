@@ -38,9 +38,12 @@ export function toReviewFailure(source: string, error: unknown): ReviewFailure {
   return { source, reason: NOT_OFFERED_STATUSES.includes(status) ? 'marketUnavailable' : 'serviceRetry' }
 }
 
-/** Whether only an account is missing, so that nothing has failed, and asking again would not help. */
+/**
+ * Whether an account is missing, so that asking again would not help. Some readers answer a refusal with an empty list, and
+ * then only the others tell it.
+ */
 export function needsLogin(failures: readonly ReviewFailure[]): boolean {
-  return failures.length > 0 && failures.every(({ reason }) => reason === 'loginNeeded')
+  return failures.some(({ reason }) => reason === 'loginNeeded')
 }
 
 function isVisitor(): boolean {

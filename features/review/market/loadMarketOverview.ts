@@ -1,5 +1,5 @@
 import { readLimitList } from '#features/review/data/convergeFacts.ts'
-import { SourceReads, type ReviewFailure } from '#features/review/data/failures.ts'
+import { needsLogin, SourceReads, type ReviewFailure } from '#features/review/data/failures.ts'
 import type { Loaded } from '#features/review/data/useReviewData.ts'
 import {
   fetchMarketDaily,
@@ -10,6 +10,7 @@ import {
   REVIEW_INDEX_LIST,
 } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
@@ -66,7 +67,10 @@ function joinSources(
   ],
   failures: ReviewFailure[],
 ): Loaded<MarketOverviewInput> {
-  if (!summary && !limitList?.length && !indices?.length) throw new Error('No source has figures of the day')
+  if (!summary && !limitList?.length && !indices?.length) {
+    const message = 'No source has figures of the day'
+    throw needsLogin(failures) ? new HttpError(message, { status: 401 }) : new Error(message)
+  }
   const value = {
     tradeDate,
     up: null,

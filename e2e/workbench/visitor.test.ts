@@ -1,0 +1,34 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { openWorkbench } from './openWorkbench.ts'
+import { takeTour, TOURS } from './tours.ts'
+
+/** What the screens say when figures can't be had. For a visitor nothing has failed: only the account is missing. */
+const FAILURES = /[^\n]*(?:could not be loaded|failed to load|sign in again|asked for again|not available now)[^\n]*/gi
+const FRAME_TOURS = ['title bar, rail and status bar', 'toolbar']
+const TIMEOUT_MS = 1_200_000
+
+test('no screen calls the missing account of a visitor a failure', { timeout: TIMEOUT_MS }, async () => {
+  const failures = new Set<string>()
+  const examine = async (page: Page, screen: string) => {
+    const text = await page.locator('body').innerText()
+    for (const [line] of text.matchAll(FAILURES)) failures.add(`${line} (${screen})`)
+  }
+  const walkReview = async () => {
+    const page = await openWorkbench('/', { account: undefined })
+    await page.locator('[data-row="review"]').click()
+    const review = page.locator('#review-floating-window')
+    await review.getByRole('radio').first().click()
+    for (const market of await review.locator('.review-markets [role="tab"]').all()) {
+      await market.click()
+      for (const step of await review.locator('.review-nav__stop').all()) {
+        await step.click()
+        await expect.poll(() => review.locator('[class*="ks-skeleton"]').count()).toBe(0)
+        await examine(page, `review > ${await market.textContent()} > ${await step.textContent()}`)
+      }
+    }
+  }
+  const tours = TOURS.filter(({ name }) => FRAME_TOURS.includes(name))
+  await Promise.all([walkReview(), ...tours.map((tour) => takeTour(tour, { account: undefined }, examine))])
+  expect([...failures]).toEqual([])
+})
