@@ -12,6 +12,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { currentSessionEpoch, isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { env } from '#services/config/env.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { compareVersions } from '#services/updates/AppVersionWatcher.ts'
 import { chartAgentApi } from './chartAgentApi.ts'
 
@@ -46,6 +47,7 @@ export const useAgentPolicy = create<AgentPolicy>(() => ({
   timeframesEnabled: false,
 }))
 
+const returnRetry = new ReturnRetry(() => void refreshPolicy())
 let latestReading = 0
 let lastReadAt = -Infinity
 
@@ -94,6 +96,7 @@ export function readSoon(): void {
 
 /** Drops the answers that are still under way. */
 function invalidate(): void {
+  returnRetry.reset()
   latestReading++
 }
 
@@ -144,6 +147,7 @@ export function clientUpgradeNeed(policy: AgentCapabilities | undefined): 'requi
 }
 
 function adoptPolicy(policy: AgentCapabilities): void {
+  returnRetry.reset()
   useAgentPolicy.setState({
     policy,
     policyState: 'ready',
@@ -157,6 +161,7 @@ function adoptPolicy(policy: AgentCapabilities): void {
 
 /** A policy that is held outlives an outage, but no refusal. */
 function noteFailure(failure: unknown): void {
+  returnRetry.after(failure)
   const policyRefused = isRefusal(failure)
   const isKept = !policyRefused && useAgentPolicy.getState().policy !== undefined
   useAgentPolicy.setState({ policyRefused, ...(!isKept && { policy: undefined, policyState: 'error' }) })

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { DailyBrief, DailyBriefPage } from '#packages/core/wire/dailyBriefs.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { fetchDailyBriefs } from './briefApi.ts'
 import { hasMoreBriefs, mergeBriefPages } from './briefList.ts'
 
@@ -16,15 +17,11 @@ export function useDailyBriefs() {
   const [request, setRequest] = useState({ page: 1 })
   const [{ briefs, lastPage, failure }, setHeld] = useState<Held>({ briefs: [] })
   useEffect(() => {
-    const lifetime = new AbortController()
-    fetchDailyBriefs({ page: request.page, signal: lifetime.signal }).then(
+    return readThroughOutage(
+      (signal) => fetchDailyBriefs({ page: request.page, signal }),
       (page) => setHeld((held) => ({ briefs: mergeBriefPages(held.briefs, page.items), lastPage: page })),
-      (error: unknown) => {
-        if (lifetime.signal.aborted) return
-        setHeld((held) => ({ ...held, failure: { request, message: messageOf(error) } }))
-      },
+      (error) => setHeld((held) => ({ ...held, failure: { request, message: messageOf(error) } })),
     )
-    return () => lifetime.abort()
   }, [request])
 
   const error = failure?.request === request ? failure.message : undefined

@@ -5,6 +5,8 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
 import { withOperationsAuthorization } from '#services/http/operationsHeaders.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { operationsFetch } from '#services/http/reachability.ts'
 import { setServerFeatureFlags } from './featureFlags.ts'
 import { resolveOperationsUrl } from './resolveOperationsUrl.ts'
@@ -26,10 +28,11 @@ const DEFAULTS = {
 type ConfigKey = keyof typeof DEFAULTS
 
 const log = createLogger('ApiConfig')
+const returnRetry = new ReturnRetry(() => void ApiConfig.getInstance().load({ force: true }))
 
 /**
  * The settings that come from the operations service rather than from the build. They may differ by user, so `load`
- * fetches again whenever the access token has changed. Without an answer the defaults serve.
+ * fetches again whenever the access token has changed. Without an answer the defaults serve until the service is back.
  */
 export class ApiConfig {
   private static instance: ApiConfig | undefined
@@ -90,7 +93,10 @@ export class ApiConfig {
   }
 }
 
-onStartFresh(() => ApiConfig.getInstance().reset())
+onStartFresh(() => {
+  returnRetry.reset()
+  ApiConfig.getInstance().reset()
+})
 
 /** It carries no credentials, and tells whether the operations service answers at all. */
 export function fetchPublicConfiguration(signal: AbortSignal): Promise<Response> {
@@ -101,10 +107,13 @@ async function fetchRemoteValues(): Promise<Record<string, unknown>> {
   try {
     const request = withOperationsAuthorization({ headers: { Accept: 'application/json' } })
     const response = await fetch(resolveOperationsUrl(OPERATIONS_ROUTES.config), request)
+    if (response.ok) returnRetry.reset()
+    else returnRetry.after(new HttpError('', { status: response.status }))
     const body: unknown = response.ok ? await response.json() : undefined
     if (!isRecord(body)) return {}
     return isRecord(body['data']) ? body['data'] : body
   } catch (failure) {
+    returnRetry.after(failure)
     log.warn('云端配置不可达，使用本地兜底', messageOf(failure))
     return {}
   }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { CommunitySkill, SkillPage } from '#packages/core/wire/communitySkills.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { communitySkills } from './communitySkills.ts'
 import { noteHubFailure, useSkillHub, type SkillHubTab } from './SkillHub.ts'
 
@@ -31,20 +32,17 @@ export function useSkillList(tab: SkillHubTab, search: string, page: number): Sk
   const key = JSON.stringify([userId, tab, search, page, attempt])
   const [{ key: answeredKey, ...answer }, setAnswer] = useState<Answer & { key?: string }>(FAILED)
   useEffect(() => {
-    const abort = new AbortController()
-    loadSkills(tab, search, page, abort.signal).then(
+    return readThroughOutage(
+      (signal) => loadSkills(tab, search, page, signal),
       (loaded) => {
-        if (abort.signal.aborted) return
         useSkillHub.getState().markAvailable()
         setAnswer({ ...loaded, key, status: 'ready' })
       },
-      (error: unknown) => {
-        if (abort.signal.aborted) return
+      (error) => {
         noteHubFailure(error)
         setAnswer({ ...FAILED, key })
       },
     )
-    return () => abort.abort()
   }, [key, tab, search, page])
   // These change the list that is shown when they are called, which may be another than the one of the click.
   return {

@@ -3,6 +3,7 @@ import { normalizeMoneyFlowRows } from '#app/i18n/numbers/normalizeMoneyFlowRows
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { officialMoneyFlowRefreshDelayMs } from './officialMoneyFlow.ts'
 
 export type MoneyFlowRow = ReturnType<typeof normalizeMoneyFlowRows>[number]
@@ -22,22 +23,19 @@ export function useMoneyFlowSeries({ code, market }: StockInfo, days = 30) {
   const [attempt, setAttempt] = useState(0)
   const retry = useCallback(() => setAttempt((count) => count + 1), [])
   useEffect(() => {
-    let isCurrent = true
-    const settle = (state: Partial<Loaded>) => {
-      if (!isCurrent) return
+    const settle = (state: Partial<Loaded>) =>
       setLoaded((before) => ({
         subject,
         data: before.subject === subject ? before.data : [],
         loading: false,
         ...state,
       }))
-    }
     settle({ loading: true })
-    MarketDataFacade.fetchMoneyFlowSeriesWithFallback({ code, market }, days).then(
+    return readThroughOutage(
+      () => MarketDataFacade.fetchMoneyFlowSeriesWithFallback({ code, market }, days),
       (rows) => settle({ data: normalizeMoneyFlowRows(rows) }),
-      (error: unknown) => settle({ error }),
+      (error) => settle({ error }),
     )
-    return () => void (isCurrent = false)
   }, [subject, code, market, days, attempt])
 
   useEffect(() => {

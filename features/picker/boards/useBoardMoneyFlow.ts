@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Locale } from '#app/i18n/locale.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
@@ -77,6 +78,8 @@ export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardO
       timer.clear()
     }
   }, [key, kind, window, enabled, reloads])
+
+  useReturnRetry(answer?.key === key ? answer.error !== null : undefined, () => setReloads(reloads + 1))
 
   const snapshot = enabled ? keptBoardMoneyFlow(kind, window) : undefined
   const { error = null, stale = false } = answer?.key === key ? answer : {}

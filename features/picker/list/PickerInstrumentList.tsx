@@ -1,5 +1,6 @@
 import { useEffect, useId, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { GLOBAL_CATEGORY } from '#features/picker/categories/categoryRules.ts'
@@ -191,6 +192,7 @@ function useListing(props: PickerInstrumentListProps): Listing & { reload: () =>
     setListing({ items: listing.items, loading: true, label: listing.label })
     setReloads(reloads + 1)
   }
+  useReturnRetry(listing.loading ? undefined : listing.error !== undefined, reload)
   return { ...listing, loading: listing.loading || listing.label !== categoryLabel, reload }
 }
 

@@ -3,6 +3,7 @@ import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 const log = createLogger('DragonBoard')
 
@@ -22,18 +23,16 @@ export function useLimitPool(tradeDate: string | null, enabled: boolean, refresh
   const wanted = enabled ? tradeDate : null
   useEffect(() => {
     if (!wanted) return undefined
-    let isCurrent = true
-    const settle = (state: Partial<LimitPoolState>) => {
-      if (isCurrent) setLoaded({ ...NO_LIMIT_POOL, tradeDate: wanted, refreshedAt, ...state })
-    }
-    marketDataApi.fetchLimitList({ tradeDate: wanted }).then(
+    const settle = (state: Partial<LimitPoolState>) =>
+      setLoaded({ ...NO_LIMIT_POOL, tradeDate: wanted, refreshedAt, ...state })
+    return readThroughOutage(
+      () => marketDataApi.fetchLimitList({ tradeDate: wanted }),
       ({ items }) => settle({ status: items.length > 0 ? 'ready' : 'unpublished', rows: items }),
-      (error: unknown) => {
+      (error) => {
         log.warn(`涨跌停池读取失败: ${wanted}`, error)
         settle({ status: 'error', error: messageOf(error) })
       },
     )
-    return () => void (isCurrent = false)
   }, [wanted, refreshedAt])
   return useMemo(() => {
     if (!wanted) return NO_LIMIT_POOL

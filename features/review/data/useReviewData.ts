@@ -9,6 +9,7 @@ import {
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import { needsLogin, toReviewFailure, type ReviewFailure } from './failures.ts'
 
@@ -84,9 +85,15 @@ export function useReviewData<Value>(
     const stopWatching = pageVisibility.onChange(() => {
       if (isDue) runWhenSeen()
     })
+    const returnRetry = new ReturnRetry(() => {
+      timer.clear()
+      run()
+    })
     const retryLater = () => timer.start(Math.min(FIRST_RETRY_MS * 2 ** tries++, LONGEST_RETRY_MS), runWhenSeen)
     const follow = (loaded: Loaded<Value>) => {
       if (needsLogin(loaded.failures)) return
+      if (loaded.failures.length > 0) returnRetry.wait()
+      else returnRetry.reset()
       if (!isWhole(loaded)) retryLater()
       else if (loaded.nextAtMs) timer.start(Math.max(SOONEST_REFRESH_MS, loaded.nextAtMs - Date.now()), runWhenSeen)
     }
@@ -104,6 +111,7 @@ export function useReviewData<Value>(
         const isOfSeries = before?.key === key || (series !== undefined && before?.series === series)
         return { key, series, failure, loaded: (isOfSeries ? before?.loaded : undefined) ?? readKnown(key) }
       })
+      returnRetry.after(error)
       if (!needsLogin([failure])) retryLater()
     }
     function run(): void {
@@ -118,6 +126,7 @@ export function useReviewData<Value>(
     else run()
     return () => {
       isCurrent = false
+      returnRetry.dispose()
       timer.clear()
       stopWatching()
     }

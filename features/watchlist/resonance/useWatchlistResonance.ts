@@ -13,6 +13,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import {
   ResonancePanelStore,
@@ -139,6 +140,7 @@ function keepFresh({ shares, ...settings }: Query, show: (news: Partial<Watchlis
   const items = shares.map((share) => ({ ...share, key: canonicalSymbolKey(share) }))
   let request: AbortController | undefined
   let startedAt = 0
+  const returnRetry = new ReturnRetry(() => void load())
 
   async function load(): Promise<void> {
     request?.abort()
@@ -148,6 +150,7 @@ function keepFresh({ shares, ...settings }: Query, show: (news: Partial<Watchlis
     try {
       const { results, errors } = await queryResonanceBatch(items, { ...settings, signal })
       if (signal.aborted) return
+      returnRetry.reset()
       const map = new Map(Object.entries(results))
       const insufficientHistoryCount = Object.values(errors).filter((error) => error === 'insufficient_history').length
       show({
@@ -160,6 +163,7 @@ function keepFresh({ shares, ...settings }: Query, show: (news: Partial<Watchlis
     } catch (failure) {
       if (signal.aborted) return
       log.warn('fetchResonance failed', failure)
+      returnRetry.after(failure)
       show({ status: 'error', error: messageOf(failure) })
     }
   }
@@ -171,6 +175,7 @@ function keepFresh({ shares, ...settings }: Query, show: (news: Partial<Watchlis
       if (!pageVisibility.isPageHidden() && Date.now() - startedAt >= MIN_AGE_ON_RETURN_MS) void load()
     }),
     () => clearInterval(interval),
+    returnRetry,
     () => request?.abort(),
   )
 }

@@ -28,6 +28,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { finishFirstPageTiming, startFirstPageTiming } from '#services/data/firstPageTiming.ts'
@@ -68,6 +69,8 @@ export class SeriesLoad extends Owner {
   errorCode: MarketDataErrorCode | undefined
   private readonly lifetime = new AbortController()
   private readonly retryTimer = new Timer()
+  /** The next try may be minutes away when the service is back. */
+  private readonly returnRetry = this.own(new ReturnRetry(() => this.load()))
   private readonly priceBasis: string
   private requestId: number | undefined
   private isBusy = false
@@ -245,8 +248,9 @@ export class SeriesLoad extends Owner {
     const emptyMessage = bars.length === 0 ? describeUnsupportedData(symbol, timeframe) : null
     this.commit(candles, { ...status, emptyMessage })
     this.lastSuccessAt = Date.now()
-    if (status.freshness === 'stale') this.scheduleRetry()
-    else this.attempts = 0
+    if (status.freshness === 'stale') return this.scheduleRetry()
+    this.attempts = 0
+    this.returnRetry.reset()
   }
 
   private fail(failure: unknown): void {
@@ -281,6 +285,7 @@ export class SeriesLoad extends Owner {
   private scheduleRetry(): void {
     const delayMs = Math.min(RETRY_DELAY_MS.first * 2 ** this.attempts++, RETRY_DELAY_MS.max)
     this.retryTimer.start(delayMs, () => this.load())
+    this.returnRetry.wait()
   }
 
   /** Another reader's refresh has found these. They start at the last bar that the cache had, which the chart may lack. */

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import type { ReviewCanvasLibrary } from '#packages/core/canvas/ReviewCanvas.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { parseReviewApiError } from '#state/review/model/reviewErrors.ts'
 
 interface LibraryState {
@@ -16,15 +17,14 @@ export function useCanvasLibrary() {
   const [attempt, setAttempt] = useState(0)
   const [state, setState] = useState<LibraryState>({ library: null, failed: false, errorCode: null })
   useEffect(() => {
-    let isCurrent = true
-    reviewCanvasApi.library({ fresh: true }).then(
-      (library) => isCurrent && setState({ library, failed: false, errorCode: null }),
-      (failure: unknown) => {
+    return readThroughOutage(
+      () => reviewCanvasApi.library({ fresh: true }),
+      (library) => setState({ library, failed: false, errorCode: null }),
+      (failure) => {
         const errorCode = parseReviewApiError(failure).code
-        if (isCurrent) setState(({ library }) => ({ library, failed: true, errorCode }))
+        setState(({ library }) => ({ library, failed: true, errorCode }))
       },
     )
-    return () => void (isCurrent = false)
   }, [attempt, locale])
   const reload = () => {
     setState((known) => ({ ...known, failed: false }))
