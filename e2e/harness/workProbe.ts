@@ -19,6 +19,13 @@ import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesSto
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+
+export interface TabView {
+  code: string | undefined
+  timeframe: string
+  draft: number
+}
 
 /** A thing's name, which is `nameOf` its serial number unless the product has renamed it, and its content. */
 type Entry = [name: string, content: number]
@@ -295,9 +302,15 @@ const work = {
   indicators: () => workspace().indicators.map(({ type }) => type),
   addIndicator: (type: string) => workspace().addIndicator(createIndicatorInstance(type)),
 
-  /** What belongs to this tab alone: its main chart's timeframe, and the text in its script editor. */
-  view: () => ({ timeframe: workspace().timeframe, draft: contentOfCode(scripts().currentCode) }),
-  show({ timeframe, draft }: { timeframe: string; draft: number }): void {
+  /** What belongs to this tab alone: its main chart, and the text in its script editor. */
+  view: (): TabView => ({
+    code: workspace().currentSymbol?.code,
+    timeframe: workspace().timeframe,
+    draft: contentOfCode(scripts().currentCode),
+  }),
+  async show({ code = '', timeframe, draft }: TabView): Promise<void> {
+    const stock = { code, name: code, market: 'US', type: 'stock' } as const
+    await selectChartSymbol(stock, { chartIndex: 0, trusted: 'checked' })
     workspace().setTimeframe(timeframe)
     scripts().setCurrentCode(codeOf(draft))
   },

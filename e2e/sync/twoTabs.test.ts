@@ -2,7 +2,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
-import type { KindName, WorkProbe } from '#e2e/harness/workProbe.ts'
+import type { KindName, TabView, WorkProbe } from '#e2e/harness/workProbe.ts'
 import { openTabBeside } from '#e2e/start/visitor.ts'
 import { bringToFront, openBrowser, whenReady } from './workplace.ts'
 
@@ -12,9 +12,9 @@ const KINDS: KindName[] = [
   ...(['templates', 'groups', 'watchlist', 'lines', 'alerts'] as const),
   ...(['scripts', 'skills', 'holdings', 'deposits', 'reviewed'] as const),
 ]
-const VIEWS = [
-  { timeframe: '1w', draft: 1 },
-  { timeframe: '1h', draft: 2 },
+const VIEWS: TabView[] = [
+  { code: 'AAPL', timeframe: '1h', draft: 1 },
+  { code: 'MSFT', timeframe: '5m', draft: 2 },
 ]
 const SLOWLY = { interval: 500 }
 
@@ -50,7 +50,7 @@ test('two tabs save by turns and in the same instant, and each keeps its own vie
   const tabs = [first, second]
   for (const [index, tab] of tabs.entries()) await tab.evaluate((view) => work.show(view), VIEWS[index]!)
   await first.evaluate(() => work.addIndicator('KDJ'))
-  for (const [index, tab] of tabs.entries()) await makeAtOnce([tab], KINDS, [index])
+  for (const [index, tab] of tabs.entries()) await makeAtOnce([tab], KINDS, [3 + index])
   await makeAtOnce(tabs, KINDS, [2, 5])
   // Some ways to lose one of two need luck, and a tab that reads the store again before it has sent its own.
   for (const serial of [6, 8]) {
@@ -58,8 +58,8 @@ test('two tabs save by turns and in the same instant, and each keeps its own vie
     await Promise.all(tabs.map(bringToFront))
   }
 
-  const both = { ...Object.fromEntries(KINDS.map((kind) => [kind, 'W0,W1,W2,W5'])), hasIndicator: true }
-  const expected = { ...both, alerts: 'W0,W1,W2,W5,W6,W7,W8,W9' }
+  const both = { ...Object.fromEntries(KINDS.map((kind) => [kind, 'W2,W3,W4,W5'])), hasIndicator: true }
+  const expected = { ...both, alerts: 'W2,W3,W4,W5,W6,W7,W8,W9' }
   await expect.poll(() => Promise.all(tabs.map(lookAt)), SLOWLY).toEqual([expected, expected])
 
   await first.reload()
