@@ -3,7 +3,7 @@ import { startFresh } from '#packages/core/lifetime/startFresh.ts'
 import { MemoryKeyValueStore } from '#state/persistence/adapters/PageEntries.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
-import { instrumentDisplayName, provideCatalogNames } from './instrumentNames.ts'
+import { instrumentDisplayName, isInstrumentName, provideCatalogNames } from './instrumentNames.ts'
 import { registerCatalogInstrument } from './instrumentRegistry.ts'
 
 const BANK: StockInfo = { code: '600526', name: '澄岳银行', market: 'SH', type: 'stock' }
@@ -21,6 +21,12 @@ test('a name is asked for once, and follows the language from then on', async ()
   expect(names()).toEqual(['澄岳银行', '澄岳银行', 'Chengyue Bank', 'Chengyue Bank'])
   await nextTask()
   expect(asked).toHaveLength(1)
+})
+
+test('a name in any language is one of the instrument, whatever language the page is in', () => {
+  registerCatalogInstrument(row({ en: 'Chengyue Bank' }))
+  const names = ['澄岳银行', 'Chengyue Bank', 'My bank']
+  expect(names.filter((name) => isInstrumentName(name, BANK))).toEqual(['澄岳银行', 'Chengyue Bank'])
 })
 
 test('a record without a name takes that of the catalogue in every language', () => {

@@ -12,6 +12,7 @@ import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
 import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { isDeliveryFailedStop } from '#packages/core/alerts/alertDelivery.ts'
 import { cloudRuleToAlert, cloudRuleToAlertFields } from '#packages/core/alerts/cloudRuleToAlert.ts'
@@ -61,6 +62,8 @@ export function CloudAlertManager() {
 
 function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
   const { t } = useI18n()
+  // The rule's name may turn out to be one of the instrument's.
+  useInstrumentNames()
   /** The version that is being restored, or true for another action. */
   const [busy, setBusy] = useState<number | boolean>(false)
   const { id, ruleVersion, deletedAt, triggeredAt } = rule

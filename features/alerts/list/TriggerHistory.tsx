@@ -11,6 +11,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert, ingestLedgerEvents, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { CloudAlertTriggerEvent, DeliveryAttempt } from '#packages/core/wire/alerts.ts'
 import { alertTriggerFromHit, askAiAboutAlertTrigger } from './askAboutTrigger.ts'
 import { readingText, ruleNameOf, serviceText } from './hitTexts.ts'
@@ -77,6 +78,8 @@ export function TriggerHistory() {
 
 function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
   const { t } = useI18n()
+  // The rule's name may turn out to be one of the instrument's.
+  useInstrumentNames()
   const { symbol, triggeredAt, snapshotVersion: version, thesisFeedback } = hit
   const notification = useAlertStore((state) =>
     state.notifications.find(({ triggerEventId }) => triggerEventId === hit.id),

@@ -21,6 +21,7 @@ import { useStateOf } from '#app/kit/useStateOf.ts'
 import { listedShareOf, resolveListedShare } from '#features/rankings/listedShares.ts'
 import { buildMarketRowEntry } from '#features/rankings/marketRowEntry.ts'
 import { SortHeader } from '#features/rankings/SortHeader.tsx'
+import { useKeptChoice } from '#features/rankings/useKeptChoice.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
@@ -54,7 +55,7 @@ const nameOfView = (view: AuctionView) => `tab${view[0]!.toUpperCase()}${view.sl
 export function AuctionBoard({ visible = true }: { visible?: boolean }) {
   const { t } = useI18n()
   const { state, directory, reload } = useAuctionBoard(visible)
-  const [view, setView] = useState<AuctionView>('change')
+  const [view, setView] = useKeptChoice<AuctionView>('auction view', 'change')
   return (
     <div className="auction">
       <div className="rankings-tabs">

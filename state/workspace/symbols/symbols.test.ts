@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
+import { searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { fakeClock } from '#state/persistence/storage.testing.ts'
@@ -129,6 +130,19 @@ describe('opening a symbol', () => {
       toasts,
       symbol: null,
     })
+  })
+
+  test('what the edition has no data for is neither offered nor opened', async () => {
+    connectDataService()
+    const share = listedStock('7203.JP')
+    const offered = await within(5000, searchUniverse({ keyword: '7203', limit: 20, pickerOnly: true }))
+    workspace().setCurrentSymbol(A)
+    expect({
+      isListed: share.market,
+      offered: offered.items.filter(({ market }) => market === 'JP'),
+      result: await selectChartSymbol(share),
+      shown: workspace().currentSymbol?.code,
+    }).toEqual({ isListed: 'JP', offered: [], result: 'unresolved', shown: 'A' })
   })
 
   test('the catalogue knows every item of the default watchlist, and refuses what it does not know', async () => {
