@@ -34,6 +34,7 @@ import {
   ledgerTradesOf,
   type Holding,
 } from '#packages/core/review/ledger/Holding.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { registerNoteEditFlush } from '#state/review/pendingNoteEdits.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import './CapitalDialog.css'
@@ -69,6 +70,16 @@ export function CapitalDialog({ onClose }: { onClose: () => void }) {
   const cash = estimateCashBalance(initialCapital, entries, counted)
   const isHomeCurrency = CAPITAL_CURRENCY === 'CNY'
   const currency = CAPITAL_CURRENCY
+
+  useUnsavedContent(amount !== '', {
+    reason: 'capital-entry',
+    description: t('reviewFlow.tradeForm.unsaved'),
+    discard: () => setAmount(''),
+    // Whether it was paid in or out, only the user knows.
+    save() {
+      throw new Error(t('reviewFlow.tradeForm.unsaved'))
+    },
+  })
 
   /** Returns why the typed amount can't be stored, or the empty text. */
   function storeInitialCapital(): string {
