@@ -47,9 +47,14 @@ export function writtenNamesOf({ names }: { names: Names }): string[] {
 }
 
 /** All names by which people speak of an instrument. */
-export function spokenNamesOf(instrument: Pick<Instrument, 'names' | 'displaySymbol'>): string[] {
-  return [...writtenNamesOf(instrument), ...usualNamesOf(instrument.displaySymbol)]
+export function spokenNamesOf({ names, displaySymbol, exchange, futures }: SpokenOf): string[] {
+  // Whoever says "螺纹钢" means its main contract. 苹果 is a company as well, and 沪深300 an index.
+  const product = futures?.kind === 'main' && exchange !== 'CFFEX' ? names.zh.replace('主连', '') : ''
+  const ofProduct = product.length > 1 && product !== '苹果' ? [product, traditionalName(product)] : []
+  return [...new Set([...writtenNamesOf({ names }), ...ofProduct, ...usualNamesOf(displaySymbol)])]
 }
+
+type SpokenOf = Pick<Instrument, 'names' | 'displaySymbol' | 'exchange' | 'futures'>
 
 /** How an instrument's days come about. Instruments with the same `key` follow one path. */
 export interface PriceModel {

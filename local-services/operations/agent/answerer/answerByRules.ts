@@ -52,7 +52,7 @@ const MAX_PARTS = 4
 const MAX_CLAUSES = 30
 const MAX_OFFERED = 3
 /** A question is cut only between clauses that are clear by themselves. */
-const SURE_OF_CLAUSE = 0.7
+const SURE_OF_CLAUSE = 0.8
 /** Of what is left of the probability without that of a comparison. */
 const SURE_BESIDE = 0.3
 /** A comma in a number has no space after it. */
@@ -302,7 +302,9 @@ const COMPARED_FIRST = /^\s*(?:[和跟与與同].{1,12}[比较較]|compared (?:w
 /** Undefined for a clause that isn't clear by itself, such as a name in a list. */
 function topicOfClause(clause: string, catalogue: Catalogue): Topic | undefined {
   const topic = topicOf(clause, catalogue, SURE_OF_CLAUSE)
-  return topic && !COMPARED_FIRST.test(clause) && !saysOnlyNames(clause, catalogue) ? topic : undefined
+  return topic && topic !== greetingTopic && !COMPARED_FIRST.test(clause) && !saysOnlyNames(clause, catalogue)
+    ? topic
+    : undefined
 }
 
 /** A question that the agent has offered itself is never in doubt. */

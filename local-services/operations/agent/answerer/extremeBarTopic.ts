@@ -100,7 +100,7 @@ export const extremeBarTopic: Topic = {
     ko: '가장 많이 오른 날은?',
   },
   async answer(answering, instrumentId) {
-    const asked = extremeIn(answering.question)
+    const asked = extremeIn(answering.question) ?? extremeAnyhow(answering.question)
     // "Which day rose the most by the close?" The answer names what it leaves out.
     if (!asked) return course.answer(answering, instrumentId)
     const { extreme, interval } = asked
@@ -111,6 +111,13 @@ export const extremeBarTopic: Topic = {
       (summary, language) => tellExtreme(extreme, summary, language),
     ])
   },
+}
+
+/** "成交额创纪录是哪一天": what it is about is known, and the words for it can be any. */
+function extremeAnyhow(question: string): ReturnType<typeof extremeIn> {
+  if (OTHERS.test(question) || indicatorsIn(question).length > 0) return undefined
+  const extreme = EXTREMES.find(({ words }) => words.test(question))
+  return extreme && { extreme, interval: '1d' }
 }
 
 function extremeIn(question: string): { extreme: Extreme; interval: BarInterval } | undefined {

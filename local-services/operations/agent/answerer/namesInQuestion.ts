@@ -8,7 +8,7 @@ import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts
 import { withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
-import { WELL_KNOWN } from './wellKnownNames.ts'
+import { COMPANY, WELL_KNOWN } from './wellKnownNames.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
 /** The page adds each unclear name with those that it could mean. */
@@ -52,7 +52,7 @@ const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
 /** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
-const CHINESE_NAME = /^\p{Script=Han}{3,8}(?<![里裡中些面率量额額线線位向度势勢性])$/u
+const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里裡中些面率量额額线線位向度势勢性])$/u
 /** Two characters are a word of any kind, unless what follows asks how an instrument does. */
 const SHORT_CHINESE_NAME =
   /^\s*(?!情况|情況|整体|整體|总体|總體|技术|技術|后市|後市|当前|當前|最新|实时|即時|即时|目标|目標|历史|歷史|早盘|早盤|午后|午後|尾盘|尾盤|前景|我们|我們|你们|你們)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|走势|走勢|行情|股价|股價|现价|現價|价格|價格|收盘价|收盤價|多少钱|多少錢|[涨漲跌]了|能买|能買|还能|還能)/u
@@ -131,7 +131,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim()
-  if (found.size === 0) for (const name of question.match(WELL_KNOWN) ?? []) take(name)
+  if (found.size === 0) for (const name of question.match(WELL_KNOWN) ?? question.match(COMPANY) ?? []) take(name)
   const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
   return {
     isComparison: compared !== undefined,
