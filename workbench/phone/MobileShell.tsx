@@ -18,6 +18,7 @@ import { NetworkBanner } from '#features/network-banner/NetworkBanner.tsx'
 import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
 import { isNativeShell } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { reloadAppStoreKeys } from '#state/workspace/load/mergeAppStoreFromCloud.ts'
 import { excludeFromPersistence } from '#state/workspace/persistAppStoreKey.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -85,8 +86,7 @@ function Shell() {
     if (path === MARKET_PATH) openMarketSheet()
     if (!page) openShellPath(redirectOf(path, location.search), { replace: true })
   }, [page, path])
-  const isStoreLoaded = useAppStore((state) => state.isStoreLoaded)
-  useEffect(showMainChart, [isStoreLoaded])
+  useEffect(showMainChart, [])
   useEffect(() => offerPagesToAgent(pages, rail), [pages, rail])
   useEffect(followAgentRequests, [])
   useEffect(followNavigator, [])
@@ -242,15 +242,18 @@ function rememberSoon(tab: MobileTab): Release {
   return releaseAll(() => clearTimeout(timer), listen(window, 'pagehide', remember))
 }
 
-/** This layout has the main chart alone. The one that was active before is so again when the window becomes wide. */
+/** This layout has the main chart alone. The one that the user has chosen returns when the window becomes wide. */
 function showMainChart(): Release {
-  const { activeChartIndex, setActiveChartIndex } = useAppStore.getState()
-  const release = excludeFromPersistence('activeChartIndex')
+  const { setActiveChartIndex } = useAppStore.getState()
+  const releases = [
+    excludeFromPersistence('activeChartIndex'),
+    useAppStore.subscribe(({ isStoreLoaded }, before) => {
+      if (isStoreLoaded && !before.isStoreLoaded) setActiveChartIndex(0)
+    }),
+    () => void reloadAppStoreKeys(['activeChartIndex']),
+  ]
   setActiveChartIndex(0)
-  return () => {
-    release()
-    setActiveChartIndex(activeChartIndex)
-  }
+  return releaseAll(...releases)
 }
 
 /** Shows the agent once for each request. One that stays waiting does not hold the user there. */
