@@ -8,7 +8,7 @@ import { BITCOIN, openAlertsPanel } from './alertsJourney.ts'
 /** None of them is in a new account's watchlist. Each alert was made in Chinese, and has hit. */
 const INSTRUMENTS = [
   { code: '000141.SZ', 'zh-CN': '栖禾酒业', en: 'Qihe Spirits', decimals: 2, opens: 'SZ stock' },
-  { code: '7203.JP', 'zh-CN': '栖川软件', en: 'Qichuan Software', decimals: 0, opens: 'JP stock' },
+  { code: '005930.KR', 'zh-CN': '竺野软件', en: 'Zhuye Software', decimals: 0, opens: 'KR stock' },
   { code: 'HSI.HK', 'zh-CN': 'HSI.HK', en: 'HSI.HK', decimals: 2, opens: 'HK index' },
   { code: 'DENQ', 'zh-CN': 'DENQ', en: 'DENQ', decimals: 2, opens: 'US stock' },
   { code: 'ES1', 'zh-CN': 'ES1', en: 'ES1', decimals: 2, opens: 'FX futures' },
@@ -31,7 +31,7 @@ test.each(['en', 'zh-CN'] as const)(
     const account = await registerAccount()
     const alerts = INSTRUMENTS.map(({ code, 'zh-CN': name }) => ({
       clientId: code,
-      ...(code === '7203.JP' ? { name: MESSAGE, message: MESSAGE } : { name }),
+      ...(code === '005930.KR' ? { name: MESSAGE, message: MESSAGE } : { name }),
       symbol: code,
       type: 'price_above',
       params: { price: 0.5, operator: 'greater_than', frequency: 'once' },
