@@ -73,7 +73,7 @@ export function provideQuestionGuard(confirm: () => Promise<boolean>): void {
  * data, is "unresolved" too.
  */
 export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbolOptions = {}): Promise<OpenResult> {
-  if (options.trusted !== 'restore' && isInstrumentUnsupported(symbol)) {
+  if (!options.trusted && isInstrumentUnsupported(symbol)) {
     if (options.notify !== false) warnUnsupportedInstrument(symbol)
     return 'unresolved'
   }
