@@ -4,10 +4,6 @@ import type { Answering } from './Answering.ts'
 import type { Suits } from './suits.ts'
 
 interface Wording {
-  /** With "|" between them. */
-  words: Texts
-  /** For a topic that can't be known by single words alone. */
-  isAsked?(question: string): boolean
   /** Offered as a next question, and leads to this topic again. */
   example: Texts
   /** Where it is offered; everywhere unless given. */
@@ -35,7 +31,7 @@ export interface AboutMarket {
 }
 
 /**
- * Something that can be asked without a language model. The first row one of whose words stands in the question answers
- * it, so a row with special words stands above one with general words.
+ * Something that can be asked without a language model. What leads to it is learnt from the examples in
+ * `../classifier/examples/topics/`.
  */
 export type Topic = Wording & ((AboutEach & Partial<AboutMarket>) | AboutAll | AboutMarket)

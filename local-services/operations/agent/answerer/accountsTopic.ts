@@ -25,13 +25,6 @@ const YEAR: Texts = { 'zh-CN': '{period}年', 'zh-TW': '{period}年', en: '{peri
 
 export const accountsTopic: Topic = {
   suits: toCompanies,
-  words: {
-    'zh-CN': '超预期|基本面|财报|业绩|营收|营业收入|净利润|每股收益|财务|盈利情况',
-    'zh-TW': '基本面|財報|業績|營收|營業收入|淨利|每股盈餘|財務',
-    en: 'fundamentals|estimates|expectations|earnings|results|revenue|revenues|net income|eps|accounts|financials',
-    ja: '決算|業績|売上高|純利益|1株利益',
-    ko: '실적|매출액|순이익|주당순이익|재무',
-  },
   example: {
     'zh-CN': '最近的财报怎么样？',
     'zh-TW': '最近的財報如何？',

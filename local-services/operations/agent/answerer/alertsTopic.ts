@@ -93,13 +93,6 @@ const MAX_FIRED = 8
 
 /** A request for a new alert names a price, and is carried out before any topic is looked for. */
 export const alertsTopic: Topic = {
-  words: {
-    'zh-CN': '预警|哪些提醒|我的提醒',
-    'zh-TW': '警示|哪些提醒|我的提醒',
-    en: 'alert|alerts',
-    ja: 'アラート',
-    ko: '알림',
-  },
   example: {
     'zh-CN': '我有哪些预警？',
     'zh-TW': '我有哪些警示？',

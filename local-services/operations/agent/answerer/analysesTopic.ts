@@ -5,7 +5,7 @@ import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#p
 import type { Answering } from './Answering.ts'
 import { tellResonance } from './patternTopics.ts'
 import type { Topic } from './Topic.ts'
-import { anyWordOf, holdsAny, joinWords } from './words.ts'
+import { anyWordOf, holdsAny } from './words.ts'
 
 type AnalysisKind = Exclude<ResearchKind, 'patterns'>
 
@@ -230,18 +230,9 @@ const LINE: Texts = {
   ko: '{name}: {facts} {ref}',
 }
 
-const ALL_ANALYSES: Texts = {
-  'zh-CN': '图上的分析',
-  'zh-TW': '圖上的分析',
-  en: 'analyses|analyses on the chart',
-  ja: 'チャートの分析',
-  ko: '차트의 분석',
-}
-
 const KINDS = Object.keys(ANALYSES) as AnalysisKind[]
 
 export const analysesTopic: Topic = {
-  words: joinWords([ALL_ANALYSES, ...KINDS.map((kind) => ANALYSES[kind].words)]),
   example: {
     'zh-CN': '图上的分析显示什么？',
     'zh-TW': '圖上的分析顯示什麼？',

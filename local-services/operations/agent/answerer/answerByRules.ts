@@ -38,7 +38,7 @@ import { backtestTopic, RULES } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
-import { isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
+import { clarityOf, isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
@@ -310,10 +310,10 @@ function topicOfClause(clause: string, catalogue: Catalogue): Topic | undefined 
 /** A question that the agent has offered itself is never in doubt. */
 function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
-  const [clearest] = nearest.toSorted(([one], [other]) => other!.probability - one!.probability)
-  const [{ topic, probability }] = clearest as [NearTopic]
+  const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
+  const [{ topic }] = clearest as [NearTopic]
   const text = inFigures(question)
-  const isClear = isChosen || probability >= SURE
+  const isClear = isChosen || clarityOf(clearest!) >= SURE
   return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }
 }
 
@@ -419,7 +419,7 @@ async function answerAbout(
 function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart): void {
   const { language, markets } = answering.reading
   const [first] = nearest
-  if (first?.topic === STRANGE && first.probability >= SURE) {
+  if (first?.topic === STRANGE && clarityOf(nearest) >= SURE) {
     answering.write(sayWhy(STRANGE_QUESTION, answering.reading))
     answering.followUps = [...TRY[language]]
     return

@@ -128,13 +128,6 @@ function offerReady(answering: Answering, code: string | undefined): void {
 }
 
 export const backtestTopic: Topic = {
-  words: {
-    'zh-CN': '回测|我的策略|这个策略|策略收益|策略表现|最大回撤|胜率',
-    'zh-TW': '回測|我的策略|這個策略|策略報酬|策略表現|最大回撤|勝率',
-    en: 'backtest|backtests|back-test|backtested|my strategy|my strategies|this strategy|the strategy|max drawdown|win rate',
-    ja: 'バックテスト|私のストラテジー|私の戦略',
-    ko: '백테스트|내 전략',
-  },
   example: {
     'zh-CN': '回测我的策略',
     'zh-TW': '回測我的策略',

@@ -33,13 +33,6 @@ import type { Topic } from './Topic.ts'
 
 export const volume: Topic = {
   suits: toTraded,
-  words: {
-    'zh-CN': '成交量|均量|量比|量能|放量|缩量|成交',
-    'zh-TW': '成交量|均量|量比|量能|爆量|量縮|成交',
-    en: 'volume|volumes|traded|turnover',
-    ja: '出来高|商い',
-    ko: '거래량',
-  },
   example: {
     'zh-CN': '成交量有什么变化？',
     'zh-TW': '成交量有什麼變化？',
@@ -107,16 +100,6 @@ const MAX_AVERAGES = 4
 const CROSSING_PERIODS = [5, 20]
 
 export const averages: Topic = {
-  // "Is it above its 200-day?"
-  isAsked: (question) =>
-    /(?<![a-z])MA\s?\(?\d|\b(?:above|below|over|under) (?:its|the) \d{1,3}[- ]day\b/i.test(question),
-  words: {
-    'zh-CN': '[0-9]日线|半年线|年线|均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
-    'zh-TW': '[0-9]日線|半年線|年線|均線|移動平均|金叉|死叉|黃金交叉|死亡交叉',
-    en: 'average|averages|moving average|moving averages|ma|golden cross|death cross',
-    ja: '移動平均線|移動平均|ゴールデンクロス|デッドクロス',
-    ko: '이동평균선|이동평균|이평선|골든크로스|데드크로스',
-  },
   example: {
     'zh-CN': '价格在均线上方还是下方？',
     'zh-TW': '價格在均線上方還是下方？',
@@ -145,13 +128,6 @@ export const averages: Topic = {
 }
 
 export const levels = {
-  words: {
-    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点|前高|前低|止损',
-    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點|前高|前低|停損',
-    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows|highest|lowest|peak|my stop|a stop|stop loss',
-    ja: '支持線|抵抗線|サポート|レジスタンス|高値|安値|値幅|節目',
-    ko: '가격대|지지선|저항선|지지|저항|고가|저가|고점|저점',
-  },
   example: {
     'zh-CN': '关键价位在哪里？',
     'zh-TW': '關鍵價位在哪裡？',
@@ -172,16 +148,6 @@ export const levels = {
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course = {
-  words: {
-    'zh-CN':
-      '涨还是跌|跌还是涨|强不强|强势|弱势|看多|看空|波动|异动|振幅|分析|点评|解读|技术面|信号|涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
-    'zh-TW':
-      '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|振幅|分析|點評|解讀|技術面|訊號|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
-    // "How did AAPL do yesterday?"
-    en: 'how did(?= [^?]{1,40} do)|how did(?= [^?]{1,40} perform)|how did(?= [^?]{1,40} close)|did it close|closed at|[a-z]+day.s close|how has(?= [^?]{1,40} done)|signals|analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
-    ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
-    ko: '어때|어땠|종가|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
-  },
   example: {
     'zh-CN': '这张图表走势如何？',
     'zh-TW': '這張圖表走勢如何？',

@@ -81,13 +81,6 @@ const RANKS = {
 }
 
 export const checkupTopic: Topic = {
-  words: {
-    'zh-CN': '自选股|自选|我的股票',
-    'zh-TW': '自選股|自選|我的股票',
-    en: 'watchlist|my list|my stocks',
-    ja: 'ウォッチリスト|登録銘柄',
-    ko: '관심종목|내 종목',
-  },
   example: {
     'zh-CN': '检查我的自选股',
     'zh-TW': '檢查我的自選股',

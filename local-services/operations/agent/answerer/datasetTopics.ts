@@ -16,7 +16,7 @@ import { tellUnreadable } from './instrumentTopics.ts'
 import { toCompanies, toMainlandWith } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import type { QuestionDetails } from './QuestionDetails.ts'
-import { anyWordOf, countAskedIn, holdsAny, joinWords } from './words.ts'
+import { anyWordOf, countAskedIn, holdsAny } from './words.ts'
 
 const MAX_LINES = 5
 const DATE_OR_MONTH = /^(\d{4})(\d\d)(\d\d)?$/
@@ -127,7 +127,6 @@ const LEAD: Texts = {
 
 export const shareTablesTopic: Topic = {
   suits: toCompanies,
-  words: joinWords(Object.values(SHARE_WORDS)),
   example: {
     'zh-CN': '现在的估值是多少？',
     'zh-TW': '現在的估值是多少？',
@@ -141,7 +140,6 @@ export const shareTablesTopic: Topic = {
 
 export const economyTopic: Topic = {
   suits: toMainlandWith('northbound'),
-  words: joinWords(Object.values(MARKET_WORDS)),
   example: {
     'zh-CN': '北向资金最近怎么样？',
     'zh-TW': '北向資金最近怎麼樣？',

@@ -84,14 +84,6 @@ const OTHERS =
   /[涨漲跌]停|哪[些只檔]|板[块塊]|最[小少]|成交.最低|收[盘盤]|\b(?:stocks|shares|companies|industr\w+|sectors?|limit|least|smallest|lowest (?:volume|turnover)|close|closed)\b|どの銘柄|어느 종목|업종/i
 
 export const extremeBarTopic: Topic = {
-  isAsked: (question) => extremeIn(question) !== undefined,
-  words: {
-    'zh-CN': '涨幅最大的一天|跌幅最大的一天',
-    'zh-TW': '漲幅最大的一天|跌幅最大的一天',
-    en: 'which day rose the most|which day fell the most',
-    ja: '最も上昇した日|最も下落した日',
-    ko: '가장 많이 오른 날|가장 많이 내린 날',
-  },
   example: {
     'zh-CN': '涨幅最大的一天是哪天？',
     'zh-TW': '漲幅最大的一天是哪天？',

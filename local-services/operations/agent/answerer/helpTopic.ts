@@ -123,19 +123,10 @@ const ASKING: Texts = {
   ko: '사용법|사용하나요|단축키|어떻게 하|무엇을 할 수',
 }
 
-/** "What is MACD?", with nothing else, asks for the term and not for its value. */
-const TERM = /^\s*(?:what(?:'s| is)|explain)\s+[A-Z]{2,6}\s*\??\s*$/
-
 /** What is left of "快捷键有哪些" (which shortcuts are there). */
 const NO_SUBJECT = /^(?:有?[哪什][些么麼]|are there|do I have)?[?？\s]*$/i
 
-const BARE_ACTION =
-  /^\s*(?:把图|把圖)?(?:全屏|全螢幕|放大|缩小|縮小|回到最新|截图|截圖)\s*[?？]?\s*$|^\s*(?:full ?screen|zoom (?:in|out)|(?:go to )?(?:the )?latest(?: bar)?|screenshot)\W*$|\bwhat does (?!it\b|this\b|that\b)\S+ mean\b|^\s*where (?:are|is) (?:the |my )?(?:settings|shortcuts|lessons|drawing tools|watchlist|alerts)\b|设置在哪|設定在哪/i
-
 export const helpTopic: Topic = {
-  words: ASKING,
-  isAsked: (question) =>
-    [TERM, BARE_ACTION, ...OUTSIDE.map(({ words }) => words)].some((words) => words.test(question)),
   example: {
     'zh-CN': '这个工作区怎么用？',
     'zh-TW': '這個工作區怎麼用？',

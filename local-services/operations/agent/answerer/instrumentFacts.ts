@@ -30,21 +30,8 @@ const LIMITS = {
   },
 } satisfies Record<string, Texts>
 
-/** Of one instrument: "涨停了吗", "Did it hit the limit?" */
-const ASKS_LIMIT =
-  /^(?!.*(?:股票|哪|多少|几|幾)).*[涨漲跌]停[了过過]?[吗嗎没沒]|\b(?:it|price)\b.*\b(?:hit|at|reach|reached|near) (?:the |its )?(?:upper |lower |daily |price )?limit\b/i
-
 export const priceLimitTopic: Topic = {
   suits: toMainland,
-  isAsked: (question) => ASKS_LIMIT.test(question),
-  words: {
-    // "涨停价最高的股票" asks for stocks of the market.
-    'zh-CN': '涨停价(?!.*的股)|跌停价(?!.*的股)|离涨停|离跌停|距涨停|距跌停|涨跌停价',
-    'zh-TW': '漲停價(?!.*的股)|跌停價(?!.*的股)|離漲停|離跌停|距漲停|距跌停',
-    en: 'limit price|limit prices|limit-up price|limit-down price|price limit|price limits|from the limit',
-    ja: '制限値幅',
-    ko: '상한가는 얼마|가격제한폭',
-  },
   example: {
     'zh-CN': '今天的涨停价是多少？',
     'zh-TW': '今天的漲停價是多少？',
@@ -120,25 +107,12 @@ const PAUSE: Texts = {
   ko: '매일 {pause}에는 쉽니다.',
 }
 
-/** "When does AAPL open?", "Is bitcoin open on Sunday?" */
-const ASKS_HOURS =
-  /\b(?:when|what time) (?:does|do|will) .{1,30} (?:open|close)\b|\b(?:is|are|will|does) .{1,30} (?:open|closed|trading|trade)(?= (?:on|at|tomorrow|today|now|next|this|in)\b|\W*$)/i
 const NEXT_DAY = /下一?[个個]交易日|next trading day/i
 
 const MARKET_NAMES = ['港股', '美股', 'A股', 'Hong Kong']
 
 export const hoursTopic: Topic = {
-  isAsked: (question) => ASKS_HOURS.test(question),
   titles: async () => MARKET_NAMES,
-  words: {
-    'zh-CN':
-      '开盘吗|开市吗|交易吗|休市吗|放假吗|几点开|几点收|开盘了吗|收盘了吗|开市了吗|几点开盘|几点收盘|什么时候开盘|什么时候收盘|交易时间|休市|交易日吗|下一个交易日|下个交易日',
-    'zh-TW':
-      '開盤嗎|開市嗎|交易嗎|休市嗎|放假嗎|幾點開|幾點收|開盤了嗎|收盤了嗎|幾點開盤|幾點收盤|什麼時候開盤|什麼時候收盤|交易時間|休市|交易日嗎|下一個交易日|下個交易日',
-    en: 'trading hours|opening hours|next trading day|market open|market opens|market close|market closes|is it open|is it trading',
-    ja: '取引時間|開いていますか|休場|何時に開|何時に閉',
-    ko: '거래 시간|열려요|열리나요|휴장|개장|몇 시에 열|몇 시에 닫',
-  },
   example: {
     'zh-CN': '几点收盘？',
     'zh-TW': '幾點收盤？',
@@ -218,14 +192,6 @@ const PROFILE: Texts = {
 
 export const profileTopic: Topic = {
   suits: toCompanies,
-  words: {
-    'zh-CN':
-      '做什么的|是干什么的|主营业务|什么公司|是哪个行业的|属于什么|属于哪|所属行业|所属板块|所属概念|股票有哪些概念',
-    'zh-TW': '做什麼的|是幹什麼的|主要業務|什麼公司|屬於什麼|屬於哪|所屬產業|所屬板塊|所屬概念|股票有哪些概念',
-    en: 'company do|company profile|what does it do|what industry is it|which industry is it|belong to|belongs to',
-    ja: '何の会社|事業内容',
-    ko: '무슨 회사|어떤 회사',
-  },
   example: {
     'zh-CN': '这家公司是做什么的？',
     'zh-TW': '這家公司是做什麼的？',

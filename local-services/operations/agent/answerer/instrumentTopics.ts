@@ -9,7 +9,7 @@ import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
-import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
+import { type AskedIndicator } from './indicatorsInQuestion.ts'
 import { isAtRest, tellState } from './instrumentState.ts'
 import { OVER_LEVELS } from './requests/overLevels.ts'
 import { tellBars } from './tellBars.ts'
@@ -70,13 +70,6 @@ const NO_EXTENDED_HOURS: Texts = {
 }
 
 export const quoteTopic: Topic = {
-  words: {
-    'zh-CN': '开盘价|今开|昨收|结算价|汇率|多少点|现在多少|现价|最新价|报价|股价|价格|多少钱',
-    'zh-TW': '開盤價|今開|昨收|結算價|匯率|現在多少|現價|最新價|報價|股價|價格|多少錢',
-    en: 'open price|opening price|opened at|previous close|exchange rate|price|prices|quote|quotes|trading at|how much is',
-    ja: '現在値|株価|価格|気配',
-    ko: '현재가|시세|가격|주가',
-  },
   example: {
     'zh-CN': '现价是多少？',
     'zh-TW': '現價是多少？',
@@ -172,15 +165,6 @@ const NO_CORRELATION: Texts = {
 const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この銘柄|이 종목|이것/i
 
 export const comparisonTopic: Topic = {
-  words: {
-    'zh-CN':
-      '哪个涨|哪个跌|涨得多|跌得多|哪个好|哪个更好|谁更好|比怎么样|比如何|比呢|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
-    'zh-TW':
-      '哪個漲|哪個跌|漲得多|跌得多|哪個好|哪個更好|誰更好|比怎麼樣|比如何|比呢|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
-    en: 'which rose more|which gained more|which did better|which is better|better than|compare|compares|compared|comparison|versus|vs|against|outperform|outperforms|outperformed|outperforming|underperform|underperforming|stronger than|weaker than',
-    ja: '比較|比べ|どちらが強い',
-    ko: '비교|대비해|보다 강',
-  },
   example: {
     'zh-CN': '和沪深300相比如何？',
     'zh-TW': '和 SPY 相比如何？',
@@ -320,14 +304,6 @@ const COUNTS_AS: Texts = {
 const MAX_INDICATORS = 4
 
 export const indicatorTopic: Topic = {
-  isAsked: (question) => indicatorsIn(question).length > 0,
-  words: {
-    'zh-CN': '超买|超卖|MACD|RSI|KDJ|BOLL|布林带|布林|CCI|WILLR|OBV|DMI|指标',
-    'zh-TW': '超買|超賣|布林通道|布林線|指標',
-    en: 'overbought|oversold|bollinger|indicator|stochastic',
-    ja: '買われすぎ|売られすぎ|インジケーター|ボリンジャー',
-    ko: '과매수|과매도|지표|볼린저',
-  },
   example: {
     'zh-CN': 'MACD 是多少？',
     'zh-TW': 'MACD 是多少？',

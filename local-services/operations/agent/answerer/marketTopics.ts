@@ -112,16 +112,6 @@ export function marketNamedIn(question: string): BoardMarket | undefined {
 }
 
 export const overviewTopic: Topic = {
-  words: {
-    'zh-CN':
-      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股(?=.{0,6}怎么样)|[美港A]股(?=.{0,6}行情)|[美港A]股(?=.{0,6}表现)|[美港A]股(?=.{0,6}走势)|[美港A]股(?=.{0,6}如何)|[美港A]股今天|今天[美港A]股|[美港A]股市场|多少[只家]股票|多少[只家]上涨|多少[只家]下跌|涨幅榜|跌幅榜|涨幅前|跌幅前|(?<!哪[天日])涨得最多|(?<!哪[天日])跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
-    'zh-TW':
-      '[美港A]股(?=.{0,6}怎麼樣)|[美港A]股市場|漲幅榜|跌幅榜|漲幅前|跌幅前|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
-    // Not the market cap of a company.
-    en: 'how many stocks|the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|rose the most|fell the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
-    ja: '値上がり率|値下がり率|市場全体|市場の概況|地合い|相場全体',
-    ko: '상승률 상위|하락률 상위|시장 전체|시장 상황|오늘 시장|증시|장세',
-  },
   example: {
     'zh-CN': '今天大盘怎么样？',
     'zh-TW': '今天大盤怎麼樣？',
@@ -227,30 +217,8 @@ const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
 /** "Bank stocks" are those of "Banks". */
 const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
-const BOARD_NAMES = BOARD_MARKETS.flatMap((market) =>
-  boardsOf(market).flatMap((board) => writtenNamesOf(board).map((name) => `${singularOf(name)}s?`)),
-)
-/** "How are banks doing?", but not the name of a bank. */
-const BOARD_ALONE = new RegExp(
-  String.raw`^\s*(?:(?:how|which|what) (?:(?:are|is) )?)?(?:the )?(?:${[...new Set(BOARD_NAMES)].join('|')})(?:股票?|类|類)?(?:今天|最近|现在|現在)?\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|表现|表現|走势|走勢|行情|[涨漲跌]|有哪些|doing|performing|today|stocks|shares|呢|[?？]|$)`,
-  'i',
-)
-
-/** "哪些银行股涨了", "白酒股有哪些" */
-const BOARD_STOCKS = new RegExp(
-  String.raw`(?:${BOARD_NAMES.join('|')})(?:类|類)?(?:股(?!份|东|東)| (?:stocks|shares)\b)|\p{Script=Han}{2}股有(?:哪些|什么|什麼)`,
-  'iu',
-)
 
 export const sectorTopic: Topic = {
-  isAsked: (question) => BOARD_ALONE.test(question) || BOARD_STOCKS.test(question),
-  words: {
-    'zh-CN': '行业(?!平均)(?!均值)|板块|概念|热点',
-    'zh-TW': '產業|板塊|概念|類股|熱點',
-    en: 'industry|industries|sector|sectors|concept|concepts|theme|themes',
-    ja: '業種|セクター|テーマ',
-    ko: '업종|섹터|테마',
-  },
   example: {
     'zh-CN': '哪些行业在涨？',
     'zh-TW': '哪些產業在漲？',
@@ -381,13 +349,6 @@ const DOWN = /跌停|limit.?down|ストップ安|하한가/i
 
 export const limitTopic: Topic = {
   suits: toMainland,
-  words: {
-    'zh-CN': '涨停|跌停|连板|炸板',
-    'zh-TW': '漲停|跌停|連板|炸板',
-    en: 'limit up|limit-up|limit down|limit-down|price limit|price limits',
-    ja: 'ストップ高|ストップ安',
-    ko: '상한가|하한가',
-  },
   example: {
     'zh-CN': '今天哪些股票涨停？',
     'zh-TW': '今天哪些股票漲停？',
@@ -449,13 +410,6 @@ const BRIEF: Texts = {
 /** With a question from the daily brief goes which one it is about. */
 export const briefTopic: Topic = {
   suits: toMainlandWith('daily-brief'),
-  words: {
-    'zh-CN': '简报|市场地图',
-    'zh-TW': '簡報|市場地圖',
-    en: 'market brief|daily brief|the brief|market map',
-    ja: 'ブリーフ|マーケットマップ',
-    ko: '브리핑|시장 지도',
-  },
   example: {
     'zh-CN': '今天的市场简报说了什么？',
     'zh-TW': '今天的市場簡報說了什麼？',

@@ -95,15 +95,6 @@ function tellTotals(held: Held[], quoted: ToolData<'read_realtime_quote'>, langu
 }
 
 export const holdingsTopic: Topic = {
-  words: {
-    'zh-CN':
-      '我的持仓|持仓盈亏|持仓收益|持仓赚|持仓亏|持仓今天|持仓昨天|(?<![构金向东])持仓怎么样|(?<![构金向东])持仓情况|我的仓位|我赚了|我亏了|赚了多少|亏了多少|我的盈亏|我的收益|我的交易|成本价|浮盈|浮亏',
-    'zh-TW':
-      '我的持股|持股損益|持股報酬|持股賺|持股虧|持股今天|持股昨天|(?<![構金人向東])持股怎麼樣|(?<![構金人向東])持股情況|我的部位|我賺了|我虧了|賺了多少|虧了多少|我的損益|我的報酬|我的交易|成本價',
-    en: 'my holdings|my positions|my position|my portfolio|my profit|my profits|my loss|my losses|my p&l|my pnl|how much have i made|how much did i make|how much did i lose|how much did i earn|how much did i gain|did i make money|did i lose money|how much have i lost|am i up|am i down|my trades|my trading|how much money|what do i own|what do i hold',
-    ja: '保有銘柄|保有株|私の損益|含み益|含み損',
-    ko: '내 보유|보유 종목|내 손익|내 수익|내 포트폴리오',
-  },
   example: {
     'zh-CN': '我的持仓怎么样？',
     'zh-TW': '我的持股怎麼樣？',
@@ -253,13 +244,6 @@ const STANCES: Record<BattlePlanItem['stance'], Texts> = {
 }
 
 export const reviewTopic: Topic = {
-  words: {
-    'zh-CN': '明天的作战单|作战单|我的计划|明天的计划|交易计划|复盘',
-    'zh-TW': '明天的作戰單|作戰單|我的計畫|明天的計畫|交易計畫|複盤',
-    en: 'my plan for tomorrow|my plan|battle plan|trading plan|plan for tomorrow|daily review|my review|the review|review my day|review today',
-    ja: '売買プラン|振り返り',
-    ko: '매매 계획|복기',
-  },
   example: {
     'zh-CN': '明天的作战单上有什么？',
     'zh-TW': '明天的作戰單上有什麼？',
@@ -317,13 +301,6 @@ const SCRIPTS = {
 } satisfies Record<string, Texts>
 
 export const scriptsTopic: Topic = {
-  words: {
-    'zh-CN': '我的脚本|哪些脚本|哪些策略|脚本有哪些',
-    'zh-TW': '我的腳本|哪些腳本|哪些策略|腳本有哪些',
-    en: 'my scripts|which scripts|what scripts|which strategies|what strategies',
-    ja: '私のスクリプト|どのスクリプト',
-    ko: '내 스크립트|어떤 스크립트',
-  },
   example: {
     'zh-CN': '我有哪些脚本？',
     'zh-TW': '我有哪些腳本？',
@@ -351,13 +328,6 @@ const TRAINING: Texts = {
 
 /** The service plays the questions and keeps their future to itself, so the agent only says where they are. */
 export const trainingTopic: Topic = {
-  words: {
-    'zh-CN': '训练|练习题|每日一题',
-    'zh-TW': '訓練|練習題|每日一題',
-    en: 'training|drill|drills|daily question|practice',
-    ja: 'トレーニング|今日の問題',
-    ko: '트레이닝|오늘의 문제',
-  },
   example: {
     'zh-CN': '今天的训练题在哪里？',
     'zh-TW': '今天的訓練題在哪裡？',
@@ -387,13 +357,6 @@ export const TRY: Texts<string[]> = {
 
 /** Stands last, since a greeting may go before any question. */
 export const greetingTopic: Topic = {
-  words: {
-    'zh-CN': '你好|您好|谢谢|多谢|你是谁|帮助|你会什么|你能干',
-    'zh-TW': '你好|您好|謝謝|多謝|你是誰|說明|你會什麼',
-    en: 'hi|hello|hey|thanks|thank you|thx|who are you|help',
-    ja: 'こんにちは|ありがとう|ヘルプ',
-    ko: '안녕|고마워|감사|도움말',
-  },
   example: { 'zh-CN': '你好', 'zh-TW': '你好', en: 'Hello', ja: 'こんにちは', ko: '안녕하세요' },
   async answerMarket(answering) {
     const { language } = answering.reading

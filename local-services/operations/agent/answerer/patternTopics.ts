@@ -101,13 +101,6 @@ const VOTES: Texts = {
 const SEMICOLONS: Texts = { 'zh-CN': '；', 'zh-TW': '；', en: '; ', ja: '、', ko: ', ' }
 
 export const patternsTopic: Topic = {
-  words: {
-    'zh-CN': '形态|头肩|双顶|双底|三角形|楔形|旗形',
-    'zh-TW': '型態|頭肩|雙重頂|雙重底|三角形|楔形|旗形',
-    en: 'pattern|patterns|head and shoulders|double top|double bottom|triangle|wedge',
-    ja: 'パターン|三尊|ダブルトップ|ダブルボトム|三角持ち合い',
-    ko: '패턴|헤드앤숄더|이중 천장|이중 바닥',
-  },
   example: {
     'zh-CN': '图上有哪些形态？',
     'zh-TW': '圖上有哪些型態？',
@@ -143,13 +136,6 @@ export const patternsTopic: Topic = {
 }
 
 export const trendLineTopic: Topic = {
-  words: {
-    'zh-CN': '趋势线',
-    'zh-TW': '趨勢線',
-    en: 'trend line|trend lines|trendline|trendlines',
-    ja: 'トレンドライン',
-    ko: '추세선',
-  },
   example: {
     'zh-CN': '趋势线在哪里？',
     'zh-TW': '趨勢線在哪裡？',
@@ -190,7 +176,6 @@ export async function tellTrendLine(
 }
 
 export const wyckoffTopic: Topic = {
-  words: { 'zh-CN': '威科夫', 'zh-TW': '威科夫', en: 'wyckoff', ja: 'ワイコフ', ko: '와이코프' },
   example: {
     'zh-CN': '威科夫结构怎么看？',
     'zh-TW': '威科夫結構怎麼看？',

@@ -71,13 +71,6 @@ const MARKET_NEWS: Texts = {
 
 export const announcementsTopic: Topic = {
   suits: toAShares,
-  words: {
-    'zh-CN': '公告',
-    'zh-TW': '公告',
-    en: 'announcement|announcements|filing|filings',
-    ja: '適時開示|開示',
-    ko: '공시',
-  },
   example: {
     'zh-CN': '最近有什么公告？',
     'zh-TW': '最近有什麼公告？',
@@ -93,13 +86,6 @@ export const announcementsTopic: Topic = {
 
 export const newsTopic = {
   suits: toCompanies,
-  words: {
-    'zh-CN': '新闻|资讯|消息|快讯|大事|利好|利空',
-    'zh-TW': '新聞|資訊|消息|快訊|大事|利多|利空',
-    en: 'news|headlines|headline|catalyst|catalysts',
-    ja: 'ニュース|速報',
-    ko: '뉴스|속보|소식',
-  },
   example: {
     'zh-CN': '最近有什么新闻？',
     'zh-TW': '最近有什麼新聞？',
@@ -188,13 +174,6 @@ const WAS_LISTED = /上[过過]|上榜|\b(?:it|this)\b/i
 
 export const dragonTopic: Topic = {
   suits: toMainlandWith('dragon-tiger'),
-  words: {
-    'zh-CN': '龙虎榜|游资|上榜|营业部',
-    'zh-TW': '龍虎榜|游資|上榜|營業部',
-    en: 'dragon tiger|dragon-tiger',
-    ja: '龍虎榜',
-    ko: '용호방',
-  },
   example: {
     'zh-CN': '最近上过龙虎榜吗？',
     'zh-TW': '最近上過龍虎榜嗎？',
@@ -326,13 +305,6 @@ const CHIPS: Texts = {
 
 export const chipsTopic: Topic = {
   suits: toAShares,
-  words: {
-    'zh-CN': '筹码|持仓成本|获利盘|套牢',
-    'zh-TW': '籌碼|持股成本|獲利盤|套牢',
-    en: 'chips|chip distribution|holders pay|holders paid|cost basis',
-    ja: '取得単価|保有コスト',
-    ko: '보유 단가|매물 분포',
-  },
   example: {
     'zh-CN': '筹码集中在哪里？',
     'zh-TW': '籌碼集中在哪裡？',
@@ -377,13 +349,6 @@ const PAST_BOOK: Texts = {
 
 export const bookTopic: Topic = {
   suits: toTraded,
-  words: {
-    'zh-CN': '盘口|内盘|外盘|买一|卖一|挂单|订单流|主动买入|逐笔|谁在买|谁在卖|买的多|卖的多|抛压',
-    'zh-TW': '五檔|內盤|外盤|買一|賣一|掛單|訂單流|主動買進|成交明細|誰在買|誰在賣|買的多|賣的多',
-    en: 'order book|bid and ask|order flow|market depth|who is buying|who is selling|buyers or sellers',
-    ja: '板情報|気配値|歩み値|オーダーフロー',
-    ko: '호가창|호가|체결 내역|오더플로우',
-  },
   example: {
     'zh-CN': '盘口怎么样？',
     'zh-TW': '五檔怎麼樣？',

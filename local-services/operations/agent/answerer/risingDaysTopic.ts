@@ -40,18 +40,6 @@ const STREAK = {
   },
 } satisfies Record<string, Texts>
 
-/** Not "这几天涨了多少", which asks for the change of several days. */
-const ASKED = [
-  /[涨漲跌][了过過]?(?:多少|几|幾)[个個]?(?:交易)?[天日]/,
-  /(?<![这這近去来來前后後])(?:多少|几|幾)[个個]?(?:交易)?[天日](?:是|在|都)?[上下收]?[涨漲跌]/,
-  /(?:上[涨漲]|下跌|[连連][涨漲跌])的?天[数數]/,
-  /\bhow many (?:trading |straight )?days\b[^,.;?]*\b(?:r[io]se|risen|rising|f[ae]ll|fallen|falling|up|down|gained|lost|dropped|higher|lower|green|red)\b/i,
-  /何日(?:間|連続で)?[^、。]*(?:上昇|下落|上が|下が|続伸|続落)/,
-  /며칠[^,.]*(?:상승|하락|오르|올랐|내렸|떨어)/,
-]
-/** These ask about a whole market, about a price limit, or about what is to come. */
-const OTHERS = /[涨漲跌]停|哪[些只檔]|股票|\b(?:stocks|shares|limit|will|until|take|ago)\b/i
-
 /** "5%", "百分之五", "五个点". */
 const PERCENT =
   /百分之([\d.]+|[一二三四五六七八九十]+)|([\d.]+|[一二两兩三四五六七八九十]+)\s*(?:[%％]|[个個]?百分[点點]|[个個][点點]|percent\b|パーセント|퍼센트)/gi
@@ -60,14 +48,6 @@ const SMALL =
   /不到|不足|不超|低于|低於|小于|小於|少于|少於|以[内內下]|\b(?:less than|under|below|within|at most|no more than|up to)\b|未満|以下|以内|미만|이하|이내/i
 
 export const risingDaysTopic: Topic = {
-  isAsked: (question) => !OTHERS.test(question) && ASKED.some((words) => words.test(question)),
-  words: {
-    'zh-CN': '上涨天数|下跌天数|连涨天数|连跌天数',
-    'zh-TW': '上漲天數|下跌天數|連漲天數|連跌天數',
-    en: 'how many days up|how many days down',
-    ja: '何日上昇|何日下落',
-    ko: '며칠 상승|며칠 하락',
-  },
   example: {
     'zh-CN': '上涨了几天？',
     'zh-TW': '上漲了幾天？',

@@ -6,10 +6,10 @@ import { FILLERS } from '#local-services/operations/canvases/sentences/vocabular
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import { datesInQuestion } from './datesInQuestion.ts'
 import { marketNamedIn } from './marketTopics.ts'
-import { isSearch, searchStocks, tellFound, writeLeftOut } from './searchStocks.ts'
+import { searchStocks, tellFound, writeLeftOut } from './searchStocks.ts'
 import { ASKING, readStockConditions } from './stockConditions.ts'
 import type { Topic } from './Topic.ts'
-import { anyWordOf, joinWords } from './words.ts'
+import { anyWordOf } from './words.ts'
 
 const CHOOSE: Texts = {
   'zh-CN': '可以按这些条件查找，也可以在「条件选股」中自己设置。',
@@ -46,31 +46,13 @@ function readySearchIn(question: string): ReturnType<typeof templatesOf>[number]
   })
 }
 
-/** Not "my stocks", which has a topic of its own. */
-const STOCKS =
-  /(?:哪些|哪几|哪幾|什么|什麼|找|选|選|有)[^，。？]*(?<![这這][只檔家]股?)(?:股|票|公司)|股票?(?:有哪些|有什么|有什麼|推荐|推薦)|股[里裡中]|的有哪些|(?:创业板|創業板|科创板|科創板|北交所|主板).*[涨漲跌]|的(?:前?[\d一二两兩三四五六七八九十百]+[只檔支家])?(?:股票|个股|個股|票|公司)|的[^，。]{1,5}股[？?\s]*$|[^这這个個只檔]股[^，。？]{2,6}最[高低大小多]的?[？?\s]*$|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|(?<!この|その)銘柄|(?<![이그] ?)종목/i
-
 export const screenTopic: Topic = {
-  words: joinWords([
-    {
-      'zh-CN': '选股|筛选股票|符合条件',
-      'zh-TW': '選股|篩選股票|符合條件',
-      en: 'find stocks|screen stocks|screen for|stock screener',
-      ja: '銘柄検索|スクリーニング|銘柄を探',
-      ko: '종목 검색|종목을 찾|스크리닝',
-    },
-    ...SCREEN_TEMPLATES.map(({ words }) => words),
-  ]),
   example: {
     'zh-CN': '哪些小市值股票放量上涨？',
     'zh-TW': '哪些小市值股票放量上漲？',
     en: 'Which small companies rose on heavy volume?',
     ja: '小型株で出来高を伴って上昇したのは？',
     ko: '거래량이 늘며 오른 소형주는?',
-  },
-  isAsked: (question) => {
-    const asked = STOCKS.test(question) ? readStockConditions(question, { market: 'CN', language: 'en' }) : undefined
-    return asked !== undefined && isSearch(asked)
   },
   async answerMarket(answering) {
     const { question, reading, details } = answering

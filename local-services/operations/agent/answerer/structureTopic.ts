@@ -46,13 +46,6 @@ const LEVELS: Texts = {
 }
 
 export const timeframesTopic: Topic = {
-  words: {
-    'zh-CN': '周线|月线|多周期|各周期|不同周期|周期共振',
-    'zh-TW': '週線|月線|多週期|各週期|不同週期|週期共振',
-    en: 'weekly chart|monthly chart|on the weekly|on the monthly|weekly trend|monthly trend|timeframes|time frames|multi-timeframe',
-    ja: '複数の時間足|各時間足|マルチタイムフレーム',
-    ko: '여러 주기|주기별',
-  },
   example: {
     'zh-CN': '各周期的方向一致吗？',
     'zh-TW': '各週期的方向一致嗎？',
@@ -80,13 +73,6 @@ export const timeframesTopic: Topic = {
 }
 
 export const structureTopic: Topic = {
-  words: {
-    'zh-CN': '结构',
-    'zh-TW': '結構',
-    en: 'structure',
-    ja: '構造',
-    ko: '구조',
-  },
   example: {
     'zh-CN': '分析这张图表的结构',
     'zh-TW': '分析這張圖表的結構',

@@ -9,7 +9,7 @@ import { hoursTopic } from './instrumentFacts.ts'
 import { overviewTopic } from './marketTopics.ts'
 import { holdingsTopic } from './memberTopics.ts'
 import { screenTopic } from './screenTopic.ts'
-import { SURE, topicOf, TOPICS, topicsNear } from './topics.ts'
+import { clarityOf, SURE, topicOf, TOPICS, topicsNear } from './topics.ts'
 
 const catalogue = new Catalogue(dayOfDateKey('2026-03-06'))
 
@@ -35,6 +35,6 @@ test.each([
 
 test('of ten questions that nobody has taught it, the agent asks back about one at most', () => {
   const unseen = readExamples('topics').filter((example) => isHeldOut(example) && example.kind !== 'change')
-  const unclear = unseen.filter(({ text }) => topicsNear(text, catalogue)[0]!.probability < SURE)
+  const unclear = unseen.filter(({ text }) => clarityOf(topicsNear(text, catalogue)) < SURE)
   expect(unclear.length / unseen.length).toBeLessThanOrEqual(0.1)
 })

@@ -19,7 +19,6 @@ import { risingDaysTopic } from './risingDaysTopic.ts'
 import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { AboutMarket, Topic } from './Topic.ts'
-import { anyWordOf, holdsAny } from './words.ts'
 
 /** By their names in `../classifier/examples/topics/`, from which the classifier learns what a question is about. */
 const BY_NAME = {
@@ -74,18 +73,22 @@ const CHANGE = 'change'
 
 export interface NearTopic {
   topic: Topic | typeof STRANGE
-  /** Of all topics together, 1. */
+  /** Of all topics and requests together, 1. */
   probability: number
 }
 
 /** All topics, the likeliest first. */
 export function topicsNear(question: string, catalogue: Catalogue): NearTopic[] {
   const guesses = classifyQuestion(question, catalogue).filter(({ kind }) => kind !== CHANGE)
-  const sum = guesses.reduce((sum, { probability }) => sum + probability, 0)
   return guesses.map(({ kind, probability }) => ({
     topic: kind === STRANGE ? STRANGE : BY_NAME[kind as keyof typeof BY_NAME],
-    probability: probability / sum,
+    probability,
   }))
+}
+
+/** How likely the first topic is, once it is known that the text is no request. */
+export function clarityOf(nearest: readonly NearTopic[]): number {
+  return nearest[0]!.probability / nearest.reduce((sum, { probability }) => sum + probability, 0)
 }
 
 /** Of ten questions, at most one is less clear (`topics.test.ts`). */
@@ -100,11 +103,4 @@ export function topicOf(text: string, catalogue: Catalogue, least = SURE): Topic
 /** Of no instrument, whichever the question names. */
 export function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic, AboutMarket> {
   return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
-}
-
-const patterns = new Map(TOPICS.map((topic) => [topic, anyWordOf(topic.words)]))
-
-/** For requests: the first topic one of whose words stands in the text. */
-export function findTopic(text: string): Topic | undefined {
-  return TOPICS.find((topic) => holdsAny(text, patterns.get(topic)!) || topic.isAsked?.(text))
 }

@@ -14,12 +14,6 @@ export function anyWordOf(...lists: Texts[]): RegExp {
   return new RegExp([String.raw`(?<![a-z\d])(?:${latin})(?![a-z\d])`, ...others].join('|'), 'gi')
 }
 
-/** One list with the words of several. */
-export function joinWords(lists: readonly Texts[]): Texts {
-  const joined = LANGUAGES.map((language) => [language, lists.map((list) => list[language]).join('|')])
-  return Object.fromEntries(joined) as Texts
-}
-
 export function holdsAny(text: string, words: RegExp): boolean {
   return text.search(words) >= 0
 }
