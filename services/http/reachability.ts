@@ -112,9 +112,9 @@ async function probe(service: ServiceName): Promise<void> {
   const absence = absences.get(service)
   if (!probes || !absence) return
   probeLater(service)
-  const answer = await probes[service](AbortSignal.timeout(PROBE_INTERVAL_MS)).catch(() => undefined)
+  const isBack = await isAnswered(probes[service])
   if (absences.get(service) !== absence) return
-  if (!answer || AWAY_STATUSES.includes(answer.status)) {
+  if (!isBack) {
     absence.hasProbeFailed = true
     return
   }
@@ -122,6 +122,15 @@ async function probe(service: ServiceName): Promise<void> {
   absences.delete(service)
   returnCount++
   returns.emit({ wasAway: absence.hasProbeFailed })
+}
+
+async function isAnswered(ask: Probe): Promise<boolean> {
+  try {
+    const { status } = await ask(AbortSignal.timeout(PROBE_INTERVAL_MS))
+    return !AWAY_STATUSES.includes(status)
+  } catch {
+    return false
+  }
 }
 
 function stopProbing(): void {
