@@ -264,6 +264,7 @@ export class SeriesLoad extends Owner {
     const message = marketDataErrorMessage(code, timeframe, symbol)
     chartSnapshotStore.setError(chartId, message, { requestId: this.requestId, ...status })
     if (isRetryable) this.scheduleRetry()
+    else this.returnRetry.after(failure)
   }
 
   /** The session holds the error as a text. */
