@@ -90,13 +90,13 @@ export function indicatorAlertSpecs(alert: Partial<Alert>): IndicatorAlertSpec[]
     alert.serverConditions?.filter(({ enabled, type }) => enabled && isOneOf(type, INDICATOR_CONDITION_TYPES)) ?? []
   const specs =
     listed.length > 1
-      ? listed.map((condition) => specOf({ timeframe: alert.timeframe, ...condition }))
+      ? listed.map((condition) => describeIndicatorCondition({ timeframe: alert.timeframe, ...condition }))
       : [toIndicatorAlertSpec(alert)]
   return specs.every((spec) => spec !== undefined) ? specs : undefined
 }
 
 export function toIndicatorAlertSpec(fields: Partial<Alert>): IndicatorAlertSpec | undefined {
-  return specOf(toServerCondition(fields, 'own'))
+  return describeIndicatorCondition(toServerCondition(fields, 'own'))
 }
 
 export function toServerCondition(fields: Partial<Alert>, id: string): AlertCondition {
@@ -106,7 +106,8 @@ export function toServerCondition(fields: Partial<Alert>, id: string): AlertCond
   return withoutUndefined({ id, type, value, enabled: true, operator, timeframe, ...details })
 }
 
-function specOf(condition: AlertCondition): IndicatorAlertSpec | undefined {
+/** Undefined for a condition that no indicator makes. */
+export function describeIndicatorCondition(condition: AlertCondition): IndicatorAlertSpec | undefined {
   const { type, timeframe, subject } = condition
   if (!isOneOf(timeframe, ALERT_TIMEFRAMES) || !isOneOf(type, INDICATOR_CONDITION_TYPES)) return undefined
   const described = DESCRIBERS[type](condition)

@@ -21,6 +21,8 @@ export interface Proposal {
   payload: ActionPayload
   /** The words of the question that ask for it. Absent for marks that merely belong to the answer. */
   quote?: string | undefined
+  /** The user has pressed a button that says what would be done. */
+  isChosen?: true
   chartTarget?: AgentAction['chartTarget']
 }
 
@@ -118,7 +120,8 @@ function targetIn(
 function authorityOf(step: Step, { question, origin }: TurnRequest): ActionAuthority {
   const quotes = step.flatMap(({ quote }) => quote?.trim() || [])
   if (quotes.length === 0) return { basis: 'answer_annotation', quote: '', reasons: [] }
-  const basis = origin === 'follow_up' ? 'follow_up' : 'question'
+  const isChosen = step.every((proposal) => proposal.isChosen)
+  const basis = origin === 'follow_up' && !isChosen ? 'follow_up' : 'question'
   const isCovered = step.every((proposal) => proposal.quote?.trim() || isMark(proposal))
   const isForbidden = quotes.some((quote) => isForbiddenIn(question, quote))
   return {

@@ -109,6 +109,8 @@ export class Answering {
   draft: PineDraft | undefined
   /** What the page is asked to do when the answer is there. */
   readonly proposals: Proposal[] = []
+  /** Whether the user has pressed a button that says what the answer is to do. */
+  isChosen = false
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading
@@ -285,7 +287,7 @@ export class Answering {
             chartTarget: { chartId: context.chartId, instrumentId: context.instrumentId, interval: context.interval },
           }
         : proposal
-    addProposal(this.proposals, placed)
+    addProposal(this.proposals, this.isChosen ? { ...placed, isChosen: true } : placed)
     this.workspace = workspaceAfter(this.workspace, { ...placed.payload, chartTarget: placed.chartTarget })
     this.turnTo(context?.chartId)
   }

@@ -1,15 +1,14 @@
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { changeText, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
-import { changeText } from '#local-services/operations/agent/wording/figures.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { defaultOperatorOf, VALUE_OPERATORS, type ValueOperator } from '#packages/core/alerts/Alert.ts'
-import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { isOneOf, type Fields } from '#packages/core/records/readFields.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay, zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
+import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { alertConditionText } from './alertConditionText.ts'
 import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
-
-/** The least price of a coin has so many. */
-const MAX_DECIMALS = 12
 
 const RUNNING: Texts = {
   'zh-CN': '运行中的预警 {count} 个：',
@@ -31,45 +30,6 @@ const NONE_MEANT: Texts = {
   en: 'There is no such alert.',
   ja: '該当するアラートはありません。',
   ko: '해당하는 알림이 없습니다.',
-}
-
-/** What a running alert waits for, in the words of the alert panel. */
-const WAITS_FOR: Record<ValueOperator, Texts> = {
-  crossing_up: {
-    'zh-CN': '升至 {level}',
-    'zh-TW': '升至 {level}',
-    en: 'rises to {level}',
-    ja: '{level}を上抜け',
-    ko: '{level} 돌파',
-  },
-  crossing_down: {
-    'zh-CN': '跌至 {level}',
-    'zh-TW': '跌至 {level}',
-    en: 'falls to {level}',
-    ja: '{level}を下抜け',
-    ko: '{level} 이탈',
-  },
-  crossing: {
-    'zh-CN': '穿越 {level}',
-    'zh-TW': '穿越 {level}',
-    en: 'crosses {level}',
-    ja: '{level}をクロス',
-    ko: '{level} 교차',
-  },
-  greater_than: {
-    'zh-CN': '高于 {level}',
-    'zh-TW': '高於 {level}',
-    en: 'is above {level}',
-    ja: '{level}より上',
-    ko: '{level} 초과',
-  },
-  less_than: {
-    'zh-CN': '低于 {level}',
-    'zh-TW': '低於 {level}',
-    en: 'is below {level}',
-    ja: '{level}より下',
-    ko: '{level} 미만',
-  },
 }
 
 const FIRED = {
@@ -108,7 +68,7 @@ export const alertsTopic: Topic = {
     const running = alerts.filter(({ status = 'active' }) => status === 'active')
     if (running.length === 0) return answering.write(NONE[language])
     const lines = running.map((alert) => {
-      return `- ${[plainText(alert.name), tellCondition(alert, language)].filter(Boolean).join(' · ')}`
+      return `- ${[plainText(alert.name), alertConditionText({ type: alert.type, params: alert.condition }, language)].filter(Boolean).join(' · ')}`
     })
     answering.write([fillText(RUNNING[language], { count: running.length }), '', ...lines].join('\n'))
   },
@@ -117,9 +77,11 @@ export const alertsTopic: Topic = {
 async function tellFired(answering: Answering): Promise<void> {
   const { language } = answering.reading
   const { events = [] } = (await answering.use('read_alert_events', { limit: MAX_FIRED })) ?? {}
-  const lines = events.map(({ name, symbol, triggeredAt }) => {
-    const time = triggeredAt && `${triggeredAt.slice(0, 16).replace('T', ' ')} UTC`
-    return `- ${[plainText(name), symbol, time].filter(Boolean).join(' · ')}`
+  const { catalogue } = answering.reading.markets
+  const lines = events.map(({ name, symbol, type, reading, triggeredAt }) => {
+    const instrument = catalogue.findBySymbol(symbol)
+    const time = triggeredAt && clockText(Date.parse(triggeredAt), instrument?.schedule.profile.timezone)
+    return `- ${[plainText(name), symbol, time, readingText(type, reading, instrument)].filter(Boolean).join(' · ')}`
   })
   answering.write(lines.length > 0 ? [FIRED.some[language], '', ...lines].join('\n') : FIRED.none[language])
 }
@@ -128,12 +90,14 @@ export function tellNoAlerts(answering: Answering): void {
   answering.write(NONE_MEANT[answering.reading.language])
 }
 
-/** Nothing for an alert that waits for a signal, such as two averages that cross: its name says it. */
-function tellCondition({ type, condition }: { type: string; condition: Fields }, language: Language): string {
-  const { threshold, operator = defaultOperatorOf(type) } = condition
-  if (!isOneOf(operator, VALUE_OPERATORS) || !isFiniteNumber(threshold)) return ''
-  const level = type.startsWith('change_')
-    ? changeText(type === 'change_below' ? -Math.abs(threshold) : Math.abs(threshold))
-    : withRealMinus(formatPlainNumber(threshold, MAX_DECIMALS))
-  return fillText(WAITS_FOR[operator][language], { level })
+/** By the clock of the instrument's market. */
+function clockText(timeMs: number, zone = BEIJING_TIME_ZONE): string {
+  const minute = zonedMinute(timeMs, zone)
+  const [hours, minutes] = [Math.floor(minute / 60), minute % 60].map((part) => String(part).padStart(2, '0'))
+  return `${dateKeyOfDay(zonedDay(timeMs, zone))} ${hours}:${minutes}`
+}
+
+function readingText(type: string, reading: number, instrument: Instrument | undefined): string {
+  if (type.startsWith('change_')) return changeText(reading)
+  return type.startsWith('price_') && instrument ? priceText(instrument, reading) : formatPlainNumber(reading, 2)
 }

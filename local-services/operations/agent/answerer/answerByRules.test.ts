@@ -175,10 +175,34 @@ test('a running alert is told with what it waits for', async () => {
   const alerts = [
     ruleOf('dip', 'price_below', { threshold: 4.2, operator: 'crossing_down' }),
     ruleOf('fall', 'change_below', { threshold: 5, operator: 'crossing_down' }),
+    ruleOf('average', 'indicator', {
+      indicatorType: 'MA',
+      indicatorKey: 'ma20',
+      indicatorParams: { periods: [20] },
+      operator: 'crossing_up',
+      subject: 'close',
+      threshold: 0,
+      timeframe: '1d',
+    }),
+    ruleOf('cross', 'indicator_cross', {
+      crossConfig: { pair: 'macd_dif_dea', direction: 'golden' },
+      threshold: 0,
+      timeframe: '1d',
+    }),
+    ruleOf('both', 'price_above', {
+      threshold: 5,
+      conditions: [
+        { type: 'price_above', value: 5, operator: 'crossing_up' },
+        { type: 'volume_above', value: 900, operator: 'crossing_up' },
+      ],
+    }),
   ]
   await services.call(OPERATIONS_ROUTES.alertsSync, { token: member.token, body: { alerts, deletedClientIds: [] } })
   const { answer } = await member.answer(question({ question: 'What alerts do I have?' }))
   expect(answer.interpretation.split('\n').slice(2).toSorted()).toEqual([
+    '- average · the close rises to MA20',
+    '- both · rises to 5 and Volume rises to 900',
+    '- cross · MACD golden cross',
     '- dip · falls to 4.2',
     '- fall · falls to −5.00%',
   ])

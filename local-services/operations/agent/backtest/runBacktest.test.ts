@@ -90,6 +90,20 @@ test.each([
   expect(trades.length).toBeGreaterThan(2)
 })
 
+test("a strategy on ChanLun trades by the user's own settings of it", () => {
+  const code = `//@version=6
+strategy("S")
+if chanlun.biDirection > 0
+    strategy.entry("L", strategy.long)
+if chanlun.biDirection < 0
+    strategy.close("L")`
+  const tradesOf = (chanLunParams: BacktestRequest['chanLunParams']) => {
+    const reply = runForAgent(code, { chanLunParams })
+    return 'report' in reply ? reply.report.trades.length : 0
+  }
+  expect(tradesOf({ biProfile: 'aggressive' })).toBeGreaterThan(tradesOf({}))
+})
+
 test('a run that knows the future, loses everything and calls what there is not is doubted', () => {
   const reply = runForAgent(`//@version=6
 strategy("S", initial_capital = 1000, default_qty_type = strategy.fixed, default_qty_value = 1000)

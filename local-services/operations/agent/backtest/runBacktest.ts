@@ -1,4 +1,5 @@
 // Runs a strategy for an answer as the studio would, with the same bars, settings and statistics.
+import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
 import type { Dataset } from '#local-services/data/reference/Dataset.ts'
@@ -67,6 +68,8 @@ export interface BacktestRequest {
   code: string
   /** The user's own libraries. */
   libraries: { title: string; code: string }[]
+  /** The user's own settings of the analysis, for scripts that read it. */
+  chanLunParams?: Partial<ChanLunParams>
   /** Only bars that have closed by then are read. */
   nowMs: number
   /** The time whose prices the forward-adjusted ones keep. */
@@ -165,6 +168,7 @@ class BacktestRun {
     const result = engine.execute(code, candles, {
       timeframe: interval,
       symbolInfo,
+      chanLunParams: { ...this.request.chanLunParams, timeframe: interval },
       resolveImport: (path) => this.libraryOf(path),
       ...(financialData && { financialData }),
       strategyConfig: { ...strategyConfig, tradeStartTime: candles.time[warmupCount] },

@@ -4,11 +4,13 @@ import type { BacktestDoubts, BacktestReport } from '#local-services/operations/
 import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { drawBacktest } from '#local-services/operations/agent/blocks/drawBacktest.ts'
 import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
+import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -110,6 +112,7 @@ export const runStrategy = defineTool({
       tradeDirection,
       code,
       libraries: librariesFor(code, scripts),
+      chanLunParams: fieldsOf(readSyncedValue(reading.docs, 'chanLunParams')),
     })
     const report = 'report' in reply ? reply.report : undefined
     const evidence: BacktestEvidence = {

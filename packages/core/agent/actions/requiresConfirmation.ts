@@ -89,7 +89,9 @@ function isAuthorized(action: Proposed, { question, mentions = [], origin }: Ask
   const names = mentions.flatMap(({ kind, name }) => (kind === 'script' ? [name] : []))
   const ownWords = (text: string) => names.reduce((rest, name) => rest.replaceAll(name, ''), text)
   const quote = ownWords(authority?.quote ?? '').trim()
-  return quote !== '' && origin === 'typed' && ownWords(question).includes(quote)
+  // Of the buttons below an answer, only one that has said what it does counts as the user's own word.
+  const isOwn = origin === 'typed' || (origin === 'follow_up' && authority?.basis === 'question')
+  return quote !== '' && isOwn && ownWords(question).includes(quote)
 }
 
 const MAX_ANNOTATION_NOTES = 2

@@ -12,7 +12,7 @@ import { addAlert } from './alertRequests.ts'
 import { openChart, setLayout, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, MARK, REMOVE, SET } from './chartVerbs.ts'
-import { clausesOf, CORRECTS, isNameAlone, type Clause } from './clauses.ts'
+import { clausesOf, CORRECTS, isNameAlone, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
 import { addDrawings, hideDrawings, removeDrawings } from './drawingRequests.ts'
@@ -177,10 +177,6 @@ const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
 }
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
-/** Something has to happen first. */
-const WAITS =
-  /\b(?:if|when|once|as soon as|after|until)\b.*(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]*\d[^，。]*(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]*(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
-
 /**
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
  * between two requests. Each sees the workspace as the ones before have left it.
@@ -193,6 +189,7 @@ export async function carryOutRequests(
   const pressed = pressedOfferIn(answering)
   if (pressed) {
     const { kind, text } = pressed
+    answering.isChosen = true
     await carryOut(answering, { text, guesses: [{ kind, probability: 1 }] }, { before: '', kept: '' })
     return
   }
@@ -269,7 +266,7 @@ async function carryOut(
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
-  if (WAITS.test(quote) && !likeliest.startsWith('alert.')) return refuse(TEXTS.cannotWait)
+  if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
   if (holdsAny(quote, REMOVE) && EXCEPTS.test(quote)) return refuse(TEXTS.nameEach)
   const likely = guesses.filter((guess, index) => index === 0 || guess.probability >= LIKELY)
   for (const { kind } of likely) {

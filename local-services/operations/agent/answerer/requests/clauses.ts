@@ -7,6 +7,7 @@ import { withIndicatorCodes } from '#local-services/operations/agent/answerer/in
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { hasChartVerb } from './chartVerbs.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
 import { forbids, withoutPoliteness } from './requestIn.ts'
 
@@ -19,6 +20,9 @@ const JOINT =
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
   /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
+/** Something has to happen first. */
+export const WAITS =
+  /\b(?:if|when|once|as soon as|after|until)\b.*(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]*\d[^，。]*(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]*(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
   /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
@@ -72,9 +76,10 @@ export function clausesOf(question: string, request: TurnRequest, catalogue: Cat
 
 function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
   if (CORRECTS.test(other.text)) return true
-  if (CONDITION.test(one.text) || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
+  const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
+  if (isCondition || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
   if (one.guesses[0]!.kind === other.guesses[0]!.kind && GOES_ON.test(other.text)) return false
-  const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text)
+  const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text)
   return isSure(one) && isSure(other)
 }
 

@@ -44,7 +44,7 @@ const AROUND = anyWordOf({
     '所有|全部|現有|這個|這些|那個|那些|一下|一個|價位|價格|幫我|給我|把|將|我|的|都|個|條|了|吧|請|在|到|從|元|塊|和|跟|想|要|現在',
   en: 'the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with',
   ja: 'すべて|全部|設定した|価格|私|この|ください|して|円|を|の|は|に|で|へ|と|から|も',
-  ko: '모든|전부|모두|전체|가격|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
+  ko: '해 주고|주고|하고|모든|전부|모두|전체|가격|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
 })
 /** One alone, so that several can't be meant. */
 const ONE =

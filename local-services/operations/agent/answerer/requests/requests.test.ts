@@ -1,5 +1,7 @@
 // Requests as traders type them, in a workspace that holds more than they are about.
 import { afterAll, expect, test } from 'vitest'
+import { answerByRules } from '#local-services/operations/agent/answerer/answerByRules.ts'
+import { offerOf } from './offers.ts'
 import { changesOf, openWorkspace } from './requests.testing.ts'
 
 const { services, ask } = await openWorkspace()
@@ -91,4 +93,22 @@ test.each([
 ])('"$text" is refused with the way that there is', async ({ text, tells }) => {
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
   expect((await ask(text, { responseLanguage })).answer.interpretation).toMatch(tells)
+})
+
+test('the button of a request that nobody was sure of needs no further click', async () => {
+  const button = offerOf('indicator.hide', 'KDJ', 'en')!
+  services.surroundings.answerer = async (answering) => {
+    if (answering.question !== 'Offer') return answerByRules(answering)
+    answering.followUps = [button]
+  }
+  await services.restart()
+  const { conversationId } = await ask('Offer')
+  const press = async (text: string) => {
+    const turn = await ask(text, { conversationId, origin: 'follow_up' })
+    return { changes: changesOf(turn), waits: turn.action?.requiresConfirmation }
+  }
+  expect({ offered: await press(button), other: await press('Hide the RSI') }).toEqual({
+    offered: { changes: ['KDJ show'], waits: false },
+    other: { changes: ['RSI hide'], waits: true },
+  })
 })

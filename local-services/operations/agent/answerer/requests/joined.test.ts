@@ -1,0 +1,144 @@
+// Two requests in one sentence do what each of them does alone, whatever kinds they are of.
+import { afterAll, expect, test } from 'vitest'
+import { changesOf, openWorkspace } from './requests.testing.ts'
+
+const { services, ask } = await openWorkspace()
+afterAll(() => services.close())
+
+interface Sentences {
+  language: string
+  clauses: string[]
+  join: (one: string, other: string) => string
+  forbid: (clause: string) => string
+  condition: string
+}
+
+/** In each language the same requests, none of which is about what another one changes. */
+const SENTENCES: Sentences[] = [
+  {
+    language: 'en',
+    clauses: [
+      'add OBV',
+      'remove the KDJ',
+      'set the RSI period to 9',
+      'switch to weekly',
+      'change to hollow candles',
+      'show four charts',
+      'draw a line at 1900',
+      'delete my trend lines',
+      'add Bitcoin to my watchlist',
+      'use the light theme',
+      'pause my alerts',
+      'alert me at 2300',
+    ],
+    join: (one, other) => `${one} and ${other}`,
+    forbid: (clause) => `don't ${clause}`,
+    condition: 'once it falls to 1500 ',
+  },
+  {
+    language: 'zh-CN',
+    clauses: [
+      '加上OBV',
+      '去掉KDJ',
+      '把RSI周期改成9',
+      '切到周线',
+      '改成空心K线',
+      '显示四个图',
+      '在1900画一条线',
+      '删除我的趋势线',
+      '把比特币加入自选',
+      '换成浅色主题',
+      '暂停我的提醒',
+      '到2300提醒我',
+    ],
+    join: (one, other) => `${one}，${other}`,
+    forbid: (clause) => `先别${clause}`,
+    condition: '跌破1500就',
+  },
+  {
+    language: 'zh-TW',
+    clauses: [
+      '加上OBV',
+      '去掉KDJ',
+      '把RSI週期改成9',
+      '切到週線',
+      '改成空心K線',
+      '顯示四個圖',
+      '在1900畫一條線',
+      '刪除我的趨勢線',
+      '把比特幣加入自選',
+      '換成淺色主題',
+      '暫停我的提醒',
+      '到2300提醒我',
+    ],
+    join: (one, other) => `${one}，然後${other}`,
+    forbid: (clause) => `先別${clause}`,
+    condition: '跌破1500就',
+  },
+  {
+    language: 'ja',
+    clauses: [
+      'OBVを追加して',
+      'KDJを削除して',
+      'RSIの期間を9に変更して',
+      '週足に変更して',
+      '中空足に変更して',
+      'チャートを4つ表示して',
+      '1900に線を描画して',
+      '私のトレンドラインを削除して',
+      'ビットコインをウォッチリストに追加して',
+      'ライトテーマに変更して',
+      'アラートを一時停止して',
+      '2300になったら通知して',
+    ],
+    join: (one, other) => `${one}、${other}`,
+    forbid: (clause) => clause.replace(/して$/, 'しないで'),
+    condition: '1500を割ったら',
+  },
+  {
+    language: 'ko',
+    clauses: [
+      'OBV 추가해 줘',
+      'KDJ 삭제해 줘',
+      'RSI 기간을 9로 변경해 줘',
+      '주봉으로 변경해 줘',
+      '할로우 캔들로 변경해 줘',
+      '차트 네 개 표시해 줘',
+      '1900에 선을 표시해 줘',
+      '내 추세선을 삭제해 줘',
+      '비트코인을 관심종목에 추가해 줘',
+      '라이트 테마로 변경해 줘',
+      '알림을 일시 중지해 줘',
+      '2300이 되면 알림 설정해 줘',
+    ],
+    join: (one, other) => `${one.replace(/줘$/, '주고')} ${other}`,
+    forbid: (clause) => clause.replace(/해 줘$/, '하지 말고'),
+    condition: '1500 아래로 떨어지면 ',
+  },
+]
+/** A price to fall to, beside the word "alert", is one to be told of. */
+const ABOUT_ALERTS = /^(?:alert|pause) /
+
+test.each(SENTENCES)('in $language', async ({ clauses, join, forbid, condition }) => {
+  const doneBy = async (text: string) => changesOf(await ask(text)).toSorted()
+  const alone = new Map<string, string[]>()
+  for (const clause of clauses) alone.set(clause, await doneBy(clause))
+  const wrong: unknown[] = []
+  const expectOf = async (text: string, changes: readonly string[]) => {
+    const done = await doneBy(text)
+    if (done.join() !== changes.toSorted().join()) wrong.push({ text, done })
+  }
+  for (const [index, one] of clauses.entries()) {
+    const done = alone.get(one)!
+    if (done.length === 0) wrong.push({ text: one, done })
+    // Each two of them once, half of them the other way round.
+    for (const [place, other] of clauses.entries()) {
+      const comesFirst = place > index === ((place + index) % 2 === 0)
+      if (place !== index && comesFirst) await expectOf(join(one, other), [...done, ...alone.get(other)!])
+    }
+    const next = clauses[(index + 1) % clauses.length]!
+    await expectOf(join(forbid(one), next), alone.get(next)!)
+    if (!ABOUT_ALERTS.test(done[0] ?? '')) await expectOf(join(condition + one, next), alone.get(next)!)
+  }
+  expect(wrong).toEqual([])
+})
