@@ -76,13 +76,17 @@ export async function reloadAppStoreKeys(keys: readonly PersistedKey[]): Promise
   if (stored) applyStoredFields(stored)
 }
 
-/** Leaves out a key that the user changed during the read. Resolves to nothing unless the store holds this user's. */
+/**
+ * Leaves out a key that the user changed during the read, or that this page keeps to itself. Resolves to nothing unless the
+ * store holds this user's.
+ */
 async function readKeys(keys: readonly PersistedKey[]): Promise<Snapshot | undefined> {
   const before = useAppStore.getState()
   const stored = await persistenceManager.loadMany(keys)
   if (!before.isStoreLoaded || !acceptsWrites()) return undefined
   const now = useAppStore.getState()
-  return Object.fromEntries(keys.map((key) => [key, now[key] === before[key] ? stored[key] : undefined]))
+  const isTaken = (key: PersistedKey) => now[key] === before[key] && !isExcludedFromPersistence(key)
+  return Object.fromEntries(keys.map((key) => [key, isTaken(key) ? stored[key] : undefined]))
 }
 
 /** A field whose content is the same keeps its object, so that no chart renders for it. Returns how many changed. */
