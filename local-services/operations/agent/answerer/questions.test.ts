@@ -142,6 +142,18 @@ test.each<[string, RegExp]>([
   ['whats the prise', /is at 2041\.71/],
   ['How is Trendy doing?', /\? Trendy$/],
   ['成交两怎么样', /共成交/],
+  // Usual names, and names that aren't listed
+  ['恒指', /^恒生指数现价/],
+  ['eur usd', /^Euro \/ US Dollar is at/],
+  ['nvidia price', /^It is not clear[^]*\? nvidia$/],
+  ['星河材料最新价', /^还不清楚[^]*\? 星河材料$/],
+  ['CU2512现价多少', /^沪铜2512已在 2025-12-15 到期。最后价格/],
+  // Days and numbers
+  ['上上个月涨了多少', /^2026-01-05 至 2026-01-30 /],
+  ['今天几家涨停', /^目前有 2 只 A股涨停 [^]*2026-03-05 有/],
+  ['前十大股东', /(?:\n- [^\n]+){10}$/],
+  ['top 5 gainers in the us', /^\d+ shares are up[^]*Largest gains: (?:[^,]+, ){4}and/],
+  ['Volatility', /had a volatility of 20\.88% a year/],
   // Indicators
   ['RSI现在多少', /RSI 45\.663/],
   ['Is RSI 70?', /^RSI of .* 45\.663/],
@@ -439,6 +451,9 @@ test('on a weekly chart, the 20-day average is one of daily bars', async () => {
 
 test.each<[string[], RegExp]>([
   [['成交量怎么样？', '昨天呢'], /2026-03-05 成交/],
+  [['成交量和昨天比怎么样', '跟上周比呢'], /2026-03-02/],
+  [['砚禾汽车怎么样', '支撑在哪'], /砚禾汽车最高/],
+  [['银行板块怎么样', '里面领涨的是谁'], /^银行共有/],
   [['成交量怎么样？', '昨天呢', '那比特币呢'], /^比特币 .*成交/],
   [['How is the volume compared to yesterday?', 'and AAPL?'], /^Qiaomo Software traded .* on the trading day before/],
   [['成交量怎么样？', '那茅台呢'], /^还不清楚问的是哪个标的。\n\? 茅台$/],
