@@ -243,7 +243,7 @@ export async function leaveReplay(trader: Trader): Promise<void> {
 export async function waitForWork(page: Page, work: { drawings: number; hasChanLun: boolean }): Promise<void> {
   await page.waitForFunction(
     ({ drawings, hasChanLun }) =>
-      hostedChart.status.getState().drawings?.manager.getDrawings().length === drawings &&
+      hostedChart.status.getState().drawings?.manager.exportDrawings().length === drawings &&
       Boolean(hostedChart.controller.getChanLunResult()) === hasChanLun,
     work,
   )
