@@ -31,7 +31,7 @@ export type EditorInitial =
   | { kind: 'where'; node: ScreenLeaf }
 
 export const VALUE_OPERATORS: readonly ScreenOperator[] = [...COMPARISONS, 'between']
-export const RANK_OPERATORS: readonly ScreenOperator[] = ['>=', '<=']
+export const RANK_OPERATORS: readonly ScreenOperator[] = ['>=', '>', '<=', '<']
 
 const EMPTY: ScreenForm = {
   mode: 'value',

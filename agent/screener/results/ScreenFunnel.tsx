@@ -43,7 +43,8 @@ export function ScreenFunnel({ view, catalog, disabled, onLeaveOut }: ScreenFunn
                     {t('chartAgentScreen.card.show', { count: without })}
                   </Button>
                 ) : (
-                  path !== 'universe' && 0
+                  // Without its only condition a search would find everything.
+                  path !== 'universe' && funnel.length > 1 && 0
                 )}
               </td>
             </tr>

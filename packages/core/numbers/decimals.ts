@@ -33,6 +33,17 @@ export function formatPlainNumber(value: number, decimals: number): string {
   return isFraction ? formatFixed(value, decimalsToTell(value, 0)) : String(Number(value.toFixed(decimals)))
 }
 
+const PERCENT_DECIMALS = 2
+
+/**
+ * Rounds percentages as they are shown, or as exactly as the typed numbers that they are compared with: whoever asks for
+ * "at least 10%" also means what every screen shows as 10.00%.
+ */
+export function roundedPercentFor(typed: readonly number[]): (value: number) => number {
+  const decimals = Math.max(PERCENT_DECIMALS, ...typed.map((number) => String(number).split('.')[1]?.length ?? 0))
+  return (value) => Number(value.toFixed(Math.min(decimals, MAX_DECIMALS)))
+}
+
 /**
  * Returns how many decimals a small value needs to show its first significant digits. Trailing zeros do not count, and
  * the result is at least `fewest`.

@@ -4,6 +4,7 @@ import { matchName } from '#local-services/operations/agent/tools/findInstrument
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
@@ -27,7 +28,10 @@ import {
   withoutTopics,
 } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
-import { tellScreened } from './searchStocks.ts'
+import { withoutMarketName } from './namedMarkets.ts'
+import { screenTopic } from './screenTopic.ts'
+import { searchChosen } from './searchStocks.ts'
+import { readStockConditions } from './stockConditions.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
 import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
@@ -104,7 +108,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (mode !== 'auto') return answering.write(sayWhy(NO_MODEL, answering.reading))
   if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
-  if (request.screenSpec) return tellScreened(answering, request.screenSpec)
+  if (request.screenSpec) return searchChosen(answering, request.screenSpec)
   const { data, intent } = request.entry ?? {}
   if (data?.kind === 'training') return answering.write(tellTraining(data, language))
   const entry = data && tellEntry(data, language)
@@ -276,6 +280,8 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
   const { request, markets } = answering.reading
   const { catalogue } = markets
   if (earlier) return [{ text: inFigures(question), topic: earlier }]
+  // "市盈率低于20，股息率高于3%的股票" asks one thing, though each clause could be a question about the chart's share.
+  if (asksForStocksAlone(question, catalogue)) return [{ text: inFigures(question), topic: screenTopic }]
   const parts: QuestionPart[] = []
   const clauses = question.split(CLAUSE_END).filter((clause) => clause.trim())
   for (const text of clauses.length > MAX_CLAUSES ? [question] : clauses.flatMap((one) => halvesOf(one, catalogue))) {
@@ -294,6 +300,13 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
     return [wholeQuestion(question, catalogue, { isChosen: request.origin === 'follow_up' })]
   for (const part of parts) part.text = inFigures(part.text)
   return [first, ...others.slice(0, MAX_PARTS - 1)]
+}
+
+/** Whether nothing is left of the question beside the conditions of a search. */
+function asksForStocksAlone(question: string, catalogue: Catalogue): boolean {
+  if (topicOf(question, catalogue) !== screenTopic) return false
+  const asked = readStockConditions(withoutMarketName(question), { market: OWN_MARKET, language: 'en' })
+  return asked?.where !== undefined && asked.unmatched.length === 0
 }
 
 /** "Compared with AAPL, …": what is compared comes behind it. */

@@ -13,9 +13,9 @@ import { isAboutMarket, topicOf } from './topics.ts'
 /** "And the volume?", "那茅台呢". */
 const GOES_ON =
   /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:比(?!特|亚|亞)|[跟和与與][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
-/** "里面领涨的是谁": whatever it asks is about what was told last. */
+/** "里面领涨的是谁", "换手率也要大于1%": whatever it asks is about what was told last. */
 const AMONG_THEM =
-  /^\s*(?:(?:那|这|這)?(?:里面|裡面|其中)|of (?:them|those|these)\b|which of (?:them|those|these)\b|その中|そのうち|그중)/i
+  /^\s*(?:(?:那|这|這)?(?:里面|裡面|其中)|of (?:them|those|these)\b|which of (?:them|those|these)\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还|還)(?:要|得|必须|必須)/i
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
   /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i

@@ -9,7 +9,7 @@ import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { dayAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
-import { marketNamedIn } from './marketTopics.ts'
+import { marketNamedIn } from './namedMarkets.ts'
 import { toCompanies, toMainland } from './suits.ts'
 import type { Topic } from './Topic.ts'
 

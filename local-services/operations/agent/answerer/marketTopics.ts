@@ -20,6 +20,7 @@ import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { marketNamedIn } from './namedMarkets.ts'
 import { searchStocks } from './searchStocks.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellRange } from './tellSummary.ts'
@@ -84,13 +85,6 @@ const AT_CLOSE: Texts = {
 
 const CURRENCIES: Record<BoardMarket, string> = { CN: 'CNY', HK: 'HKD', US: 'USD' }
 
-const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
-  CN: /A股|沪深(?!300)|滬深(?!300)|两市|兩市|a-shares?|chinese|mainland/i,
-  HK: /港股|hong kong|香港|홍콩/i,
-  // "Does it help us?" names no market.
-  US: /美股|美[国國]|\b(?:US|U\.S\.)(?!\w)|\b[Uu]s (?=stocks?\b|shares?\b|markets?\b|equities\b)|\b[Ii]n the us\b|\b[Aa]merican?\b|[Ww]all [Ss]treet|\b[Nn]ew [Yy]ork\b|米国|미국/,
-}
-
 /** These ask for shares, and not for the market as a whole. */
 const LEADERS_ASKED =
   /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|多少[只家檔]|\b(?:how many|gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
@@ -105,10 +99,6 @@ function tellLastDay(market: BoardMarket, { markets, language }: Reading): strin
   return isToday || schedule.restingSince(markets.endMs) === undefined
     ? ''
     : fillText(AT_CLOSE[language], { date: dateKeyOfDay(last) })
-}
-
-export function marketNamedIn(question: string): BoardMarket | undefined {
-  return BOARD_MARKETS.find((market) => NAMED_MARKETS[market].test(question))
 }
 
 export const overviewTopic: Topic = {

@@ -2,10 +2,10 @@
 import { SCREEN_TEMPLATES, templatesOf } from '#local-services/operations/agent/screener/templates.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import { FILLERS } from '#local-services/operations/canvases/sentences/vocabulary.ts'
-import { OWN_MARKET } from '#packages/core/markets/edition.ts'
+import { sayingOf } from '#local-services/operations/canvases/sentences/vocabulary.ts'
+import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
 import { datesInQuestion } from './datesInQuestion.ts'
-import { marketNamedIn } from './marketTopics.ts'
+import { marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { searchStocks, tellFound, writeLeftOut } from './searchStocks.ts'
 import { ASKING, readStockConditions } from './stockConditions.ts'
 import type { Topic } from './Topic.ts'
@@ -39,10 +39,11 @@ const ASK: Texts = {
 const templateWords = new Map(SCREEN_TEMPLATES.map(({ id, label, words }) => [id, anyWordOf(label, words)]))
 
 /** A ready search answers a question that says nothing else: "哪些小市值股票下跌了" asks for no risers. */
-function readySearchIn(question: string): ReturnType<typeof templatesOf>[number] | undefined {
-  return templatesOf(OWN_MARKET).find(({ id }) => {
-    const rest = question.replaceAll(templateWords.get(id)!, ' ')
-    return rest !== question && rest.replaceAll(ASKING, ' ').replaceAll(FILLERS, '') === ''
+function readySearchIn(question: string, market: ScreenMarket): ReturnType<typeof templatesOf>[number] | undefined {
+  const asked = withoutMarketName(question)
+  return templatesOf(market).find(({ id }) => {
+    const rest = asked.replaceAll(templateWords.get(id)!, ' ')
+    return rest !== asked && sayingOf(rest.replaceAll(ASKING, ' ')) === ''
   })
 }
 
@@ -59,18 +60,16 @@ export const screenTopic: Topic = {
     const { language, markets } = reading
     // Conditions such as "up for three days" have days of their own, and are told as they were understood.
     details.take('days', 'otherDays', 'timeframe', 'otherTimeframe')
-    const ready = readySearchIn(question)
-    if (ready) return tellFound(answering, { ...ready.spec, unmatched: [] })
     const market = marketNamedIn(question) ?? marketOfChart(reading)
+    const ready = readySearchIn(question, market)
+    if (ready) return tellFound(answering, { ...ready.spec, unmatched: [] })
     if (await searchStocks(answering, market)) return
-    const { unmatched = [] } = readStockConditions(question, { market, language }) ?? {}
+    const { unmatched = [] } = readStockConditions(withoutMarketName(question), { market, language }) ?? {}
     const { day } = markets.catalogue
     const dates = datesInQuestion(unmatched.join('\n'), day)
     if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])
     if (unmatched.length > 0) writeLeftOut(answering, unmatched)
     answering.write(CHOOSE[language])
-    answering.followUps = templatesOf(OWN_MARKET).map(({ label }) =>
-      fillText(ASK[language], { label: label[language] }),
-    )
+    answering.followUps = templatesOf(market).map(({ label }) => fillText(ASK[language], { label: label[language] }))
   },
 }

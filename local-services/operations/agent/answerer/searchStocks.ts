@@ -2,6 +2,8 @@
 import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { sayingOf } from '#local-services/operations/canvases/sentences/vocabulary.ts'
+import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import {
   isScreenLeaf,
   membersOf,
@@ -11,6 +13,7 @@ import {
   type ScreenSpec,
 } from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
+import { withoutMarketName } from './namedMarkets.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { tellLeftOut } from './QuestionDetails.ts'
 import { readStockConditions, tellSearch, type StockConditions } from './stockConditions.ts'
@@ -21,6 +24,14 @@ const FOUND: Texts = {
   en: 'On {date}, {matched} of {searched} stocks meet the conditions {ref}.',
   ja: '{date}、{searched}銘柄のうち{matched}銘柄が条件に合います {ref}。',
   ko: '{date} 기준 {searched}개 종목 중 {matched}개가 조건에 맞습니다 {ref}.',
+}
+
+const OFF_IN_REPLAY: Texts = {
+  'zh-CN': '回放和训练期间不能选股。',
+  'zh-TW': '回放與訓練期間不能選股。',
+  en: 'Searching is off during replay and training.',
+  ja: 'リプレイとトレーニングの間は検索できません。',
+  ko: '리플레이와 트레이닝 중에는 검색할 수 없습니다.',
 }
 
 /** So that the reader can check what was understood. */
@@ -46,10 +57,24 @@ function isSearch({ where, universe, unmatched }: StockConditions): boolean {
 /** False when the question has no conditions of its own. The other topics about stocks then answer it. */
 export async function searchStocks(answering: Answering, market: ScreenMarket): Promise<boolean> {
   const { question, reading } = answering
-  const asked = readStockConditions(question, { market, language: reading.language })
+  const asked = readStockConditions(withoutMarketName(question), { market, language: reading.language })
   if (!asked || !isSearch(asked) || !(asked.where || asked.universe)) return false
   await tellFound(answering, { market, ...asked })
   return true
+}
+
+/** Searches by chosen conditions, and by those that the question adds to them. */
+export async function searchChosen(answering: Answering, spec: ScreenSpec): Promise<void> {
+  const { question, reading } = answering
+  const market = spec.market ?? OWN_MARKET
+  const asked = readStockConditions(question, { market, language: reading.language })
+  if (!asked?.where && !asked?.universe) {
+    if (sayingOf(question)) writeLeftOut(answering, [question])
+    return tellScreened(answering, spec)
+  }
+  const members = [spec.where, asked.where].flatMap((where) => (where && 'all' in where ? where.all : (where ?? [])))
+  const universe = asked.universe || spec.universe ? { ...spec.universe, ...asked.universe } : undefined
+  await tellFound(answering, { ...spec, universe, where: { all: members }, unmatched: asked.unmatched })
 }
 
 export async function tellFound(
@@ -80,9 +105,11 @@ export function screenArguments({ market, universe, where }: ScreenSpec): ToolAr
 }
 
 export async function tellScreened(answering: Answering, spec: ScreenSpec): Promise<void> {
+  const { language, request } = answering.reading
+  if (request.context?.replayCutoffMs !== undefined) return answering.write(OFF_IN_REPLAY[language])
   const found = await answering.use('screen_stocks', screenArguments(spec))
   if (!found) return tellUnreadable(answering)
   const { tradeDate: date, searched, matched, evidenceId } = found
-  answering.write(fillText(FOUND[answering.reading.language], { date, searched, matched, ref: `[${evidenceId}]` }))
+  answering.write(fillText(FOUND[language], { date, searched, matched, ref: `[${evidenceId}]` }))
   answering.writeBlocks()
 }

@@ -76,7 +76,7 @@ const SPOKEN: readonly Rewording[] = [
 ]
 /** What asks for stocks, and is no condition. */
 export const ASKING =
-  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|검색|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|검색|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
   /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
 const IS_LOWEST = /[低小]|lowest/i

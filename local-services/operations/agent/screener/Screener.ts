@@ -3,11 +3,13 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { PUBLISHED_AT } from '#local-services/market/days/MarketDays.ts'
 import { AUCTION_LEAD_MS } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, MINUTE_MS, SECOND_MS, type Day } from '#packages/core/markets/zones/days.ts'
-import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { ScreenAnswer, ScreenCell, ScreenColumn, ScreenFunnelStep } from '#packages/core/screen/ScreenAnswer.ts'
 import {
@@ -120,14 +122,14 @@ export class Screener {
 
   /** Refuses a day without trading, and one that has not opened. */
   tableOf(market: ScreenMarket, day: Day, nowMs = this.nowMs()): ScreenTable {
-    const closeMs = SCHEDULES[market].windowsOf(day).at(-1)?.endMs ?? Infinity
+    const untilMs = Math.min(nowMs, settledBy(market, day, nowMs))
     if (openingOf(market, day) > nowMs)
       throw new Failure('CHART_AGENT_INVALID_SCREEN_SPEC', { reason: 'no_trading_day' })
     const key = `${market} ${day}`
     const known = this.tables.get(key)
-    const ageMs = Math.min(nowMs, closeMs) - (known?.atMs ?? -Infinity)
+    const ageMs = untilMs - (known?.atMs ?? -Infinity)
     if (known && ageMs >= 0 && ageMs < FRESH_MS) return known
-    const table = new ScreenTable(this.market, market, day, Math.min(nowMs, closeMs))
+    const table = new ScreenTable(this.market, market, day, untilMs)
     this.tables.set(key, table)
     return table
   }
@@ -185,6 +187,14 @@ function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
   const schedule = SCHEDULES[market]
   const today = zonedDay(nowMs, schedule.profile.timezone)
   return openingOf(market, today) <= nowMs ? today : schedule.previousTradingDay(today)
+}
+
+/** The last moment at which figures of the day change: its close, or the evening's lists and money flows once they are out. */
+function settledBy(market: ScreenMarket, day: Day, nowMs: number): number {
+  const closeMs = SCHEDULES[market].windowsOf(day).at(-1)?.endMs ?? Infinity
+  if (market !== 'CN') return closeMs
+  const published = Object.values(PUBLISHED_AT).map((minute) => instantOnDay(day, minute, BEIJING_TIME_ZONE))
+  return Math.max(closeMs, ...published.filter((outMs) => outMs <= nowMs))
 }
 
 /** A day of the mainland begins with the result of its auction: from then on the watchlist shows its prices. */

@@ -129,6 +129,8 @@ function checkNode(value: unknown, path: string, depth: number, checking: Checki
     checking.report(path, Array.isArray(members) && depth < SCREEN_LIMITS.groupDepth ? 'tooMany' : 'group')
     return { all: [] }
   }
+  // Of no members, nobody can say whether any holds. The outer "all" is left empty when its last condition goes.
+  if (members.length === 0 && (key === 'any' || depth > 0)) checking.report(path, 'group')
   const checked = members.map((member, index) => checkNode(member, `${path}.${key}[${index}]`, depth + 1, checking))
   return key === 'all' ? { all: checked } : { any: checked }
 }

@@ -2,6 +2,7 @@ import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { boardOf } from '#local-services/data/reference/shares/listings.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import { isSpecialTreatment } from '#packages/core/markets/priceLimits.ts'
+import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
 import {
   isScreenLeaf,
   type Comparison,
@@ -84,8 +85,10 @@ async function matchLeaf(owner: string, table: ScreenTable, leaf: ScreenLeaf): P
   const bound = pctRank?.value ?? (value as number)
   const [low, high] = op === 'between' ? (value as [number, number]) : []
   const compare = COMPARE[op as Comparison]
+  const isTyped = field.kind === 'percent' && !pctRank && !other
+  const rounded = isTyped ? roundedPercentFor([value].flat() as number[]) : undefined
   for (let index = 0; index < verdicts.length; index++) {
-    const found = values[index]!
+    const found = rounded ? rounded(values[index]!) : values[index]!
     const against = bounds ? bounds[index]! : bound
     // A figure that is missing is NaN, and equals nothing.
     if (found !== found || against !== against) continue

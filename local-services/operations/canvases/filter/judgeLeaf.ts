@@ -22,6 +22,7 @@ import {
   type FieldRef,
 } from '#packages/core/canvas/conditions.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { NOW, type CanvasDay, type Moment } from './CanvasDay.ts'
 import { combine, verdictOf, type Verdicts } from './verdicts.ts'
@@ -154,7 +155,10 @@ async function judgeNumber(leaf: ConditionLeaf, judging: Judging, read: ReadNumb
     return Uint8Array.from(places, (place) => verdictOf(compare(leaf, place, top ?? pct!)))
   }
   const bounds = await boundsOf(leaf, read)
-  return Uint8Array.from(values, (value, index) => verdictOf(compare(leaf, value, bounds(index))))
+  const isTyped = !leaf.rhs && findCanvasField(leaf.field.id)?.kind === 'percent'
+  const typed = [leaf.range ?? leaf.value].flat().filter(isFiniteNumber)
+  const rounded = isTyped ? roundedPercentFor(typed) : (value: number) => value
+  return Uint8Array.from(values, (value, index) => verdictOf(compare(leaf, rounded(value), bounds(index))))
 }
 
 async function boundsOf({ rhs, value }: ConditionLeaf, read: ReadNumbers): Promise<(index: number) => number> {

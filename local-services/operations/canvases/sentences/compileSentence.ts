@@ -13,7 +13,7 @@ import type { CompiledFilter } from '#packages/core/canvas/ReviewCanvas.ts'
 import { cutSentence, type Alternatives, type Clause } from './cutSentence.ts'
 import { readClause } from './readClause.ts'
 import { reword } from './spokenWords.ts'
-import { COMPARISONS, DENIES_ALL, ENDS_WITH_NOT, FILLERS, findMentions, NOT, without } from './vocabulary.ts'
+import { COMPARISONS, DENIES_ALL, ENDS_WITH_NOT, findMentions, NOT, sayingOf, without } from './vocabulary.ts'
 
 /** Each doubles the ways in which a clause can be cut. */
 const MOST_MENTIONS = 6
@@ -150,7 +150,7 @@ function compileRephrased(text: string, reading: Reading): ConditionNode[] | und
   return unmatched.length > 0 ? undefined : nodes
 }
 
-const bareName = (words: string) => words.replaceAll(FILLERS, '').toLowerCase()
+const bareName = (words: string) => sayingOf(words).toLowerCase()
 
 /** The one-click conditions of the catalogue, by their labels. */
 const READY = new Map(
@@ -166,11 +166,6 @@ const OPPOSITES: Partial<Record<ConditionOp, ConditionOp>> = {
   in: 'notIn',
   containsAny: 'containsNone',
   isTrue: 'isFalse',
-}
-
-/** The words of a text that ask for something. Empty when none does. */
-function sayingOf(text: string): string {
-  return text.replaceAll(FILLERS, '')
 }
 
 function compileOne(text: string, reading: Reading): ConditionNode[] | undefined {

@@ -1,5 +1,5 @@
 // Cuts a sentence where people pause, and at the words that join conditions.
-import { FILLERS, findMentions, NOT_AFTER, NOT_BEFORE, without } from './vocabulary.ts'
+import { findMentions, NOT_AFTER, NOT_BEFORE, sayingOf, without } from './vocabulary.ts'
 
 export interface Clause {
   /** As it was typed. */
@@ -18,7 +18,7 @@ export type Alternatives = Conjunction[]
 const OR = String.raw`或者|或是|或(?!等[于於]|以[上下]|更|者|是)|\bor\b(?!\s+(?:equal|above|below|more|less|over|under|higher|lower|greater|fewer))|\|\||または|もしくは|또는|이거나`
 /** Not the "and" of "between 5 billion and 20 billion". */
 const AND = String.raw`并且|並且|而且|同时|同時|以及|且|(?<!\bbetween\s+(?:(?!and\b)\S+\s+){1,3})\band\b|(?<!\ball\s+)\bbut\b|&&?|かつ|그리고|이고`
-const PAUSE = String.raw`,(?!\d{3})|;|。|\n|、(?!\d)`
+const PAUSE = String.raw`,(?!\d{3})|;|。|[?!\n]|、(?!\d)`
 const JOINT = new RegExp(String.raw`((?:\s*(?:${PAUSE}|${AND}|${OR})\s*)+)`, 'i')
 const HAS_OR = new RegExp(OR, 'i')
 const HAS_PAUSE = new RegExp(PAUSE)
@@ -82,5 +82,5 @@ function spreadDenials(clauses: readonly Clause[], joints: string[]): void {
 function isName(text: string): boolean {
   const mentions = findMentions(text)
   const isNamed = mentions.some(({ value, field }) => value !== undefined || field.kind === 'flag')
-  return isNamed && without(text, mentions).replaceAll(FILLERS, '') === ''
+  return isNamed && sayingOf(without(text, mentions)) === ''
 }

@@ -28,15 +28,20 @@ export const ENDS_WITH_NOT = new RegExp(String.raw`(?:${NOT_BEFORE})\s*$`, 'i')
 
 /** Longer ones go first, since "股票" holds "股". */
 const FILLING =
-  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|선'
+  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|선'
     .split('|')
     .toSorted((a, b) => b.length - a.length)
     .join('|')
 /** What says nothing in a clause. Any other letter that no field and no comparison takes may turn its meaning. */
-export const FILLERS = new RegExp(
+const FILLERS = new RegExp(
   String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|industry|sector|board|concept|today|yuan|cny|percent|ratio)\b|[^\p{L}\p{N}]+)`,
   'giu',
 )
+
+/** The words of a text that ask for something. Empty when none does. */
+export function sayingOf(text: string): string {
+  return text.replaceAll(FILLERS, '')
+}
 
 export interface Mention {
   field: CanvasField

@@ -134,19 +134,19 @@ export const TREND_FIELDS: readonly StockField[] = [
     'bollUpper',
     text('布林上轨', '布林上軌', 'Upper Bollinger band', 'ボリンジャー上限', '볼린저 상단'),
     'upper',
-    '布林带上轨|上轨|上軌',
+    '布林带上轨|上轨|上軌|BOLL上轨|BOLL上軌|upper BOLL band',
   ),
   band(
     'bollMiddle',
     text('布林中轨', '布林中軌', 'Middle Bollinger band', 'ボリンジャー中央', '볼린저 중단'),
     'middle',
-    '布林带中轨|中轨|中軌',
+    '布林带中轨|中轨|中軌|BOLL中轨|BOLL中軌|middle BOLL band',
   ),
   band(
     'bollLower',
     text('布林下轨', '布林下軌', 'Lower Bollinger band', 'ボリンジャー下限', '볼린저 하단'),
     'lower',
-    '布林带下轨|下轨|下軌',
+    '布林带下轨|下轨|下軌|BOLL下轨|BOLL下軌|lower BOLL band',
   ),
   {
     id: 'atrPct',

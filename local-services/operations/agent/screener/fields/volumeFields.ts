@@ -17,6 +17,15 @@ import { HUNDRED_MILLION, MAINLAND, percent, PERCENT, YI, type MarketAt, type St
 
 const USUAL_DAYS = 5
 
+/** Lists and money flows come out hours after the close. */
+const LAST_PUBLISHED = text(
+  '最近一个已公布数据的交易日',
+  '最近一個已公布資料的交易日',
+  'Of the last day whose figures are out',
+  '数値が公表済みの直近取引日',
+  '수치가 공개된 최근 거래일',
+)
+
 /**
  * The volume of the day's minutes so far against that of a usual minute. A suspended share has no volume of the day, and
  * neither has any share before the first minute.
@@ -106,6 +115,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
   {
     id: 'netInflow',
     label: text('净流入', '淨流入', 'Net inflow', '純流入額', '순유입액'),
+    note: LAST_PUBLISHED,
     aliases: '主力净流入|资金净流入|淨流入額|净流入额|money flow',
     unit: HUNDRED_MILLION,
     markets: MAINLAND,
@@ -125,6 +135,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
       '売買代金に占める純流入',
       '거래대금 대비 순유입',
     ),
+    note: LAST_PUBLISHED,
     aliases: '净流入占比|淨流入占比',
     unit: PERCENT,
     markets: MAINLAND,
@@ -155,11 +166,11 @@ export const VOLUME_FIELDS: readonly StockField[] = [
       '용호방 순매수',
     ),
     note: text(
-      '只有上榜的股票才有',
-      '只有上榜的股票才有',
-      "Only of the stocks on the day's list",
-      '当日の龍虎榜に載った銘柄のみ',
-      '당일 용호방에 오른 종목만',
+      '只有最近一期榜单上的股票才有',
+      '只有最近一期榜單上的股票才有',
+      'Only of the stocks on the last list that is out',
+      '公表済みの直近の龍虎榜に載った銘柄のみ',
+      '가장 최근에 공개된 용호방에 오른 종목만',
     ),
     aliases: '榜单净买入|龙虎榜买入',
     unit: HUNDRED_MILLION,

@@ -123,7 +123,7 @@ export const screenStocks = defineTool({
 
 function toColumn({ key, kind, label }: ScreenColumn): MarketTable['columns'][number] {
   if (key === 'name') return { key: 'instrument', label: 'instrument', form: 'instrument' }
-  if (key === 'pctChg') return { key, label: 'change', form: 'change' }
-  if (key === 'price') return { key, label: 'close', form: 'price' }
+  if (key === 'pctChg') return { key, label: { text: label }, form: 'change' }
+  if (key === 'price') return { key, label: { text: label }, form: 'price' }
   return { key, label: { text: label }, form: kind === 'text' ? 'text' : kind === 'percent' ? 'percent' : 'number' }
 }
