@@ -29,7 +29,7 @@ import {
 } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { withoutMarketName } from './namedMarkets.ts'
-import { screenTopic } from './screenTopic.ts'
+import { screenTopic, STOCKS } from './screenTopic.ts'
 import { searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
 import { analyzeStructure } from './structureTopic.ts'
@@ -281,7 +281,7 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
   const { catalogue } = markets
   if (earlier) return [{ text: inFigures(question), topic: earlier }]
   // "市盈率低于20，股息率高于3%的股票" asks one thing, though each clause could be a question about the chart's share.
-  if (asksForStocksAlone(question, catalogue)) return [{ text: inFigures(question), topic: screenTopic }]
+  if (asksForStocksAlone(question)) return [{ text: inFigures(question), topic: screenTopic }]
   const parts: QuestionPart[] = []
   const clauses = question.split(CLAUSE_END).filter((clause) => clause.trim())
   for (const text of clauses.length > MAX_CLAUSES ? [question] : clauses.flatMap((one) => halvesOf(one, catalogue))) {
@@ -303,8 +303,8 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
 }
 
 /** Whether nothing is left of the question beside the conditions of a search. */
-function asksForStocksAlone(question: string, catalogue: Catalogue): boolean {
-  if (topicOf(question, catalogue) !== screenTopic) return false
+function asksForStocksAlone(question: string): boolean {
+  if (!STOCKS.test(question)) return false
   const asked = readStockConditions(withoutMarketName(question), { market: OWN_MARKET, language: 'en' })
   return asked?.where !== undefined && asked.unmatched.length === 0
 }

@@ -14,26 +14,12 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
 import { instrumentsMeantIn } from './instrumentsInRequest.ts'
 
-const ALERT = anyWordOf({
-  'zh-CN': '提醒我|通知我|告诉我|叫我|喊我|叫一声|喊一声|响一下|报警|提醒|通知|预警',
-  'zh-TW': '提醒我|通知我|告訴我|叫我|喊我|叫一聲|喊一聲|響一下|提醒|通知|警示',
-  en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
-  ja: '知らせて|教えて|通知して|アラート',
-  ko: '알려 줘|알려줘|알려주세요|알려 주세요|알림',
-})
-/** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
-const REACHES = anyWordOf({
-  'zh-CN': '触及|到达|碰到|回到|接近',
-  'zh-TW': '觸及|到達|碰到|回到|接近',
-  en: 'at|reaches|hits|touches|breaks',
-  ja: '達し|触れ|届い|割れ',
-  ko: '닿으면|도달|깨지면',
-})
 /** "Its support" is a price as well, which the report knows. */
 const AT_LEVEL = {
   support: anyWordOf({
@@ -95,6 +81,7 @@ const ASKS_VALUE =
 export const addAlert: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
+  if (waitsForSeveral(text)) return explainAlerts(answering)
   const sign = indicatorSignIn(text)
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
   if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !sign)) return explainAlerts(answering)

@@ -7,6 +7,7 @@ import { withIndicatorCodes } from '#local-services/operations/agent/answerer/in
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { waitsForSeveral } from './alertConditions.ts'
 import { hasChartVerb } from './chartVerbs.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
 import { forbids, withoutPoliteness } from './requestIn.ts'
@@ -76,6 +77,7 @@ export function clausesOf(question: string, request: TurnRequest, catalogue: Cat
 
 function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
   if (CORRECTS.test(other.text)) return true
+  if (waitsForSeveral(`${one.text}，${other.text}`)) return false
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
   if (isCondition || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
   if (one.guesses[0]!.kind === other.guesses[0]!.kind && GOES_ON.test(other.text)) return false

@@ -116,6 +116,11 @@ export async function alertAtSign(
   await answering.use('create_price_alert', { quote, instrumentId, indicator: sign })
 }
 
+/** Such as "MACD golden cross". */
+export function holdsSign(text: string): boolean {
+  return takeSign(takeIndicator(text)) !== undefined
+}
+
 export function namesIndicator(text: string): boolean {
   return takeIndicator(text).name !== undefined
 }

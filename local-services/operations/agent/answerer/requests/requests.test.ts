@@ -29,6 +29,8 @@ test.each<[string, string[]]>([
   ['删掉所有指标，KDJ留着', ['MA close', 'RSI close']],
   ['收盘站上1900就加个OBV', []],
   ['Once it falls to 190 go to weekly', []],
+  ['RSI低于30，并且跌破1700时提醒我', []],
+  ['Notify me when MACD makes a golden cross and RSI is below 50', []],
   // Only asked about
   ['看看月线走势', []],
   ['Show me the monthly RSI', []],

@@ -1,0 +1,40 @@
+// What an alert is to wait for.
+import { ABOVE, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { hasChartVerb } from './chartVerbs.ts'
+import { holdsSign, namesIndicator } from './indicatorSigns.ts'
+
+export const ALERT = anyWordOf({
+  'zh-CN': '提醒我|通知我|告诉我|叫我|喊我|叫一声|喊一声|响一下|报警|提醒|通知|预警',
+  'zh-TW': '提醒我|通知我|告訴我|叫我|喊我|叫一聲|喊一聲|響一下|提醒|通知|警示',
+  en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
+  ja: '知らせて|教えて|通知して|アラート',
+  ko: '알려 줘|알려줘|알려주세요|알려 주세요|알림',
+})
+/** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
+export const REACHES = anyWordOf({
+  'zh-CN': '触及|到达|碰到|回到|接近',
+  'zh-TW': '觸及|到達|碰到|回到|接近',
+  en: 'at|reaches|hits|touches|breaks',
+  ja: '達し|触れ|届い|割れ',
+  ko: '닿으면|도달|깨지면',
+})
+/** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
+const ALL_OF = /[，；;]|,(?=\s)|[并並而]且|且|同[时時]|\band\b(?!\s+(?:when|if|once)\b)|かつ|그리고/i
+const ANY_OF = /或者?|\bor\b|または|또는/i
+
+/** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
+export function waitsForSeveral(text: string): boolean {
+  const parts = text.split(ALL_OF).flatMap((part) => {
+    const members = part.split(ANY_OF)
+    // "涨到2100或跌到1900" sets two alerts.
+    return members.some(namesIndicator) ? members : [part]
+  })
+  const alerts = parts.filter((part) => holdsAny(part, ALERT))
+  return alerts.length > 0 && parts.filter(saysCondition).length > alerts.length
+}
+
+function saysCondition(text: string): boolean {
+  if (hasChartVerb(text)) return false
+  const tellsMove = [ABOVE, BELOW, REACHES].some((words) => holdsAny(text, words))
+  return holdsSign(text) || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
+}
