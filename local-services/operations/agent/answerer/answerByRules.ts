@@ -30,7 +30,7 @@ import {
 import { checkWatchlist } from './checkupTopic.ts'
 import { withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
-import { searchChosen } from './searchStocks.ts'
+import { isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
@@ -123,7 +123,16 @@ export const answerByRules: Answerer = async (answering) => {
       : answering.write(sayWhy(entry ? NO_MODEL : STRANGE_QUESTION, answering.reading))
   }
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
+  if (asksOneThing(answering)) return answerInWords(answering, answering.question)
   await carryOutRequests(answering, (question) => answerInWords(answering, question))
+}
+
+/** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
+function asksOneThing({ question }: Answering): boolean {
+  return (
+    asksForStocksAlone(question) ||
+    (/回[测測]|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
+  )
 }
 
 /** Answers what is left of the question when it asks for no change. */
@@ -306,7 +315,7 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
 function asksForStocksAlone(question: string): boolean {
   if (!STOCKS.test(question)) return false
   const asked = readStockConditions(withoutMarketName(question), { market: OWN_MARKET, language: 'en' })
-  return asked?.where !== undefined && asked.unmatched.length === 0
+  return asked?.where !== undefined && isSearch(asked) && asked.unmatched.length === 0
 }
 
 /** "Compared with AAPL, …": what is compared comes behind it. */
