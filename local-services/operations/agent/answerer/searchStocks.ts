@@ -47,7 +47,7 @@ const SEARCHED: Texts = {
  * Whether they ask for more than the stocks of a board, or those at the limit up, which have topics of their own. A board of
  * the exchange has none.
  */
-function isSearch({ where, universe, unmatched }: StockConditions): boolean {
+export function isSearch({ where, universe, unmatched }: StockConditions): boolean {
   if (!where) return true
   const [only, ...others] = leavesOf(where)
   if (others.length > 0 || universe || !only || isFigure(only)) return true
