@@ -1,5 +1,5 @@
 // Questions about a whole market: its breadth, its boards, and the shares at their price limits.
-import { BOARD_MARKETS, boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import {

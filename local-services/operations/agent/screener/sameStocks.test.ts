@@ -26,7 +26,7 @@ test.each(['涨幅达到3%，换手率大于1%', '净流入大于0，涨幅大�
     const kept = canvasDay.table.stocks.filter((_, index) => verdicts![index] === HOLDS)
 
     expect(kept.length).toBeGreaterThan(0)
-    expect(rows.map(([, id]) => id).toSorted()).toEqual(
+    expect(rows.map(([, id]) => String(id)).toSorted()).toEqual(
       kept.map(({ instrument }) => instrument.instrumentId).toSorted(),
     )
   },
