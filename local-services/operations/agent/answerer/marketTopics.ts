@@ -89,6 +89,11 @@ const CURRENCIES: Record<BoardMarket, string> = { CN: 'CNY', HK: 'HKD', US: 'USD
 const LEADERS_ASKED =
   /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|多少[只家檔]|\b(?:how many|gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
 
+const SIDES = {
+  gainers: /[涨漲]|最[强強好]|\b(?:gainers|gained|rose|up|best|strongest)\b|値上がり|上昇|상승/i,
+  losers: /跌|最[弱差]|\b(?:losers|lost|fell|down|worst|weakest)\b|値下がり|下落|하락/i,
+}
+
 /** On a Saturday, or in the morning after New York has closed, the newest figures would pass for those of today. */
 function tellLastDay(market: BoardMarket, { markets, language }: Reading): string {
   const index = markets.catalogue.findBySymbol(INDICES[market])
@@ -130,7 +135,10 @@ export const overviewTopic: Topic = {
     const template = limitUp === null || limitDown === null ? BREADTH.plain : BREADTH.withLimits
     const figures = { up, down, limitUp: limitUp ?? 0, limitDown: limitDown ?? 0 }
     const ref = `[${evidenceId}]`
+    // "Top 10 gainers" asks for ten lines, and not for twenty.
+    const isOneSided = leaders !== undefined && SIDES.gainers.test(question) !== SIDES.losers.test(question)
     const tellShares = (kind: keyof typeof LEADERS, shares: typeof gainers) => {
+      if (isOneSided && !SIDES[kind].test(question)) return ''
       const list = shares.map(({ share, changePct }) => `${nameIn(share, language)} ${changeText(changePct)}`)
       return list.length > 0 ? fillText(LEADERS[kind][language], { list: listText(list, language), ref }) : ''
     }
