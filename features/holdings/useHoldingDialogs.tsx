@@ -3,7 +3,7 @@ import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.t
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
-import { selectQuote } from '#market-data/quotes/quotesStore.ts'
+import { shownQuoteOf } from '#market-data/quotes/useShownQuote.ts'
 import { holdingStatusOf } from '#packages/core/review/ledger/appendClearingSell.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { presentReviewDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
@@ -107,6 +107,6 @@ const CHANGES: Partial<Record<HoldingAction, (id: string) => void>> = {
 
 function priceTextOf(holding: Holding): string | undefined {
   const stock = holdingInstrument(holding)
-  const price = selectQuote(stock)?.price
+  const price = shownQuoteOf(stock)?.price
   return price ? formatInstrumentPrice(price, stock.market, stock.code) : undefined
 }

@@ -97,6 +97,20 @@ test("another tab's inputs and hidden scripts stay when this one changes its own
   })
 })
 
+test('inputs outlast the removal of their script from the chart and any undo, except for an anchor', () => {
+  store().activateScript('a')
+  store().setScriptInputOverride('a', 'Length', 3)
+  store().anchorScript('a', 5, 'Anchor')
+  const { a: anchored } = store().scriptInputOverridesById
+  store().deactivateScript('a')
+  expect(store().scriptInputOverridesById, 'after the removal').toEqual({ a: { Length: 3 } })
+  store().setScriptInputOverride('b', 'Length', 7)
+  undoAppHistory()
+  expect(store().scriptInputOverridesById, 'after its undo').toEqual({ a: anchored, b: { Length: 7 } })
+  undoAppHistory()
+  expect(store().scriptInputOverridesById, 'without the anchor').toEqual({ a: { Length: 3 }, b: { Length: 7 } })
+})
+
 test('a changed commission leaves the capital that another tab has set', async () => {
   store().setBacktestSettings({ backtestConfig: { slippage: 1 }, explicitBacktestConfigFields: ['slippage'] })
   await persistenceManager.flushPendingWrites()

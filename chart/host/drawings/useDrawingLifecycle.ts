@@ -1,6 +1,6 @@
 import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
-import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
+import { isReplayStart, replayPlaceOf, replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { drawingSettings } from '#state/drawings/drawingSettings.ts'
@@ -37,12 +37,12 @@ function startDrawings(chart: HostedChart): Release {
   manager.setDefaultTimeframeScope(workspace().chartSettings.drawingDefaultTimeframeScope)
   manager.setReplayCursorProvider(() => (workspace().replayIndex >= 0 ? workspace().replayCursorTime : null))
   showInstrument()
-  let situation = replaySituationOf(chart.chartIndex)
+  let place = replayPlaceOf(chart.chartIndex)
   const followReplay = () => {
-    const next = replaySituationOf(chart.chartIndex)
-    if (situation === 'selecting' && next === 'active') manager.setReplayMode(true)
-    situation = next
-    if (next !== 'live') manager.followReplayCursor()
+    const previous = place
+    place = replayPlaceOf(chart.chartIndex)
+    if (isReplayStart(previous, place)) manager.setReplayMode(true)
+    if (place.situation !== 'live') manager.followReplayCursor()
   }
   chart.status.setState({ drawings: editor })
   return releaseAll(

@@ -1,4 +1,5 @@
 // The dates of a replayed series, as "YYYY-MM-DD" in the instrument's own zone.
+import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { baseTimeframeOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
@@ -17,11 +18,12 @@ export function getDateAtIndex(series: Series, index: number): string | undefine
   return bar && dateKeyOfDay(dayOfBar(series, bar.time))
 }
 
-/** The same, with the time of a bar that is shorter than a day. */
+/** The same, with the time by which the crosshair names a bar that is shorter than a day. */
 export function getMomentAtIndex(series: Series, index: number): string | undefined {
   const [date, bar] = [getDateAtIndex(series, index), series.candles.at(index)]
   if (!date || !bar || getMinutes(series.timeframe) * MINUTE_MS >= DAY_MS) return date
-  const wallTimeMs = bar.time + zoneOffsetMs(bar.time, marketTimeZone(series.symbol))
+  const timeMs = resolveBarDisplayTime(bar.time, series.symbol, series.timeframe)
+  const wallTimeMs = timeMs + zoneOffsetMs(timeMs, marketTimeZone(series.symbol))
   return `${date} ${new Date(wallTimeMs).toISOString().slice(11, 16)}`
 }
 

@@ -23,6 +23,22 @@ export function replaySituationOf(chartIndex: number, state: AppState = useAppSt
   return state.replayTrainingMode && !state.isChoosingTrainingStart ? 'drillStart' : 'selecting'
 }
 
+/** How far the replay of a chart has come. */
+export function replayPlaceOf(chartIndex: number, state: AppState = useAppStore.getState()) {
+  const { replayCursorTime: cursorTime, replayIndex, replaySnapshot } = state
+  const nextBarTime = replaySnapshot?.candles[replayIndex + 1]?.time ?? Infinity
+  return { situation: replaySituationOf(chartIndex, state), cursorTime, nextBarTime }
+}
+
+type ReplayPlace = ReturnType<typeof replayPlaceOf>
+
+/** Whether a start was chosen. A jump to an earlier date is one too, but not a step back, nor another timeframe. */
+export function isReplayStart(before: ReplayPlace, { situation, nextBarTime }: ReplayPlace): boolean {
+  if (situation !== 'active') return false
+  const hasJumpedBack = before.cursorTime !== null && nextBarTime < before.cursorTime
+  return before.situation === 'selecting' || (before.situation === 'active' && hasJumpedBack)
+}
+
 /** Whether the chart shows a replay's bars, which nothing live may reach. */
 export function isReplayProjection(chartIndex: number, state?: AppState): boolean {
   const situation = replaySituationOf(chartIndex, state)

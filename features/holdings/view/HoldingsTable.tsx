@@ -16,7 +16,7 @@ import type { RawCloses } from '#features/holdings/pane/useRawCloses.ts'
 import { holdingChangeLabel, type HoldingChange } from '#features/holdings/recording/recordedRows.ts'
 import type { HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { selectQuote } from '#market-data/quotes/quotesStore.ts'
+import { shownQuoteOf } from '#market-data/quotes/useShownQuote.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
 import type { PricedProps } from './HoldingsSummary.tsx'
 
@@ -46,7 +46,7 @@ export function HoldingsTable({ held, nowMs, closes, changes, onAction }: Holdin
   const sorted = useMemo(() => {
     if (!sort) return held
     const keyed = held.map((own) => {
-      const row = pricedRowOf(own, selectQuote(own.stock), sort.atMs, closes.get(own.holding.id))
+      const row = pricedRowOf(own, shownQuoteOf(own.stock), sort.atMs, closes.get(own.holding.id))
       return { own, value: sort.key === 'name' ? nameOf(own.stock) : row[sort.key] }
     })
     const sign = sort.dir === 'asc' ? 1 : -1

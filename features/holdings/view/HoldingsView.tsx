@@ -23,7 +23,7 @@ import { useRecordedDays } from '#features/holdings/recording/useRecordedDays.ts
 import { useHoldingDialogs } from '#features/holdings/useHoldingDialogs.tsx'
 import { askAboutHoldings, HOLDINGS_SCENE } from '#features/review/asking/askAboutHoldings.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
-import { selectQuote } from '#market-data/quotes/quotesStore.ts'
+import { shownQuoteOf } from '#market-data/quotes/useShownQuote.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
 import { CAPITAL_CURRENCY, holdingCurrency, type Holding } from '#packages/core/review/ledger/Holding.ts'
@@ -217,7 +217,7 @@ export function HoldingsView(props: HoldingsViewProps) {
 /** All open holdings, of every currency, at the prices of this moment. */
 function askHoldingsOf(holdings: readonly Holding[]): AskHolding[] {
   return heldInstrumentsOf(holdings).map((own) => {
-    const { marketValue, todayPct, quantity, cost } = pricedRowOf(own, selectQuote(own.stock), Date.now(), undefined)
+    const { marketValue, todayPct, quantity, cost } = pricedRowOf(own, shownQuoteOf(own.stock), Date.now(), undefined)
     const { currency, stock } = own
     const costBasis = decimalProduct(quantity, cost ?? 0)
     return { name: instrumentDisplayName(stock), currency, change: todayPct, marketValue, costBasis }

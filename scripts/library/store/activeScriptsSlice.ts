@@ -1,19 +1,41 @@
 import { t } from '#app/i18n/i18n.ts'
+import { AVWAP_ANCHOR_INPUT_TITLE } from '#pine/templates/templateCode.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 import type { InputOverrideValue, ScriptFields, ScriptSlice } from './ScriptState.ts'
 
-type Activations = Pick<ScriptFields, 'activeScriptIds' | 'scriptVisibilityById' | 'scriptInputOverridesById'>
+type Activations = Pick<ScriptFields, 'activeScriptIds' | 'scriptVisibilityById'>
+type Inputs = Record<string, InputOverrideValue>
+
+/** The bar at which an average starts. An input is known by its title; under both, it survives a change of language. */
+const ANCHOR_TITLES = Object.values(AVWAP_ANCHOR_INPUT_TITLE)
 
 /** Which scripts are on the chart, and how. Every id here is an activation id. */
 export function activeScriptsSlice({ get, save }: ScriptSlice) {
-  function saveAsStep(label: string, after: Activations): void {
-    const { activeScriptIds, scriptVisibilityById, scriptInputOverridesById } = get()
-    pushAppHistoryAction({
-      label,
-      undo: () => save({ activeScriptIds, scriptVisibilityById, scriptInputOverridesById }),
-      redo: () => save(after),
-    })
-    save(after)
+  /** `beside` is what the step changes in other fields. */
+  function saveAsStep(label: string, after: Activations, beside?: { undo: () => void; redo: () => void }): void {
+    const { activeScriptIds, scriptVisibilityById } = get()
+    const undo = () => {
+      save({ activeScriptIds, scriptVisibilityById })
+      beside?.undo()
+    }
+    const redo = () => {
+      save(after)
+      beside?.redo()
+    }
+    pushAppHistoryAction({ label, undo, redo })
+    redo()
+  }
+
+  const anchorOf = (id: string) => get().scriptInputOverridesById[id]?.[ANCHOR_TITLES[0]!]
+
+  /** Without a time, the average starts by itself again. The script's other inputs stay as they are. */
+  function setScriptAnchor(id: string, barTime: InputOverrideValue | undefined): void {
+    const overrides = get().scriptInputOverridesById
+    if (anchorOf(id) === barTime) return
+    const others = omit<InputOverrideValue>(overrides[id] ?? {}, ANCHOR_TITLES)
+    const anchor: Inputs =
+      barTime === undefined ? {} : Object.fromEntries(ANCHOR_TITLES.map((title) => [title, barTime]))
+    save({ scriptInputOverridesById: { ...overrides, [id]: { ...others, ...anchor } } })
   }
 
   function setScriptVisible(id: string, isVisible: boolean): void {
@@ -22,20 +44,36 @@ export function activeScriptsSlice({ get, save }: ScriptSlice) {
 
   return {
     activateScript(id: string): void {
-      const { activeScriptIds, scriptVisibilityById: visibility, scriptInputOverridesById } = get()
+      const { activeScriptIds, scriptVisibilityById: visibility } = get()
       if (activeScriptIds.includes(id)) return
       saveAsStep(t('scriptingUi.history.enableScript'), {
         activeScriptIds: [...activeScriptIds, id],
         scriptVisibilityById: id in visibility ? visibility : { ...visibility, [id]: true },
-        scriptInputOverridesById,
       })
     },
 
-    /** Forgets its inputs too: they were chosen for what the chart showed. */
+    /** The script keeps its inputs for the next time, except for an anchor: that is a bar of what the chart showed. */
     deactivateScript(id: string): void {
       const state = get()
       if (!state.activeScriptIds.includes(id) && !(id in state.scriptVisibilityById)) return
-      saveAsStep(t('scriptingUi.history.disableScript'), withoutActivations(state, [id]))
+      const { activeScriptIds, scriptVisibilityById } = withoutActivations(state, [id])
+      const anchor = anchorOf(id)
+      saveAsStep(
+        t('scriptingUi.history.disableScript'),
+        { activeScriptIds, scriptVisibilityById },
+        { undo: () => setScriptAnchor(id, anchor), redo: () => setScriptAnchor(id, undefined) },
+      )
+    },
+
+    /** Starts the script's average at a bar, as one undoable step. */
+    anchorScript(id: string, barTime: number, label: string): void {
+      const before = anchorOf(id)
+      pushAppHistoryAction({
+        label,
+        undo: () => setScriptAnchor(id, before),
+        redo: () => setScriptAnchor(id, barTime),
+      })
+      setScriptAnchor(id, barTime)
     },
 
     setScriptVisible,

@@ -7,7 +7,8 @@ import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 
 /**
  * Enters each step of a chart's drawings into the page's undo history. The step outlasts the manager that made it: it
- * acts on the drawings that the instrument has by then, and waits while no chart shows that instrument, or a replay holds back what it would change.
+ * acts on the drawings that the instrument has by then, and waits while no chart shows that instrument, or a replay
+ * holds back what it would change.
  */
 export function recordDrawingSteps(manager: DrawingManager, chartIndex: number): Release {
   return manager.onHistoryAction((label, step) => {
