@@ -3,7 +3,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { MAX_CATALOG_PAGE_ROWS, type CatalogInstrument } from '#packages/core/wire/catalogue.ts'
-import { fetchInstrumentCatalogPage, loadInstrumentCatalogByAssetClass } from './catalogClient.ts'
+import { loadInstrumentCatalogByAssetClass, readCatalogPages } from './catalogClient.ts'
 import { catalogInstrumentToStockInfo } from './catalogInstrumentToStockInfo.ts'
 import { isInstrumentUnsupported } from './sources/isInstrumentUnsupported.ts'
 
@@ -22,14 +22,20 @@ export async function searchUniverse(
   signal?: AbortSignal,
 ): Promise<{ items: StockInfo[] }> {
   // The catalogue has no filter for our markets and types, so a narrowed search picks from a full page.
-  const pageRows = market || assetType ? MAX_CATALOG_PAGE_ROWS : limit
-  const { instruments } = await fetchInstrumentCatalogPage({ query: keyword, limit: pageRows }, signal)
-  const items = toStocks(pickerOnly ? instruments.filter(isActive) : instruments).filter(
-    (item) =>
-      item.market === (market ?? item.market) &&
-      item.type === (assetType ?? item.type) &&
-      !(pickerOnly && isInstrumentUnsupported(item)),
-  )
+  let pageRows = market || assetType ? MAX_CATALOG_PAGE_ROWS : limit
+  const items: StockInfo[] = []
+  for await (const { instruments } of readCatalogPages({ query: keyword }, () => pageRows, signal)) {
+    const found = toStocks(pickerOnly ? instruments.filter(isActive) : instruments).filter(
+      (item) =>
+        item.market === (market ?? item.market) &&
+        item.type === (assetType ?? item.type) &&
+        !(pickerOnly && isInstrumentUnsupported(item)),
+    )
+    items.push(...found)
+    if (items.length >= limit || pageRows === MAX_CATALOG_PAGE_ROWS) break
+    // What can't be opened has taken the places of others: every match of "2" may begin with Taiwan's shares.
+    pageRows = MAX_CATALOG_PAGE_ROWS
+  }
   return { items: items.slice(0, limit) }
 }
 

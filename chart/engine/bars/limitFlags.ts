@@ -102,8 +102,11 @@ function tradingDayIndex(time: number): number {
 function flagOf(close: number, reference: number, pct: number, decimals: number): LimitFlag | undefined {
   if (!(reference > 0 && pct > 0)) return undefined
   const stepsPerUnit = 10 ** decimals
-  const limitOf = (share: number) => Math.round(reference * share * stepsPerUnit + ROUNDING_SLACK) / stepsPerUnit
   const halfStep = 0.5 / stepsPerUnit
-  if (close >= limitOf(1 + pct) - halfStep) return 'up'
-  return close <= limitOf(1 - pct) + halfStep ? 'down' : undefined
+  if (close >= roundToStep(reference * (1 + pct), stepsPerUnit) - halfStep) return 'up'
+  return close <= roundToStep(reference * (1 - pct), stepsPerUnit) + halfStep ? 'down' : undefined
+}
+
+function roundToStep(price: number, stepsPerUnit: number): number {
+  return Math.round(price * stepsPerUnit + ROUNDING_SLACK) / stepsPerUnit
 }

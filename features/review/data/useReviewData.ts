@@ -95,7 +95,7 @@ export function useReviewData<Value>(
       if (loaded.failures.length > 0) returnRetry.wait()
       else returnRetry.reset()
       if (!isWhole(loaded)) retryLater()
-      else if (loaded.nextAtMs) timer.start(Math.max(SOONEST_REFRESH_MS, loaded.nextAtMs - Date.now()), runWhenSeen)
+      else if (loaded.nextAtMs) timer.startAt(Math.max(Date.now() + SOONEST_REFRESH_MS, loaded.nextAtMs), runWhenSeen)
     }
     const take = (loaded: Loaded<Value>): void => {
       writeReviewCache(isFinal(loaded) ? key : unfinishedKey(key), loaded, ttlMs)

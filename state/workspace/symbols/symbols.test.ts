@@ -136,13 +136,15 @@ describe('opening a symbol', () => {
     connectDataService()
     const share = listedStock('7203.JP')
     const offered = await within(5000, searchUniverse({ keyword: '7203', limit: 20, pickerOnly: true }))
+    const ofTaiwansFirstDigit = await within(5000, searchUniverse({ keyword: '2', limit: 12, pickerOnly: true }))
     workspace().setCurrentSymbol(A)
     expect({
       isListed: share.market,
       offered: offered.items.filter(({ market }) => market === 'JP'),
+      others: ofTaiwansFirstDigit.items.length,
       result: await selectChartSymbol(share),
       shown: workspace().currentSymbol?.code,
-    }).toEqual({ isListed: 'JP', offered: [], result: 'unresolved', shown: 'A' })
+    }).toEqual({ isListed: 'JP', offered: [], others: 12, result: 'unresolved', shown: 'A' })
   })
 
   test('the catalogue knows every item of the default watchlist, and refuses what it does not know', async () => {

@@ -62,11 +62,18 @@ function calculateTpo(bars: BarColumns, params: CalculatorParams): IndicatorResu
   return toResult('TPO', prices)
 }
 
-/** In a series whose every bar spans too many ticks, nothing would count. It takes a tick that is ten times as large. */
+/**
+ * Where most bars span too many ticks to count, as they do when prices are high, takes a larger tick with which all of them
+ * count. A few narrow bars, such as one that has just begun, don't hold it back.
+ */
 function countableTick(bars: BarColumns, tick: number): number {
-  const narrowest = barRange(bars).reduce((least, range) => (range > 0 && range < least ? range : least), Infinity)
+  let [tooWide, widest] = [0, 0]
+  for (const range of barRange(bars)) {
+    if (range / tick > MAX_TICKS_PER_BAR) tooWide++
+    if (range > widest && range < Infinity) widest = range
+  }
   let countable = tick
-  while (narrowest < Infinity && narrowest / countable > MAX_TICKS_PER_BAR) countable *= 10
+  if (tooWide > bars.length / 2) while (widest / countable > MAX_TICKS_PER_BAR) countable *= 10
   return countable
 }
 

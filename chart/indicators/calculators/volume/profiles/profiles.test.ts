@@ -46,6 +46,16 @@ test.each([
     tickSize: 0.01,
     levels: [62990, 64200, 60000],
   },
+  {
+    name: 'keeps the larger tick when a narrow bar begins',
+    ranges: [
+      [60000, 63000],
+      [62990, 66000],
+      [62990, 62991],
+    ],
+    tickSize: 0.01,
+    levels: [62990, 64190, 60000],
+  },
 ])('TPO $name', ({ ranges, tickSize, levels }) => {
   const bars = barsOf(ranges.map(([low, high]) => ({ low: low!, high: high! })))
   const values = calculate('TPO', bars, { sessionBars: ranges.length, tickSize })
