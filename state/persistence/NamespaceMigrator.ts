@@ -123,8 +123,9 @@ export class NamespaceMigrator {
               tabCopies.keep({ namespace, key }, value)
             }
             entries.remove(name)
-            tabCopies.forget({ ...source, key })
           }
+          // Another tab may have moved the entry, and this one still have its copy.
+          tabCopies.forget(source)
         } catch (error) {
           log.warn(`The entries of "${source.key}" were not moved.`, error)
         }

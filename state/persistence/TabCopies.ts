@@ -53,12 +53,13 @@ export class TabCopies {
   /** Notes what another device shows, which this tab and the others take over when their user comes back to them. */
   noteNews(address: Address, stored: unknown): void {
     if (ownerOf(address.key) !== 'tab') return
-    const { key } = address
-    const id = crypto.randomUUID()
-    this.storage.entries.set(
-      nameOf(KEY_PREFIX, { ...address, key: NEWS_KEY + key }),
-      JSON.stringify({ value: stored, id }),
-    )
+    const name = nameOf(KEY_PREFIX, { ...address, key: NEWS_KEY + address.key })
+    try {
+      this.storage.entries.set(name, JSON.stringify({ value: stored, id: crypto.randomUUID() }))
+    } catch (error) {
+      // The value itself can still be stored, since it has room elsewhere.
+      log.warn(`This browser's tabs don't hear of the new "${address.key}".`, error)
+    }
   }
 
   forget(address: Address): void {

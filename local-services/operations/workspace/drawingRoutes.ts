@@ -5,6 +5,7 @@ import { tooLarge, type Api, type SignedInCall } from '#local-services/operation
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_DRAWING_BYTES_OF_ACCOUNT,
@@ -87,10 +88,19 @@ async function createMany(call: SignedInCall, texts: StoredTexts): Promise<() =>
     })
 }
 
-/** Adds another account's drawings of an instrument. The texts of two long lists are put together faster than read. */
+/**
+ * Adds another account's drawings of an instrument. Those that a visitor once drew may be in both accounts, and would be
+ * on the chart twice.
+ */
 export function joinDrawings(docs: Documents, other: Documents, key: string): void {
-  const [own, added] = [docs, other].map((owner) => owner.getText(DRAWINGS, key)!.json.toString().slice(1, -1).trim())
-  if (added) docs.putText(DRAWINGS, key, `[${own ? `${own},` : ''}${added}]`)
+  const [own, theirs] = [docs, other].map((owner) => owner.get<unknown[]>(DRAWINGS, key)!.body) as [
+    unknown[],
+    unknown[],
+  ]
+  const idOf = (drawing: unknown) => fieldsOf(drawing)['id']
+  const known = new Set(own.map(idOf))
+  const added = theirs.filter((drawing) => idOf(drawing) === undefined || !known.has(idOf(drawing)))
+  if (added.length > 0) docs.put(DRAWINGS, key, [...own, ...added])
 }
 
 /** Refuses writes that leave the account above its limit, unless they make it smaller. The refusal undoes them. */

@@ -108,13 +108,20 @@ export function readWatchlist(docs: Documents): Watchlist {
   return docs.get<Watchlist>(WATCHLIST, KEY)?.body ?? { entries: [], hasRemoved: false }
 }
 
-/** The joined list may be longer than one that grows by itself, since nobody could say what to leave out. */
+/**
+ * Adds another account's entries. One that both have is in the groups of both. The joined list may be longer than one
+ * that grows by itself, since nobody could say what to leave out.
+ */
 export function joinWatchlists(docs: Documents, other: Documents): void {
   const { entries, hasRemoved } = readWatchlist(docs)
   if (entries.length > MAX_WATCHLIST_ENTRIES) return
-  const known = new Set(entries.map(({ symbol }) => symbol))
-  const added = readWatchlist(other).entries.filter(({ symbol }) => !known.has(symbol))
-  if (added.length > 0) docs.put(WATCHLIST, KEY, { entries: [...entries, ...added], hasRemoved })
+  const theirs = new Map(readWatchlist(other).entries.map((entry) => [entry.symbol, entry]))
+  const joined = entries.map((entry) => {
+    const groupIds = new Set([...(entry.groupIds ?? []), ...(theirs.get(entry.symbol)?.groupIds ?? [])])
+    theirs.delete(entry.symbol)
+    return { ...entry, groupIds: [...groupIds] }
+  })
+  docs.put(WATCHLIST, KEY, { entries: [...joined, ...theirs.values()], hasRemoved })
 }
 
 function saveWithinLimit(docs: Documents, watchlist: Watchlist): void {

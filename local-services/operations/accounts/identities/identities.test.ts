@@ -122,10 +122,11 @@ test('a claimed account takes over drawings and lists of things that it has too,
   const idsOf = (...ids: string[]) => ids.map((id) => ({ id }))
   const accounts = [own, theirs].map(({ id }) => operations.documentsOf(id))
   for (const [index, docs] of accounts.entries()) {
-    docs.put('drawings', 'AAPL', idsOf(`line ${index}`))
+    docs.put('drawings', 'AAPL', idsOf('line of both', `line ${index}`))
     docs.put('store', 'watchlistGroups', { __data: idsOf(`group ${index}`), __updatedAt: index })
     docs.put('store', 'indicators', { __data: idsOf(`indicator ${index}`), __updatedAt: index })
-    const entries = ['BOTH', `OWN${index}`].map((symbol) => ({ symbol, stockName: `${symbol} ${index}` }))
+    const groupIds = [`group ${index}`]
+    const entries = ['BOTH', `OWN${index}`].map((symbol) => ({ symbol, stockName: `${symbol} ${index}`, groupIds }))
     docs.put('watchlist', 'list', { entries, hasRemoved: false })
   }
   operations.database.transaction(() => moveAccount(operations, theirs.id, own.id))
@@ -136,10 +137,12 @@ test('a claimed account takes over drawings and lists of things that it has too,
     indicators: bodyOf('store', 'indicators'),
     watchlist: bodyOf('watchlist', 'list'),
   }).toMatchObject({
-    drawings: idsOf('line 0', 'line 1'),
+    drawings: idsOf('line of both', 'line 0', 'line 1'),
     groups: { __data: idsOf('group 0', 'group 1') },
     indicators: { __data: idsOf('indicator 0') },
-    watchlist: { entries: [{ stockName: 'BOTH 0' }, { symbol: 'OWN0' }, { symbol: 'OWN1' }] },
+    watchlist: {
+      entries: [{ stockName: 'BOTH 0', groupIds: ['group 0', 'group 1'] }, { symbol: 'OWN0' }, { symbol: 'OWN1' }],
+    },
   })
 })
 
