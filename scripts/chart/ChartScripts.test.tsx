@@ -184,12 +184,18 @@ test('a repeated request gets its first answer until another output takes its pl
   ])
 })
 
-test('a chart that is built anew asks the studio to draw its last run', async () => {
-  const runner = { isRunning: () => false, run: async () => {}, runLast: vi.fn(async () => {}) }
-  onTestFinished(registerChartScriptTarget(runner))
-  await openChart()
-  expect(runner.runLast).toHaveBeenCalledOnce()
-})
+test.each(['open', 'opened later'])(
+  'a chart that is built anew gets the last run of a studio that is %s',
+  async (when) => {
+    const runner = { isRunning: () => false, run: async () => {}, runLast: vi.fn(async () => {}) }
+    const open = () => onTestFinished(registerChartScriptTarget(runner))
+    if (when === 'open') open()
+    await openChart(BARS.slice(0, -1))
+    if (when === 'opened later') open()
+    loadBars(BARS)
+    await expect.poll(() => runner.runLast.mock.calls.length).toBe(1)
+  },
+)
 
 test('a new bar asks the studio for another run, once its present one has ended', async () => {
   const { context } = await openChart(BARS.slice(0, -1))

@@ -94,6 +94,7 @@ class DrawingDrag implements Drag {
 
   private refresh(drawing: DrawingObject): void {
     markEdited(drawing)
+    this.board.keepInReplay(drawing)
     this.board.project(drawing)
   }
 

@@ -67,7 +67,7 @@ export class DrawingBoard extends Owner {
   timeframeScope: 'all' | 'current' = 'all'
   derivedAxisHidden = false
   peekHiddenOnTimeframe = false
-  /** The drawings that were made in the present replay, and null outside one. */
+  /** The drawings that were made in the present replay, or moved past its cursor there, and null outside one. */
   replayMadeIds: Set<string> | null = null
   replayCursorProvider: (() => number | null) | null = null
 
@@ -198,7 +198,10 @@ export class DrawingBoard extends Owner {
       return !isSameJson(old, drawing.serialize())
     })
     if (changed.length === 0) return 0
-    changed.forEach(markEdited)
+    for (const drawing of changed) {
+      markEdited(drawing)
+      this.keepInReplay(drawing)
+    }
     this.recorder.record(name, before)
     this.notify()
     return changed.length
@@ -269,6 +272,11 @@ export class DrawingBoard extends Owner {
 
   repaint(): void {
     this.host.drawingLayer.requestPaint()
+  }
+
+  /** Keeps an older drawing in sight that the user has just moved past the replay's cursor. */
+  keepInReplay(drawing: DrawingObject): void {
+    if (this.liesAheadOfReplay(drawing)) this.replayMadeIds?.add(drawing.id)
   }
 
   /** An older drawing with an anchor after the cursor would give the future away. */

@@ -223,6 +223,18 @@ test.each(['a Renko chart', 'a replay'])('no command reaches a drawing that %s h
   expect(manager.changesHeldBack(withoutB), 'an undo that would change one waits').toBe(true)
 })
 
+test('an older drawing that the user pulls past the cursor of a replay stays in sight', () => {
+  const { manager, chart, mouse } = openWithLines('old')
+  const { time } = manager.scene.pointUnder({ x: B.x + 50, y: B.y })
+  manager.setReplayCursorProvider(() => time)
+  chart.setReplayMode(true)
+  mouse.move(B)
+  mouse.down(B)
+  mouse.move({ x: B.x + 100, y: B.y })
+  mouse.up()
+  expect(manager.getDrawings().map(({ points }) => points[1]!.time > time)).toEqual([true])
+})
+
 test('an older drawing tells nothing of what comes after another start that is chosen later', () => {
   const { manager, chart, line, draw } = openWithLines()
   let cursor = Infinity

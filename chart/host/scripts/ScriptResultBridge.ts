@@ -100,6 +100,7 @@ export class ScriptResultBridge extends Owner {
     const drawing = knowledge ? toScriptDrawing(output, knowledge, script?.title) : undefined
     this.outputs.showApplied(drawing, output.executionArtifacts)
     this.applied = { knowledge, request }
+    this.lacksLastRun = false
   }
 
   private clear({ request }: ScriptClearCommand): void {
@@ -151,9 +152,11 @@ export class ScriptResultBridge extends Owner {
   }
 
   private askForLastRun(): void {
-    if (!this.lacksLastRun || !chartSeriesKnowledge(this.chart.chartIndex)) return
+    // There is no runner while the studio is closed.
+    const runner = getChartScriptRunner()
+    if (!this.lacksLastRun || !runner || !chartSeriesKnowledge(this.chart.chartIndex)) return
     this.lacksLastRun = false
-    if (!this.applied) void getChartScriptRunner()?.runLast()
+    void runner.runLast()
   }
 
   private followChart(): void {
