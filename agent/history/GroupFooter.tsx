@@ -1,5 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import type { GroupStatus } from './ConversationHistory.ts'
 
 interface GroupFooterProps {
@@ -10,9 +11,10 @@ interface GroupFooterProps {
   onLoad: (cursor?: string) => void
 }
 
-/** What stands below a list that comes in pages. */
+/** What stands below a list that comes in pages. A page that failed is read again when the service is back. */
 export function GroupFooter({ status: { state, error, nextCursor }, isEmpty, emptyText, onLoad }: GroupFooterProps) {
   const { t } = useI18n()
+  useReturnRetry(state === 'loading' ? undefined : state === 'error', () => onLoad(nextCursor))
   if (state === 'loading') return <p className="agent-history__hint">{t('chartAgent.common.loadingConversations')}</p>
   if (state === 'error') {
     return (

@@ -1,13 +1,12 @@
 import { addContextMenuRows } from '#chart/host/context-menu/contextMenuRows.ts'
 import {
   handleNewNotification,
-  loadNotifications,
   refreshUnreadCount,
+  reloadNotifications,
   resetNotifications,
   startPolling,
   stopPolling,
 } from '#features/notifications/notificationActions.ts'
-import { useNotificationStore } from '#features/notifications/NotificationStore.ts'
 import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import { registerNotificationReceiver } from '#market-data/live/events/notifications.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
@@ -66,7 +65,7 @@ export function startAlerts(): Release {
       handleNewNotification,
       reloadAfterReconnect() {
         void refreshUnreadCount()
-        void loadNotifications(useNotificationStore.getState().page)
+        void reloadNotifications()
         cloudAlertSync.requestCatchUpAfterReconnect()
       },
     }),

@@ -33,6 +33,8 @@ let accountEpoch = 0
 let releasePolling: Release | undefined
 let recountTimer: ReturnType<typeof setTimeout> | undefined
 
+/** The page that is being read, or was read last. */
+let newestPage = 1
 /** The page that was asked for while another was read. */
 let askedMeanwhile: number | undefined
 const returnRetry = new ReturnRetry(() => {
@@ -85,6 +87,7 @@ export function setPanelOpen(panelOpen: boolean): void {
 }
 
 export async function loadNotifications(page = 1): Promise<void> {
+  newestPage = page
   if (state().loading) return void (askedMeanwhile = page)
   setState({ loading: isSignedIn(), error: null, failedPage: null })
   if (!isSignedIn()) return
@@ -109,6 +112,12 @@ export async function loadNotifications(page = 1): Promise<void> {
   if (next !== undefined) await loadNotifications(next)
 }
 
+/** Reads the shown page again. Whoever has just turned it stays on the one that is on its way. */
+export function reloadNotifications(): Promise<void> {
+  const { loading, page } = state()
+  return loadNotifications(loading ? newestPage : page)
+}
+
 export async function refreshUnreadCount(): Promise<void> {
   if (!isSignedIn()) return
   await ask<{ count: number }>('/unread-count', 'GET', {
@@ -127,7 +136,7 @@ export function markRead(id: string): Promise<void> {
 export async function remove(id: string): Promise<void> {
   await changeItem(id, { path: pathOf(id), method: 'DELETE', failure: '删除通知失败:' }, () => [])
   const { items, total, page, totalPages } = state()
-  if (page < totalPages || (items.length === 0 && total > 0)) await loadNotifications(page)
+  if (page < totalPages || (items.length === 0 && total > 0)) await reloadNotifications()
 }
 
 export function markAllRead(): Promise<void> {

@@ -35,9 +35,9 @@ export interface CalendarServices {
 }
 
 /**
- * Replaces the built-in holiday calendars with the exchanges' own from the data service. It checks after each sign-in
- * on a timer, and when the service is back, and reloads the calendars that are stale. No failure reaches a caller: the previous calendar stays in
- * force.
+ * Replaces the built-in holiday calendars with the exchanges' own from the data service. It checks after each sign-in,
+ * on a timer, and when the service is back, and reloads the calendars that are stale. No failure reaches a caller: the
+ * previous calendar stays in force.
  */
 export class TradingCalendarRefresh extends Owner {
   private readonly refreshedAtMs = new Map<Calendar, number>()

@@ -63,7 +63,7 @@ export function useDowReferenceIndex(): void {
       /** The chart's last closed bar when the index was last asked for. */
       let askedAt: number | undefined
       const follow = () => {
-        const closedAt = chart.session.candles.at(-2)?.time
+        const closedAt = chart.session.candles.findLast(({ _factState }) => _factState !== 'forming')?.time
         if (closedAt === undefined || closedAt <= (askedAt ?? -Infinity)) return
         askedAt = closedAt
         const read = readThroughOutage(

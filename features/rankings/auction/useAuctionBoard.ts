@@ -4,7 +4,7 @@ import { describeFailure } from '#features/rankings/describeFailure.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { readThroughOutage } from '#services/http/readThroughOutage.ts'
+import { readThroughOutage, ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { isAuctionDue, loadAuction, type AuctionState } from './auctionRows.ts'
@@ -24,17 +24,21 @@ export function useAuctionBoard(enabled: boolean) {
     if (!enabled) return undefined
     // Loads may overlap, and then the newest counts.
     let newest = 0
+    const returnRetry = new ReturnRetry(() => load())
     const load = () => {
       const number = ++newest
       const settle = (next: (before: AuctionState) => AuctionState) => {
         if (number === newest) setState(next)
       }
       loadAuction().then(
-        (next) => settle(() => next),
-        (failure: unknown) =>
-          settle((before) =>
-            before.phase === 'ready' ? before : { phase: 'error', detail: describeFailure(failure) },
-          ),
+        (next) => {
+          returnRetry.reset()
+          settle(() => next)
+        },
+        (failure: unknown) => {
+          returnRetry.after(failure)
+          settle((before) => (before.phase === 'ready' ? before : { phase: 'error', detail: describeFailure(failure) }))
+        },
       )
     }
     load()
@@ -43,6 +47,7 @@ export function useAuctionBoard(enabled: boolean) {
     }, POLL_MS)
     return () => {
       newest = Infinity
+      returnRetry.dispose()
       release()
     }
   }, [enabled, attempt])

@@ -8,6 +8,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import { loadOfficialStatus, officialCloseMs, officialRankRetryDelay } from './officialStatus.ts'
@@ -70,6 +71,7 @@ function reloadOfficialStatus(): void {
 class OfficialWatch extends Owner {
   private readonly refreshTimer = new Timer()
   private readonly rankTimer = new Timer()
+  private readonly returnRetry = this.own(new ReturnRetry(() => void this.load({ quiet: true })))
   private running = new AbortController()
   private loadedAtMs = -Infinity
   private rankRetries = 0
@@ -103,6 +105,7 @@ class OfficialWatch extends Owner {
     this.stop()
     this.rankRetries = 0
     this.failures = 0
+    this.returnRetry.reset()
     useOfficialState.setState({ state: { phase: isSignedIn() ? 'loading' : 'guest' } })
     if (isSignedIn()) void this.load({ quiet: true })
   }
@@ -144,6 +147,7 @@ class OfficialWatch extends Owner {
       const status = await loadOfficialStatus(signal, { knownScored })
       if (signal.aborted) return
       this.failures = 0
+      this.returnRetry.reset()
       useOfficialState.setState({ state: { phase: 'ready', status } })
       if (status.rankState === 'pending') this.awaitRank()
       else this.rankRetries = 0
@@ -151,6 +155,7 @@ class OfficialWatch extends Owner {
       if (signal.aborted) return
       log.warn("The day's question could not be read.", failure)
       this.failures++
+      this.returnRetry.after(failure)
       const isKept = useOfficialState.getState().state.phase === 'ready' && this.failures < MAX_FAILURES
       if (!isKept) useOfficialState.setState({ state: { phase: 'error' } })
     }

@@ -7,6 +7,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { DrillProfile, DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 
 interface DrillProfileState {
   /** How the user is known among those who train. */
@@ -16,6 +17,7 @@ interface DrillProfileState {
 
 const UNREAD: DrillProfileState = { profile: null, status: 'idle' }
 const log = createLogger('drillProfile')
+const returnRetry = new ReturnRetry(() => void loadDrillProfile({ force: true }))
 
 export const useDrillProfileStore = create<DrillProfileState>(() => UNREAD)
 
@@ -23,6 +25,7 @@ onStartFresh(forget)
 useAuthStore.subscribe(({ user }, before) => user?.id !== before.user?.id && forget())
 
 function forget(): void {
+  returnRetry.reset()
   useDrillProfileStore.setState(UNREAD)
 }
 
@@ -33,9 +36,13 @@ export async function loadDrillProfile({ force = false } = {}): Promise<void> {
   if (!userId || status === 'loading' || (status === 'ready' && !force)) return
   useDrillProfileStore.setState({ status: 'loading' })
   const answer: Partial<DrillProfileState> = await drillApi.profile().then(
-    (profile) => ({ profile, status: 'ready' }),
+    (profile) => {
+      returnRetry.reset()
+      return { profile, status: 'ready' }
+    },
     (failure: unknown) => {
       log.warn('The profile could not be read.', failure)
+      returnRetry.after(failure)
       return { status: 'error' }
     },
   )

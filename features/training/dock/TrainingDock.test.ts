@@ -103,10 +103,15 @@ test('after an order was lost with the connection, nothing goes on until the ser
   const answer = async () => new Response()
   onTestFinished(watchReachability({ data: answer, operations: answer }))
   const away = new HttpError('away', { status: 0, isNetworkError: true })
-  vi.mocked(drillApi.step).mockRejectedValueOnce(away)
+  let loseConnection!: () => void
+  vi.mocked(drillApi.step).mockReturnValueOnce(new Promise((_resolve, reject) => (loseConnection = () => reject(away))))
   vi.mocked(drillApi.state).mockRejectedValueOnce(away)
 
   await dock.act(() => dock.runTrainingCommand({ type: 'reduce', fraction: 0.5 }))
+  const closing = dock.abandonTrade()
+  loseConnection()
+  await closing
+  expect(drillApi.step).toHaveBeenCalledOnce()
   await vi.waitUntil(() => vi.mocked(drillApi.state).mock.calls.length === 1)
   expect({
     hasNextBar: dock.hasNextBar,

@@ -39,7 +39,7 @@ import {
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
 import { clearTrainingFuture, useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
-import { Owner, releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { Owner, releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
@@ -535,10 +535,6 @@ export class TrainingDock extends Owner {
    */
   async act(order: (run: TrainingRun) => unknown): Promise<boolean> {
     if (!this.run || this.view.getState().isActing) return false
-    if (this.isOutOfSync) {
-      this.say('drillSessionUi.syncOffline')
-      return false
-    }
     let reportEnd!: (hasSucceeded: boolean) => void
     let hasSucceeded = false
     this.orderDone = new Promise((resolve) => (reportEnd = resolve))
@@ -548,6 +544,8 @@ export class TrainingDock extends Owner {
       // A step that has waited too is sent first, and the order is made on the bar that it shows.
       while (this.isServerRun && isDrillQueueBusy()) await waitDrillQueueIdle()
       if (this.isDisposed) return false
+      // What it has waited for may have been lost.
+      if (this.isOutOfSync) throw new TrainingRefusal({ key: 'drillSessionUi.syncOffline' })
       this.say(null)
       await order(this.run)
       hasSucceeded = true
@@ -670,11 +668,13 @@ export class TrainingDock extends Owner {
     this.playback.setPlaying(false)
     this.say(syncMessageOf(code))
     this.view.setState({ isOutOfSync: true })
+    let reading: Release | undefined
     const run = await new Promise<TrainingRun | null>((resolve) => {
       const read = readThroughOutage(resyncDrillSession, resolve, (failure) => isUnanswered(failure) || resolve(null))
-      this.resync.set(releaseAll(read, () => resolve(null)))
+      this.resync.set((reading = releaseAll(read, () => resolve(null))))
     })
-    if (this.isDisposed) return
+    // The dock is gone, or more orders were lost meanwhile and a later reading goes on.
+    if (this.resync.current !== reading) return
     this.view.setState({ isOutOfSync: false })
     if (!run) return
     this.commitRun(run)

@@ -56,8 +56,8 @@ const log = createLogger('ChartTailRecovery')
 
 /**
  * Repairs the newest bars of every chart with reads from the service. Once a minute it refreshes the charts that the
- * stream does not keep up to date, and after the close until that has succeeded once; a gap, a correction, a reconnect or a symbol poll refreshes a chart at once. Each
- * chart has at most one refresh under way, and a new one cancels only that.
+ * stream does not keep up to date, and after the close until that has succeeded once. A gap, a correction, a reconnect or
+ * a symbol poll refreshes a chart at once. Each chart has at most one refresh under way, and a new one cancels only that.
  */
 export class ChartTailRecovery extends Owner {
   private charts: ServedChart[] = []
