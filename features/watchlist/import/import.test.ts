@@ -19,6 +19,7 @@ test.each<[ImportMarketId, ImportAssetId, string, string]>([
   ['cn', 'stock', 'SH600519，600519.SH；６００５１９ sz.000001 HK:700', '600519.SH 000001.SZ 00700.HK'],
   ['cn', 'stock', 'Code\r\n"600526"\r\n\'000001\t名称', '600526.SH 000001.SZ ?Code ?名称'],
   ['cn', 'stock', '000155 600520', 'not-found not-found'],
+  ['cn', 'stock', '7203.JP', 'not-found'],
   ['cn', 'index', '000001 399006', '000001.SH 399006.SZ'],
   ['cn', 'etf', '510300 159915', '510300.SH 159915.SZ'],
   ['hk', 'stock', '700 2800 HSI', '00700.HK 02800.HK HSI.HK'],

@@ -4,6 +4,7 @@ import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogIn
 import { instrumentLookupOf } from '#market-data/instruments/instrumentLookup.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import { searchUniverse } from '#market-data/instruments/searchUniverse.ts'
+import { isInstrumentUnsupported } from '#market-data/instruments/sources/isInstrumentUnsupported.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -58,7 +59,10 @@ async function verifyImportStock(
   }
 }
 
-/** A spelling may also name an instrument of another market, or one that no longer trades. Neither counts. */
+/**
+ * A spelling may also name an instrument of another market, one that no longer trades, or one for which the edition has no
+ * data. None of them counts.
+ */
 async function findListing(
   parsed: StockInfo,
   resolutions: Resolutions,
@@ -67,7 +71,7 @@ async function findListing(
   for (const lookup of lookupsOf(parsed)) {
     const row = findRegisteredInstrument(resolutions.get(lookup)?.instrumentId)
     const listed = row && row.status !== 'inactive' ? catalogInstrumentToStockInfo(row) : null
-    if (listed?.market === parsed.market) return listed
+    if (listed?.market === parsed.market && !isInstrumentUnsupported(listed)) return listed
   }
   if (resolutions.get(instrumentLookupOf(parsed))?.status !== 'ambiguous') return undefined
   const { items } = await searchUniverse(
