@@ -21,6 +21,7 @@ test.each([
   { symbol: 'AU9999.SGE', script: 'SGE:AU9999', barStart: '2026-03-02T21:00+08:00', barName: '2026-03-02 22:00' },
   { symbol: '00700.HK', script: 'HKEX:700', barStart: '2026-03-02T09:30+08:00', barName: '2026-03-02 10:30' },
   { symbol: 'AAPL', script: 'NASDAQ:AAPL', barStart: '2026-03-02T09:30-05:00', barName: '2026-03-02 09:30' },
+  { symbol: '005930.KR', script: 'KRX:005930', barStart: '2026-03-03T09:00+09:00', barName: '2026-03-03 09:00' },
   { symbol: 'EUR/USD', script: 'OANDA:EURUSD', barStart: '2026-03-02T12:00Z', barName: '2026-03-02 12:00' },
   { symbol: 'BTC/USDT', script: 'binance:BTCUSDT', barStart: '2026-03-02T12:00Z', barName: '2026-03-02 12:00' },
   { symbol: 'okx:BTCUSDT', script: 'OKX:BTC/USDT', barStart: '2026-03-02T12:00Z', barName: '2026-03-02 12:00' },
