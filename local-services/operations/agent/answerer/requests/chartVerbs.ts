@@ -23,14 +23,6 @@ export const GO = anyWordOf({
   ja: '切り替え|変えて|変更|にして|表示して|開いて|見せて',
   ko: '바꿔|전환|변경|보여 줘|보여줘|보여|열어 줘|열어줘|열어 주세요|열어|로 가',
 })
-/** Whatever follows one of these is meant to be a name, also one that is listed nowhere. */
-export const OPEN = anyWordOf({
-  'zh-CN': '打开|切换到|换成|换到',
-  'zh-TW': '開啟|打開|切換到|換成|換到',
-  en: 'open|switch to|change to|go to|take me to',
-  ja: '開いて|切り替え',
-  ko: '열어 줘|열어줘|열어 주세요|열어|전환',
-})
 export const SET = anyWordOf({
   'zh-CN': '改成|改为|设成|设为|设置为|调成|调到|调为',
   'zh-TW': '改成|改為|設成|設為|設定為|調成|調到|調為',

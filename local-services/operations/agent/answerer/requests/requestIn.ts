@@ -64,21 +64,6 @@ export function requestIn(text: string): string | undefined {
   return isAsked ? request : undefined
 }
 
-/** "Create a group", "Rename my list": the verb with what it is about. "Change today" and "share price" ask for figures. */
-const CHANGES = joined(
-  String.raw`^\W*(?:(?:now|then|also|and|ok|okay|hey|hi)\b[,\s]*)*(?:create|make|rename|move|sort|save|export|share|send|post|publish|reset|duplicate|copy|merge|put|take|add|remove|delete|set|change|turn|switch|close|hide|clear|cancel|enable|disable)\s+(?!(?:an?|another) (?:look|guess|forecast|summary))(?:me )?(?:the|my|this|it|them|all|these|those|that|an?|another|every|new)\b`,
-  '^[\\s，]*(?:再|也|顺便|順便|帮我|幫我|给我|給我)*(?:创建|創建|新建|建[一个個立]|重命名|改名|移[动動到]|排序|[导導]出|保存|储存|儲存|分享|[发發][送布]|重置|[复複][制製]|合[并併]|[删刪][除掉]|去掉|移除|[关關][闭閉掉]|[隐隱]藏|添加|新增|加[入个個一上]|[设設][置为為定]|取消|清空)',
-  '^[\\s，]*(?:再|也|顺便|順便|帮我|幫我)*[把将將].{1,20}(?:放[到进進在]|移|改|[换換]|[删刪]|去掉|拿掉|加[到进進入]|[设設]|[调調]|存|[发發]|排)',
-  '(?:作成|追加|削除|変更|移動|保存|共有|並べ替え)(?:して|をお願い)|作って|名前を変えて|(?:만들어|추가해|삭제해|변경해|바꿔|옮겨|저장해|지워)(?:\\s?줘|\\s?주세요|[.!\\s]*$)',
-)
-/** "Put AAPL in it": a name stands in capitals. */
-const CHANGES_NAMED = /^\W*(?:[Mm]ove|[Pp]ut|[Tt]ake|[Aa]dd|[Rr]emove|[Dd]elete|[Ss]et|[Rr]ename)\s+[A-Z\d]/
-
-/** Whether a request is for a change, and not for something to be told. */
-export function asksForChange(request: string): boolean {
-  return CHANGES.test(request) || CHANGES_NAMED.test(request)
-}
-
 const CLAUSE_END = /[,，;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
