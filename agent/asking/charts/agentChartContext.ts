@@ -167,7 +167,8 @@ function visibleRangeOf({ chartSessions }: AppState, chartId: string, interval: 
   if (!visible || visible.end < visible.start) {
     const session = chartSessions[chartId]
     // A chart that has nothing to show, such as one of an instrument without bars, is never going to have a range.
-    const isLoading = !session || (session.loading && session.candles.length === 0)
+    const isAsked = session !== undefined && session.requestId > 0 && !session.loading
+    const isLoading = !isAsked && !session?.candles.length
     return isLoading && !UNLOADED_TIMEFRAMES.includes(interval) ? 'loading' : 'none'
   }
   const { time } = visible.candles

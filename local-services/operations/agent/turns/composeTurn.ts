@@ -48,9 +48,7 @@ export function composeTurn(
   const { proposals, hasOthersWords } = answering
   const words = answering.conclude?.() ?? answering
   // Who stops an answer doesn't want it to go on with the charts.
-  const actions = isStopped
-    ? []
-    : composeActions(proposals, { turnId: id, request: reading.request, hasOthersWords, endedMs })
+  const actions = isStopped ? [] : composeActions(proposals, { turnId: id, request, hasOthersWords, endedMs })
   const [action] = actions
   const unknowns = isStopped ? [...words.unknowns, STOPPED[reading.language]] : [...words.unknowns]
   const onChart = evidence.researchResults?.find(
