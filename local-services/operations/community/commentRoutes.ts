@@ -69,16 +69,23 @@ function likeComment(visit: CommunityVisit): void {
   if (!comment.likedBy.includes(visit.userId)) change({ likedBy: [...comment.likedBy, visit.userId] })
 }
 
-/** One with replies leaves its place to them. Others go without a trace, or there would be no limit to their number. */
+/**
+ * A comment with replies leaves an empty place above them, which goes with the last of them. Empty places count towards
+ * nobody's limit, so one that stayed without replies would let an account fill the script.
+ */
 function deleteComment(visit: CommunityVisit): void {
   const { script, comment, change } = findComment(visit)
   if (visit.userId !== comment.userId && visit.userId !== script.authorId) throw new Failure('COMMENT_NOT_YOURS')
   const { docs } = visit.community
   const kind = commentsKindOf(script.id)
-  if (!docs.list<StoredComment>(kind).some(({ body }) => body.parentId === comment.id)) {
-    return docs.erase(kind, comment.id)
+  const hasReplies = (id: string) => docs.list<StoredComment>(kind).some(({ body }) => body.parentId === id)
+  if (hasReplies(comment.id)) {
+    change({ content: '', likedBy: [], deletedAt: new Date(visit.operations.now()).toISOString() })
+    return
   }
-  change({ content: '', likedBy: [], deletedAt: new Date(visit.operations.now()).toISOString() })
+  docs.erase(kind, comment.id)
+  const parent = comment.parentId === undefined ? undefined : docs.get<StoredComment>(kind, comment.parentId)?.body
+  if (parent?.deletedAt && !hasReplies(parent.id)) docs.erase(kind, parent.id)
 }
 
 function findComment(visit: CommunityVisit) {

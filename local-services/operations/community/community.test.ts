@@ -131,7 +131,7 @@ test('lists filter, sort and page, count each account once, and outlive a restar
   expect((await later.ask(`POST scripts/${recent}/favorite`)).reply.favorited).toBe(false)
 })
 
-test('a reply to a reply joins the thread, and a deleted comment keeps its replies', async () => {
+test('a reply to a reply joins the thread, and a deleted comment stays as long as its replies', async () => {
   const { author, reader, join } = await openCommunity()
   const stranger = await join()
   const id = await author.publish()
@@ -153,6 +153,9 @@ test('a reply to a reply joins the thread, and a deleted comment keeps its repli
       ],
     },
   ])
+  const [deleted] = (await author.detail(id)).comments
+  for (const comment of deleted!.replies) await author.ask(`DELETE comments/${comment.id}`)
+  expect((await stranger.detail(id)).comments).toEqual([])
 })
 
 test('an account that has filled a script with comments keeps nobody else from commenting, and can go on after deleting', async () => {
