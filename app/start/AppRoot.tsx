@@ -6,6 +6,7 @@ import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { useDeviceLayoutProfile } from '#app/platform/device/useDeviceLayoutProfile.ts'
 import { limitWaitForFirstBars } from '#chart/host/firstBars.ts'
+import { ExitGuardDialog } from '#features/account/exit/ExitGuardDialog.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isWeb } from '#services/config/shell.ts'
@@ -56,6 +57,8 @@ function AppRoot() {
       {hasLoadFailed && hasTexts ? <WorkspaceLoadFailure /> : <Surface name={isBooting ? 'boot-fallback' : surface} />}
       {hasTexts && <ToastHost />}
       {hasTexts && <ConfirmDialog />}
+      {/* A chart window, too, may hold the unsaved text of an indicator. */}
+      {hasTexts && <ExitGuardDialog />}
       {hasTexts && <UpdatePromptSlot />}
       {isShellReady && <RootDialogs />}
     </div>

@@ -10,7 +10,6 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useConnectionLimit } from './connectionLimit.ts'
 import { ConnectionLimitDialog } from './ConnectionLimitDialog.tsx'
-import { ExitGuardDialog } from '#features/account/exit/ExitGuardDialog.tsx'
 
 const AccountModal = lazyWithRetry(() => import('#features/account/AccountModal.tsx'), 'AccountModal', {
   displayKey: 'miscUi.appShell.accountCenter',
@@ -47,7 +46,6 @@ export function RootDialogs() {
           </LateBoundary>
         </ErrorBoundary>
       )}
-      <ExitGuardDialog />
       {isLoggedIn && limitNotice && <ConnectionLimitDialog {...limitNotice} />}
     </>
   )

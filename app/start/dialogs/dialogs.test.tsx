@@ -8,12 +8,18 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { watchConnectionLimit } from './connectionLimit.ts'
 import { openExitGuard } from '#features/account/exit/exitGuard.ts'
+import { ExitGuardDialog } from '#features/account/exit/ExitGuardDialog.tsx'
 import { RootDialogs } from './RootDialogs.tsx'
 
 beforeEach(async () => {
   await speak('en')
   useAuthStore.setState({ isLoggedIn: true })
-  await render(<RootDialogs />)
+  await render(
+    <>
+      <ExitGuardDialog />
+      <RootDialogs />
+    </>,
+  )
 })
 
 test('the exit guard saves on Enter, and cancels on Escape or when it is asked anew', async () => {

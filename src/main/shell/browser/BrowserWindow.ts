@@ -353,6 +353,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       const accept = this.#isClosing || leavingFor === 'elsewhere'
       void page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (accept) return
+      this.#leavingFor = undefined
       if (leavingFor === 'reload') this.#post('reload')
       else this.askToClose()
     })
