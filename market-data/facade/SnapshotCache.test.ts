@@ -1,5 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
+import { expectReturn, watchReachability } from '#services/http/reachability.ts'
 import { SnapshotCache, SnapshotCooldownError } from './SnapshotCache.ts'
 
 const DOWN = new Error('down')
@@ -38,6 +40,23 @@ test('a failure cools its key down, and an expired value stands in where that is
   )
   expect(await cache.getOrFetch('b', answer('new'), forced)).toBe('new')
   expect(cache.getNearestFailureRemainingMs(['group'])).toBeNull()
+})
+
+test.each([
+  { status: 503, outcome: 'read again' },
+  { status: 429, outcome: 'still cooling' },
+])('when the service is back, a key that failed with $status is $outcome', async ({ status, outcome }) => {
+  vi.stubGlobal('window', new EventTarget())
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const respond = async () => new Response()
+  onTestFinished(watchReachability({ data: respond, operations: respond }))
+  const cache = new SnapshotCache()
+  const options = { ttlMs: 0, cooldownMs: 60_000 }
+  const refuse = () => Promise.reject(new HttpError('refused', { status }))
+  await cache.getOrFetch('a', refuse, options).catch(() => {})
+  expectReturn()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await cache.getOrFetch('a', answer('read again'), options).catch(() => 'still cooling')).toBe(outcome)
 })
 
 test("one caller's abort fails nobody else", async () => {

@@ -1,8 +1,10 @@
 import { t } from '#app/i18n/i18n.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { createAbortError, delay, isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { serviceReturnCount } from '#services/http/reachability.ts'
+import { isUnanswered } from '#services/http/readThroughOutage.ts'
 
 const CACHE_BOUND = 300
 const FAILURE_BOUND = 200
@@ -98,10 +100,12 @@ export class SnapshotCache {
     return remaining.length > 0 ? Math.min(...remaining) : null
   }
 
-  /** A service that has come back since is asked at once. */
+  /** A service that has come back since is asked at once, but not after a refusal, such as that it was asked too often. */
   private coolingFailure(cooldownKey: string) {
     const failure = this.failures.get(cooldownKey)
-    return failure && failure.until > Date.now() && failure.returns === serviceReturnCount() ? failure : undefined
+    if (!failure || failure.until <= Date.now()) return undefined
+    const isRefusal = failure.error instanceof HttpError && !isUnanswered(failure.error)
+    return isRefusal || failure.returns === serviceReturnCount() ? failure : undefined
   }
 
   private async load<Value>(
