@@ -93,13 +93,11 @@ async function createMany(call: SignedInCall, texts: StoredTexts): Promise<() =>
  * on the chart twice.
  */
 export function joinDrawings(docs: Documents, other: Documents, key: string): void {
-  const [own, theirs] = [docs, other].map((owner) => owner.get<unknown[]>(DRAWINGS, key)!.body) as [
-    unknown[],
-    unknown[],
-  ]
+  const drawingsOf = (owner: Documents) => owner.get<unknown[]>(DRAWINGS, key)!.body
   const idOf = (drawing: unknown) => fieldsOf(drawing)['id']
+  const own = drawingsOf(docs)
   const known = new Set(own.map(idOf))
-  const added = theirs.filter((drawing) => idOf(drawing) === undefined || !known.has(idOf(drawing)))
+  const added = drawingsOf(other).filter((drawing) => idOf(drawing) === undefined || !known.has(idOf(drawing)))
   if (added.length > 0) docs.put(DRAWINGS, key, [...own, ...added])
 }
 
