@@ -244,6 +244,18 @@ test('an indicator changes only in what the answer names, and looks as before af
   expect(look()).toEqual({ lines: [false, true, true], source: undefined, isShown: true })
 })
 
+test('when the answer takes a period away, the lines that stay keep their looks', async () => {
+  await openChart()
+  const average = createIndicatorInstance('MA', { params: { periods: [5, 10, 20] } })
+  workspace().addIndicator({ ...average, style: { ...average.style, lineVisibility: [true, false, true] } })
+  const params = { periods: [5, 20] }
+  const op: ChartOp = { kind: 'indicator', indicator: { op: 'configure', indicatorId: 'MA', params } }
+  const applied = (await apply(turnWith([op]))).turn as Turn
+  expect(workspace().indicators[0]).toMatchObject({ params, style: { lineVisibility: [true, true] } })
+  await undoChartOps(applied)
+  expect(workspace().indicators[0]!.style.lineVisibility).toEqual([true, false, true])
+})
+
 test('a smaller grid brings its charts back, and another panel that the user has opened stays', async () => {
   await openChart()
   let pane = 'agent'

@@ -11,9 +11,10 @@ import {
 import { t } from '#app/i18n/i18n.ts'
 import { timeframesWith } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { withoutGoneLines } from '#features/indicators/settings/style/lineStyles.ts'
 import type { IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { readIndicatorSource, readIndicatorTimeframes } from '#packages/core/agent/actions/indicatorSettings.ts'
-import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { deepClone } from '#packages/core/records/deepClone.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
@@ -44,12 +45,7 @@ export function openBuiltinIndicator(
     return [instance.instanceId, [{ kind: 'remove_builtin', type, layerId, set: deepClone(instance.config) }]]
   }
   const { config, instanceId } = existing
-  const steps: IndicatorStep[] = []
-  const patch: Partial<IndicatorConfig> = {}
-  if (!isSameJson(merged, config.params)) {
-    steps.push({ kind: 'params_builtin', type, instanceId, params: config.params, set: merged })
-    patch.params = merged
-  }
+  const { patch, steps } = paramsChange(existing, merged)
   const visibleTimeframes = timeframesWith(config, timeframe)
   if (config.visible === false && !visibleTimeframes) {
     steps.push({ kind: 'hide_builtin', type, instanceId })
@@ -82,13 +78,27 @@ export function configureBuiltinIndicator(instance: IndicatorInstance, op: Indic
   const undo: IndicatorStep[] = []
   const meta = getIndicatorMeta(config.type)
   if (hasParams && meta) {
-    const merged = applyAgentIndicatorParams(meta, config.params, params)
-    if (!isSameJson(merged, config.params)) {
-      changeInstance(instanceId, { params: merged })
-      undo.push({ kind: 'params_builtin', type: config.type, instanceId, params: config.params, set: merged })
-    }
+    const { patch, steps } = paramsChange(instance, applyAgentIndicatorParams(meta, config.params, params))
+    if (steps.length > 0) changeInstance(instanceId, patch)
+    undo.push(...steps)
   }
   return { instanceIds: [instanceId], undo: [...undo, ...changeLook(instanceId, op)] }
+}
+
+/** A period that goes takes the look of its line along. */
+function paramsChange({ config, instanceId }: IndicatorInstance, set: IndicatorParams) {
+  const { type, params, style } = config
+  const patch: Partial<IndicatorConfig> = {}
+  const steps: IndicatorStep[] = []
+  if (isSameJson(set, params)) return { patch, steps }
+  patch.params = set
+  steps.push({ kind: 'params_builtin', type, instanceId, params, set })
+  const left = withoutGoneLines(style, getIndicatorMeta(type)!, params, set)
+  if (left !== style) {
+    patch.style = left
+    steps.push({ kind: 'style_builtin', type, instanceId, style, set: left })
+  }
+  return { patch, steps }
 }
 
 /** Style, visibility, timeframes and source, as far as the operation names them. */
