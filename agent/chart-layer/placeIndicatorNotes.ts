@@ -8,6 +8,7 @@ import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { loadedIndicatorCode, loadIndicatorCode } from '#chart/host/indicators/indicatorCode.ts'
 import { indicatorsOnChart } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
+import { VIEW_LIMIT_KEYS, viewLimitOf } from '#chart/host/viewLimits.ts'
 import { indicatorParamsMatch } from '#chart/indicators/catalogue/indicatorParamsMatch.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartOpOf } from '#packages/core/agent/actions/ChartOp.ts'
@@ -20,6 +21,7 @@ import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
 import { addAiLayerNotes } from '#state/agent/aiLayerRecords.ts'
 import { chartSeriesOf } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 
 export interface NotesUndo {
   kind: 'indicator_note'
@@ -32,15 +34,18 @@ export interface NotesUndo {
 /** Returns what a panel shows at a bar, or undefined where it shows nothing. */
 type ValueAt = (line: string, index: number) => number | undefined
 
-/** Pins notes to the volume pane or to an indicator's panel. Throws a `ChartOpError` when none of them fits. */
+/** Pins notes to the volume pane or an indicator's panel. Throws a `ChartOpError` when none fits or would show. */
 export async function applyIndicatorNotes(
   turn: Pick<ActionTurn, 'id' | 'createdAt'>,
   { target, notes }: ChartOpOf<'indicator_note'>,
   opIndex: number,
   chartIndex: number,
 ): Promise<{ ids: string[]; skipped: number; undo: NotesUndo }> {
+  const state = useAppStore.getState()
+  const limit = viewLimitOf(state, chartTimeframeOf(state, chartIndex))
+  if (limit) throw new ChartOpError('drawing_rejected', t(VIEW_LIMIT_KEYS[limit]))
   const chart = mountedChart(chartIndex)
-  const series = chartSeriesOf(useAppStore.getState(), chartIndex)
+  const series = chartSeriesOf(state, chartIndex)
   const config = chart && target.pane === 'indicator' ? findPanel(chart, target) : undefined
   if (!chart || !series || chart.controller.getViewport().getAllCandles().length === 0) throw unavailable()
   const fitting = await keepFitting(chart, notes, config)
