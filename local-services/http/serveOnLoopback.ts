@@ -20,6 +20,11 @@ interface Listening {
 /** The time for a whole request with its body. Whoever takes longer gets 408, and its connection is closed. */
 const MAX_ARRIVAL_MS = 30_000
 const ARRIVAL_CHECK_MS = 5000
+/**
+ * How long a connection waits for its next request. Node's five seconds can end in the moment in which a busy client
+ * sends one, and that request fails.
+ */
+const KEEP_ALIVE_MS = 60_000
 /** A client that reads nothing of its reply for so long is cut off. */
 const MAX_SILENCE_MS = 30_000
 
@@ -36,7 +41,11 @@ type Handler = Parameters<typeof getRequestListener>[0]
 
 export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }: Listening): Promise<LoopbackServer> {
   const listener = getRequestListener(handle)
-  const timing = { requestTimeout: MAX_ARRIVAL_MS, connectionsCheckingInterval: ARRIVAL_CHECK_MS }
+  const timing = {
+    requestTimeout: MAX_ARRIVAL_MS,
+    connectionsCheckingInterval: ARRIVAL_CHECK_MS,
+    keepAliveTimeout: KEEP_ALIVE_MS,
+  }
   const server = createServer(timing, (request, response) => {
     // The time begins anew with each write, and while the client reads.
     response.setTimeout(MAX_SILENCE_MS, () => response.writableLength > 0 && response.destroy())
