@@ -16,9 +16,7 @@ test('a visitor is sent from the settings to the sign-in; then language and zoom
   await page.getByRole('button', { name: 'Open settings' }).click()
   await page.locator('[name=account]').fill(username)
   await enterText(page.locator('[name=password]'), password)
-  await page.getByRole('button', { name: 'Close account' }).click()
 
-  await page.getByRole('button', { name: 'Open settings' }).click()
   await page.getByLabel('Interface zoom').selectOption('125')
   await page.getByRole('radio', { name: /日本語/ }).click()
   await page.getByRole('dialog', { name: '設定' }).waitFor()
