@@ -9,7 +9,7 @@ import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
-import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { OPERATIONS_ROUTES, SIGN_IN_PATH } from '#packages/core/wire/operationsRoutes.ts'
 import { addOfficialRoutes } from './accounts/identities/officialRoutes.ts'
 import { addRelayRoutes } from './accounts/identities/relayRoutes.ts'
 import { addSocialRoutes } from './accounts/identities/socialRoutes.ts'
@@ -88,8 +88,6 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
 
 /** The desktop shows these pictures in pages of another origin. */
 const OPEN_TO_OTHER_SITES = [`${OPERATIONS_ROUTES.uploadedFiles}/`, `${OPERATIONS_ROUTES.dailyBriefs}/`]
-
-const SIGN_IN_PATH = /^\/api\/v1\/(?:users|oauth)\//
 
 const log = createLogger('Operations')
 

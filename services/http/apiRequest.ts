@@ -8,6 +8,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
+import { browserMarksHeaders } from '#services/auth/browserMarks.ts'
 import {
   currentSessionEpoch,
   isAuthOperationCurrent,
@@ -104,7 +105,7 @@ function isRetryable(failure: unknown): boolean {
 /** Makes one attempt outside the queue, repeating it once if the token turns out to be outdated. */
 export async function apiFetch<Data = unknown>(path: string, options: ApiRequestOptions = {}): Promise<Data> {
   const { requireAuth = true, _authRetryCount = 0 } = options
-  const request = buildRequest(options)
+  const request = buildRequest(path, options)
   const carriesSession = requireAuth && ('authorization' in request.headers || isCookieSessionActive())
   const operation = joinAuthOperation('refresh')
 
@@ -134,7 +135,10 @@ export async function apiFetch<Data = unknown>(path: string, options: ApiRequest
   throw failure
 }
 
-function buildRequest({ method = 'GET', body, headers, requireAuth = true, cache, keepalive }: ApiRequestOptions) {
+function buildRequest(
+  path: string,
+  { method = 'GET', body, headers, requireAuth = true, cache, keepalive }: ApiRequestOptions,
+) {
   const isJson = body !== undefined && !(body instanceof FormData)
   return {
     method,
@@ -144,6 +148,7 @@ function buildRequest({ method = 'GET', body, headers, requireAuth = true, cache
       ...(isJson && { 'Content-Type': 'application/json' }),
       ...operationsClientHeaders(),
       ...buildAcceptLanguageHeaders(),
+      ...browserMarksHeaders(path),
       ...(requireAuth && sessionHeaders()),
       ...headers,
     }),

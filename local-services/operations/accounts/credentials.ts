@@ -49,8 +49,8 @@ export function signIn(context: Context, sessions: Sessions, user: User, mode = 
   if (grant.session.mode === 'cookie') {
     setCookie(context, COOKIE_NAME, grant.secret, { ...COOKIE_OPTIONS, maxAge: COOKIE_MAX_AGE_SECONDS })
   }
-  sessions.browsers.remember(context, user.id)
-  return { ...tokensOf(sessions, grant), user: toServiceUser(user) }
+  const browserMarks = sessions.browsers.remember(context, user.id, mode)
+  return { ...tokensOf(sessions, grant), user: toServiceUser(user), ...(browserMarks && { browserMarks }) }
 }
 
 export function tokensOf(sessions: Sessions, { session, secret }: Grant): SessionTokens {

@@ -5,7 +5,7 @@ import { startTestServices } from '#local-services/services.testing.ts'
 import { validatePassword } from '#packages/core/accounts/validatePassword.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { LEGAL_CONSENT_VERSIONS, type SessionReply } from '#packages/core/wire/accounts.ts'
-import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { OPERATIONS_HEADERS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { offerFirstAccount } from './firstAccount.ts'
 
 const PHONE = '13800138000'
@@ -121,16 +121,31 @@ test('twenty wrong passwords at once get ten tries, for a known and an unknown a
   for (let count = 0; count <= 10; count++) await services.signIn(account)
 })
 
-test('whoever has signed in with a browser before gets in there, whatever strangers try', async () => {
+test.each([
+  {
+    client: 'a browser',
+    clientType: 'web' as const,
+    marksOf: (signedIn: Response) => ({
+      cookie: signedIn.headers
+        .getSetCookie()
+        .map((cookie) => cookie.split(';')[0])
+        .join('; '),
+    }),
+  },
+  {
+    client: 'an app, which sends no cookies,',
+    clientType: 'desktop' as const,
+    marksOf: async (signedIn: Response) => {
+      const { data } = (await signedIn.json()) as { data: SessionReply }
+      return { headers: { [OPERATIONS_HEADERS.browserMarks]: data.browserMarks! } }
+    },
+  },
+])('whoever has signed in with $client before gets in there, whatever strangers try', async (sample) => {
+  const { clientType, marksOf } = sample
   const services = await startTestServices()
   const { username, email, password, id } = await services.register()
-  const signedIn = await services.ask(ROUTES.login, { body: { account: username, password } })
-  const own = {
-    cookie: signedIn.headers
-      .getSetCookie()
-      .map((cookie) => cookie.split(';')[0])
-      .join('; '),
-  }
+  const signedIn = await services.ask(ROUTES.login, { body: { account: username, password }, clientType })
+  const own = { clientType, ...(await marksOf(signedIn)) }
   const typed = { account: username, password }
   const ask = (path: string, sending: object) => services.outcome(path, sending)
   const codeFor = { target: email, purpose: 'login' }

@@ -38,7 +38,14 @@ export type SessionTokens =
   | { sessionMode: 'cookie'; token: string; refreshToken: null }
   | { sessionMode: 'bearer'; token: string; refreshToken: string }
 
-export type SessionReply = SessionTokens & { user: ServiceUser }
+export type SessionReply = SessionTokens & {
+  user: ServiceUser
+  /**
+   * Tells this device from a stranger's, also after a sign-out. A client in a bearer session keeps it and sends it as a
+   * header below `SIGN_IN_PATH`. Absent while the marks that it has sent still hold.
+   */
+  browserMarks?: string
+}
 
 export interface SliderChallenge {
   captchaId: string

@@ -157,6 +157,9 @@ export const OPERATIONS_ROUTES = {
   wechatOfficial: '/api/v1/wechat/official',
 } as const
 
+/** Below these paths people sign in, and codes are sent and checked. */
+export const SIGN_IN_PATH = /^\/api\/v1\/(?:users|oauth)\//
+
 export const OPERATIONS_HEADERS = {
   /** A `ClientType`. */
   clientType: 'X-Client-Type',
@@ -166,6 +169,8 @@ export const OPERATIONS_HEADERS = {
   expectedSessionIdentity: 'X-Kestrune-Expected-Session-Identity',
   identityEpoch: 'X-Kestrune-Identity-Epoch',
   watchlistSeed: 'X-Kestrune-Watchlist-Seed',
+  /** The `browserMarks` of a `SessionReply`, from a client that sends no cookies. */
+  browserMarks: 'X-Kestrune-Browser-Marks',
 } as const
 
 /** "web" gets a cookie session; every other client gets a refresh token. */

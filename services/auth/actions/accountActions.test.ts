@@ -134,6 +134,16 @@ describe('a sign-in', () => {
     expect(sessionState()).toEqual(settledAs(bob))
   })
 
+  test('on the desktop succeeds after a sign-out, although a stranger has used up the guesses', async () => {
+    const owner = await world.service.register()
+    await world.openPage('desktop', owner)
+    await actions.logout()
+    const guess = { body: { account: owner.username, password: 'guess-123' } }
+    for (let count = 0; count < 10; count++) await world.service.outcome(ROUTES.login, guess)
+    expect(await world.service.outcome(ROUTES.login, guess)).toBe('429 TOO_MANY_ATTEMPTS')
+    expect(await actions.login(owner.username, owner.password)).toMatchObject({ success: true })
+  })
+
   test('with a wrong password leaves the signed-in user alone', async () => {
     await world.openPage('browser', world.ada)
     expect(await actions.login('nobody', 'wrong')).toMatchObject({ success: false, errorCode: 'INVALID_CREDENTIALS' })

@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ServiceUser, SessionMode } from '#packages/core/wire/accounts.ts'
+import { keepBrowserMarks } from '#services/auth/browserMarks.ts'
 import {
   assertAuthOperationCurrent,
   setCookieSessionActive,
@@ -48,6 +49,7 @@ export function validateAuthResponse(reply: unknown, operation?: AuthOperation):
   const isWhole = sessionMode === 'cookie' ? usesCookieSessions() && !refreshToken : refreshToken
   if (!token || !isWhole) throw new Error(t('residualUi.auth.dataIncomplete'))
 
+  keepBrowserMarks(reply)
   if (operation) assertAuthOperationCurrent(operation)
   if (sessionMode === 'cookie') setCookieSessionActive(true)
   return { token, refreshToken, user, sessionMode }
