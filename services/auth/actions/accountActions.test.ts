@@ -134,14 +134,16 @@ describe('a sign-in', () => {
     expect(sessionState()).toEqual(settledAs(bob))
   })
 
-  test('on the desktop succeeds after a sign-out, although a stranger has used up the guesses', async () => {
+  test('on a known desktop gets its code after a sign-out, however many codes a stranger has asked for', async () => {
     const owner = await world.service.register()
     await world.openPage('desktop', owner)
     await actions.logout()
-    const guess = { body: { account: owner.username, password: 'guess-123' } }
-    for (let count = 0; count < 10; count++) await world.service.outcome(ROUTES.login, guess)
-    expect(await world.service.outcome(ROUTES.login, guess)).toBe('429 TOO_MANY_ATTEMPTS')
-    expect(await actions.login(owner.username, owner.password)).toMatchObject({ success: true })
+    const asking = { body: { target: owner.email, purpose: 'login' } }
+    for (let count = 0; count < 10; count++) await world.service.outcome(ROUTES.sendCode, asking)
+    expect(await world.service.outcome(ROUTES.sendCode, asking)).toBe('429 TOO_MANY_ATTEMPTS')
+    expect(await actions.sendCode(owner.email, 'login')).toMatchObject({ success: true })
+    await actions.loginWithCode(owner.email, world.service.lastCode(owner.email))
+    expect(sessionState()).toEqual(settledAs(owner))
   })
 
   test('with a wrong password leaves the signed-in user alone', async () => {
