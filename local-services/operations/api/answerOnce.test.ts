@@ -66,3 +66,28 @@ test.each([
   expect(await call(route, request)).toEqual(first)
   expect(await count()).toEqual({ ...before, [effect]: before[effect]! + 1 })
 })
+
+test('what was deleted after a lost answer is made anew', async () => {
+  const services = await startTestServices()
+  const { token } = await services.register()
+  const send = async (method: 'POST' | 'DELETE', route: string, body?: object) => {
+    const response = await services.ask(route, { method, body, token })
+    return ((await response.json()) as { data: { id: string } }).data
+  }
+  const own = `${COMMUNITY_ROOT}/my/scripts`
+  const { id: script } = await send('POST', own, SCRIPT)
+  for (const [route, one, body] of [
+    [`${COMMUNITY_ROOT}/scripts/${script}/comments`, `${COMMUNITY_ROOT}/comments`, { content: 'A' }],
+    [own, own, SCRIPT],
+    [SKILLS_ROOT, SKILLS_ROOT, { name: 'Skill', text: 'Look' }],
+  ] as const) {
+    const request = { ...body, requestId: route }
+    const lost = await send('POST', route, request)
+    await send('DELETE', `${one}/${lost.id}`)
+    const made = await send('POST', route, request)
+    expect({ route, made, isNew: made?.id !== lost.id }).toMatchObject({
+      made: { id: expect.any(String) },
+      isNew: true,
+    })
+  }
+})

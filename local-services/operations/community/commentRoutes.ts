@@ -24,7 +24,7 @@ export function addCommentRoutes(api: Api, operations: Operations): void {
         answerOnce(
           visit.call,
           () => postComment(visit),
-          (id) => ({ id }),
+          (id) => readComment(visit, visit.script().id, id) && { id },
         ),
     ],
     ['POST', 'comments/:id/like', likeComment],
@@ -92,8 +92,14 @@ function findComment(visit: CommunityVisit) {
   const { docs } = visit.community
   const id = visit.call.params['id']!
   const script = visit.script(id.split(ID_JOINT)[0])
-  const kind = commentsKindOf(script.id)
-  const comment = docs.get<StoredComment>(kind, id)?.body
-  if (!comment || comment.deletedAt) throw new Failure('NOT_FOUND')
-  return { script, comment, change: (patch: Partial<StoredComment>) => docs.put(kind, id, { ...comment, ...patch }) }
+  const comment = readComment(visit, script.id, id)
+  if (!comment) throw new Failure('NOT_FOUND')
+  const change = (patch: Partial<StoredComment>) => docs.put(commentsKindOf(script.id), id, { ...comment, ...patch })
+  return { script, comment, change }
+}
+
+/** Undefined for a deleted comment, also while its replies keep its place. */
+function readComment({ community }: CommunityVisit, scriptId: string, id: string): StoredComment | undefined {
+  const comment = community.docs.get<StoredComment>(commentsKindOf(scriptId), id)?.body
+  return comment?.deletedAt ? undefined : comment
 }

@@ -44,7 +44,10 @@ export function addPublishingRoutes(api: Api, operations: Operations): void {
     answerOnce(
       visit.call,
       () => publish(visit, source),
-      (id) => visit.describe(visit.script(id)),
+      (id) => {
+        const script = visit.community.get(id)
+        return script && visit.describe(script)
+      },
     )
   api.signedInWithWait('POST', `${COMMUNITY_ROOT}/my/scripts`, withSource(publishOnce))
   api.signedInWithWait('PUT', `${COMMUNITY_ROOT}/my/scripts/:id/code`, withSource(updateCode))

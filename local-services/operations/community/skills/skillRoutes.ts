@@ -85,8 +85,10 @@ export function addSkillRoutes(api: Api, operations: Operations): void {
     return describe(skill, userId)
   }
   api.signedIn('POST', SKILLS_ROOT, (call) => {
-    const { userId } = call.session
-    const readAgain = (id: string) => describe(findOwn(id, userId), userId)
+    const readAgain = (id: string) => {
+      const skill = skills.get(id)
+      return skill && describe(skill, call.session.userId)
+    }
     return answerOnce(call, () => share(call), readAgain)
   })
 
