@@ -165,6 +165,15 @@ test('what a chart has missed at the close is made up for, however late', async 
   expectMarketBars(50)
 })
 
+test('a chart that got no bars after the close asks until it has them, and then no more', async () => {
+  const { network, readsAfter } = await openCharts({ nowMs: beijing('03-03 14:58:07') })
+  network.rewrite = (reply) => (reply.bars = [])
+  await pass(10 * MINUTE_MS)
+  network.rewrite = undefined
+  expect(await readsAfter(() => {}, 5 * MINUTE_MS)).toHaveLength(1)
+  expectMarketBars(50)
+})
+
 test('a correction is fetched after the close too, however far back it lies', async () => {
   const { faults, series, readsAfter } = await openCharts({ nowMs: beijing('03-03 20:00:07') })
   const { time, high } = sessionOf().candles.at(-100)!

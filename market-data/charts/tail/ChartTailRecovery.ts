@@ -171,7 +171,9 @@ export class ChartTailRecovery extends Owner {
     try {
       const isRefreshed = await refreshChartTail(item, this.datafeed, signal, { ...options, gap })
       if (isRefreshed && chart.gap === gap) chart.gap = undefined
-      if (!signal.aborted && !isOpenAt(item.symbol, Date.now())) chart.lacksClose = false
+      // An empty chart can't be refreshed. The service would be asked for it every minute until the market opens.
+      const isSettled = isRefreshed || loadedSessionOf(item)?.candles.length === 0
+      if (isSettled && !signal.aborted && !isOpenAt(item.symbol, Date.now())) chart.lacksClose = false
     } catch (error) {
       if (!signal.aborted) log.warn(`[K线恢复] ${item.symbol.code}/${item.timeframe} 失败`, error)
     }
