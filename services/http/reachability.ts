@@ -39,7 +39,7 @@ let outage: Outage | undefined
 /** The services that owe an answer. */
 const absences = new Map<ServiceName, { hasProbeFailed: boolean; next: Timer }>()
 let probes: Record<ServiceName, Probe> | undefined
-let returnCount = 0
+const returnCounts = { all: 0, afterOutage: 0 }
 
 onStartFresh(() => {
   outage = undefined
@@ -66,9 +66,12 @@ export function onServiceReturn(listener: (event: ServiceReturn) => void): Relea
   return returns.add(listener)
 }
 
-/** Rises before anybody hears of a return. A cache that remembers a failure forgets it when this has risen since. */
-export function serviceReturnCount(): number {
-  return returnCount
+/**
+ * Rises before anybody hears of a return. A cache that remembers a failure forgets it when this has risen since.
+ * `afterOutage` leaves out the returns of a service that had answered the first probe.
+ */
+export function serviceReturnCount(which: keyof typeof returnCounts = 'all'): number {
+  return returnCounts[which]
 }
 
 /** How the page calls its services. Every answer counts, a refusal too. */
@@ -120,7 +123,8 @@ async function probe(service: ServiceName): Promise<void> {
   }
   absence.next.clear()
   absences.delete(service)
-  returnCount++
+  returnCounts.all++
+  if (absence.hasProbeFailed) returnCounts.afterOutage++
   returns.emit({ wasAway: absence.hasProbeFailed })
 }
 

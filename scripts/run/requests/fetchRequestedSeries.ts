@@ -14,7 +14,7 @@ import { sanitizeBacktestCandles } from '#scripts/run/bars/sanitizeBacktestCandl
 
 /**
  * A failure is kept as long as a success, or an active script would ask a failing service again on every tick. Only when
- * a service is back that was away, everything is asked anew.
+ * a service is back, what has failed is asked for anew.
  */
 const PREFETCH_LIFETIME_MS = 60_000
 const MAX_PREFETCHES = 160
@@ -25,9 +25,14 @@ export interface RunSeries extends SeriesOf {
   candles: BarColumns
 }
 
-const prefetches = new LruMap<string, { startedAt: number; returns: number; pending: ReturnType<typeof prefetch> }>(
-  MAX_PREFETCHES,
-)
+interface Prefetch {
+  startedAt: number
+  pending: ReturnType<typeof prefetch>
+  hasFailed: boolean
+  isServiceBack: () => boolean
+}
+
+const prefetches = new LruMap<string, Prefetch>(MAX_PREFETCHES)
 onStartFresh(() => prefetches.clear())
 
 /**
@@ -42,9 +47,9 @@ export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
   // A fetch from before the run's newest closed bar lacks the bars that closed with it.
   const oldestUsable = Math.max(now - PREFETCH_LIFETIME_MS, Math.min(endTime <= now ? endTime : lastTime, now))
   let entry = prefetches.get(key)
-  const returns = serviceReturnCount()
-  if (!entry || entry.startedAt < oldestUsable || entry.returns < returns) {
-    prefetches.set(key, (entry = { startedAt: now, returns, pending: prefetch(wanted, run.adjustment, firstTime) }))
+  if (!entry || entry.startedAt < oldestUsable || (entry.hasFailed && entry.isServiceBack())) {
+    entry = startPrefetch(() => prefetch(wanted, run.adjustment, firstTime), entry)
+    prefetches.set(key, entry)
   }
 
   const { all, meta } = await entry.pending
@@ -56,6 +61,21 @@ export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
     /** The series has older bars that the run would need. */
     isCutShort: !!meta?.truncated && !meta.reachedOldestBar,
   }
+}
+
+function startPrefetch(read: () => Prefetch['pending'], before?: Prefetch): Prefetch {
+  // A service may be well and still lack these bars. Each failure then looks like an absence that ends at the first
+  // probe, so a second failure in a row waits for the end of a real outage.
+  const which = before?.hasFailed ? 'afterOutage' : 'all'
+  const returns = serviceReturnCount(which)
+  const started = {
+    startedAt: Date.now(),
+    pending: read(),
+    hasFailed: false,
+    isServiceBack: () => serviceReturnCount(which) > returns,
+  }
+  started.pending.catch(() => (started.hasFailed = true))
+  return started
 }
 
 async function prefetch({ symbol, timeframe }: SeriesOf, adjust: PriceAdjustment, targetStartTime: number) {
