@@ -41,7 +41,7 @@ export interface CalendarServices {
  */
 export class TradingCalendarRefresh extends Owner {
   private readonly refreshedAtMs = new Map<Calendar, number>()
-  private readonly returnRetry = this.own(new ReturnRetry(() => void this.refreshIfSignedIn()))
+  private readonly returnRetry = this.own(new ReturnRetry(() => void this.completeAfterReturn()))
   private inFlight: Promise<void> | undefined
   private isStarted = false
 
@@ -75,6 +75,12 @@ export class TradingCalendarRefresh extends Owner {
 
   private async refreshIfSignedIn(): Promise<void> {
     if (this.services.isSignedIn()) await this.ensureTradingCalendarHydrated()
+  }
+
+  /** A refresh that began during the outage may still end without some calendars, so it is awaited and not joined. */
+  private async completeAfterReturn(): Promise<void> {
+    await this.inFlight
+    await this.refreshIfSignedIn()
   }
 
   private async hydrate(asked: readonly Calendar[]): Promise<boolean> {

@@ -1,10 +1,12 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { HK_HALF_DAY, US_HALF_DAY } from '#packages/core/markets/calendars/builtinCalendars.ts'
 import { restoreCalendarsAfterTest } from '#packages/core/markets/calendars/calendars.testing.ts'
 import { getHolidayCalendar } from '#packages/core/markets/calendars/holidayCalendars.ts'
 import { isCnTradingDay, isExchangeOpenOn, isHkTradingDay } from '#packages/core/markets/calendars/tradingDays.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { dateKeyOfDay, DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import { daysFrom } from './amendCalendars.ts'
 import { applyExchangeCalendar } from './applyExchangeCalendar.ts'
 import { injectInfowayCalendar } from './injectInfowayCalendar.ts'
@@ -162,5 +164,27 @@ describe('the refresh', () => {
     expect(services.fetchTradeCal.mock.calls.map(([exchange]) => exchange)).toEqual(['SSE', 'HKEX', 'SSE'])
     expect(warn.mock.calls).toEqual([[expect.any(String), expect.stringContaining('1 runtime calendars unavailable')]])
     refresh.dispose()
+  })
+
+  test('reads again what failed during an outage, though the rest is still on its way when the service is back', async () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    vi.stubGlobal('window', new EventTarget())
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const answer = async () => new Response()
+    onTestFinished(watchReachability({ data: answer, operations: answer }))
+    const { world, services, refresh } = openRefresh()
+    onTestFinished(() => refresh.dispose())
+    world.isSignedIn = true
+    services.fetchTradeCal.mockRejectedValueOnce(new HttpError('away', { status: 503 }))
+    let finish = (_rows: unknown[]) => {}
+    services.fetchInfowayReference.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
+
+    const start = refresh.initTradingCalendarHydration()
+    await vi.advanceTimersByTimeAsync(10_000)
+    finish(vendorRows({}))
+    await start
+    await vi.advanceTimersByTimeAsync(0)
+    expect(services.fetchTradeCal).toHaveBeenCalledTimes(2)
   })
 })
