@@ -28,6 +28,8 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
   const { items, unreadCount, loading, error, failedPage, page } = useNotificationStore()
   const [expandedId, setExpandedId] = useState<string>()
   const list = useBeginAtTop<HTMLUListElement>(page)
+  // The error takes the place of the rows, unless they are those of the page that could not be read again.
+  const shown = failedPage === null || failedPage === page ? items : []
   useEffect(() => {
     setPanelOpen(true)
     return () => setPanelOpen(false)
@@ -66,7 +68,7 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
         <EmptyState icon={<Icon icon={Bell} size="lg" />} title={t('shellUi.notification.empty')} />
       )}
       <ul ref={list} className="notices__list" aria-busy={loading}>
-        {items.map((notice) => (
+        {shown.map((notice) => (
           <Notice
             key={notice.id}
             notice={notice}
