@@ -121,6 +121,37 @@ test('who comes back to an instrument in the same session finds its trades, and 
   expect(feed.getView()).toMatchObject({ buys: [], hasDepthData: true })
 })
 
+test.each([
+  { name: 'a short absence leaves the list of trades whole', awayMs: MINUTE_MS, keepsFirst: true },
+  {
+    name: 'after a long one the list begins anew, since trades are missing',
+    awayMs: 20 * MINUTE_MS,
+    keepsFirst: false,
+  },
+])('$name', async ({ awayMs, keepsFirst }) => {
+  const { follow } = openPage('03-03 10:00:07')
+  const { stock, feed, release } = follow('BTC/USDT')
+  // The chart goes on following its instrument.
+  realtimeDataManager.subscribe(stock)
+  await pass(20 * SECOND_MS)
+  const timesOf = (view: OrderFlowViewState) =>
+    tradesOf(view)
+      .map(({ timestamp }) => timestamp)
+      .toSorted((a, b) => a - b)
+  const [first] = timesOf(feed.getView())
+  release()
+  await pass(SECOND_MS)
+  vi.setSystemTime(Date.now() + awayMs)
+  onTestFinished(feed.subscribe(() => {}))
+  await pass(20 * SECOND_MS)
+  const times = timesOf(feed.getView())
+  const longestGapMs = Math.max(...times.slice(1).map((time, i) => time - times[i]!))
+  expect({ keepsFirst: times[0] === first, hasHole: longestGapMs > 30 * SECOND_MS }).toEqual({
+    keepsFirst,
+    hasHole: false,
+  })
+})
+
 test('after the weekend has begun there is the closing book, and no trade of Friday', async () => {
   const { follow } = openPage('03-08 10:00:00')
   const { feed } = follow('600519.SH')

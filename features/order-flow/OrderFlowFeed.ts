@@ -21,6 +21,7 @@ import {
   largeOrderCountOf,
   MAX_LISTED_TRADES,
   orderFlowSessionMarket,
+  parseTradeTimeMs,
   payloadMatchesStock,
   toFiniteNumber,
   toOrderFlowTrade,
@@ -113,6 +114,8 @@ export class OrderFlowFeed {
   private isTelling = false
   private knownTrades = new Set<string>()
   private volumes = { sum: 0, count: 0 }
+  /** The time of the last trade that a snapshot has told. */
+  private toldUntilMs = Infinity
 
   constructor(
     private readonly stock: StockInfo,
@@ -177,6 +180,7 @@ export class OrderFlowFeed {
     this.sessionDate = this.currentSessionDate()
     this.knownTrades = new Set()
     this.volumes = { sum: 0, count: 0 }
+    this.toldUntilMs = Infinity
   }
 
   private readRest(): number | null {
@@ -218,6 +222,7 @@ export class OrderFlowFeed {
 
   private takeSnapshot(snapshot: OrderflowSnapshot): void {
     if (!payloadMatchesStock(this.stock, snapshot)) return
+    this.noticeGap(snapshot)
     // Each snapshot repeats the last trades and the whole line, of which a tick changes little.
     const recentTrades = snapshot.recentTrades.filter(({ eventId }) => !this.knownTrades.has(String(eventId)))
     const { buys, sells, neutral } = tradesFromOrderflow({ recentTrades }, this.symbol, this.market, this.symbol)
@@ -226,6 +231,21 @@ export class OrderFlowFeed {
     if (lastPointMs !== this.view.cvd.at(-1)?.time) {
       this.show({ cvd: filterCvdToSession(snapshot.cvd, this.market, this.symbol) })
     }
+  }
+
+  /**
+   * After a pause, the service tells only the last trades. If these don't reach back to the ones that are held, others are
+   * missing between them, and the lists begin anew.
+   */
+  private noticeGap({ recentTrades, quality }: OrderflowSnapshot): void {
+    const [first, last] = [recentTrades[0], recentTrades.at(-1)]
+    if (!first || !last) return
+    const isFromService = quality !== 'derived'
+    if (isFromService && parseTradeTimeMs(first['time']) > this.toldUntilMs) {
+      this.knownTrades = new Set()
+      this.show({ buys: [], sells: [], neutral: [], largeOrders: [] })
+    }
+    this.toldUntilMs = parseTradeTimeMs(last['time'])
   }
 
   private takeDerived(derived: OrderflowDerivedMetrics): void {

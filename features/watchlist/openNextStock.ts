@@ -4,17 +4,21 @@ import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 
 /**
  * Opens the stock after or before the one at `index`, or the first one for an index of -1. It passes over those that can't
- * be opened, such as a delisted share, since the keys would else never get beyond them.
+ * be opened, such as a delisted share, since the keys would else never get beyond them. If no other can be opened, the
+ * user is told about the nearest.
  */
 export async function openNextStock(
   stocks: readonly StockInfo[],
   index: number,
   key: 'ArrowUp' | 'ArrowDown',
 ): Promise<void> {
-  let next = index
-  for (let tries = 0; tries < stocks.length; tries++) {
-    next = nextNavIndex(next, stocks.length, key) ?? 0
-    const result = next === index ? 'opened' : await selectChartSymbol(stocks[next]!, { notify: false })
+  const after = (place: number) => nextNavIndex(place, stocks.length, key) ?? index
+  const nearest = after(index)
+  let next = nearest
+  for (let tries = 0; tries < stocks.length && next !== index; tries++) {
+    const result = await selectChartSymbol(stocks[next]!, { notify: false })
     if (result !== 'unresolved') return
+    next = after(next)
   }
+  if (nearest !== index) await selectChartSymbol(stocks[nearest]!)
 }

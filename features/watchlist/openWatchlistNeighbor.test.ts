@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { deviceWith, listUsStock, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
@@ -25,4 +26,16 @@ test('the keys pass over a share that is no longer listed', async () => {
   useAppStore.setState({ watchlist: [a!, gone, c!], currentSymbol: a! })
   await openWatchlistNeighbor('ArrowDown')
   expect(workspace().currentSymbol?.code).toBe('CCC')
+})
+
+test('when no other share can be opened, the keys say so once', async () => {
+  const current = usStock('AAA', { instrumentId: listUsStock('AAA') })
+  const gone = ['GONE', 'LOST'].map((code) => usStock(code, { availabilityStatus: 'unsupported' }))
+  await openWorkspace(deviceWith({}))
+  useAppStore.setState({ watchlist: [current, ...gone], currentSymbol: current })
+  await openWatchlistNeighbor('ArrowDown')
+  expect({ shown: workspace().currentSymbol?.code, toasts: toastStore.getState().toasts.length }).toEqual({
+    shown: 'AAA',
+    toasts: 1,
+  })
 })

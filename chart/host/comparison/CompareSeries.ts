@@ -46,8 +46,13 @@ class CompareFeed extends Owner {
     this.own(() => this.show([]))
     this.own(() => this.dropAllBut([]))
     this.own(() => compareSymbolsStore.getState().setStatuses(chartIndex, undefined))
-    const readInputs = () => [chart.session.symbol, chart.session.timeframe, isReplaying(), replayCutoffOf(chartIndex)]
-    this.own(watchWorkspace(readInputs, follow))
+    this.own(watchWorkspace(() => [chart.session.symbol, chart.session.timeframe, isReplaying()], follow))
+    this.own(
+      watchWorkspace(
+        () => [replayCutoffOf(chartIndex)],
+        () => this.followReplay(),
+      ),
+    )
     this.own(compareSymbolsStore.subscribe(({ entries }, before) => entries !== before.entries && follow()))
     this.own(useChartPreferencesStore.subscribe(follow))
     this.own(onThemeApplied(follow))
@@ -57,14 +62,10 @@ class CompareFeed extends Owner {
   }
 
   private follow(): void {
-    const { chartId, chartIndex, session } = this.chart
+    const { chartIndex, session } = this.chart
     const { klineAdjust, showPrepostBars } = useChartPreferencesStore.getState()
     const reloadKey = [session.timeframe, klineAdjust, showPrepostBars ? 'prepost' : 'regular'].join('|')
-    const entries = session.symbol && !isExternalFeedChart(chartId) ? compareSymbolsOf(chartIndex) : []
-    const workspace = useAppStore.getState()
-    const active = entries.filter(
-      ({ symbol }) => !isSameInstrument(symbol, session.symbol) && !isReplayed(workspace, symbol),
-    )
+    const active = this.readActive()
     this.dropAllBut(reloadKey === this.reloadKey ? active : [])
     this.reloadKey = reloadKey
     for (const { id, symbol } of active) {
@@ -74,6 +75,22 @@ class CompareFeed extends Owner {
     compareSymbolsStore.getState().setStatuses(chartIndex, statuses)
     this.show(active)
     this.reachBack()
+  }
+
+  /** A step of a replay moves the end of the lines, and seldom anything else. */
+  private followReplay(): void {
+    const active = this.readActive()
+    if (active.length !== this.cache.size || active.some(({ id }) => !this.cache.has(id))) this.follow()
+    else if (active.length > 0) this.show(active)
+  }
+
+  private readActive(): readonly CompareEntry[] {
+    const { chartId, chartIndex, session } = this.chart
+    if (!session.symbol || isExternalFeedChart(chartId)) return []
+    const workspace = useAppStore.getState()
+    return compareSymbolsOf(chartIndex).filter(
+      ({ symbol }) => !isSameInstrument(symbol, session.symbol) && !isReplayed(workspace, symbol),
+    )
   }
 
   private dropAllBut(kept: readonly CompareEntry[]): void {

@@ -91,11 +91,11 @@ export function useReviewData<Value>(
     })
     const retryLater = () => timer.start(Math.min(FIRST_RETRY_MS * 2 ** tries++, LONGEST_RETRY_MS), runWhenSeen)
     const follow = (loaded: Loaded<Value>) => {
-      if (needsLogin(loaded.failures)) return
-      if (loaded.failures.length > 0) returnRetry.wait()
+      if (hasPassingFailure(loaded)) returnRetry.wait()
       else returnRetry.reset()
-      if (!isWhole(loaded)) retryLater()
-      else if (loaded.nextAtMs) timer.startAt(Math.max(Date.now() + SOONEST_REFRESH_MS, loaded.nextAtMs), runWhenSeen)
+      const next = nextReadOf(loaded)
+      if (next === 'soon') retryLater()
+      else if (next) timer.startAt(Math.max(Date.now() + SOONEST_REFRESH_MS, next), runWhenSeen)
     }
     const take = (loaded: Loaded<Value>): void => {
       writeReviewCache(isFinal(loaded) ? key : unfinishedKey(key), loaded, ttlMs)
@@ -145,6 +145,15 @@ export function useReviewData<Value>(
       setAttempt((count) => count + 1)
     },
   }
+}
+
+/** When figures are read again: at their next change, or "soon" while something is missing that a sign-in doesn't bring. */
+export function nextReadOf(loaded: Omit<Loaded<unknown>, 'value'>): 'soon' | number | null | undefined {
+  return loaded.isLate || hasPassingFailure(loaded) ? 'soon' : loaded.nextAtMs
+}
+
+function hasPassingFailure({ failures }: Pick<Loaded<unknown>, 'failures'>): boolean {
+  return failures.some((failure) => !needsLogin([failure]))
 }
 
 function stateOf(loaded: Loaded<unknown> | undefined, failure: ReviewFailure | undefined): ReviewDataState {
