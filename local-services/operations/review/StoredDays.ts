@@ -1,7 +1,7 @@
 import { tooLarge } from '#local-services/operations/api/Api.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
-import { changeOfNames, withChange, type ChangePlan } from '#packages/core/records/partialChange.ts'
+import { changeBetween, changeOfNames, withChange, type ChangePlan } from '#packages/core/records/partialChange.ts'
 import { joinLines } from '#packages/core/records/joinLines.ts'
 import type {
   HoldingReview,
@@ -19,7 +19,9 @@ import {
 import { isOnlyCarriedOver, reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 import type { Completion, NoteWrite } from '#packages/core/wire/review.ts'
 
-const DAY = 'reviewDay'
+export const DAY = 'reviewDay'
+/** Followed by the key of the day. */
+const SNAPSHOTS = 'reviewSnapshot:'
 /** The texts of so many devices are remembered for each note. */
 const MAX_SERIES = 8
 /** Of a day without its notes. Each write parses all of it, which holds up everybody. */
@@ -166,6 +168,38 @@ export class StoredDays {
   }
 }
 
+/**
+ * Adds what another account has written on the same day. Whether the day is completed, and with which snapshots, stays as
+ * it is, and so does each choice that the account has made itself.
+ */
+export function joinDays(docs: Documents, other: Documents, key: string): void {
+  const [own, theirs] = [docs, other].map((owner) => owner.get<StoredDay>(DAY, key)!.body) as [StoredDay, StoredDay]
+  const notes = { ...theirs.notes, ...own.notes }
+  for (const [name, { text }] of Object.entries(theirs.notes) as [NoteKey, StoredNote][]) {
+    const note = own.notes[name]
+    if (note) notes[name] = { ...note, text: joinLines(note.text, text, '') }
+  }
+  const reviewed = new Set(own.holdingReviews.map(({ holdingId }) => holdingId))
+  const added = theirs.holdingReviews.filter(({ holdingId }) => !reviewed.has(holdingId))
+  docs.put<StoredDay>(DAY, key, {
+    ...own,
+    notes,
+    workflow: theirs.workflow ? joinWorkflows(own.workflow, theirs.workflow) : own.workflow,
+    holdingReviews: [...own.holdingReviews, ...added],
+  })
+}
+
+function joinWorkflows(own = EMPTY_REVIEW_WORKFLOW, theirs: ReviewWorkflow): ReviewWorkflow {
+  const change = changeBetween(EMPTY_REVIEW_WORKFLOW, own, WORKFLOW_PLAN)
+  const joined = change ? (withChange(theirs, change, WORKFLOW_PLAN) as ReviewWorkflow) : theirs
+  return normalizeReviewWorkflow({ ...joined, completedAt: own.completedAt })
+}
+
+/** The kinds under which the snapshots of the account's days are stored. */
+export function snapshotKindsOf(docs: Documents): string[] {
+  return docs.keys(DAY).map((key) => SNAPSHOTS + key)
+}
+
 function keyOf({ market, date }: DayAddress): string {
   return `${market}:${date}`
 }
@@ -175,7 +209,7 @@ function bytesWithoutNotes({ notes: _notes, ...records }: StoredDay): number {
 }
 
 function snapshotsKindOf(address: DayAddress): string {
-  return `reviewSnapshot:${keyOf(address)}`
+  return SNAPSHOTS + keyOf(address)
 }
 
 /**

@@ -8,7 +8,7 @@ import { joinEntries, withDerivedFields } from '#packages/core/review/ledger/joi
 import type { HoldingVersion } from '#packages/core/wire/review.ts'
 
 const HOLDING = 'reviewHolding'
-const CAPITAL = 'reviewCapital'
+export const CAPITAL = 'reviewCapital'
 /** The days that were recorded from screenshots. They are cleared together with the ledger. */
 export const HOLDING_DAY = 'reviewHoldingDay'
 const CLEARED = 'reviewCleared'
@@ -178,6 +178,14 @@ export class StoredLedger {
     }
     yield separator === '[' ? '[]' : ']'
   }
+}
+
+/** Adds another account's initial capital as a deposit, so that the sum of both stays. */
+export function joinCapital(docs: Documents, other: Documents, key: string): void {
+  const capital = other.get<StoredCapital>(CAPITAL, key)!.body
+  if (key !== INITIAL_CAPITAL_ID || 'isDeleted' in capital) return
+  const deposit = toDeposit(capital)
+  if (docs.revisionOf(CAPITAL, deposit.id) === undefined) docs.put<StoredCapital>(CAPITAL, deposit.id, deposit)
 }
 
 function versionsKindOf(holdingId: string): string {

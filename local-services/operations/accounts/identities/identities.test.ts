@@ -1,8 +1,11 @@
 import { exportJWK, generateKeyPair, SignJWT } from 'jose'
 import { expect, test } from 'vitest'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { startTestServices, type TestServices } from '#local-services/services.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { INITIAL_CAPITAL_ID, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
+import { EMPTY_REVIEW_WORKFLOW } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { LEGAL_CONSENT_VERSIONS as VERSIONS, type SessionReply } from '#packages/core/wire/accounts.ts'
 import { WECHAT_PATHS, type WechatSubscribeReply } from '#packages/core/wire/identities.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -143,6 +146,51 @@ test('a claimed account takes over drawings and lists of things that it has too,
     watchlist: {
       entries: [{ stockName: 'BOTH 0', groupIds: ['group 0', 'group 1'] }, { symbol: 'OWN0' }, { symbol: 'OWN1' }],
     },
+  })
+})
+
+test("a claimed account takes over the other one's reviews of days that both have, and its capital", async () => {
+  const services = await start()
+  const { operations } = services
+  const [own, theirs] = [await services.register(), await services.register()]
+  const accounts = [own, theirs].map(({ id }) => operations.documentsOf(id))
+  const day = 'CN:2026-03-02'
+  for (const [index, docs] of accounts.entries()) {
+    const version = index + 1
+    docs.put('reviewCapital', INITIAL_CAPITAL_ID, { id: INITIAL_CAPITAL_ID, ts: version, type: 'init', amount: 100 })
+    docs.put(`reviewSnapshot:${day}`, String(version), { version })
+    docs.put('reviewDay', day, {
+      notes: {
+        summary: { text: `both\nsummary ${index}`, series: [] },
+        [`note ${index}`]: { text: 'own', series: [] },
+      },
+      workflow: { ...EMPTY_REVIEW_WORKFLOW, battleMemo: `memo ${index}`, positionPct: index * 50 || null },
+      holdingReviews: ['both', `holding ${index}`].map((holdingId) => ({ holdingId, conclusion: `${index}` })),
+      session: { currentSnapshotVersion: version },
+    })
+  }
+  operations.database.transaction(() => moveAccount(operations, theirs.id, own.id))
+  const [docs] = accounts as [Documents]
+  expect({
+    day: docs.get('reviewDay', day)!.body,
+    snapshots: docs.keys(`reviewSnapshot:${day}`),
+    capital: docs.list<CapitalEntry>('reviewCapital').map(({ body: { type, amount } }) => [type, amount]),
+  }).toMatchObject({
+    day: {
+      notes: { summary: { text: 'both\nsummary 0\nsummary 1' }, 'note 0': { text: 'own' }, 'note 1': { text: 'own' } },
+      workflow: { battleMemo: 'memo 0', positionPct: 50 },
+      holdingReviews: [
+        { holdingId: 'both', conclusion: '0' },
+        { holdingId: 'holding 0', conclusion: '0' },
+        { holdingId: 'holding 1', conclusion: '1' },
+      ],
+      session: { currentSnapshotVersion: 1 },
+    },
+    snapshots: ['1'],
+    capital: [
+      ['init', 100],
+      ['deposit', 100],
+    ],
   })
 })
 

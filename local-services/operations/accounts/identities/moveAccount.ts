@@ -1,5 +1,7 @@
 import { RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import { DAY, joinDays, snapshotKindsOf } from '#local-services/operations/review/StoredDays.ts'
+import { CAPITAL, joinCapital } from '#local-services/operations/review/StoredLedger.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { DRAWINGS, joinDrawings } from '#local-services/operations/workspace/drawingRoutes.ts'
 import { joinSyncedLists, STORE } from '#local-services/operations/workspace/syncRoutes.ts'
@@ -10,14 +12,16 @@ const OWN_KINDS = new Set(['account', 'wechatLink'])
 
 /** Adds to a document what another account's has. Of the kinds that aren't named here, each account keeps its own. */
 const JOINS: Record<string, (own: Documents, other: Documents, key: string) => void> = {
+  [CAPITAL]: joinCapital,
+  [DAY]: joinDays,
   [DRAWINGS]: joinDrawings,
   [STORE]: joinSyncedLists,
   [WATCHLIST]: joinWatchlists,
 }
 
 /**
- * Gives every document of an account to another one, and ends the first. Where both have a document, their lists and
- * drawings are joined. The first account's row stays, because what it has published still names it. Call it inside a
+ * Gives every document of an account to another one, and ends the first. Where both have a document, their lists,
+ * drawings and reviews are joined. The first account's row stays, because what it has published still names it. Call it inside a
  * transaction.
  */
 export function moveAccount(
@@ -28,8 +32,10 @@ export function moveAccount(
   const [from, to] = [documentsOf(fromId), documentsOf(toId)]
   // First, because a rule that is stored again goes on at once and may send a webhook.
   alerts.secrets.moveAll(fromId, toId)
+  // Snapshots are numbered within their day, so those of a day that both have would mix.
+  const leftKinds = new Set([...OWN_KINDS, ...snapshotKindsOf(to)])
   for (const [kind, keys] of from.keysByKind()) {
-    if (OWN_KINDS.has(kind)) continue
+    if (leftKinds.has(kind)) continue
     for (const key of keys) {
       if (to.revisionOf(kind, key) !== undefined) {
         JOINS[kind]?.(to, from, key)
