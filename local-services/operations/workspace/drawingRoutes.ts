@@ -63,10 +63,14 @@ async function saveOne(call: SignedInCall, { texts, events }: Operations): Promi
   const { params, docs, session } = call
   const body = await texts.readBody(call, ['drawings'])
   const key = readKey(params['key'])
-  const drawings = readDrawings(body['drawings'])
+  const drawings = readList(body['drawings'])
   const base = readWhole('baseUpdatedAt', body['baseUpdatedAt'] ?? null)
   return () => {
     if (base !== (docs.revisionOf(DRAWINGS, key) ?? 0)) throw new Failure('DRAWING_CONFLICT')
+    // The lists of two accounts that were joined may be too large together, and can then still become smaller.
+    if (isTooLarge(drawings) && drawings.length > (docs.getText(DRAWINGS, key)?.json.length ?? 0)) {
+      throw tooLarge(MAX_DRAWING_DOCUMENT_BYTES)
+    }
     const change: WorkspaceChange = { sessionIdentity: session.id, drawings: key }
     events.publish(session.userId, WORKSPACE_CHANGED_EVENT, change)
     return withinLimit(docs, () => ({ updatedAt: docs.putText(DRAWINGS, key, drawings).rev }))
@@ -77,8 +81,9 @@ async function createMany(call: SignedInCall, texts: StoredTexts): Promise<() =>
   const { docs } = call
   const body = await texts.readBody(call, ['drawingsMap', '*'])
   const documents = readEntries('drawingsMap', body['drawingsMap'], MAX_KEYS_PER_UPLOAD).map(
-    ([key, drawings]) => [readKey(key), readDrawings(drawings)] as const,
+    ([key, drawings]) => [readKey(key), readList(drawings)] as const,
   )
+  if (documents.some(([, drawings]) => isTooLarge(drawings))) throw tooLarge(MAX_DRAWING_DOCUMENT_BYTES)
   return () =>
     withinLimit(docs, () => {
       const existingKeys = documents.map(([key]) => key).filter((key) => docs.revisionOf(DRAWINGS, key) !== undefined)
@@ -117,9 +122,12 @@ function readKey(value: unknown): string {
 }
 
 /** Returns the list's JSON text. */
-function readDrawings(value: unknown): Buffer {
+function readList(value: unknown): Buffer {
   const drawings = readJsonText('drawings', value)
   if (drawings[0] !== LIST_START) throw new InvalidField('drawings', 'must be a list')
-  if (drawings.length > MAX_DRAWING_DOCUMENT_BYTES) throw tooLarge(MAX_DRAWING_DOCUMENT_BYTES)
   return drawings
+}
+
+function isTooLarge(drawings: Buffer): boolean {
+  return drawings.length > MAX_DRAWING_DOCUMENT_BYTES
 }

@@ -103,6 +103,19 @@ test('a drawing document is saved against its revision, and a batch only creates
   expect(Object.entries(all.drawingsMap)).toEqual(Object.entries({ ...drawingsMap, 'BTC/USDT': [] }))
 })
 
+test('a list that became too large when two accounts were joined can become smaller', async () => {
+  const { services, token } = await openAccount()
+  const docs = services.operations.documentsOf((await services.call<SignedInUser>(ROUTES.me, { token })).id)
+  const large = 'x'.repeat(MAX_DRAWING_DOCUMENT_BYTES)
+  docs.put('drawings', 'AAPL', [large, 'line'])
+  const save = (drawings: unknown[]) => {
+    const body = { drawings, baseUpdatedAt: docs.revisionOf('drawings', 'AAPL') }
+    return services.outcome(`${ROUTES.drawings}/AAPL`, { token, method: 'PUT', body })
+  }
+  const outcomes = { larger: await save([large, 'line', 'line']), smaller: await save([large]) }
+  expect(outcomes).toEqual({ larger: '413 PAYLOAD_TOO_LARGE', smaller: 'ok' })
+})
+
 test('an account with too many drawings can still read, replace and delete them', async () => {
   const { services, token } = await openAccount()
   const docs = services.operations.documentsOf((await services.call<SignedInUser>(ROUTES.me, { token })).id)
