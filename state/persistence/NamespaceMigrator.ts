@@ -114,7 +114,8 @@ export class NamespaceMigrator {
       moveEntries(source, namespace) {
         const start = nameOf(KEY_PREFIX, { ...source, key: '' }).length
         try {
-          for (const name of namesBelow(source)) {
+          const names = namesBelow(source)
+          for (const name of names) {
             const key = name.slice(start)
             const moved = nameOf(KEY_PREFIX, { namespace, key })
             const value = tabCopies.shown({ ...source, key }) ?? parseJson(entries.get(name) ?? '')
@@ -124,7 +125,11 @@ export class NamespaceMigrator {
             }
             entries.remove(name)
           }
-          // Another tab may have moved the entry, and this one still have its copy.
+          // Another tab may have moved the entry, and this one still show a value of its own.
+          const [own, target] = [tabCopies.shown(source), { ...source, namespace }]
+          if (names.length === 0 && own !== undefined && tabCopies.shown(target) === undefined) {
+            tabCopies.keep(target, own)
+          }
           tabCopies.forget(source)
         } catch (error) {
           log.warn(`The entries of "${source.key}" were not moved.`, error)

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { NamespaceChangedError } from './namespaces.ts'
 import { PersistenceManager, type DirtyKey } from './PersistenceManager.ts'
@@ -136,6 +137,18 @@ test('two tabs that sign in together copy the anonymous workspace once, and a th
   const anns = { chartSettings: { name: 'anonymous' }, timeframe: '1h', uiZoom: 90 }
   const loaded = await Promise.all([...tabs, bobsTab].map((tab) => tab.loadMany(Object.keys(anns))))
   expect(loaded).toEqual([anns, anns, { uiZoom: 120 }])
+})
+
+test('a guest with two tabs still sees in each what it compared, once both have signed in', async () => {
+  const key = HABIT_KEYS.comparisons
+  const { device, manager } = open()
+  const tabs = [manager, open(device).manager]
+  for (const [index, { storage, tabCopies }] of tabs.entries()) {
+    tabCopies.keep({ namespace: '__web__', key }, `tab ${index}`)
+    storage.entries.set(`kestrune___web__:${key}`, JSON.stringify(`tab ${index}`))
+  }
+  for (const tab of tabs) await tab.setNamespace('ann').ready
+  expect(tabs.map(({ tabCopies }) => tabCopies.shown({ namespace: 'ann', key }))).toEqual(['tab 0', 'tab 1'])
 })
 
 describe('debounced writes', () => {

@@ -89,12 +89,11 @@ export const compareSymbolsStore = create<CompareState>()((set, get) => {
 const show = (entries: CompareState['entries']) => compareSymbolsStore.setState({ entries, statuses: {} })
 onStartFresh(() => show({}))
 persistenceManager.onNamespaceChange(() => {
-  show(readEntries())
-  // A guest's come along to a new account, a little later.
-  void persistenceManager.waitForNamespaceMigration().then(
-    () => show(readEntries()),
-    () => {},
-  )
+  show({})
+  // A guest's are still on their way to the account. Read before they arrive, "none" would become this tab's choice.
+  const context = persistenceManager.captureNamespaceContext()
+  const showStored = () => persistenceManager.isCurrent(context) && show(readEntries())
+  context.ready.then(showStored, showStored)
 })
 
 export function compareSymbolsOf(chartIndex: number): readonly CompareEntry[] {

@@ -33,17 +33,17 @@ test('a chart takes four instruments, each once, and a freed colour is used agai
   expect(compareSymbolsOf(0).map(({ color }) => color)).toEqual([0, 2, 3, 1])
 })
 
-test('each user gets their own comparisons back, whatever another tab compares', () => {
+test('each user gets their own comparisons back, whatever another tab compares', async () => {
   const names = () => compareSymbolsOf(0).map(({ symbol, color, hidden }) => [symbol.name, color, hidden])
+  await persistenceManager.setNamespace('ann').ready
   for (const name of ['A', 'B', 'C']) store().add(0, coin(name))
   store().remove(0, compareSymbolsOf(0)[0]!.id)
   store().toggleHidden(0, compareSymbolsOf(0)[0]!.id)
   const before = names()
-  const user = persistenceManager.getNamespace()
-  persistenceManager.setNamespace('other')
+  await persistenceManager.setNamespace('other').ready
   const others = names()
-  persistenceManager.storage.entries.set(`kestrune_${user}:${HABIT_KEYS.comparisons}`, '{}')
-  persistenceManager.setNamespace(user)
+  persistenceManager.storage.entries.set(`kestrune_ann:${HABIT_KEYS.comparisons}`, '{}')
+  await persistenceManager.setNamespace('ann').ready
   expect({ others, again: names() }).toEqual({ others: [], again: before })
   expect(before).toEqual([
     ['B', 1, true],
@@ -51,18 +51,18 @@ test('each user gets their own comparisons back, whatever another tab compares',
   ])
 })
 
-test('a page with a single chart neither shows nor changes those of the workbench', () => {
-  const namesInPage = (isChartOnly: boolean) => {
+test('a page with a single chart neither shows nor changes those of the workbench', async () => {
+  const namesInPage = async (isChartOnly: boolean) => {
     chartOnlyQuery.isChartOnly = isChartOnly
-    const user = persistenceManager.getNamespace()
-    for (const namespace of ['other', user]) persistenceManager.setNamespace(namespace)
+    for (const namespace of ['other', 'ann']) await persistenceManager.setNamespace(namespace).ready
     return compareSymbolsOf(0).map(({ symbol }) => symbol.name)
   }
   onTestFinished(() => void (chartOnlyQuery.isChartOnly = false))
+  await persistenceManager.setNamespace('ann').ready
   store().add(0, coin('A'))
-  const inTab = namesInPage(true)
+  const inTab = await namesInPage(true)
   store().add(0, coin('B'))
-  expect({ inTab, inWorkbench: namesInPage(false) }).toEqual({ inTab: [], inWorkbench: ['A'] })
+  expect({ inTab, inWorkbench: await namesInPage(false) }).toEqual({ inTab: [], inWorkbench: ['A'] })
 })
 
 test('a line reaches as far back as the chart, and one that fails says so', async () => {
