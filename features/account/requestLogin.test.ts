@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { adoptCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { leaveLogin, requestLogin } from './requestLogin.ts'
@@ -18,9 +19,19 @@ test('nobody signs in in a chart window, which must hold no credentials', () => 
 
 test('what the sign-in was asked for is done once the stores of the user are ready', () => {
   const open = vi.fn()
+  adoptCredentials('ann', null)
   requestLogin('account', { afterwards: open })
   leaveLogin()
   const before = { opened: open.mock.calls.length, isDialogOpen: useAppStore.getState().accountModalVisible }
   for (const _ of [1, 2]) eventBus.emit('auth:user-stores-ready', { namespace: 'ann', timestamp: 0 })
   expect({ ...before, openedThen: open.mock.calls.length }).toEqual({ opened: 0, isDialogOpen: false, openedThen: 1 })
+})
+
+test('what somebody signed in for is not done for the next user', () => {
+  const open = vi.fn()
+  adoptCredentials('ann', null)
+  requestLogin('account', { afterwards: open })
+  leaveLogin()
+  for (const namespace of ['bob', 'ann']) eventBus.emit('auth:user-stores-ready', { namespace, timestamp: 0 })
+  expect(open).not.toHaveBeenCalled()
 })

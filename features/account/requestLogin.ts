@@ -2,6 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -38,8 +39,10 @@ export function leaveLogin(): void {
 
 function onceStoresAreReady(work: () => void): void {
   if (useAppStore.getState().isCloudSyncDone) return work()
-  const release = eventBus.on('auth:user-stores-ready', () => {
+  const userId = currentUserId()
+  const release = eventBus.on('auth:user-stores-ready', ({ namespace }) => {
     release()
-    work()
+    // Somebody else may have signed in before the stores were ready.
+    if (namespace === userId) work()
   })
 }
