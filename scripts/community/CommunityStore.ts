@@ -223,12 +223,18 @@ async function forkScript(id: string): Promise<Wire.CommunityFork | null> {
   return sent.reply
 }
 
-async function postComment(id: string, content: string, parentId?: string): Promise<boolean> {
+/** Resolves to "deleted" when the comment that this one replies to is gone. */
+async function postComment(id: string, content: string, parentId?: string): Promise<boolean | 'deleted'> {
   const path = ['scripts', id, 'comments']
   const request = postOnce(path.join('/'), { content, parentId }, (body) => communityRequest(path, { ...POST, body }))
-  const sent = await send('发表评论失败:', request)
+  const answer = request.catch((error: unknown) => {
+    // The service could refuse no other field, since the page checks the text itself.
+    if (parentId && error instanceof HttpError && error.code === 'INVALID_REQUEST') return 'deleted' as const
+    throw error
+  })
+  const sent = await send('发表评论失败:', answer)
   if (sent) reloadOpenDetail(id)
-  return !!sent
+  return sent?.reply === 'deleted' ? 'deleted' : !!sent
 }
 
 /** The user may have gone on to another script meanwhile, which this must not replace. */

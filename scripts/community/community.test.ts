@@ -123,6 +123,18 @@ test('nothing that one account has loaded or asked for reaches the next', async 
   expect([useTrendingCache.getState().indicator.scripts, scripts().installedScriptIds]).toEqual([[], []])
 })
 
+test('a reply to a comment that was deleted meanwhile is told apart from other failures', async () => {
+  const { page, other, publish } = await openPage()
+  const id = await publish()
+  const path = `${COMMUNITY_ROOT}/scripts/${id}/comments`
+  const comment = await world.service.call<{ id: string }>(path, { token: other.token, body: { content: 'First' } })
+  const reply = () => store().postComment(id, 'Reply', comment.id)
+  await world.service.call(`${COMMUNITY_ROOT}/comments/${comment.id}`, { method: 'DELETE', token: other.token })
+  const toDeleted = await reply()
+  page.answer(`community/scripts/${id}/comments`, noAnswer)
+  expect({ toDeleted, unanswered: await reply() }).toEqual({ toDeleted: 'deleted', unanswered: false })
+})
+
 test('callers share one trending list, whose stars follow a favourite, unless its request failed', async () => {
   const { page, publish, sent } = await openPage()
   const id = await publish()

@@ -34,7 +34,11 @@ export function ScriptComments({ scriptId, authorId, comments }: ScriptCommentsP
 
   async function publish(): Promise<void> {
     if (!text.trim()) return
-    if (await postComment(scriptId, text.trim(), target?.id)) {
+    const outcome = await postComment(scriptId, text.trim(), target?.id)
+    if (outcome === 'deleted') {
+      notify.error(t('accountUi.community.comments.deleted'))
+      setTarget(undefined)
+    } else if (outcome) {
       // What was typed while the comment was on its way is the start of the next one.
       setText((typed) => (typed.startsWith(text) ? typed.slice(text.length) : typed))
       setTarget(undefined)
