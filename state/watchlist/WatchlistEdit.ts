@@ -121,16 +121,16 @@ export class WatchlistEdit {
 
   /**
    * Notes the items as unsent while `send` runs, so that the next load sends them if the page closes or the user
-   * changes first. `send` returns the symbols that it had to roll back. Signed out, the notes simply stay.
+   * changes first. `send` returns the symbols that the service didn't take. Signed out, the notes simply stay.
    */
   async whileUnsent(stocks: readonly StockInfo[], send: () => Promise<readonly string[]>): Promise<void> {
     const unsentBefore = new Set(listUnsentItems().map(({ symbol }) => symbol))
     const notes = markWatchlistDirty(stocks.map((stock) => this.describe(stock)))
-    const rolledBack = await send()
+    const notTaken = await send()
     if (!this.isCurrent) return
-    const settled = this.isSignedIn ? notes : notes.filter(({ symbol }) => rolledBack.includes(symbol))
+    const settled = this.isSignedIn ? notes : notes.filter(({ symbol }) => notTaken.includes(symbol))
     // An item that waited for the service before this action still does.
-    const waiting = rolledBack.filter((symbol) => unsentBefore.has(symbol)).flatMap((symbol) => this.find(symbol) ?? [])
+    const waiting = notTaken.filter((symbol) => unsentBefore.has(symbol)).flatMap((symbol) => this.find(symbol) ?? [])
     if (waiting.length > 0) markWatchlistDirty(waiting.map((stock) => this.describe(stock)))
     await clearWatchlistDirty(settled).catch((error) =>
       log.warn(`添加自选股后清理同步标记失败（${notes.map(({ symbol }) => symbol).join()}）:`, messageOf(error)),

@@ -229,7 +229,7 @@ test("a guest's additions join the account once, and a guest's removals never re
   expect(shown()).toEqual(['AAPL', 'NVDA'])
 })
 
-test("a guest's addition that a full list has no room for is named once, and stays on this device", async () => {
+test("a guest's addition that a full list has no room for is named once, and stays on this device with its groups", async () => {
   const account = await accountWith('AAPL')
   const page = await openCloudPage(world.service)
   workspace().addToWatchlist(usStock('MSFT'))
@@ -244,9 +244,18 @@ test("a guest's addition that a full list has no room for is named once, and sta
   })
   await workspace().retryLoadWatchlist()
   expect({ shown: shown(), told: toasts.length }).toEqual({ shown: ['AAPL', 'MSFT'], told: 1 })
+  workspace().addWatchlistGroup('Tech')
+  const groupIds = [workspace().watchlistGroups[0]!.id]
+  workspace().setStockGroups('MSFT', groupIds)
+  await whenEditsSettled()
+  expect({ groups: workspace().watchlistGroupAssign, told: toasts.length }).toEqual({
+    groups: { MSFT: groupIds },
+    told: 1,
+  })
   page.answer('watchlist', (_, pass) => pass())
   await workspace().retryLoadWatchlist()
   expect(await stored(account)).toEqual(['AAPL', 'MSFT'])
+  expect(workspace().watchlistGroupAssign).toEqual({ MSFT: groupIds })
 })
 
 test("a guest's group goes to the account whole, and leaves nothing for the next one", async () => {

@@ -86,11 +86,17 @@ function regroup(
   edit.rewrite((item) => ({ ...item, groupIds: nextGroups.get(item.symbol) ?? item.groupIds }))
 
   const failures = new Map<string, unknown>()
+  const leftOut: string[] = []
   const send = async (before: WatchedItem) => {
     const groupIds = nextGroups.get(before.symbol)!
     try {
       await sendMemberships(edit, before, groupIds)
     } catch (error) {
+      // An instrument that a full list has no room for stays on this device, and so do its groups.
+      if (error instanceof HttpError && error.code === 'WATCHLIST_LIMIT_EXCEEDED') {
+        leftOut.push(before.symbol)
+        return
+      }
       failures.set(before.symbol, error)
       const stock = edit.find(before.symbol)
       const isUntouched = stock && isSameGroupSet(edit.describe(stock).groupIds, groupIds)
@@ -100,7 +106,7 @@ function regroup(
   const stocks = items.map(({ stock }) => stock)
   const sent = edit.whileUnsent(stocks, async () => {
     if (edit.isSignedIn) await Promise.all(items.map(send))
-    return [...failures.keys()]
+    return [...failures.keys(), ...leftOut]
   })
   const work = sent.then(() => {
     for (const error of failures.values()) {
