@@ -25,6 +25,7 @@ import { isAnalysisShown } from '#state/analyses/analysisEntries.ts'
 import { ResonancePanelStore, useResonanceSnapshot } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { MultiTimeframeLights } from './MultiTimeframeLights.tsx'
 import { BIAS_KEYS, requiredResonanceVotes } from './resonanceTexts.ts'
 import './resonance.css'
@@ -46,11 +47,11 @@ const store = ResonancePanelStore.getState
 
 export function ResonanceSettingsSection() {
   const { t } = useI18n()
-  const { chartId, chartIndex } = useHostedChart()
+  const { chartId } = useHostedChart()
   const config = ResonancePanelStore((state) => state.config)
   const { votes } = useResonanceSnapshot(chartId)
   const symbol = useChartSession((session) => session.symbol)
-  const isReplay = useAppStore(({ replayMode, replayChartIndex }) => replayMode && replayChartIndex === chartIndex)
+  const isInReplay = useAppStore((state) => isReplayed(state, symbol))
   const isDrill = useIsExternalFeedChart(chartId)
   const enabled = config.mountedIndicators.filter((voter) => voter.enabled).length
   const required = requiredResonanceVotes(enabled, config.threshold)
@@ -82,7 +83,7 @@ export function ResonanceSettingsSection() {
         />
       </SettingsGroup>
       {/* The service votes on the latest bars, which a replay or a drill must not give away. */}
-      {symbol && !isReplay && !isDrill && <MultiTimeframeLights symbol={toStockInfo(symbol)} />}
+      {symbol && !isInReplay && !isDrill && <MultiTimeframeLights symbol={toStockInfo(symbol)} />}
       {Object.entries(CATEGORY_KEYS).map(([category, titleKey]) => (
         <SettingsGroup key={category} title={t(titleKey)}>
           {RESONANCE_INDICATOR_DEFINITIONS.filter((meta) => meta.category === category).map((meta) => (
