@@ -3,15 +3,12 @@ import { t } from '#app/i18n/i18n.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
-import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
 import type { UserDrawingBulk, UserDrawingEdit, UserDrawingOp } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
-import { lowerText } from '#packages/core/records/trimmedText.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { applicablePatch, applyDrawingPatch, drawingMatchesPatch } from './drawingPatches.ts'
+import { demandDrawings, drawingsOfAction } from './drawingsOfAction.ts'
 import { drawingRevision, isUserDrawing } from './userDrawings.ts'
 
 /** What an interrupted edit is judged by: which drawings were there, or which ones were to be changed. */
@@ -30,7 +27,7 @@ export const userDrawingEditKit = createJournaledActionKit<UserDrawingEdit, unde
   undoable: () => false,
 
   async run({ payload: edit, begin }) {
-    const manager = loadedManagerOf(edit)
+    const manager = demandDrawings(edit)
     const { ops = [], bulk } = edit
     const targets = bulk ? targetsOf(manager, bulk) : []
     if (bulk && targets.length === 0) {
@@ -42,7 +39,7 @@ export const userDrawingEditKit = createJournaledActionKit<UserDrawingEdit, unde
         : { present: ops.map(({ drawingId }) => manager.getDrawingById(drawingId) !== undefined) },
     )
     // The user may have opened another instrument while the intent was stored.
-    if (managerOf(edit) !== manager) return { results: failAll(edit, 'chart_changed') }
+    if (drawingsOfAction(edit) !== manager) return { results: failAll(edit, 'chart_changed') }
     const label = t('chartAgent.memberActions.drawing.aria')
     return {
       results: manager.runHistoryTransaction(label, () =>
@@ -53,35 +50,21 @@ export const userDrawingEditKit = createJournaledActionKit<UserDrawingEdit, unde
     }
   },
 
-  judge: async ({ payload: edit, intent }) => ({ results: judge(edit, intent, loadedManagerOf(edit)) }),
+  // Without the chart, every drawing would seem to be gone.
+  judge: async ({ payload: edit, intent }) => ({ results: judge(edit, intent, demandDrawings(edit)) }),
 })
 
 /** The question told the service of some drawings only. Whoever confirms must know how many would change. */
 export function inspectUserDrawingEdit(turn: ActionTurn): KitView<UserDrawingEdit> {
   const view = userDrawingEditKit.inspect(turn)
   const { payload: edit, needsConfirmation } = view
-  const manager = needsConfirmation && edit && managerOf(edit)
+  const manager = needsConfirmation && edit && drawingsOfAction(edit)
   if (!manager || !edit.bulk) return view
   return { ...view, payload: { ...edit, bulk: { ...edit.bulk, count: targetsOf(manager, edit.bulk).length } } }
 }
 
 function isWellFormed({ op, scope, drawingType, patch }: UserDrawingBulk): boolean {
   return (scope !== 'type' || !!drawingType) && (op === 'remove' || isPlainRecord(patch))
-}
-
-/** The drawings of the edit's chart, while it shows the edit's instrument, and its drawings at all. */
-function managerOf({ chartId, instrumentId }: UserDrawingEdit): DrawingManager | undefined {
-  const chartIndex = Number(chartId.slice('chart-'.length))
-  const shown = followedStock(useAppStore.getState(), chartIndex)
-  const manager = lowerText(shown?.instrumentId) === instrumentId ? drawingsOfChart(chartIndex) : undefined
-  return manager?.isDerivedAxisHidden() ? undefined : manager
-}
-
-/** Without the chart, every drawing would seem to be gone. */
-function loadedManagerOf(edit: UserDrawingEdit): DrawingManager {
-  const manager = managerOf(edit)
-  if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
-  return manager
 }
 
 function applyOp(manager: DrawingManager, op: UserDrawingOp, index: number): ActionItemResult {

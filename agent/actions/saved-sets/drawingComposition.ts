@@ -1,17 +1,17 @@
 import { createJournaledActionKit, type KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
+import {
+  assertViewHasDrawings,
+  demandDrawings,
+  drawingsOfAction,
+} from '#agent/actions/drawing-edits/drawingsOfAction.ts'
 import { isUserDrawing, MAX_COUNTED_DRAWINGS } from '#agent/actions/drawing-edits/userDrawings.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
-import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { DrawingCompositionChange } from '#packages/core/agent/actions/memberActions.ts'
-import { lowerText } from '#packages/core/records/trimmedText.ts'
 import {
   useDrawingTemplatesStore,
   type CompositionResult,
   type DrawingComposition,
 } from '#state/drawings/DrawingTemplatesStore.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import {
   describeSets,
   judgeSetChange,
@@ -59,8 +59,10 @@ export const drawingCompositionKit = createJournaledActionKit<DrawingComposition
   async run({ payload, begin }) {
     const { op, name = '', compositionId = '', drawingIds, drawingCount } = payload
     const before = store().compositions
-    const manager = op === 'save' || op === 'apply' ? managerOf(payload) : undefined
-    if ((op === 'save' || op === 'apply') && !manager) return { errorCode: 'chart_changed' }
+    const needsChart = op === 'save' || op === 'apply'
+    if (needsChart) assertViewHasDrawings(payload)
+    const manager = needsChart ? drawingsOfAction(payload) : undefined
+    if (needsChart && !manager) return { errorCode: 'chart_changed' }
     const composition = store().getCompositionById(compositionId)
     if (op !== 'save' && !composition) return { errorCode: 'composition_missing' }
     const shown = manager?.getDrawingRecords() ?? []
@@ -86,11 +88,7 @@ export const drawingCompositionKit = createJournaledActionKit<DrawingComposition
 
   async undo({ payload, local }) {
     if (local.op !== 'apply') undoSetChange(COMPOSITIONS, local)
-    else {
-      const manager = managerOf(payload)
-      if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
-      manager.deleteByIds(local.drawingIds)
-    }
+    else demandDrawings(payload).deleteByIds(local.drawingIds)
     return {}
   },
 
@@ -98,18 +96,10 @@ export const drawingCompositionKit = createJournaledActionKit<DrawingComposition
     const { op, name = '', compositionId: id } = payload
     const before = intent ?? { ids: [], drawingIds: [] }
     if (op !== 'apply') return judgeSetChange(COMPOSITIONS, { op, id, name: name.trim() }, before)
-    const manager = managerOf(payload)
-    if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
-    const shown = manager.getDrawingRecords().map((drawing) => drawing.id)
+    const shown = demandDrawings(payload)
+      .getDrawingRecords()
+      .map((drawing) => drawing.id)
     const drawingIds = shown.filter((drawingId) => !before.drawingIds.includes(drawingId))
     return drawingIds.length > 0 ? { objectIds: [id!], local: { op, drawingIds } } : { errorCode: 'sync_failed' }
   },
 })
-
-/** Undefined when the chart shows something else by now, or no drawings at all. */
-function managerOf({ chartId = '', instrumentId }: DrawingCompositionChange): DrawingManager | undefined {
-  const chartIndex = Number(chartId.slice('chart-'.length))
-  const isShown = lowerText(followedStock(useAppStore.getState(), chartIndex)?.instrumentId) === lowerText(instrumentId)
-  const manager = isShown ? drawingsOfChart(chartIndex) : undefined
-  return manager?.isDerivedAxisHidden() ? undefined : manager
-}
