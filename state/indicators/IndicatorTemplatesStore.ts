@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
+import { withNewTimeframe } from '#state/workspace/charts/indicatorLists.ts'
 import {
   INDICATOR_TEMPLATE_VERSION,
   isValidTemplateName,
@@ -26,6 +27,8 @@ interface IndicatorTemplatesState extends StoredTemplates {
   updateTemplate: (id: string, changed: Partial<IndicatorTemplateContent> & { name: string }) => TemplateResult
   renameTemplate: (id: string, name: string) => TemplateResult
   deleteTemplate: (id: string) => void
+  /** The user has made a timeframe of their own. The saved indicators show there as those on the charts do. */
+  addTimeframe: (timeframe: string, known: readonly string[]) => void
   /** An id that no template has changes nothing. */
   setActiveTemplateId: (id: string | null) => void
   getTemplateById: (id: string) => IndicatorTemplate | null
@@ -82,6 +85,14 @@ export const IndicatorTemplatesStore = create<IndicatorTemplatesState>()(
             templates: templates.filter((other) => other.id !== id),
             activeTemplateId: activeTemplateId === id ? null : activeTemplateId,
           })
+        },
+        addTimeframe(timeframe, known) {
+          const { templates } = get()
+          const extended = templates.map((template) => {
+            const indicators = withNewTimeframe(template.indicators, timeframe, known)
+            return indicators === template.indicators ? template : { ...template, indicators }
+          })
+          if (extended.some((template, index) => template !== templates[index])) set({ templates: extended })
         },
         setActiveTemplateId(id) {
           if (id !== get().activeTemplateId && (id === null || get().getTemplateById(id))) set({ activeTemplateId: id })

@@ -3,6 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { answerConfirmation, useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { isSameIndicatorTemplateContent, type IndicatorTemplateContent } from '#state/indicators/IndicatorTemplate.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
@@ -93,4 +94,21 @@ test('a saved chart comes back whole, and counts as changed only while it is', a
   expect(isUnchanged()).toBe(false)
   undoAppHistory()
   expect(isUnchanged()).toBe(true)
+})
+
+test('a new timeframe shows what is hidden on a few others only, on the chart and in the saved templates', () => {
+  add('MACD', 'RSI')
+  const allBut1m = BUILTIN_TIMEFRAME_IDS.filter((id) => id !== '1m')
+  workspace().updateIndicator('MACD', { visibleTimeframes: allBut1m })
+  workspace().updateIndicator('RSI', { visibleTimeframes: ['1d'] })
+  const { id } = save(readChartContent())
+
+  workspace().addCustomTimeframe({ id: 'custom_90m', label: '90m' })
+  const template = IndicatorTemplatesStore.getState().getTemplateById(id)!
+  expect(isSameIndicatorTemplateContent(readChartContent(), template)).toBe(true)
+  applyTemplateToCharts(template)
+  expect(workspace().indicators.map(({ visibleTimeframes }) => visibleTimeframes)).toEqual([
+    [...allBut1m, 'custom_90m'],
+    ['1d'],
+  ])
 })

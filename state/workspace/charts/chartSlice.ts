@@ -16,7 +16,9 @@ import {
 } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
+import { withNewTimeframe } from './indicatorLists.ts'
 import { DEFAULT_PINNED_TIMEFRAMES, maxPinnedTimeframes, type CustomTimeframe } from './timeframeLists.ts'
 
 /** What all charts of the workspace share, apart from their indicators. */
@@ -74,16 +76,11 @@ export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
       const { customTimeframes, indicators } = get()
       if (customTimeframes.some(({ id }) => id === timeframe.id)) return
       const known = [...BUILTIN_TIMEFRAME_IDS, ...customTimeframes.map(({ id }) => id)]
-      // A list names where an indicator shows. One that leaves few out was made to hide it there, and only there.
-      const hidesFew = (shown: readonly string[]) => known.filter((id) => !shown.includes(id)).length < shown.length
       save({
         customTimeframes: [...customTimeframes, timeframe],
-        indicators: indicators.map((indicator) =>
-          indicator.visibleTimeframes?.length && hidesFew(indicator.visibleTimeframes)
-            ? { ...indicator, visibleTimeframes: [...indicator.visibleTimeframes, timeframe.id] }
-            : indicator,
-        ),
+        indicators: withNewTimeframe(indicators, timeframe.id, known),
       })
+      IndicatorTemplatesStore.getState().addTimeframe(timeframe.id, known)
     },
 
     removeCustomTimeframe(id) {

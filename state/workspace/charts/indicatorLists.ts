@@ -35,6 +35,25 @@ export function isAdvancedIndicatorType(type: string): boolean {
   return isOneOf(type, ADVANCED_INDICATOR_TYPES)
 }
 
+/**
+ * An indicator's list of timeframes names where it shows. One that leaves few of the `known` ones out was made to hide the
+ * indicator there, and only there, so a new timeframe joins it. Returns the same list when none of them changes.
+ */
+export function withNewTimeframe(
+  indicators: IndicatorConfig[],
+  timeframe: string,
+  known: readonly string[],
+): IndicatorConfig[] {
+  const joins = ({ visibleTimeframes: shown = [] }: IndicatorConfig) =>
+    !shown.includes(timeframe) && known.filter((id) => !shown.includes(id)).length < shown.length
+  if (!indicators.some(joins)) return indicators
+  return indicators.map((indicator) =>
+    joins(indicator)
+      ? { ...indicator, visibleTimeframes: [...(indicator.visibleTimeframes ?? []), timeframe] }
+      : indicator,
+  )
+}
+
 /** Early versions began every workspace with a moving average and a volume entry, which no picker offers any more. */
 export function isLegacyDefaultIndicatorSet(indicators: readonly IndicatorConfig[]): boolean {
   return isSameStoredValue(indicators.map(({ type }) => type).sort(), ['MA', 'VOL'])
