@@ -51,7 +51,13 @@ export class RuleBook {
     return rule
   }
 
-  create(clientId: string, content: AlertRuleContent, enabled: boolean): StoredRule {
+  /** `earlier` is the deleted rule that comes back as a new one. Its hits still count. */
+  create(
+    clientId: string,
+    content: AlertRuleContent,
+    run: Exclude<Run, 'runningIfFired'>,
+    earlier?: StoredRule,
+  ): StoredRule {
     const { nowMs } = this.operations.alerts.evaluator
     return this.saveVersion({
       id: randomUUID(),
@@ -60,11 +66,12 @@ export class RuleBook {
       version: 1,
       content,
       instrumentId: this.check(content),
-      ...(enabled ? { status: 'active' } : { status: 'stopped', statusReason: 'manual' }),
+      ...(run === 'running' ? { status: 'active' } : stoppedAs(run)),
       createdAt: this.operations.now(),
       storedAtMs: nowMs,
       armedAtMs: nowMs,
-      triggerCount: 0,
+      ...(earlier?.lastHitMs !== undefined && { lastHitMs: earlier.lastHitMs }),
+      triggerCount: earlier?.triggerCount ?? 0,
       undeliveredCount: 0,
     })
   }
@@ -107,8 +114,7 @@ export class RuleBook {
         armedAtMs: this.operations.alerts.evaluator.nowMs,
       }
     }
-    const stops = run === 'paused' || run === 'fired'
-    return stops && isRunning ? { status: 'stopped', statusReason: run === 'fired' ? FIRED : 'manual' } : undefined
+    return isRunning && (run === 'paused' || run === 'fired') ? stoppedAs(run) : undefined
   }
 
   remove(rule: StoredRule): StoredRule {
@@ -169,4 +175,8 @@ export class RuleBook {
     if (!instrument) throw new InvalidField('symbol', 'must name a listed instrument')
     return instrument.instrumentId
   }
+}
+
+function stoppedAs(run: 'paused' | 'fired') {
+  return { status: 'stopped', statusReason: run === 'fired' ? FIRED : 'manual' } as const
 }

@@ -46,6 +46,7 @@ test.each<{ by: string; change: (alerts: Alerts, rule: CloudAlertRule) => Promis
   },
   { by: 'the agent', change: (alerts) => ask(alerts, `Move the alert to ${LEVEL}`), hits: 2 },
   { by: 'the agent, undone', change: async (alerts) => (await ask(alerts, `Move the alert to ${LEVEL}`))(), hits: 1 },
+  { by: 'a deletion, undone', change: async (alerts) => (await ask(alerts, 'Delete the alert'))(), hits: 1 },
   { by: 'an upload without an intent', change: ({ sync }) => sync([atLevel({ ruleVersion: 2, name: 'b' })]), hits: 1 },
 ])('an alert that has fired, then $by: $hits hits', async ({ change, hits }) => {
   const alerts = await openAlerts()

@@ -71,7 +71,8 @@ export async function storeUpload(
     } else {
       if (!readText('clientId', clientId)) throw new InvalidField('clientId', 'must not be empty')
       if (liveIds.size >= MAX_ALERTS_OF_ACCOUNT) throw new InvalidField('alerts', 'holds more than an account may have')
-      liveIds.set(clientId, book.create(clientId, readContent(fields), fields['enabled'] !== false).id)
+      const run = fields['enabled'] === false ? 'paused' : 'running'
+      liveIds.set(clientId, book.create(clientId, readContent(fields), run).id)
     }
   }
 

@@ -35,7 +35,7 @@ export const createPriceAlert: ServiceAction = {
     // The id of the action makes it the same rule, however often it is asked for.
     const alert = toAlert(id, alertProposal!, deliveryOf(book.docs), operations.now())
     const content = readContent({ ...buildCloudAlertPayload(alert) })
-    return { objectIds: [book.create(alert.id, content, true).id] }
+    return { objectIds: [book.create(alert.id, content, 'running').id] }
   },
   undo({ objectIds: [ruleId] = [] }, { operations, owner }) {
     const book = new RuleBook(operations, owner)
@@ -149,7 +149,7 @@ export const alertChange: ServiceAction = {
       if (op === 'delete' || op === 'delete_by_symbol') {
         // A page has forgotten the client id of a deleted rule for good, so it comes back under a new one.
         demand(rule.status === 'deleted')
-        book.create(randomUUID(), rule.content, wasActive)
+        book.create(randomUUID(), rule.content, runBefore, rule)
       } else if (op === 'pause' || op === 'resume') {
         demand(rule.version === version && rule.status !== 'deleted' && isActive(rule) === (op === 'resume'))
         book.setRun(rule, runBefore)
