@@ -93,7 +93,7 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
     if (rank.top === null) return text('pct', { within, op: word, n: rank.pct ?? 0 })
     return op === 'lte'
       ? text(rank.isLast ? 'last' : 'top', { within, n: rank.top })
-      : text('place', { within, op: word, n: rank.top })
+      : text(rank.isLast ? 'lastPlace' : 'place', { within, op: word, n: rank.top })
   }
   return `${word} ${rhs ? otherSide(text, catalog, rhs) : formatWithUnit(value ?? 0, unit, getLocale())}`
 }

@@ -229,7 +229,15 @@ function RankOperand({ leaf, label, onChange }: OperandEditorProps) {
       />
       {isTop ? (
         <>
-          <Word>{t(`aiCanvasEdit.cond.${rank.isLast ? 'lastLead' : 'topLead'}`)}</Word>
+          <QuietSelect
+            label={t('aiCanvasEdit.cond.rankEndAria', { name: label })}
+            value={rank.isLast ? 'last' : 'top'}
+            options={(['top', 'last'] as const).map((value) => ({
+              value,
+              label: t(`aiCanvasEdit.cond.${value}Lead`),
+            }))}
+            onChange={(end) => onChange({ ...leaf, rank: { ...rank, isLast: end === 'last' || undefined } })}
+          />
           <CanvasNumberInput
             width="sm"
             step={1}
