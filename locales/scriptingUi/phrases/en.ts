@@ -23,6 +23,7 @@ export default {
   inputBarLimit: 'The bars exceed the limit of',
   numberAsBool: 'a number does not become a bool by itself. Use bool()',
   noBar: 'There is no current bar',
+  noBarsToTest: 'There are no bars to backtest on',
   unknownFunction: 'Unknown function',
   concatenation: 'concatenation',
   conversion: 'conversion to text',

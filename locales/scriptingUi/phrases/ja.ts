@@ -22,6 +22,7 @@ export default {
   inputBarLimit: '入力する足が上限を超えています：',
   numberAsBool: '数値は自動的にboolになりません。bool()を使用してください',
   noBar: '現在の足がありません',
+  noBarsToTest: 'バックテストできる足がありません',
   unknownFunction: '未定義の関数',
   concatenation: '文字列の連結',
   conversion: '文字列への変換',

@@ -21,6 +21,7 @@ export default {
   inputBarLimit: '입력 봉이 한도를 초과했습니다:',
   numberAsBool: '숫자는 자동으로 bool이 되지 않습니다. bool()을 사용하세요',
   noBar: '현재 봉이 없습니다',
+  noBarsToTest: '백테스트할 봉이 없습니다',
   unknownFunction: '정의되지 않은 함수',
   concatenation: '문자열 연결',
   conversion: '문자열 변환',

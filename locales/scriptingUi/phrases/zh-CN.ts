@@ -22,6 +22,7 @@ export default {
   inputBarLimit: '输入 K 线超过上限',
   numberAsBool: '数值不会隐式转为 bool，建议使用 bool() 显式转换',
   noBar: '当前K线不存在',
+  noBarsToTest: '没有可以回测的 K 线',
   unknownFunction: '函数未定义',
   concatenation: '字符串拼接',
   conversion: '字符串转换',

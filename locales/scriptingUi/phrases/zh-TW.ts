@@ -21,6 +21,7 @@ export default {
   inputBarLimit: '輸入 K 棒超過上限',
   numberAsBool: '數值不會自動轉為 bool，建議使用 bool() 轉換',
   noBar: '目前 K 棒不存在',
+  noBarsToTest: '沒有可以回測的 K 棒',
   unknownFunction: '函式未定義',
   concatenation: '字串串接',
   conversion: '字串轉換',

@@ -9,6 +9,7 @@ import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { BarQuery } from '#local-services/market/readings/readBars.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import phrases from '#locales/scriptingUi/phrases/zh-CN.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
@@ -151,7 +152,8 @@ class BacktestRun {
     const issues = engine.validate(code)
     if (issues.length > 0) return { failures: issues }
     const { candles, warmupCount } = this.readWindow()
-    if (candles.length === 0) return failure('data', `No bars of ${this.instrument.displaySymbol}`)
+    // The engine's messages are Chinese, and whoever shows them translates them.
+    if (candles.length === 0) return failure('data', phrases.noBarsToTest)
     const sources = [code, ...this.readLibraries()]
     const needsBooks = sources.some((source) => source.includes('request.financial'))
     const financialData = needsBooks ? this.readBooks() : undefined
