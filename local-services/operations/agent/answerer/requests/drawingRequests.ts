@@ -77,6 +77,14 @@ const NONE_LEFT: Texts = {
   ja: 'この会話で消せるマークはありません。以前のマークは、チャート上の「エージェントのマーク」から消せます。',
   ko: "이 대화에서 지울 표시가 없습니다. 이전 표시는 차트의 '에이전트 표시'에서 지울 수 있습니다.",
 }
+/** The page alone knows the notes that the agent has pinned inside an indicator's panel. */
+const NOTES_STAY: Texts = {
+  'zh-CN': '指标面板里的标注不能在这里清除，点图上的「Agent 标注」就能清除。',
+  'zh-TW': '指標面板裡的標註不能在這裡清除，點圖上的「Agent 標註」就能清除。',
+  en: 'Marks inside an indicator\'s panel can\'t be removed from here. "Agent marks" on the chart clears them.',
+  ja: 'インジケーターのパネル内のマークは、ここでは消せません。チャート上の「エージェントのマーク」から消せます。',
+  ko: "지표 패널 안의 표시는 여기서 지울 수 없습니다. 차트의 '에이전트 표시'에서 지울 수 있습니다.",
+}
 
 export const addDrawings: RequestHandler = async (answering, request) => {
   const { text } = request
@@ -129,7 +137,11 @@ async function changeDrawings(
     if (ids.length > 0) await answering.use('edit_member_drawings', { quote, op, ...which, ...patch })
   }
   if (!areUsers && change !== 'show') await answering.use('erase_chart_drawings', { quote })
-  if (answering.proposals.length === proposedBefore && !areUsers) answering.write(NONE_LEFT[answering.reading.language])
+  if (areUsers) return
+  const { language, request: asked } = answering.reading
+  if (areAgents && change === 'remove' && indicatorsNamedIn(text, asked.indicators).length > 0) {
+    answering.write(NOTES_STAY[language])
+  } else if (answering.proposals.length === proposedBefore) answering.write(NONE_LEFT[language])
 }
 
 function tellWhatCanBeDrawn(answering: Answering): void {

@@ -91,6 +91,7 @@ test.each([
   { text: '把AAPL叠加到图上', tells: /工具栏里添加：点「对比」/ },
   { text: '收盘站上1900就加个OBV', tells: /^只有预警可以等条件/ },
   { text: '清除所有标注', tells: /「Agent 标注」/ },
+  { text: '删掉KDJ的标记', tells: /^指标面板里的标注.*「Agent 标注」/ },
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
 ])('"$text" is refused with the way that there is', async ({ text, tells }) => {
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
