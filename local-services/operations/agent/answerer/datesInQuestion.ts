@@ -1,4 +1,5 @@
-import { dateOfDay, dayOfDate, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { SPRING_FESTIVALS } from '#packages/core/markets/calendars/closedDays.ts'
+import { dateOfDay, dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 
 export interface DaySpan {
   from: Day
@@ -412,10 +413,13 @@ const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
   [/圣诞|聖誕|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
 ]
 
+const SPRING_FESTIVAL = /春[节節]|[农農][历曆]新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i
+
 /** The day to come that a question asks about, as in "Is it open on Monday?" */
 export function dayAheadIn(question: string, today: Day): Day | undefined {
   if (/后天|後天|day after tomorrow|明後日|모레/i.test(question)) return today + 2
   if (/明[天日]|tomorrow|내일/i.test(question)) return today + 1
+  if (SPRING_FESTIVAL.test(question)) return SPRING_FESTIVALS.map(dayOfDateKey).find((day) => day >= today)
   const holiday = FIXED_HOLIDAYS.find(([words]) => words.test(question))
   if (holiday) {
     const { year } = dateOfDay(today)

@@ -76,9 +76,12 @@ const SPOKEN: readonly Rewording[] = [
 ]
 /** What asks for stocks, and is no condition. */
 export const ASKING =
-  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|검색|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|검색|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
   /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
+/** "跌幅前五", "成交额前10名" and "涨幅最大的5只", but neither "前5%" nor "前五日". The strongest stand first in the list. */
+const FIRST_FEW =
+  /([涨漲跌]幅|市值|成交[额額量]|[换換]手率|[净淨]流入|股息率|振幅|量比)(?:(?:排名)?前\s*[\d二两兩三四五六七八九十]+(?![\d二两兩三四五六七八九十]|\s*(?:%|[个個]?(?:交易)?[天日周週月年]))[名位]?|最大的?(?=\s*[\d一二两兩三四五六七八九十]+\s*[只檔支家]))/g
 const IS_LOWEST = /[低小]|lowest/i
 /** An amount of money that can be a price: "10元" and "$10", but neither "10亿元" nor "$2B". */
 const PRICED =
@@ -138,6 +141,7 @@ function toFields(clause: string, isOfIndustry: boolean): string {
       if (!findMentions(field).some(isFigure)) return words
       return `${field}${within}排名${IS_LOWEST.test(end ?? side!) ? '后' : '前'}${part}%`
     })
+    .replaceAll(FIRST_FEW, `$1${within}排名前${part}%`)
     .replaceAll(ASKING, ' ')
   return PRICED.test(plain) && findMentions(plain).length === 0 ? `price ${plain}` : plain
 }

@@ -10,6 +10,9 @@ export const CN_HOLIDAYS: DatesByYear = {
   2027: '01-01 02-05 02-08 04-05 06-09 09-15 10-01',
 }
 
+/** The first day of each Chinese year. On the weekdays around it, the mainland's exchanges are closed. */
+export const SPRING_FESTIVALS = ['2025-01-29', '2026-02-17', '2027-02-06']
+
 export const HK_HOLIDAYS: DatesByYear = {
   2025: '01-01 01-29 01-30 01-31 04-04 04-18 04-21 05-01 05-05 07-01 10-01 10-07 10-29 12-25 12-26',
   2026: '01-01 02-17 02-18 02-19 04-03 04-06 04-07 05-01 05-25 06-19 07-01 10-01 10-19 12-25',
