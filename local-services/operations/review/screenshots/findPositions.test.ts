@@ -52,6 +52,12 @@ CSI 300 ETF          2700   2700    2.162     2.120    5,724.00     113.40      
     rows: ['000651.SZ 4200 67.046', '510300.SH 2700 2.162'],
   },
   {
+    name: 'figures with a currency mark, and a loss',
+    screen: `
+璟石电器  000651     4200   4000    ¥79.046   ¥77.96    ¥327,432.00   -¥4,561.20   -1.37%`,
+    rows: ['000651.SZ 4200 79.046'],
+  },
+  {
     name: 'a long name in two lines, and a missed decimal point',
     screen: `
 Jingshi       +9,82410        1100      72.259

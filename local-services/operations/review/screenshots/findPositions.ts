@@ -25,8 +25,8 @@ const TEXT = /\p{Script=Han}{2}|[\p{Script=Latin}]{3}|\p{Script=Hangul}{2}/u
 /** Lines and pictures are sometimes taken for signs. */
 const READABLE = /[\p{L}\d%/]/u
 const CODE = /^(?:\d{6}|0\d{4})$/
-/** What stands before the digits is a sign, also when it was read as something else. */
-const FIGURE = /^([^\d\p{L}]?)[¥$￥]?(\d[\d,.;]*)(万|亿|萬|億)?(%?)$/u
+/** What stands before the digits is a sign, also when it was read as something else. A currency mark is none. */
+const FIGURE = /^([^\d\p{L}¥$￥]?)[¥$￥]?(\d[\d,.;]*)(万|亿|萬|億)?(%?)$/u
 const UNITS: Record<string, number> = { 万: 1e4, 萬: 1e4, 亿: 1e8, 億: 1e8 }
 
 /** Neighbouring words of one column. */
