@@ -2,7 +2,8 @@ export type CsvCell = string | number | null | undefined
 
 /** Without it, spreadsheets read the file in the system's own encoding. */
 const BYTE_ORDER_MARK = '\uFEFF'
-const STARTS_FORMULA = /^[=+\-@]/
+/** Some spreadsheets also take full-width signs for a formula, or skip white space before one. */
+const STARTS_FORMULA = /^[=+\-@＝＋－＠\t\r\n]/
 const NUMBER = /^[+-]?\d+(?:\.\d+)?%?$/
 
 /**
