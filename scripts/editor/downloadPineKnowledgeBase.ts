@@ -1,6 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import { saveFile } from '#app/platform/saveFile.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 
@@ -13,7 +14,6 @@ const log = createLogger('PineKnowledgeBase')
 
 /** Resolves to whether the file was handed to the browser. A toast tells the user either way. */
 export async function downloadPineKnowledgeBase(): Promise<boolean> {
-  const link = document.createElement('a')
   try {
     const [{ getPineStdlibNames }, { buildPineKnowledgeBaseText }, { AVAILABLE_INDICATORS }] = await Promise.all([
       importWithRecovery(() => import('#pine/runtime/registry.ts')),
@@ -22,18 +22,12 @@ export async function downloadPineKnowledgeBase(): Promise<boolean> {
     ])
     const indicatorTypes = AVAILABLE_INDICATORS.map(({ type }) => type)
     const text = buildPineKnowledgeBaseText(getPineStdlibNames(), indicatorTypes)
-    link.href = URL.createObjectURL(new Blob([text], { type: 'text/plain;charset=utf-8' }))
-    link.download = PINE_KNOWLEDGE_BASE_FILENAME
-    document.body.append(link)
-    link.click()
+    saveFile(new Blob([text], { type: 'text/plain;charset=utf-8' }), PINE_KNOWLEDGE_BASE_FILENAME)
     queuedToast.success(t('scriptStudio.backtestExport.kbDownloaded'))
     return true
   } catch (error) {
     log.warn('The function reference could not be made.', error)
     queuedToast.error(t('scriptStudio.backtestExport.kbDownloadFailed'))
     return false
-  } finally {
-    link.remove()
-    URL.revokeObjectURL(link.href)
   }
 }
