@@ -18,6 +18,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
 import {
   DEFAULT_IMPORT_ASSET,
   IMPORT_ASSETS,
@@ -31,6 +32,7 @@ import { limitImportText, parseImportText, type ImportParseResult } from './pars
 import { verifyImportStocks, type ImportVerification } from './verifyImportStocks.ts'
 import './WatchlistImportDialog.css'
 
+const FIRST_MARKET = byEdition<ImportMarketId>({ cn: 'cn', global: 'us' })
 const LISTED = { importable: 12, refused: 6 }
 
 interface WatchlistImportDialogProps {
@@ -41,9 +43,9 @@ interface WatchlistImportDialogProps {
 
 export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDialogProps) {
   const { t } = useI18n()
-  const [marketId, setMarketId] = useState<ImportMarketId>('cn')
+  const [marketId, setMarketId] = useState<ImportMarketId>(FIRST_MARKET)
   const [assetId, setAssetId] = useState<ImportAssetId>('stock')
-  const [text, setText] = useState('')
+  const [{ text, isCut }, setText] = useState({ text: '', isCut: false })
   const [isImporting, setImporting] = useState(false)
   const [error, setError] = useState('')
   const parsed = useMemo(() => parseImportText(text, marketId, assetId), [text, marketId, assetId])
@@ -113,7 +115,7 @@ export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDial
               value={text}
               onChange={(event) => setText(limitImportText(event.target.value))}
             />
-            <ImportPreview parsed={parsed} {...verification} />
+            <ImportPreview parsed={parsed} isTextCut={isCut} {...verification} />
             {error && <ErrorLine>{error}</ErrorLine>}
           </DialogBody>
           <DialogFooter>
@@ -142,10 +144,11 @@ export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDial
 
 function ImportPreview({
   parsed,
+  isTextCut,
   importable,
   refused,
   isVerifying,
-}: { parsed: ImportParseResult } & ReturnType<typeof useVerification>) {
+}: { parsed: ImportParseResult; isTextCut: boolean } & ReturnType<typeof useVerification>) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const { stocks, invalidTokens, totalTokens } = parsed
@@ -158,6 +161,7 @@ function ImportPreview({
     ['panelExtras.batchImport.unrecognizedCount', invalidTokens.length],
   ]
   const remarks = counted.filter(([, count]) => count > 0).map(([key, count]) => t(key, { count }))
+  if (isTextCut) remarks.push(t('panelExtras.batchImport.textCut'))
   if (isVerifying) remarks.push(t('panelExtras.batchImport.validating'))
 
   return (

@@ -18,6 +18,8 @@ async function verify(text: string, marketId: ImportMarketId, assetId: ImportAss
 test.each<[ImportMarketId, ImportAssetId, string, string]>([
   ['cn', 'stock', 'SH600519，600519.SH；６００５１９ sz.000001 HK:700', '600519.SH 000001.SZ 00700.HK'],
   ['cn', 'stock', 'Code\r\n"600526"\r\n\'000001\t名称', '600526.SH 000001.SZ ?Code ?名称'],
+  ['cn', 'stock', '岚川酒业(600519) 600526.SS SHSE.600519 000001.XSHE ="600519"', '600519.SH 600526.SH 000001.SZ'],
+  ['cn', 'stock', 'NASDAQ:AAPL,NYSE:SPY,SSE:600519,BINANCE:BTCUSDT', 'AAPL SPY 600519.SH BTC/USDT'],
   ['cn', 'stock', '000155 600520', 'not-found not-found'],
   ['cn', 'stock', '7203.JP', 'not-found'],
   ['cn', 'index', '000001 399006', '000001.SH 399006.SZ'],
@@ -46,10 +48,20 @@ test('250 codes give 200 instruments, which one request verifies', async () => {
   })
 })
 
+test("a broker's long table keeps each of its codes", () => {
+  const codes = Array.from({ length: 150 }, (_, index) => String(600000 + index))
+  const figures = '4,200\t4,100\t67.046\t77.96\t327,432.00\t+45,838.80\t+16.28%\t-1,204.50\t12.31%\t1.08'
+  const table = codes.map((code) => `${code}\t岚川酒业股份\t${figures}\t上海证券交易所`).join('\n')
+  expect(table.length).toBeGreaterThan(MAX_IMPORT_TEXT_LENGTH)
+  const { text, isCut } = limitImportText(table)
+  const found = parseImportText(text, 'cn', 'stock').stocks.map(({ code }) => code.slice(0, 6))
+  expect({ isCut, found }).toEqual({ isCut: false, found: codes })
+})
+
 test('a code that the length limit would cut goes whole', () => {
-  const filler = ' '.repeat(MAX_IMPORT_TEXT_LENGTH - 8)
-  expect(limitImportText(`${filler}700 02800`).trim()).toBe('700')
-  expect(limitImportText(`${filler}700 2800 5`).trim()).toBe('700 2800')
+  const longest = '700 '.repeat(MAX_IMPORT_TEXT_LENGTH / 4 - 1)
+  expect(limitImportText(`${longest}02800`)).toEqual({ text: longest.trim(), isCut: true })
+  expect(limitImportText(`${longest}2800 5`)).toEqual({ text: `${longest}2800`, isCut: true })
 })
 
 test('a failure is asked about again, and a success is not', async () => {

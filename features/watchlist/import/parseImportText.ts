@@ -3,6 +3,7 @@ import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInf
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
+import { invertGroups } from '#packages/core/records/invertGroups.ts'
 import {
   IMPORT_MARKET_ALIASES,
   MAX_IMPORT_STOCKS,
@@ -12,8 +13,15 @@ import {
 } from './importTables.ts'
 import { US_STOCK_NAMES } from './usStockNames.ts'
 
-/** White space, commas and semicolons, full-width ones too, and the quotes that a spreadsheet puts around a cell. */
-const SEPARATORS = /[\s,;，；、"']+/
+/**
+ * White space, commas and semicolons, full-width ones too, and what a spreadsheet puts around a cell: quotes, also those
+ * of ="600519".
+ */
+const SEPARATORS = /(?:=(?=")|[\s,;，；、"'])+/
+/** A price or an amount such as 327,432.00, from another column of a pasted table. */
+const FIGURES = /(?<![\w.,])[+\-−]?\d{1,3}(?:,\d{3})*\.\d+%?(?![\w.])/g
+/** A name with its code behind it: 岚川酒业(600519). */
+const CODE_IN_BRACKETS = /^[^()]*\(([\w.:]*(?<!\d)\d{5,6}(?!\d)[\w.:]*)\)$/
 const GLUED_PREFIX = /^(?:(SH|SZ|BJ|CSI)(\d{6})|(HK)(\d{1,5}))$/
 const CODE = /^[A-Z\d][A-Z\d./_&]{0,23}$/
 const BARE_CODE = /^[A-Z\d]+$/
@@ -32,6 +40,16 @@ const INDEX_MARKETS: [RegExp, string][] = [
   [/^899\d{3}$/, 'BJ'],
   [/^(93|H\d)\d{4}$/, 'CSI'],
 ]
+/** What brokers, data services and other charting programs call the markets, beside the import's own names. */
+const FURTHER_MARKET_NAMES = invertGroups({
+  SH: ['SS', 'SHSE', 'XSHG'],
+  SZ: ['XSHE'],
+  HK: ['XHKG'],
+  US: ['NASDAQ', 'NYSE', 'AMEX', 'ARCA', 'NYSEARCA', 'BATS', 'CBOE'],
+})
+const COIN_EXCHANGES = new Set(
+  'BINANCE BITFINEX BITGET BITSTAMP BYBIT COINBASE GATEIO GEMINI KRAKEN KUCOIN OKX'.split(' '),
+)
 const USUAL_ASSETS: Partial<Record<string, ImportAssetId>> = { FUTURES: 'futures', FX: 'forex' }
 const QUOTE_CURRENCIES: Partial<Record<string, string>> = { crypto: 'USDC', commodity: 'USD' }
 
@@ -54,18 +72,28 @@ export function parseImportText(text: string, marketId: ImportMarketId, assetId:
   const invalidTokens: string[] = []
   for (const token of tokens) {
     if (stocks.size === MAX_IMPORT_STOCKS) break
-    const stock = parseToken(token.normalize('NFKC').toUpperCase(), marketId, assetId)
+    const stock = parseToken(writtenCode(token).toUpperCase(), marketId, assetId)
     if (!stock) invalidTokens.push(token)
     else if (!stocks.has(toQualifiedCode(stock))) stocks.set(toQualifiedCode(stock), stock)
   }
   return { stocks: [...stocks.values()], invalidTokens, totalTokens: tokens.length }
 }
 
-/** A code that the limit would cut goes whole, since its first half may be another instrument's code. */
-export function limitImportText(text: string): string {
-  if (text.length <= MAX_IMPORT_TEXT_LENGTH) return text
-  const head = text.slice(0, MAX_IMPORT_TEXT_LENGTH + 1)
-  return head.slice(0, Math.max(0, head.length - head.split(SEPARATORS).at(-1)!.length - 1))
+/**
+ * Shortens a text that is too long: first by what can't be a code, such as the prices of a pasted table, then by its end.
+ * A code that the limit would cut goes whole, since its first half may be another instrument's code.
+ */
+export function limitImportText(text: string): { text: string; isCut: boolean } {
+  if (text.length <= MAX_IMPORT_TEXT_LENGTH) return { text, isCut: false }
+  const codes = text.replace(FIGURES, ' ').split(SEPARATORS).filter(canBeCode).join(' ')
+  if (codes.length <= MAX_IMPORT_TEXT_LENGTH) return { text: codes, isCut: false }
+  return { text: codes.slice(0, codes.lastIndexOf(' ', MAX_IMPORT_TEXT_LENGTH)), isCut: true }
+}
+
+/** Returns the code of a text that also has the name, or else the text. Full-width characters become usual ones. */
+export function writtenCode(text: string): string {
+  const usual = text.normalize('NFKC')
+  return CODE_IN_BRACKETS.exec(usual)?.[1] ?? usual
 }
 
 export function normalizeImportCode(given: string, market: string | undefined, assetType: string): string {
@@ -78,9 +106,11 @@ export function normalizeImportCode(given: string, market: string | undefined, a
 
 function parseToken(token: string, marketId: ImportMarketId, assetId: ImportAssetId): StockInfo | null {
   const ownMarkets = MARKETS_OF_TAB[marketId]
-  const { code: written, market = marketId === 'cn' && assetId === 'index' ? indexMarketOf(token) : ownMarkets[0] } =
-    splitMarket(token)
-  const type = ownMarkets.includes(market) ? assetId : (USUAL_ASSETS[market ?? ''] ?? 'stock')
+  const {
+    code: written,
+    market = marketId === 'cn' && assetId === 'index' ? indexMarketOf(token) : ownMarkets[0],
+    type = ownMarkets.includes(market) ? assetId : (USUAL_ASSETS[market ?? ''] ?? 'stock'),
+  } = splitMarket(token)
   const code = normalizeImportCode(spell(written, market), market, type)
   if (!CODE.test(code)) return null
   // A code without a quote currency may be listed against another one, or under that very code.
@@ -96,12 +126,22 @@ function indexMarketOf(code: string): string | undefined {
   return INDEX_MARKETS.find(([pattern]) => pattern.test(code))?.[1]
 }
 
-/** Reads SH600519, HK:700, SZ.000001 and 600519.SH, in capitals. */
-export function splitMarket(token: string): { code: string; market?: string } {
-  const glued = GLUED_PREFIX.exec(token)?.slice(1).filter(Boolean)
-  const [first = '', second = ''] = glued ?? /^(.+)[.:](.+)$/.exec(token)?.slice(1) ?? []
-  if (IMPORT_MARKET_ALIASES.has(second)) return { code: first, market: IMPORT_MARKET_ALIASES.get(second) }
-  return IMPORT_MARKET_ALIASES.has(first) ? { code: second, market: IMPORT_MARKET_ALIASES.get(first) } : { code: token }
+/** Reads SH600519, HK:700, SZ.000001, 600519.SH, NYSE:BRK.B and BINANCE:BTCUSDT, in capitals. */
+export function splitMarket(token: string): { code: string; market?: string; type?: ImportAssetId } {
+  const [, code = '', suffix = ''] = /^(.+)[.:](.+)$/.exec(token) ?? []
+  if (marketNamed(suffix)) return { code, market: marketNamed(suffix) }
+  const [, prefix = '', rest = ''] = GLUED_PREFIX.exec(token)?.filter(Boolean) ?? /^([^.:]+)[.:](.+)$/.exec(token) ?? []
+  if (COIN_EXCHANGES.has(prefix)) return { code: rest, market: 'FX', type: 'crypto' }
+  return marketNamed(prefix) ? { code: rest, market: marketNamed(prefix) } : { code: token }
+}
+
+function marketNamed(name: string): string | undefined {
+  return IMPORT_MARKET_ALIASES.get(name) ?? FURTHER_MARKET_NAMES.get(name)
+}
+
+function canBeCode(token: string): boolean {
+  const code = writtenCode(token).toUpperCase()
+  return CODE.test(splitMarket(code).code) || TICKERS_BY_NAME.has(code)
 }
 
 /** A futures product stands for its main contract, and a well-known US company's name for its ticker. */

@@ -44,6 +44,7 @@ export default {
   notInCatalog: '{count} not listed',
   catalogUnavailable: '{count} could not be checked',
   onlyFirst: 'only the first {count} are read',
+  textCut: 'the end of the text was too long and is left out',
   unrecognizedCount: '{count} not recognized',
   validating: 'checking…',
   notImportable: 'Left out: ',

@@ -44,6 +44,7 @@ export default {
   notInCatalog: '{count}件は該当なし',
   catalogUnavailable: '{count}件は確認できず',
   onlyFirst: '先頭の{count}件のみ対象',
+  textCut: '長すぎるため末尾は読み込んでいません',
   unrecognizedCount: '{count}件は認識できず',
   validating: '確認中…',
   notImportable: '対象外：',

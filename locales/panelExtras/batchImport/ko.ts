@@ -44,6 +44,7 @@ export default {
   notInCatalog: '{count}개 찾을 수 없음',
   catalogUnavailable: '{count}개 확인 실패',
   onlyFirst: '처음 {count}개만 읽음',
+  textCut: '텍스트가 너무 길어 끝부분은 읽지 않음',
   unrecognizedCount: '{count}개 인식 불가',
   validating: '확인 중…',
   notImportable: '제외: ',

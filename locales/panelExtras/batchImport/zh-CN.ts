@@ -44,6 +44,7 @@ export default {
   notInCatalog: '{count} 只未收录',
   catalogUnavailable: '{count} 只未能核对',
   onlyFirst: '仅读取前 {count} 个',
+  textCut: '文本过长，末尾部分未读取',
   unrecognizedCount: '{count} 个无法识别',
   validating: '核对中…',
   notImportable: '不会导入：',

@@ -44,6 +44,7 @@ export default {
   notInCatalog: '{count} 檔未收錄',
   catalogUnavailable: '{count} 檔未能核對',
   onlyFirst: '僅讀取前 {count} 個',
+  textCut: '文字過長，末尾部分未讀取',
   unrecognizedCount: '{count} 個無法辨識',
   validating: '核對中…',
   notImportable: '不會匯入：',

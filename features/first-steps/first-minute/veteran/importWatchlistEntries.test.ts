@@ -90,6 +90,13 @@ test.each([
     lines: '3 added',
   },
   {
+    name: 'the spellings of brokers and other programs',
+    text: '岚川酒业(600519),600526.SS,="000001",NASDAQ:AAPL,BINANCE:BTCUSDT',
+    list: '600519.SH 600526.SH 000001.SZ AAPL',
+    left: 'BINANCE:BTCUSDT',
+    lines: '4 added；The watchlist is full, 1 left out',
+  },
+  {
     name: 'a table with quantities and prices',
     text: '代码\t名称\t数量\t价格\t涨幅\n"600519"\t"岚川酒业"\t100\t1688.50\t+1.20%',
     list: '600519.SH',

@@ -2,7 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { joinActiveGroup } from '#features/watchlist/addToWatchlist.ts'
 import { MAX_IMPORT_STOCKS } from '#features/watchlist/import/importTables.ts'
-import { normalizeImportCode, splitMarket } from '#features/watchlist/import/parseImportText.ts'
+import { normalizeImportCode, splitMarket, writtenCode } from '#features/watchlist/import/parseImportText.ts'
 import { fetchCatalogStockPage } from '#market-data/instruments/categories/catalogSearches.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -11,7 +11,7 @@ import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
 
 /** A name may hold a space. A tab comes from a spreadsheet, whose cells may have quotes around them. */
 const ITEM_SEPARATORS = /[,;，；、\t\r\n]+/
-const EDGES = /^[\s"]+|[\s"]+$/g
+const EDGES = /^[\s"=]+|[\s"]+$/g
 /** A code has a digit, or all its letters are capitals or small ones. "Tinggu Software" is a name. */
 const CODE = /^(?=.*\d|[^a-z]*$|[^A-Z]*$)[\w./:&-]+$/
 /** A listed code of five or six digits may have its name behind it: "600519 岚川酒业". Each such code begins an item. */
@@ -161,7 +161,7 @@ export function createWatchlistImportAdapter(): WatchlistImportAdapter<StockInfo
 }
 
 function toEntry(raw: string): WatchlistImportEntry {
-  const typed = (LISTED_CODE_WITH_NAME.exec(raw)?.[1] ?? raw).normalize('NFKC')
+  const typed = writtenCode(LISTED_CODE_WITH_NAME.exec(raw)?.[1] ?? raw)
   const { code, market } = splitMarket(typed.toUpperCase())
   return market ? { raw, query: normalizeImportCode(code, market, ''), market } : { raw, query: typed }
 }
