@@ -1,4 +1,5 @@
 import { memo, useMemo, useState } from 'react'
+import { compareNames } from '#app/i18n/compareNames.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -172,6 +173,6 @@ function HoldingsSortHeader({ id, label, sort, onSort, align = 'right', isMinor,
 
 /** What isn't known comes last in a falling order. */
 function compareValues(a: string | number | null, b: string | number | null): number {
-  if (typeof a === 'string' && typeof b === 'string') return a.localeCompare(b)
+  if (typeof a === 'string' && typeof b === 'string') return compareNames(a, b)
   return Number(a ?? -Infinity) - Number(b ?? -Infinity) || 0
 }

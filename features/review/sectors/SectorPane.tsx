@@ -11,6 +11,7 @@ import { signedYiText, yiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
 import { review, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { BoardFlowRow, BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import type { NewsItem } from '#market-data/reference/news/newsReaders.ts'
@@ -43,6 +44,7 @@ interface SectorPaneProps {
 export function SectorPane({ board, kind, days }: SectorPaneProps) {
   const { t } = useI18n()
   const boardName = useBoardNames()(board.name)
+  const { nameOf } = useInstrumentNames()
   const { name, code } = board
   const { value: detail, isLoading, dataState } = useSectorDetailSnapshot({ id: code, name }, kind, days)
   const [sort, setSort] = useState<SectorSort>({ key: 'score', direction: 'desc' })
@@ -51,7 +53,7 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
   function sortBy(key: SectorSort['key']): void {
     setSort({ key, direction: sort.key === key && sort.direction === 'desc' ? 'asc' : 'desc' })
   }
-  const shown = detail && sortSectorStocks(detail.members, sort).slice(0, SHOWN_MEMBERS)
+  const shown = detail && sortSectorStocks(detail.members, sort, nameOf).slice(0, SHOWN_MEMBERS)
   return (
     <section className="sector-pane">
       <div className="sector-pane__head">

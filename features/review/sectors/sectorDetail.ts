@@ -1,8 +1,10 @@
 // The stocks of a board, with what makes the strong ones strong.
+import { compareNames } from '#app/i18n/compareNames.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { SourceReads, type ReviewFailure } from '#features/review/data/failures.ts'
 import type { Loaded } from '#features/review/data/useReviewData.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import type { InstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { BoardDetail } from '#market-data/reference/boardDetail.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { newsApi } from '#market-data/reference/news/newsApi.ts'
@@ -145,11 +147,15 @@ const VALUES: Record<'price' | 'change' | 'flow', (stock: SectorStock) => number
 }
 
 /** The largest come first, and names in their order, unless the direction is turned round. */
-export function sortSectorStocks(stocks: readonly SectorStock[], { key, direction }: SectorSort): SectorStock[] {
+export function sortSectorStocks(
+  stocks: readonly SectorStock[],
+  { key, direction }: SectorSort,
+  nameOf: InstrumentNames['nameOf'],
+): SectorStock[] {
   const sign = direction === 'desc' ? 1 : -1
   const compare = (a: SectorStock, b: SectorStock) => {
     if (key === 'score') return compareByStrength(a, b)
-    if (key === 'name') return a.stock.name.localeCompare(b.stock.name, 'zh-Hans-CN') || compareCodes(a, b)
+    if (key === 'name') return compareNames(nameOf(a.stock), nameOf(b.stock)) || compareCodes(a, b)
     const valueOf = VALUES[key]
     return valueOf(b) - valueOf(a) || b.changePercent - a.changePercent || 0
   }

@@ -69,11 +69,13 @@ test('a strong member stands first and says why; one without a quote is left out
     tradeDate: '2026-03-03',
   })
   expect(codes(detail.members)).toEqual(['600002', '600001', '600004'])
-  expect(codes(sortSectorStocks(detail.members, { key: 'change', direction: 'asc' }))).toEqual([
-    '600001',
-    '600004',
-    '600002',
-  ])
+  const names: Record<string, string> = { '600001.SH': 'Beta', '600002.SH': 'Gamma', '600004.SH': 'Alpha' }
+  const sorted = (key: 'change' | 'name', direction: 'asc' | 'desc') =>
+    codes(sortSectorStocks(detail.members, { key, direction }, ({ name }) => names[name]!))
+  expect({ byChange: sorted('change', 'asc'), byShownName: sorted('name', 'desc') }).toEqual({
+    byChange: ['600001', '600004', '600002'],
+    byShownName: ['600004', '600001', '600002'],
+  })
 })
 
 test('no board is among the strongest and the weakest', () => {

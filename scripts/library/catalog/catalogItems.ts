@@ -1,3 +1,4 @@
+import { compareNames } from '#app/i18n/compareNames.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { contentOf, keepOneOfEach, type SavedScript } from '#scripts/library/SavedScript.ts'
 import { libraryIdOf } from '#scripts/library/store/librarySlice.ts'
@@ -104,7 +105,7 @@ export function matchesCatalogFilter(item: StrategyCatalogItem, filter: CatalogF
 
 export function sortCatalogItems(items: StrategyCatalogItem[], { sortBy, ascending }: CatalogSort) {
   const sorted = items.toSorted((a, b) =>
-    sortBy === 'title' ? a.title.localeCompare(b.title) : (a[sortBy] ?? 0) - (b[sortBy] ?? 0),
+    sortBy === 'title' ? compareNames(a.title, b.title) : (a[sortBy] ?? 0) - (b[sortBy] ?? 0),
   )
   return ascending ? sorted : sorted.reverse()
 }

@@ -1,6 +1,7 @@
 import { Folder, FolderInput, FolderPlus } from 'lucide-react'
 import { useState, type KeyboardEvent, type MouseEvent } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { compareNames } from '#app/i18n/compareNames.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -41,7 +42,7 @@ export function ScriptSidebar() {
   const rowsOf = (folderId: string) =>
     own
       .filter((item) => (folders.find(({ id }) => id === item.folderId)?.id ?? ROOT_FOLDER_ID) === folderId)
-      .toSorted((a, b) => a.title.localeCompare(b.title))
+      .toSorted((a, b) => compareNames(a.title, b.title))
       .map((item) => (
         <ScriptRow key={item.id} item={item} folderId={folderId} folders={folders} {...renaming(item.id)} />
       ))
