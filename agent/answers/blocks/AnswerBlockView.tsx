@@ -10,6 +10,7 @@ import { parseAnswerSurface, type SurfaceNode } from '#packages/core/agent/block
 import type { AnswerBlockActions } from './AnswerBlockActions.ts'
 import { AnswerBlockFrame } from './AnswerBlockFrame.tsx'
 import { answerSurfaceView, type SurfaceContext } from './answerSurfaceView.tsx'
+import { serverNoteTexts } from './serverNoteTexts.ts'
 
 type BlockType = AnswerBlock['blockType']
 
@@ -104,7 +105,7 @@ function FramedBlock({
   onExpand,
 }: FramedBlockProps) {
   const { t, locale: lang } = useI18n()
-  const { a2ui, blockType, sources, serverNotes = [], note, fallbackText, exportable } = block
+  const { a2ui, blockType, sources, note, fallbackText, exportable } = block
   const root = useMemo(() => parseAnswerSurface(a2ui), [a2ui])
   const namesItself = root?.component === 'QuoteCard' && root.quote.name === block.title
   const context = useMemo((): SurfaceContext => {
@@ -129,13 +130,7 @@ function FramedBlock({
     <AnswerBlockFrame
       title={root && !expanded && !hideTitle && !namesItself ? block.title : undefined}
       label={t('chartAgent.answerBlocks.aria', { title })}
-      notes={
-        root
-          ? serverNotes.map(({ code, rowsShown: shown = 0, rowsTotal: total = 0 }) =>
-              t(`chartAgent.answerBlocks.notes.${code}`, { shown, total }),
-            )
-          : []
-      }
+      notes={root ? serverNoteTexts(block, t) : []}
       sources={shownSources.map(({ evidenceId, label }) => ({
         key: evidenceId,
         label,

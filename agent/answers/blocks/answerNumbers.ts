@@ -90,6 +90,12 @@ export function answerPriceDecimals(price: number): number {
   return Math.abs(price) < 1 ? decimalsToTell(price, USUAL_DECIMALS) : USUAL_DECIMALS
 }
 
+/** Rounds a number for a file, which has it in full units, to the decimals of the screen. */
+export function roundAnswerNumber(value: number, { style, digits }: AnswerFormat): number {
+  const isShare = style === 'percent' || style === 'ratio'
+  return Number(value.toFixed(digits ?? (isShare ? USUAL_DECIMALS : answerPriceDecimals(Math.abs(value)))))
+}
+
 function writeSize(size: number, { style, digits }: AnswerFormat, isScaled: boolean): string {
   if (digits !== undefined) return formatFixed(size, digits)
   switch (style) {

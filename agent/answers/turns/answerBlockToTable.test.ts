@@ -27,6 +27,23 @@ test.each([
   },
   { name: 'a comparison has a column for each instrument', dataModel: { comparison }, shows: [',A,B', 'P/E,7,'] },
   { name: 'a list of trades alone is a table', dataModel: { trades: table, chart }, shows: ['Side', 'long'] },
+  {
+    name: 'computed figures have the decimals of the screen, and small ones keep their digits',
+    dataModel: {
+      table: {
+        columns: ['percent', 'price', 'amount'].map((style) => ({
+          key: style,
+          label: style,
+          kind: 'number',
+          format: { style },
+        })),
+        rows: [[2.5881158885403277, 0.0000213, 123456789.12]],
+        instruments: [null],
+        rowsTotal: 1,
+      },
+    },
+    shows: ['percent,price,amount', '2.59,0.0000213,123456789.12'],
+  },
   { name: 'a chart has a column for each series', dataModel: { chart }, shows: ['x,Equity', 'd1,1', 'd2,'] },
   { name: 'faulty data is left out', dataModel: { quote: { name: 'A' } }, shows: [''] },
 ])('$name', ({ dataModel, shows }) => {

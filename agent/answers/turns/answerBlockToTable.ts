@@ -1,3 +1,4 @@
+import { roundAnswerNumber } from '#agent/answers/blocks/answerNumbers.ts'
 import {
   isValidAnswerBreadth,
   isValidAnswerChart,
@@ -8,6 +9,7 @@ import {
   isValidAnswerTable,
   isValidAnswerTimeline,
   type AnswerChartData,
+  type AnswerFormat,
 } from '#packages/core/agent/blocks/answerData.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
@@ -46,11 +48,16 @@ export function answerBlockToTable({ a2ui }: Pick<AnswerBlock, 'a2ui'>): PlainTa
     const { entities, metrics: compared } = comparison
     return {
       header: ['', ...entities.map(({ name }) => name)],
-      rows: compared.map(({ label, values }) => [label, ...values.map(({ value }) => value)]),
+      rows: compared.map(({ label, format, values }) => [label, ...values.map(({ value }) => cellOf(value, format))]),
     }
   }
   if (isValidAnswerHeatmap(heatmap)) {
-    const rows = heatmap.cells.map(({ label, value, secondary = null }) => [label, value, secondary])
+    const { cells, valueFormat, secondaryFormat } = heatmap
+    const rows = cells.map(({ label, value, secondary = null }) => [
+      label,
+      cellOf(value, valueFormat),
+      cellOf(secondary, secondaryFormat),
+    ])
     return { header: ['label', 'value', 'secondary'], rows }
   }
   if (isValidAnswerTimeline(timeline)) {
@@ -60,7 +67,7 @@ export function answerBlockToTable({ a2ui }: Pick<AnswerBlock, 'a2ui'>): PlainTa
   if (isValidAnswerMetricGrid(metrics)) {
     const grid = {
       header: ['metric', 'value'],
-      rows: metrics.metrics.map(({ label, value }) => [label, value.value]),
+      rows: metrics.metrics.map(({ label, value, format }) => [label, cellOf(value.value, format)]),
     }
     // A backtest has its equity and its trades below its figures.
     const further = [isValidAnswerChart(equity) && chartRows(equity), tableRows(trades)]
@@ -80,14 +87,26 @@ function fieldRows<Name extends string>(
 }
 
 function tableRows(table: unknown): PlainTable | undefined {
-  return isValidAnswerTable(table) ? { header: table.columns.map(({ label }) => label), rows: table.rows } : undefined
+  if (!isValidAnswerTable(table)) return undefined
+  const { columns, rows } = table
+  return {
+    header: columns.map(({ label }) => label),
+    rows: rows.map((row) => row.map((value, column) => cellOf(value, columns[column]!.format))),
+  }
 }
 
 function chartRows({ x, series }: AnswerChartData): PlainTable {
   return {
     header: ['x', ...series.map(({ name }) => name)],
-    rows: x.values.map((value, index) => [value, ...series.map(({ values }) => values[index] ?? null)]),
+    rows: x.values.map((value, index) => [
+      value,
+      ...series.map(({ values, format }) => cellOf(values[index] ?? null, format)),
+    ]),
   }
+}
+
+function cellOf(value: Cell, format: AnswerFormat = { style: 'plain' }): Cell {
+  return typeof value === 'number' ? roundAnswerNumber(value, format) : value
 }
 
 function appendTable(whole: PlainTable, { header, rows }: PlainTable): PlainTable {

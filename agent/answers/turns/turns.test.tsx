@@ -276,8 +276,12 @@ test('a block is exported with its source, and opens no instrument during a repl
   result.current.exportCsv!({
     ...answerBlocksOf({ ...TURN, answerBlocks: [{ id: 'b1', fallbackText: '' }] as never })[0]!,
     sources,
+    serverNotes: [{ code: 'rows_truncated', rowsShown: 30, rowsTotal: 49 }],
+    note: 'Without funds',
   })
-  expect(await saved[0]!.text()).toContain('Source: Quotes\nAs of: 10:00\nAs of 2024-05-02')
+  expect(await saved[0]!.text()).toContain(
+    'Showing 30 of 49 rows\nWithout funds\nSource: Quotes\nAs of: 10:00\nAs of 2024-05-02',
+  )
   await act(() => useAppStore.setState({ replayMode: true }))
   expect(result.current.instrumentDisabledReason!('a')).toBe('Symbols cannot change during replay or training')
 })

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { AnswerBlockActions } from '#agent/answers/blocks/AnswerBlockActions.ts'
+import { serverNoteTexts } from '#agent/answers/blocks/serverNoteTexts.ts'
 import { useInstrumentDisabledReason } from '#agent/answers/useInstrumentDisabledReason.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -42,6 +43,8 @@ function saveBlock(block: AnswerBlock, turn: Turn): void {
   const sources = block.sources.map(({ label }) => label).join(t('configUi.common.listSeparator'))
   const asOf = block.sources.find((source) => source.asOf)?.asOf
   const notes = [
+    ...serverNoteTexts(block, t),
+    block.note,
     t('chartAgent.answerBlocks.csv.source', { sources }),
     asOf && t('chartAgent.answerBlocks.csv.asOf', { asOf }),
     copyFooter(turn),
