@@ -87,8 +87,13 @@ export function Composer({ controller, inputRef, isBlocked, bars, onScreened }: 
   const isRecording = voice.state === 'recording'
   const onPaste = (event: ClipboardEvent) => {
     const files = [...event.clipboardData.files]
-    // A table copied from a spreadsheet brings its picture along.
-    if (files.length === 0 || event.clipboardData.types.includes('text/plain')) return
+    // A table copied from a spreadsheet brings its picture along. A file copied on a Mac brings its name as a text.
+    const lines = event.clipboardData
+      .getData('text/plain')
+      .normalize()
+      .split(/[\r\n]+/)
+    const isTextOfItsOwn = lines.some((line) => line && !files.some(({ name }) => name.normalize() === line))
+    if (files.length === 0 || isTextOfItsOwn) return
     event.preventDefault()
     images.add(files)
   }
