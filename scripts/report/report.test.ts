@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { buildBacktestWarnings } from './bar/reportFacts.ts'
 import { bucketTradeReturns } from './curves/bucketTradeReturns.ts'
 import { buildZeroTradeDiagnosis } from './curves/buildZeroTradeDiagnosis.ts'
 import { pointsToDraw } from './curves/plot.ts'
@@ -46,6 +47,14 @@ describe('the window', () => {
     result.dataMeta.replayDate = '2024-01-10'
     const window = { range: '5d', startDate: '2024-01-08', endDate: '2024-01-13' } as const
     expect(findViewSlice(result, window)).toEqual({ start: 4, end: 9, active: true })
+  })
+
+  test('has the profit of a position that stays open, and no warning that it is left out', () => {
+    const result = sampleReport({ closes: [10, 11, 12], orders: holding(10, [0]) })
+    const whole = buildBacktestWarnings(result, false, t)
+    const leftOut = 'A position of 10 is still open at the end. The return leaves it out.'
+    expect(whole).toContain(leftOut)
+    expect(buildBacktestWarnings(result, true, t)).toEqual(whole.filter((warning) => warning !== leftOut))
   })
 
   test('counts open profit in its return, but only whole trades in its statistics', () => {

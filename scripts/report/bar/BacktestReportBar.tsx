@@ -14,13 +14,12 @@ import {
   isValidCustomRange,
   type WindowDates,
 } from '#pine/backtest/backtestRanges.ts'
-import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { OptimizerButton } from '#scripts/optimizer/OptimizerButton.tsx'
 import type { DisplayMode } from '#scripts/report/reportFormat.ts'
 import { handleRangeSelect, type BacktestViewModel } from '#scripts/report/window/useBacktestViewRange.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
-import { buildBacktestMetaLine, buildBacktestRuleFacts } from './reportFacts.ts'
+import { buildBacktestMetaLine, buildBacktestRuleFacts, buildBacktestWarnings } from './reportFacts.ts'
 import './BacktestReportBar.css'
 
 /** Without a last date, a date field takes years of six digits. */
@@ -40,7 +39,7 @@ export function BacktestReportBar(props: BacktestReportBarProps) {
   const { result, slice, isRunning } = props
   const { t } = useI18n()
   const metaLine = buildBacktestMetaLine(result, t)
-  const warnings = [...result.notices.map(({ message }) => message), ...result.warnings].map(translateScriptMessage)
+  const warnings = buildBacktestWarnings(result, slice.viewSlice.active, t)
   return (
     <div className="report-bar">
       <div role="group" aria-label={t('scriptStudio.report.rangeAria')} className="report-bar__ranges">

@@ -4,6 +4,7 @@ import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 
 const DIRECTION_KEYS = {
@@ -38,6 +39,16 @@ export function buildBacktestRuleFacts(result: BacktestReport, isNarrowed: boole
     start && end && `${start} ~ ${end}${adjusted}`,
     dataMeta.dataSourceLabel,
   ].filter((fact): fact is string => Boolean(fact))
+}
+
+/** The whole run's return leaves out a position that is still open, and says so. That of a narrower window has it. */
+export function buildBacktestWarnings(result: BacktestReport, isNarrowed: boolean, t: Translate): string[] {
+  const { notices, warnings } = result
+  // The snapshots of a long run take a while to make, so only a narrower window asks for them.
+  const openQty = () => Math.abs(result.runtimeSnapshots.at(-1)?.positionSize ?? 0)
+  const untrue = isNarrowed && t('scriptingUi.backtest.openPositionAtEnd', { qty: openQty() })
+  const messages = [...notices.map(({ message }) => message), ...warnings.filter((warning) => warning !== untrue)]
+  return messages.map(translateScriptMessage)
 }
 
 export function buildBacktestMetaLine(result: BacktestReport, t: Translate): string {
