@@ -31,7 +31,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { hiddenReasonKey, isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { barOfQuotedDay, basisLabelKey, dayOf, type DayFigures } from './dayFigures.ts'
 import './MobileMarketView.css'
 
@@ -87,11 +87,12 @@ export function MobileMarketView({ visible, isFull, onFullChange }: MobileMarket
   const { currentSymbol: stock, lastCandle, quoteSnapshot: quote, dailyBasic } = status
   const metrics = useInfowayKeyMetrics(stock, visible)
   const isHidden = useAppStore((state) => isReplayed(state, stock))
+  const hiddenKey = useAppStore(hiddenReasonKey)
   if (!stock || isHidden) {
     return (
       <EmptyState
         icon={<Icon icon={isHidden ? Lock : Search} size="lg" />}
-        title={t(isHidden ? 'rightPanel.row.hiddenInReplay' : 'rightPanel.market.emptyTitle')}
+        title={t(isHidden ? hiddenKey : 'rightPanel.market.emptyTitle')}
       />
     )
   }

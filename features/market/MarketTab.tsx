@@ -14,7 +14,7 @@ import { useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { hiddenReasonKey, isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { MarketHero } from './MarketHero.tsx'
 import { MarketInstrumentContext, useCompleteInstrument } from './MarketInstrument.ts'
@@ -49,12 +49,13 @@ export function MarketPane() {
 export function MarketTab({ currentSymbol, visible = true, hasHead = true, ...quote }: MarketTabProps) {
   const { t } = useI18n()
   const isInReplay = useAppStore((state) => isReplayed(state, currentSymbol))
+  const hiddenKey = useAppStore(hiddenReasonKey)
   if (!currentSymbol || isInReplay) {
     return (
       <div className="market-tab">
         <EmptyState
           icon={<Icon icon={isInReplay ? Lock : Search} size="lg" />}
-          title={t(isInReplay ? 'rightPanel.row.hiddenInReplay' : 'rightPanel.market.emptyTitle')}
+          title={t(isInReplay ? hiddenKey : 'rightPanel.market.emptyTitle')}
         />
       </div>
     )

@@ -18,7 +18,7 @@ import type { Point } from '#packages/core/math/Point.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { hiddenReasonKey, isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import type { StockItem } from './marketSections.ts'
 
 const LONG_PRESS_MS = 500
@@ -94,11 +94,12 @@ function QuoteCells({ item: { stock }, quoteClockMs, quotesPending }: QuoteCells
   const { t } = useI18n()
   const quote = useWatchlistRowQuote(stock)
   const priceHidden = useAppStore((state) => isReplayed(state, stock))
+  const hiddenKey = useAppStore(hiddenReasonKey)
   // The first fill of the list is calm.
   const flashRef = usePriceFlash<HTMLSpanElement>(quotesPending ? undefined : quote?.price)
 
   if (priceHidden || quote?.isPermissionDenied) {
-    const reason = t(priceHidden ? 'rightPanel.row.hiddenInReplay' : 'rightPanel.row.permissionDenied')
+    const reason = t(priceHidden ? hiddenKey : 'rightPanel.row.permissionDenied')
     return (
       <>
         <span className="watchlist-row__price" data-muted>

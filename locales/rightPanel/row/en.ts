@@ -6,5 +6,6 @@ export default {
   suspended: 'Suspended',
   staleAsOf: 'Price as of {time}',
   hiddenInReplay: 'Hidden during the replay',
+  hiddenInTraining: 'Hidden during training',
   permissionDenied: 'Your account has no access to this price',
 }

@@ -6,5 +6,6 @@ export default {
   suspended: '売買停止',
   staleAsOf: '{time}時点の価格',
   hiddenInReplay: 'リプレイ中は非表示',
+  hiddenInTraining: 'トレーニング中は非表示',
   permissionDenied: 'このアカウントでは価格を表示できません',
 }

@@ -6,5 +6,6 @@ export default {
   suspended: '停牌',
   staleAsOf: '价格截至 {time}',
   hiddenInReplay: '回放期间已隐藏',
+  hiddenInTraining: '训练期间已隐藏',
   permissionDenied: '当前账号无权查看此行情',
 }
