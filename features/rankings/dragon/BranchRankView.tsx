@@ -140,10 +140,8 @@ function BranchRow({ item, onSelect }: { item: DragonItem; onSelect: (item: Drag
       </span>
       <span data-sign={Math.sign(net ?? 0)}>{signedDragonAmount(net)}</span>
       <span className="rank-row__under">
-        {t('panelExtras.dragonBranch.appearances', {
-          count: readDragonMetric(item, 'appearances') ?? 0,
-          stocks: readDragonMetric(item, 'stockCount') ?? 0,
-        })}
+        {t('panelExtras.dragonBranch.times', { count: readDragonMetric(item, 'appearances') ?? 0 })} ·{' '}
+        {t('panelExtras.dragonBranch.stocks', { count: readDragonMetric(item, 'stockCount') ?? 0 })}
       </span>
       <span className="rank-row__under">{String(item.metrics['lastTradeDate'] ?? MISSING_NUMBER).slice(-5)}</span>
     </button>

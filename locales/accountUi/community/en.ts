@@ -173,6 +173,7 @@ export default {
     confirmDelete: 'Delete comment',
     collapseReplies: 'Hide replies',
     expandReplies: 'Show {count} replies',
+    expandReplies_one: 'Show {count} reply',
   },
   report: {
     title: 'Report this script',

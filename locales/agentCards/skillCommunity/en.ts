@@ -26,6 +26,7 @@ export default {
   official: 'Official',
   oneLine: 'One question',
   steps: '{count} steps',
+  steps_one: '{count} step',
   delisted: 'Voted down',
   delistedReason: 'Mostly: {reason}',
   saves: '{count} saved',

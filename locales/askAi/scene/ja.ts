@@ -16,7 +16,7 @@ export default {
   sectors: 'AIにセクターを聞く',
   dragon: 'AIにこのリストを聞く',
   flow: 'AIにこのオーダーフローを聞く',
-  seat: 'AIにこの席を聞く',
+  seat: 'AIにこの取引参加者を聞く',
   brief: 'AIにこのブリーフを聞く',
   pattern: 'AIにこのパターンを聞く',
   structure: 'AIにこの構造を聞く',

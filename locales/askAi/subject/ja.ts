@@ -24,7 +24,7 @@ export default {
   orderflow: '{symbol}のオーダーフロー',
   orderflowNow: '{symbol}のオーダーフロー（{snapshot}）',
   dragonStock: '{date}の龍虎榜に入った{symbol}（{reason}）',
-  dragonSeat: '龍虎榜の席 {seat}',
+  dragonSeat: '龍虎榜の取引参加者 {seat}',
   auctionRow: '{symbol} {date}の寄り付き：{price}、{change}',
   rankingRow: 'ランキングの{symbol}：{price}、{change}',
   dailyBrief: '{date} {session}のマーケットブリーフ',

@@ -85,7 +85,9 @@ export default {
     seriesProv: '{period} · {date} · {name}',
     marksMore: '{dates} and {count} in all',
     recentDays: 'Last {count} trading days',
+    recentDays_one: 'Last trading day',
     recentBars: 'Last {count} bars',
+    recentBars_one: 'Last bar',
   },
   quote: {
     last: 'Last',

@@ -1,6 +1,6 @@
 export default {
   aria: '行情來源',
-  bars: '{count} 根 K 線',
+  bars: '{count} 根 K 棒',
   detail: '{source}，讀取於 {time}',
   barBoundary: '最後一根止於 {time}（{timezone}）',
   quality: {

@@ -62,7 +62,7 @@ export default {
     read_market_news: '速報ニュースを読み取り',
     read_market_calendar: '経済・決算カレンダーを読み取り',
     read_dragon_tiger_market: '市場全体の龍虎榜を読み取り',
-    read_dragon_tiger_seat: '龍虎榜の取引席の履歴を読み取り',
+    read_dragon_tiger_seat: '龍虎榜の取引参加者の履歴を読み取り',
     read_daily_brief: 'デイリーブリーフを読み取り',
   },
   referenceTool: {

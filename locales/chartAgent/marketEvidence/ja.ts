@@ -9,7 +9,7 @@ export default {
     net: '差引',
     turnover: '売買回転率',
     seats: '取引参加者',
-    seat: '参加者',
+    seat: '取引参加者',
     side: '売買',
     buy: '買い',
     sell: '売り',

@@ -108,6 +108,7 @@ export default {
     undoChanged: 'You have changed this group since, so it stays as it is.',
     note: {
       delete: 'Its {count} instruments stay in the watchlist.',
+      delete_one: 'Its instrument stays in the watchlist.',
       clear: 'All {count} leave the watchlist, not only the group.',
     },
     apply: {

@@ -10,6 +10,7 @@ export default {
   restoreConversation: 'Restore',
   projectDeleted: '{title} was deleted',
   projectDeletedMoved: '{title} was deleted, its {count} conversations are kept',
+  projectDeletedMoved_one: '{title} was deleted, its conversation is kept',
   recovery: {
     polling: 'Looking for the answer…',
     timed_out: 'The answer has not arrived yet.',

@@ -1,6 +1,8 @@
 export default {
   aria: 'A plan of {count} steps',
+  aria_one: 'A plan of {count} step',
   summary: '{count} steps',
+  summary_one: '{count} step',
   runAll: 'Do all {count}',
   undoAllTitle: 'Take back all steps, the last one first',
   stepFailed: 'Failed',

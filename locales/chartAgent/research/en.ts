@@ -20,6 +20,7 @@ export default {
   failed: 'failed',
   readAt: 'Read {time}',
   rowsCut: 'The first {count} rows',
+  rowsCut_one: 'The first row',
   newsTitle: 'News on {name}',
   newsMeta: '{returned} of {matched} found for "{query}" · {range} · kept for {days} days',
   newsWindow: '{from} to {to} ({timezone})',

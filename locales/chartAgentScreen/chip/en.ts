@@ -8,6 +8,7 @@ export default {
   nameSeparator: ', ',
   or: ' or ',
   watchlist: '{count} chosen stocks',
+  watchlist_one: '{count} chosen stock',
   boards: '{names}',
   industries: 'Industry: {names}',
   concepts: 'Concept: {names}',

@@ -5,7 +5,7 @@ export default {
   flat: 'なし',
   avgCost: '取得価格',
   nextOpen: '次の始値',
-  orderAdd: '買い増し',
+  orderAdd: '積み増し',
   orderReduce: '一部決済',
   roundPnl: 'ラウンド',
   realized: '確定分',

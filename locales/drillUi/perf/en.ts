@@ -1,7 +1,7 @@
 export default {
   title: 'Performance',
   infoPersonal: 'The returns of all personal questions, added up.',
-  info: 'The returns of all Arena questions that counted, added up.',
+  info: 'The returns of all finished Arena questions, added up.',
   infoAria: 'What this counts',
   scopeAria: 'Kind of question',
   scopePersonal: 'Personal',

@@ -19,6 +19,7 @@ export default {
   leadingStocks: 'Leaders',
   analystConsensus: 'Analysts',
   institutions: '{count} analysts',
+  institutions_one: '{count} analyst',
   buyOverweight: 'Buy',
   hold: 'Hold',
   underweightSell: 'Sell',

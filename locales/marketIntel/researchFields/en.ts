@@ -28,8 +28,11 @@ export default {
   yoy: 'YoY',
   periodCount: {
     quarter: '{count} quarters',
+    quarter_one: '{count} quarter',
     halfYear: '{count} half-years',
+    halfYear_one: '{count} half-year',
     year: '{count} years',
+    year_one: '{count} year',
   },
   industry: 'Industry',
   ceo: 'CEO',

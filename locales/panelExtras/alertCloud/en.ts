@@ -44,6 +44,7 @@ export default {
   delivery: {
     channelStatus: '{channel}: {status}',
     attempts: ' ({count} attempts)',
+    attempts_one: ' ({count} attempt)',
     pending: 'sending',
     sent: 'sent',
     retryable_failed: 'retrying',

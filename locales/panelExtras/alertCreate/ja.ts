@@ -1,9 +1,9 @@
 export default {
   category: {
     price: '価格',
-    indicator: '指標',
-    divergence: '逆行',
-    strategy: '戦略',
+    indicator: 'インジケーター',
+    divergence: 'ダイバージェンス',
+    strategy: 'ストラテジー',
   },
   pickerCategories: '条件の種類',
   pickerSearch: '条件を検索',

@@ -17,6 +17,6 @@ export default {
   loginRequiredDetail: 'セッションが終了しました。',
   login: 'ログイン',
   loadFailed: '龍虎榜を読み込めませんでした',
-  seatDetailLoadFailed: '席の明細を読み込めませんでした',
+  seatDetailLoadFailed: '取引参加者の明細を読み込めませんでした',
   hmDetailLoadFailed: '売買の明細を読み込めませんでした',
 }

@@ -29,7 +29,7 @@ export default {
     offset: '왕복 매매',
   },
   sorts: {
-    net: '순매수액',
+    net: '순매매액',
     pct: '등락률',
     turnover: '회전율',
     top1: '최대 매수',

@@ -29,7 +29,7 @@ export default {
     offset: '疑似对倒',
   },
   sorts: {
-    net: '净买额',
+    net: '净额',
     pct: '涨跌幅',
     turnover: '换手率',
     top1: '买一占比',

@@ -29,7 +29,7 @@ export default {
     offset: '疑似對敲',
   },
   sorts: {
-    net: '淨買額',
+    net: '淨額',
     pct: '漲跌幅',
     turnover: '週轉率',
     top1: '買一占比',

@@ -10,6 +10,7 @@ export default {
   closeWorkbench: 'Close the review',
   cloudUnavailable: 'Not synced',
   pendingSync: '{count} changes not synced',
+  pendingSync_one: '{count} change not synced',
   syncNeedsAttention: 'Sync needs you',
   syncDetails: 'Sync details',
   syncExplanation: 'Everything you write is saved on this device first and then synced to your account.',

@@ -26,6 +26,7 @@ export default {
   score: 'Score',
   dates: 'Dates',
   barCount: '{count} bars',
+  barCount_one: '{count} bar',
   rankedCount: '{count} ranked',
   bestOfTotal: 'The {count} highest scores of {total}',
   stocksOfTotal: '{count} of {total} instruments',

@@ -46,6 +46,7 @@ export default {
     selectParamAria: 'Vary {title}',
     resizeAria: 'Width of the names',
     sharedTitle: 'Sets {count} inputs',
+    sharedTitle_one: 'Sets {count} input',
     optionsAll: 'All {count} options: {list}',
     minLabel: 'From',
     maxLabel: 'To',

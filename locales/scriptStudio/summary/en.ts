@@ -33,6 +33,7 @@ export default {
     'The figures cover the chosen dates only: returns include open profit, trade statistics count whole trades',
   adjusted: ' (fitted to the available bars)',
   barCount: '{count} bars',
+  barCount_one: '{count} bar',
   adjustBack: 'Back-adjusted',
   adjustForward: 'Forward-adjusted',
   adjustNone: 'Unadjusted',

@@ -51,10 +51,10 @@ export default {
     },
     windows: {
       title: 'Charts in windows of their own',
-      body: 'Move a chart to another screen. Drawings and settings stay the same everywhere.',
+      body: 'In the desktop window, a chart can move to another screen. Drawings and settings stay the same everywhere.',
     },
     phone: {
-      title: 'On your phone, too',
+      title: "On a phone's screen, too",
       body: 'Charts, watchlist and alerts of the same account, laid out for a small screen.',
     },
   },
