@@ -4,7 +4,8 @@ import { openWorkbench } from './openWorkbench.ts'
 import { takeTour, TOURS } from './tours.ts'
 
 /** What the screens say when figures can't be had. For a visitor nothing has failed: only the account is missing. */
-const FAILURES = /[^\n]*(?:could not be loaded|failed to load|sign in again|retrying automatically|not available now)[^\n]*/gi
+const FAILURES =
+  /[^\n]*(?:could not be loaded|failed to load|sign in again|retrying automatically|not available now)[^\n]*/gi
 const FRAME_TOURS = ['title bar, rail and status bar', 'toolbar']
 const TIMEOUT_MS = 1_200_000
 

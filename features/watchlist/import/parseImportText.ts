@@ -19,7 +19,7 @@ import { US_STOCK_NAMES } from './usStockNames.ts'
  */
 const SEPARATORS = /(?:=(?=")|[\s,;，；、"'])+/
 /** A price or an amount such as 327,432.00, from another column of a pasted table. */
-const FIGURES = /(?<![\w.,])[+\-−]?\d{1,3}(?:,\d{3})*\.\d+%?(?![\w.])/g
+const FIGURES = /(?<![\w.,])[+\-−]?(?:\d{1,3}(?:,\d{3})+|\d+)\.\d+%?(?![\w.])/g
 /** A name with its code behind it: 岚川酒业(600519). */
 const CODE_IN_BRACKETS = /^[^()]*\(([\w.:]*(?<!\d)\d{5,6}(?!\d)[\w.:]*)\)$/
 const GLUED_PREFIX = /^(?:(SH|SZ|BJ|CSI)(\d{6})|(HK)(\d{1,5}))$/
