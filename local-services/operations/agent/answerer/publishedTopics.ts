@@ -129,7 +129,7 @@ const LISTED = {
     'zh-CN': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合计净买入 {net} {ref}。',
     'zh-TW': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合計淨買進 {net} {ref}。',
     en: 'Days of {name} on the Dragon-Tiger list in the last 90: {count}. On {date}, the latest, the listed seats bought {net} yuan net {ref}.',
-    ja: '{name}は直近90日間に{count}回龍虎榜に載りました。最新は{date}で、掲載席の買い越しは{net}元です {ref}。',
+    ja: '{name}は直近90日間に{count}回龍虎榜に載りました。最新は{date}で、掲載された取引参加者の買い越しは{net}元です {ref}。',
     ko: '{name} 종목은 최근 90일 동안 용호방에 {count}회 올랐습니다. 최근은 {date}이며 상위 창구의 순매수는 {net}위안입니다 {ref}.',
   },
   between: {
@@ -150,7 +150,7 @@ const LISTED = {
     'zh-CN': '{date} 买入最多的席位：{buyers}；卖出最多的席位：{sellers} {ref}。',
     'zh-TW': '{date} 買進最多的席位：{buyers}；賣出最多的席位：{sellers} {ref}。',
     en: 'The seats that bought most on {date}: {buyers}. Those that sold most: {sellers} {ref}.',
-    ja: '{date}の買い上位の席は{buyers}、売り上位の席は{sellers}です {ref}。',
+    ja: '{date}の買い上位の取引参加者は{buyers}、売り上位の取引参加者は{sellers}です {ref}。',
     ko: '{date} 매수 상위 창구: {buyers}. 매도 상위 창구: {sellers} {ref}.',
   },
   notThen: {
