@@ -1,9 +1,10 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { barAt, collectToasts, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { buildReplayPartialBar } from './replayBars.ts'
-import { isReplayed } from './replaySlice.ts'
+import { hiddenReasonKey, isReplayed } from './replaySlice.ts'
+import { useTrainingBlindStore } from './useTrainingBlindStore.ts'
 
 const MAIN = 'chart-0'
 
@@ -93,6 +94,18 @@ test('the instrument counts as replayed from the cut to the end, also while its 
   expect(isHidden()).toEqual([true, false])
   workspace().setReplayMode(false)
   expect(isHidden()).toEqual([false, false])
+})
+
+test('prices are hidden during the replay, and during training also once its question is revealed', () => {
+  const { setTrainingBlind, revealTrainingBlind, clearTrainingBlind } = useTrainingBlindStore.getState()
+  onTestFinished(clearTrainingBlind)
+  const reason = () => hiddenReasonKey(workspace()).split('.').at(-1)
+  workspace().setReplayIndex(1)
+  expect(reason()).toBe('hiddenInReplay')
+  setTrainingBlind({ active: true, chartIndex: 0 })
+  expect(reason()).toBe('hiddenInTraining')
+  revealTrainingBlind(usStock('MSFT'))
+  expect(reason()).toBe('hiddenInTraining')
 })
 
 test('training needs a single chart, and holds a position only while it is active', () => {
