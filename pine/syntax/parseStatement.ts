@@ -110,20 +110,25 @@ function parseStatement(reader: TokenReader): Statement | undefined {
   }
 }
 
-/** An indented block, or else one statement: the rest of the header's line, or the next line at the same level. */
+/** An indented block, or the rest of the header's line with its commas, or else the next line at the same level. */
 function parseBlock(reader: TokenReader): Statement[] {
   const afterHeader = reader.current
   const depth = reader.indentDepth
   reader.skipNewlines()
   if (reader.match('Indent')) return reader.nested(() => parseStatements(reader))
 
-  const statement = reader.nested(() => parseStatement(reader))
+  const statements = [reader.nested(() => parseStatement(reader))]
+  const isOnHeaderLine = afterHeader.type !== 'Newline'
+  while (isOnHeaderLine && reader.check('Comma') && !STATEMENT_ENDS.has(reader.peek().type)) {
+    reader.advance()
+    statements.push(reader.nested(() => parseStatement(reader)))
+  }
   // What is left on a header's line is no body when an indented block follows: that block would run on every bar.
   const tookItsOwnBlock = reader.previous.type === 'Dedent' || reader.indentDepth !== depth
-  if (afterHeader.type !== 'Newline' && !tookItsOwnBlock && reader.isBeforeIndentedLine()) {
+  if (isOnHeaderLine && !tookItsOwnBlock && reader.isBeforeIndentedLine()) {
     reader.failExpecting('Newline', afterHeader)
   }
-  return statement ? [statement] : []
+  return statements.filter((statement) => statement !== undefined)
 }
 
 function parseStatementAfterIdentifier(reader: TokenReader): Statement | undefined {
@@ -215,9 +220,7 @@ function isLookaheadDestructuring(reader: TokenReader): boolean {
 
 function parseDestructuringDeclaration(reader: TokenReader): Statement {
   const start = positionOf(reader.advance())
-  const destructuredNames: string[] = []
-  do destructuredNames.push(reader.expect('Identifier').value)
-  while (reader.match('Comma'))
+  const destructuredNames = reader.readList('RBracket', () => reader.expect('Identifier').value)
   reader.expect('RBracket')
   return parseInitializer(reader, { name: destructuredNames[0]!, varType: 'none', destructuredNames }, start)
 }
