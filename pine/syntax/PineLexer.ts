@@ -64,6 +64,8 @@ export class PineLexer {
   private hasHeaderKeyword = false
   /** The width of the line that opened the `type` or `enum` whose members are being read. */
   private memberHeaderWidth = Infinity
+  /** For each keyword that isn't written in small letters, whether the script uses it as a variable. */
+  private readonly assignedWords = new Map<string, boolean>()
 
   /** `onToken` is told where each name, literal and operator stands in the text, for callers that rewrite it. */
   constructor(
@@ -219,7 +221,17 @@ export class PineLexer {
     // A letter that takes two code units still counts as one column.
     this.lineStart += value.length - Array.from(value).length
     const keyword = previous?.type === 'Dot' ? undefined : KEYWORDS.get(value.toLowerCase())
-    return { type: keyword ?? 'Identifier', value, ...start }
+    const isName = !keyword || (value !== value.toLowerCase() && this.isAssigned(value))
+    return { type: isName ? 'Identifier' : keyword, value, ...start }
+  }
+
+  /** Whether the script gives the word a value somewhere, as in `VAR = 0.0`. Each word is looked up once. */
+  private isAssigned(word: string): boolean {
+    const known = this.assignedWords.get(word)
+    if (known !== undefined) return known
+    const isAssigned = new RegExp(String.raw`(?<![\p{L}\p{Nd}_.])${word}[ \t]*(?::=|=(?![=>]))`, 'u').test(this.source)
+    this.assignedWords.set(word, isAssigned)
+    return isAssigned
   }
 
   /** Returns nothing for a character that the language doesn't know, and skips it. */
