@@ -1,6 +1,6 @@
 // The hand-made bars that samples run on. A sample picks a row with `// chart: <name>`.
 import { toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 
 export interface SampleChart {
@@ -39,6 +39,14 @@ export const SAMPLE_CHARTS = {
   days: DAYS,
   /** The four hours of that first Monday, and two of Tuesday. */
   hours: { bars: barsOf(CLOSES, HOUR_TIMES), options: { symbolInfo: SHANGHAI_STOCK, timeframe: '1h' } },
+  /** The same days of a US share, whose bars are dated by the UTC day. */
+  usDays: {
+    bars: barsOf(
+      CLOSES,
+      DAY_TIMES.map((time) => time + 8 * HOUR_MS),
+    ),
+    options: { symbolInfo: { ticker: 'AAPL', market: 'US', type: 'stock' }, timeframe: '1d' },
+  },
   /** Two rises with a fall between them, for scripts that need more than a few bars. */
   season: { ...DAYS, bars: barsOf(SEASON_CLOSES, SEASON_TIMES) },
   twoDays: { ...DAYS, bars: barsOf(CLOSES.slice(0, 2), DAY_TIMES) },

@@ -114,7 +114,9 @@ function timestamp(run: PineRun, args: PineArgument[]): number {
   const leadingText = typeof positional[0] === 'string' ? positional.shift() : undefined
   const zone = namedZone ?? leadingText
   const standsAlone = [...positional, ...named].every((value) => value === undefined)
-  if (standsAlone && typeof zone === 'string' && zoneOffsetMinutes(zone, 0) === undefined) return parseDateText(zone)
+  if (standsAlone && typeof zone === 'string' && zoneOffsetMinutes(zone, 0) === undefined) {
+    return parseDateText(run, zone)
+  }
 
   const [year, month, day, hour, minute, second] = Object.values(TIMESTAMP_DEFAULTS).map((fallback, index) => {
     const value = [named[index], positional[index], fallback].find((given) => given !== undefined)
@@ -124,25 +126,20 @@ function timestamp(run: PineRun, args: PineArgument[]): number {
   return zonedLocalToUtc(wallTime, (time) => resolveScriptUtcOffset(run, time, zone))
 }
 
-/** Without an offset the text is in UTC, never in the machine's zone. Returns NaN for any other text. */
-function parseDateText(text: string): number {
-  const [
-    match,
-    isoYear,
-    isoMonth,
-    isoDay,
-    dayFirst,
-    monthName = '',
-    yearLast,
-    hour = 0,
-    minute = 0,
-    second = 0,
-    zone = 'UTC',
-  ] = DATE_TEXT.exec(text.trim()) ?? []
+/**
+ * Without an offset the text is in UTC, never in the machine's zone. On a chart of days, a date alone is the bar of that
+ * date. Returns NaN for any other text.
+ */
+function parseDateText(run: PineRun, text: string): number {
+  const [match, isoYear, isoMonth, isoDay, dayFirst, monthName = '', yearLast, hour, minute = 0, second = 0, zone] =
+    DATE_TEXT.exec(text.trim()) ?? []
   const month = isoMonth ? Number(isoMonth) - 1 : MONTHS.indexOf(monthName.slice(0, 3).toLowerCase())
   const day = Number(isoDay ?? dayFirst)
   const date = new Date(Date.UTC(Number(isoYear ?? yearLast), month, day))
   if (!match || date.getUTCMonth() !== month || date.getUTCDate() !== day) return NaN
-  const minutes = Number(hour) * 60 + Number(minute) - (parseFixedUtcOffset(zone) ?? NaN)
+  if (!run.timeframe.isIntraday && hour === undefined && zone === undefined) {
+    return zonedLocalToUtc(date.getTime(), (time) => resolveScriptUtcOffset(run, time))
+  }
+  const minutes = Number(hour ?? 0) * 60 + Number(minute) - (parseFixedUtcOffset(zone ?? 'UTC') ?? NaN)
   return date.getTime() + Math.round((minutes * 60 + Number(second)) * 1000)
 }

@@ -57,9 +57,13 @@ export function scriptTimeZone(run: PineRun): string {
   return run.timeframe.isIntraday ? run.symbol.timezone : dailyBarTimeZone(run.symbol.timezone)
 }
 
-/** The offset of the zone argument when it names a zone, and otherwise that of the script's zone. */
+/**
+ * The offset of the zone argument when it names a zone, and otherwise that of the script's zone. For the time of a day
+ * bar the exchange's own zone means the same as none, or a US day bar would belong to the day before.
+ */
 export function resolveScriptUtcOffset(run: PineRun, time: number, zone?: PineArgument): number {
-  const named = typeof zone === 'string' ? zoneOffsetMinutes(zone, time) : undefined
+  const isOwnDay = zone === run.symbol.timezone && !run.timeframe.isIntraday && time % DAY_MS === 0
+  const named = typeof zone === 'string' && !isOwnDay ? zoneOffsetMinutes(zone, time) : undefined
   return named ?? zoneOffsetMinutes(scriptTimeZone(run), time) ?? 0
 }
 
