@@ -61,8 +61,9 @@ export function registerMathFunctions(): PineBuiltinTable {
   return {
     ...functions,
     ...Object.fromEntries(Object.entries(members).map(([name, member]) => [`math.${name}`, member])),
-    nz: pure(['x|source', 'replacement'], (x, replacement) =>
-      isPineNa(x) ? (isPineNa(replacement) ? 0 : replacement) : x,
+    // A replacement that is na itself stays na: an average that starts with `nz(ma[1], ta.sma(close, 100))` waits for it.
+    nz: pure(['x|source', 'replacement'], (x, replacement = 0) =>
+      isPineNa(x) ? (isPineNa(replacement) ? null : replacement) : x,
     ),
   }
 }
