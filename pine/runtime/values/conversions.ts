@@ -4,7 +4,7 @@ import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { elementsOf } from './PineArray.ts'
 import { PineMap } from './PineMap.ts'
 import { PineUdtObject } from './PineUdtObject.ts'
-import type { PineArgument, PineValue } from './PineValue.ts'
+import { isPineMatrix, type PineArgument, type PineMatrix, type PineValue } from './PineValue.ts'
 
 /** The modes differ only in how a map is written. */
 type TextConversionMode = 'collection' | 'string-coercion'
@@ -74,6 +74,7 @@ function buildText(write: (emit: Emit) => void): string {
 function writeText(value: PineValue, mode: TextConversionMode, emit: Emit, path: Set<object>): void {
   if (typeof value !== 'object' || value === null) return emit(pineStr(value))
   if (value instanceof PineMap) return emit(mode === 'collection' ? `PineMap(${value.entries.size})` : RECORD_TEXT)
+  if (isPineMatrix(value)) return writeRows(value, mode, emit, path)
   const object = value instanceof PineUdtObject ? value : undefined
   const elements = object?.values ?? elementsOf(value)
   if (!elements) return emit(RECORD_TEXT)
@@ -88,6 +89,21 @@ function writeText(value: PineValue, mode: TextConversionMode, emit: Emit, path:
   }
   emit(object ? '}' : ']')
   path.delete(value)
+}
+
+/** Each row is a line of its own. */
+function writeRows(matrix: PineMatrix, mode: TextConversionMode, emit: Emit, path: Set<object>): void {
+  const { rows, columns, cells } = matrix
+  enter(matrix, path)
+  for (let row = 0; row < rows; row++) {
+    emit(row > 0 ? '\n[' : '[')
+    for (let column = 0; column < columns; column++) {
+      if (column > 0) emit(', ')
+      writeText(cells[row * columns + column]!, mode, emit, path)
+    }
+    emit(']')
+  }
+  path.delete(matrix)
 }
 
 function writeTuple(tuple: PineValue[], emit: Emit, path: Set<object>): void {

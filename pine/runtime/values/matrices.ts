@@ -184,16 +184,13 @@ function submatrix(
 }
 
 function combine(a: PineMatrix, b: PineArgument, allowance: Allowance, sign: 1 | -1): PineValue {
+  if (typeof b === 'number') return mapNumbers(a, allowance, (value) => value + sign * b)
   if (!isPineMatrix(b) || a.rows !== b.rows || a.columns !== b.columns) return null
-  return buildMatrix(
-    allowance,
-    a.rows,
-    a.columns,
-    (row, column) => numberAt(a, row, column) + sign * numberAt(b, row, column),
-  )
+  return mapNumbers(a, allowance, (value, row, column) => value + sign * numberAt(b, row, column))
 }
 
 function multiply(a: PineMatrix, [b]: PineArgument[], allowance: Allowance): PineValue {
+  if (typeof b === 'number') return mapNumbers(a, allowance, (value) => value * b)
   if (!isPineMatrix(b) || a.columns !== b.rows) return null
   allowance.budgets.noteWork(a.cells.length * b.columns)
   return buildMatrix(allowance, a.rows, b.columns, (row, column) => {
@@ -201,6 +198,16 @@ function multiply(a: PineMatrix, [b]: PineArgument[], allowance: Allowance): Pin
     for (let k = 0; k < a.columns; k++) sum += numberAt(a, row, k) * numberAt(b, k, column)
     return fromNumber(sum)
   })
+}
+
+function mapNumbers(
+  m: PineMatrix,
+  allowance: Allowance,
+  change: (value: number, row: number, column: number) => number,
+): PineMatrix {
+  return buildMatrix(allowance, m.rows, m.columns, (row, column) =>
+    fromNumber(change(numberAt(m, row, column), row, column)),
+  )
 }
 
 /** The elimination turns the matrix into the identity, and the identity beside it into the inverse. */
