@@ -1,5 +1,5 @@
 // `chart.point.*`. A point has both a bar index and a time; the one that the script leaves out comes from the bars.
-import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
@@ -63,15 +63,15 @@ function makeChartPoint(
   given: Partial<Record<'time' | 'index' | 'price', PineArgument>>,
 ): ChartPoint {
   const [givenTime, givenIndex] = [pineOptNum(given.time), pineOptNum(given.index)]
-  const index = Math.floor(givenIndex ?? (givenTime === undefined ? barIndex : barIndexAtTime(candles, givenTime)))
+  const index = Math.floor(givenIndex ?? (givenTime === undefined ? barIndex : barIndexAtTime(candles.time, givenTime)))
   const time = givenTime ?? (givenIndex === undefined ? bar.time : barTimeAtIndex(candles, index))
   return { __type: 'chart.point', index, time, price: given.price === undefined ? 0 : (pineOptNum(given.price) ?? NaN) }
 }
 
 /** Outside the bars, they are thought to go on at their mean distance. */
-function barIndexAtTime(bars: BarColumns, time: number): number {
-  const { length, time: times } = bars
-  const spacing = spacingOf(bars)
+export function barIndexAtTime(times: Column, time: number): number {
+  const { length } = times
+  const spacing = spacingOf(times)
   if (time < times[0]!) return spacing > 0 ? Math.floor((time - times[0]!) / spacing) : 0
   if (time > times.at(-1)!) return length - 1 + (spacing > 0 ? Math.round((time - times.at(-1)!) / spacing) : 0)
   return lastIndexWhere(length, (index) => times[index]! <= time)
@@ -79,9 +79,9 @@ function barIndexAtTime(bars: BarColumns, time: number): number {
 
 function barTimeAtIndex(bars: BarColumns, index: number): number {
   const nearest = index < 0 ? 0 : Math.min(index, bars.length - 1)
-  return bars.time[nearest]! + (index - nearest) * spacingOf(bars)
+  return bars.time[nearest]! + (index - nearest) * spacingOf(bars.time)
 }
 
-function spacingOf({ length, time }: BarColumns): number {
-  return length > 1 ? (time.at(-1)! - time[0]!) / (length - 1) : 0
+function spacingOf(times: Column): number {
+  return times.length > 1 ? (times.at(-1)! - times[0]!) / (times.length - 1) : 0
 }

@@ -12,6 +12,7 @@ import type {
 } from '#packages/core/scripts/pineOutputs.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import { barIndexAtTime } from '#pine/runtime/context/chartPoints.ts'
 import type { PineBox, PineLabel, PineLine, PineLinefill, PinePolyline, PineTable } from './drawingObjects.ts'
 
 export function buildPineResult({
@@ -45,11 +46,12 @@ export function buildPineResult({
   }
 }
 
-/** A time halfway between two bars goes to the later one. */
+/** A time halfway between two bars goes to the later one. After the last bar, more are thought to follow. */
 export function nearestBarIndex(time: number, times: Column): number {
   const before = lastIndexWhere(times.length, (index) => times[index]! < time)
   if (before < 0) return 0
-  return before === times.length - 1 || time - times[before]! < times[before + 1]! - time ? before : before + 1
+  if (before === times.length - 1) return barIndexAtTime(times, time)
+  return time - times[before]! < times[before + 1]! - time ? before : before + 1
 }
 
 function readXLocation(text: string, times: Column): { xloc: PineXLocation; toIndex: (x: number) => number } {
