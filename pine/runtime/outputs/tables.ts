@@ -13,7 +13,7 @@ const AREA_PARAMS = paramsOf('start_column start_row end_column end_row')
 
 export function registerTableFunctions(): PineBuiltinTable {
   // A table's output has no background and no frame, and its cells have no sizes or alignments.
-  const withoutEffect = ofDrawing('table', [], () => null)
+  const withoutEffect = (param: string) => ofDrawing('table', [param], () => null)
   return {
     'table.new': builtin(
       paramsOf('position columns rows bgcolor frame_color frame_width border_color border_width'),
@@ -58,9 +58,9 @@ export function registerTableFunctions(): PineBuiltinTable {
     'table.set_border_width': ofDrawing('table', ['border_width|value'], (table, [width]) => {
       table.borderWidth = pineNum(width)
     }),
-    'table.set_bgcolor': withoutEffect,
-    'table.set_frame_color': withoutEffect,
-    'table.set_frame_width': withoutEffect,
+    'table.set_bgcolor': withoutEffect('bgcolor'),
+    'table.set_frame_color': withoutEffect('frame_color'),
+    'table.set_frame_width': withoutEffect('frame_width'),
   }
 }
 
