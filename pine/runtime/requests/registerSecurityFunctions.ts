@@ -1,7 +1,8 @@
-import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, dayOfDateKey, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { builtin, constant, type CallSite, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
 import { sayInChinese } from '#pine/reading/findings.ts'
+import { resolveScriptUtcOffset } from '#pine/runtime/context/zonedTime.ts'
 import { Allowance } from '#pine/runtime/values/Allowance.ts'
 import { checkArraySize, PineArray } from '#pine/runtime/values/PineArray.ts'
 import type { PineArgument, PineValue } from '#pine/runtime/values/PineValue.ts'
@@ -106,18 +107,16 @@ function valueOnBudget(series: RequestSeries, index: number, { budgets }: PineRu
 }
 
 /** The latest figure that was announced by the bar's time. The data always belongs to the chart's instrument. */
-function readFinancial(
-  { auxiliary: { financialData }, bar }: PineRun,
-  field: string,
-  period: string,
-  warn: (message: string) => void,
-): number | void {
+function readFinancial(run: PineRun, field: string, period: string, warn: (message: string) => void): number | void {
+  const { financialData } = run.auxiliary
   if (!field) return warn('request.financial: 缺少 field_id 参数')
   if (financialData.size === 0)
     return warn('request.financial: 未预加载财务数据，返回 na。请确保已联网并选择了具体股票。')
   const points = financialData.get(`${field}:${period}`.toUpperCase()) ?? financialData.get(field.toUpperCase())
   if (!points?.length) return warn(`request.financial: 未找到字段 "${field}" (${period})，返回 na`)
-  const firstUnknown = points.findIndex(({ annDate }) => !(dayOfDateKey(annDate) * DAY_MS <= bar.time))
+  const { time } = run.bar
+  const today = Math.floor((time + resolveScriptUtcOffset(run, time) * MINUTE_MS) / DAY_MS)
+  const firstUnknown = points.findIndex(({ annDate }) => !(dayOfDateKey(annDate) <= today))
   return points[(firstUnknown < 0 ? points.length : firstUnknown) - 1]?.value
 }
 
