@@ -47,8 +47,11 @@ test('the list, its tables and the histories of share, branch and trader tell of
 })
 
 test('in a holiday week, a branch is found by the name on the page, and opens with the trades of the ranking', async () => {
-  const service = await startDataService(beijing('10-07 12:00'))
+  const service = await startDataService(beijing('09-24 20:00'))
   const get = <Reply>(path: string) => service.read<{ data: Reply }>(path).then(({ data }) => data)
+  // Some of the lists are known from days before.
+  await get(`${DATA_ROUTES.dragonBoard}?kind=branch&range=7`)
+  service.clock.set({ startMs: beijing('10-07 12:00') })
   const search = encodeURIComponent(shortSeatName(BRANCHES[0]!.name))
   const ranking = await get<{ items: DragonItem[] }>(`${DATA_ROUTES.dragonBoard}?kind=branch&range=7&search=${search}`)
   const { subject, metrics } = ranking.items[0]!

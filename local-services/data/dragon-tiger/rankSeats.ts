@@ -161,7 +161,8 @@ function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): M
 }
 
 function countStocks(deals: readonly Deal[]): number {
-  return new Set(deals.map(({ listing }) => listing.share)).size
+  // By id: the catalogue of each day has shares of its own, and lists are kept over midnight.
+  return new Set(deals.map(({ listing }) => listing.share.instrumentId)).size
 }
 
 function netOf(deals: readonly Deal[]): number {

@@ -52,7 +52,7 @@ export const securityIntelligence: Dataset = ({ market, query, nowMs }) => {
       const industry = code && boardsOf(code, 'industry').find((board) => isMember(board, company))
       if (!company.sharesOutstanding || !industry) continue
       const shares = yield* quoteShares(market, code, nowMs)
-      const own = shares.find(({ share }) => share === company)
+      const own = shares.find(({ share }) => share.instrumentId === company.instrumentId)
       if (!own) continue
       const concepts = boardsOf(code, 'concept').filter((board) => isMember(board, company))
       const subject = { company, books: booksOf(company), language, market, nowMs, shares, own, industry, concepts }

@@ -65,7 +65,7 @@ function listingOn({ market, atMs }: MarketAt, day: Day, share: Instrument): Dra
   const steps = market.dragonLists.on(day, atMs)
   let step = steps.next()
   while (!step.done) step = steps.next()
-  return step.value.find((listing) => listing.share === share)
+  return step.value.find((listing) => listing.share.instrumentId === share.instrumentId)
 }
 
 export const VOLUME_FIELDS: readonly StockField[] = [
