@@ -20,7 +20,7 @@ export const texts = import.meta.glob<LocaleCatalog>(
     './platformUi/{formatters,hooks,lazyLoad,timezone}/*.ts',
     './renderUi/{agentNote,canvas,chart,indicatorValue,legend,rangeSelect,weekdays}/*.ts',
     './residualUi/{auth,dataAccess,http,list,store,timeframe}/*.ts',
-    './rightPanel/watchlist/*.ts',
+    './rightPanel/{row,watchlist}/*.ts',
     './scriptingUi/chart/*.ts',
     './shellUi/{chartGrid,chartWindow,common,errorBoundary,mainLayout}/*.ts',
     './stateUi/{auth,chart,persistence,symbol,watchlist}/*.ts',
