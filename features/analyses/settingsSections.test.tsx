@@ -1,7 +1,9 @@
+import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { HostedChartContext, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import type { CandleSignal } from '#packages/core/analysis/patterns.ts'
@@ -10,16 +12,26 @@ import { PatternRecognitionStore } from '#state/analyses/recognitionStores.ts'
 import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSection.tsx'
 import { undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIndexOf } from '#state/workspace/sessions/ChartSession.ts'
 import { PatternSettingsSection } from './patterns/PatternSettingsSection.tsx'
 import { SettingsNumberRow } from './sheet/SettingsNumberRow.tsx'
 import { VolumeProfileSettingsSection } from './volume-profile/VolumeProfileSettingsSection.tsx'
+
+/** Settings lie over the active chart. */
+function renderOver(chartId: string, section: ReactNode) {
+  const controller = { getViewport: () => ({ getAllCandles: () => ({ time: [] }) }) }
+  const chart = { chartId, chartIndex: chartIndexOf(chartId), controller } as unknown as HostedChart
+  return render(<HostedChartContext value={chart}>{section}</HostedChartContext>)
+}
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {
   await speak('en')
   const signal = { id: 'a', pattern: 'hammer', direction: 'bullish', state: 'confirmed', context: 'after_decline' }
   const result = { asOf: 0, structures: [], candles: [signal as CandleSignal] }
   PatternRecognitionStore.setState({ status: 'ready', result, selectedId: 'a' })
-  const { container } = await render(<PatternSettingsSection />)
+  useAppStore.setState({ currentSymbol: { code: 'BTC/USDT', name: 'Coin', market: 'FX', type: 'crypto' } })
+  const { container } = await renderOver('chart-1', <PatternSettingsSection />)
+  expect(container.textContent).toContain('Results for Bitcoin')
   expect(container.textContent).toContain('Hammer')
   expect(container.textContent).not.toContain('No chart pattern')
 })
@@ -35,8 +47,8 @@ test('indicators that agree on a divergence which is still forming say so', asyn
     endIndex: 9,
     strength: 0.5,
   }
-  DivergencePanelStore.getState().setChartRuntime('chart-0', [{ ...record, resonance } as DivergenceRecord])
-  const { container } = await render(<DivergenceSettingsSection />)
+  DivergencePanelStore.getState().setChartRuntime('chart-1', [{ ...record, resonance } as DivergenceRecord])
+  const { container } = await renderOver('chart-1', <DivergenceSettingsSection />)
   expect(container.textContent).toContain('MACD · RSIForming · Bullish')
 })
 

@@ -25,7 +25,7 @@ const OWN = { currentSymbol: usStock('OWN'), timeframe: '1h', watchlist: [usStoc
 
 test.each([
   { name: 'the stored instrument', stored: OWN, search: '?symbol=ZZZ', shown: 'OWN US 1h' },
-  { name: 'the first watched one', stored: { watchlist: [usStock('TOP')], timeframe: '1h' }, shown: 'TOP US 1d' },
+  { name: 'the first watched one', stored: { watchlist: [usStock('TOP')], timeframe: '1h' }, shown: 'TOP US 1h' },
   { name: 'the default for an empty watchlist', stored: { watchlist: [] }, shown: '600519 SH 1d' },
   { name: 'what a chart tab names', stored: OWN, search: '?mode=chart&symbol=ZZZ&tf=5m', shown: 'ZZZ US 5m' },
   { name: 'days for a malformed timeframe', stored: OWN, search: '?mode=chart&symbol=ZZZ&tf=5-m', shown: 'ZZZ US 1d' },

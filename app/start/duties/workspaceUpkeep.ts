@@ -98,7 +98,6 @@ async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Pro
     // The built-in list and the service's spell a code differently, and either may have arrived by now.
     const first = normalizeStockInfo(watchlist[0], { codeStyle: 'compact' }) ?? DEFAULT_SYMBOL
     void selectChartSymbol(first, { chartIndex: 0, trusted: 'startup' })
-    setTimeframe(DEFAULT_TIMEFRAME)
   }
   coerceWorkspaceTimeframes()
   removeLegacyIndicators()

@@ -47,14 +47,14 @@ export class HistoryPaging extends Owner {
     this.own(watchWorkspace(readInputs, () => this.followSeries()))
   }
 
-  /** Only the active chart gets earlier pages, and those that are linked with it, because it scrolls them along. */
+  /** Only the active chart gets earlier pages while the user scrolls, and those that are linked with it, because it scrolls them along. */
   get isAllowed(): boolean {
     const { activeChartIndex, chartSyncEnabled } = useAppStore.getState()
     return activeChartIndex === this.chart.chartIndex || chartSyncEnabled
   }
 
-  /** Returns false when the engine should ask again later. */
-  loadMore(): boolean {
+  /** Returns false when the engine should ask again later. A jump to a date loads on any chart, unlike scrolling. */
+  loadMore({ isJump = false } = {}): boolean {
     const { chartId, controller, session } = this.chart
     const { symbol, candles, noMoreHistory, loading } = session
     if (this.request) return true
@@ -62,7 +62,7 @@ export class HistoryPaging extends Owner {
       controller.markNoMoreHistory()
       return true
     }
-    if (!this.isAllowed) return false
+    if (!isJump && !this.isAllowed) return false
     // While the series is read again, the bars on the chart may still be those of the price adjustment before.
     if (!symbol || !candles[0] || loading) return false
     this.page = this.loadPage(symbol, candles[0].time)
@@ -71,7 +71,7 @@ export class HistoryPaging extends Owner {
 
   /** Resolves when the page before the first bar has arrived or failed, and at once when none can be asked for. */
   async nextPage(): Promise<void> {
-    this.loadMore()
+    this.loadMore({ isJump: true })
     await this.page
   }
 

@@ -33,10 +33,12 @@ function serveHistory(pageBars: number, gate?: Promise<void>) {
     })
 }
 
-test('a jump into old history waits for each page', async () => {
+test('a jump into old history waits for each page, also while another chart is active', async () => {
   serveHistory(400)
-  const chart = await mountChart(LOADED)
-  eventBus.emit('chart:scrollToBar', { time: timeAt(1500) })
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setActiveChartIndex(1)
+  const chart = await mountChart(LOADED, { isActive: false })
+  eventBus.emit('chart:scrollToBar', { time: timeAt(1500), chartIndex: 0 })
   await expect.poll(() => shows(chart, timeAt(1500))).toBe(true)
 })
 

@@ -3,6 +3,7 @@ import { askAboutDivergence, divergenceAskPayload } from '#agent/asking/objects/
 import { useDivergenceAsk } from '#agent/asking/objects/useDivergenceAsk.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useHostedChart } from '#chart/host/HostedChart.ts'
 import {
   DirectionChip,
   SettingsAction,
@@ -21,14 +22,14 @@ import {
   type DivergenceRecord,
 } from '#packages/core/analysis/divergence.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
-import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 
 export function DivergenceSettingsSection() {
   const { t } = useI18n()
+  const { chartId, chartIndex } = useHostedChart()
   const { config, chartRuntimeById, runtimeWinRates, updateConfig, toggleIndicator, resetConfig } =
     DivergencePanelStore()
   // Records are ordered by the bar at which they end.
-  const records = visibleDivergenceRecords(chartRuntimeById[chartIdOf(0)] ?? [], config)
+  const records = visibleDivergenceRecords(chartRuntimeById[chartId] ?? [], config)
   const consensus = divergenceConsensus(records)
   const askDetailOf = useDivergenceAsk()
   const uncoverAgent = useUncoverAgent()
@@ -93,7 +94,7 @@ export function DivergenceSettingsSection() {
           <SettingsHint>{t('chartUi.divergence.consensusNote')}</SettingsHint>
         </SettingsGroup>
       )}
-      {runtimeWinRates.length > 0 && (
+      {chartIndex === 0 && runtimeWinRates.length > 0 && (
         <SettingsGroup title={t('chartUi.divergence.history')}>
           <TermList terms={runtimeWinRates.map((rate) => [kindText(rate, t), hitRateText(rate, t)])} />
           <SettingsHint>{t('chartUi.divergence.historyNote', { bars: runtimeWinRates[0]!.horizonBars })}</SettingsHint>

@@ -11,7 +11,7 @@ import {
   TermList,
 } from '#features/analyses/sheet/controls.tsx'
 import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
-import { useFirstChartTexts } from '#features/analyses/sheet/useFirstChartTexts.ts'
+import { FirstChartNote, useFirstChartTexts } from '#features/analyses/sheet/firstChart.tsx'
 import { useUncoverAgent } from '#features/analyses/sheet/useUncoverAgent.ts'
 import type { CandleSignal, PatternStructure } from '#packages/core/analysis/patterns.ts'
 import {
@@ -44,6 +44,7 @@ export function PatternSettingsSection() {
 
   return (
     <>
+      {status !== 'idle' && <FirstChartNote />}
       {structure && <ChartPatternCard structure={structure} />}
       {candle && <CandlePatternCard candle={candle} />}
       <SettingsGroup>

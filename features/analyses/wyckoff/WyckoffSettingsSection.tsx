@@ -7,6 +7,7 @@ import {
   SettingsSegmentedRow,
   SettingsToggleRow,
 } from '#features/analyses/sheet/controls.tsx'
+import { FirstChartNote } from '#features/analyses/sheet/firstChart.tsx'
 import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { pickWyckoffStructure } from '#packages/core/analysis/selectAnnotations.ts'
 import { WyckoffStructureStore } from '#state/analyses/recognitionStores.ts'
@@ -22,6 +23,7 @@ export function WyckoffSettingsSection() {
   const statusName = status === 'ready' ? !structure && 'empty' : status !== 'idle' && status
   return (
     <>
+      {status !== 'idle' && <FirstChartNote />}
       {statusName && (
         <SettingsHint role="status">
           {statusName === 'signedOut' ? <LoginToViewState /> : t(`chartUi.wyckoff.status.${statusName}`)}

@@ -9,7 +9,7 @@ import {
   SettingsHint,
   TermList,
 } from '#features/analyses/sheet/controls.tsx'
-import { useFirstChartTexts } from '#features/analyses/sheet/useFirstChartTexts.ts'
+import { useFirstChartTexts } from '#features/analyses/sheet/firstChart.tsx'
 import { useUncoverAgent } from '#features/analyses/sheet/useUncoverAgent.ts'
 import type { WyckoffEvent, WyckoffStructure } from '#packages/core/analysis/wyckoff.ts'
 import {

@@ -9,4 +9,5 @@ export default {
   show: 'Show',
   remove: 'Remove',
   settings: 'Settings',
+  resultsOf: 'Results for {name}',
 }

@@ -9,4 +9,5 @@ export default {
   show: '表示',
   remove: '削除',
   settings: '設定',
+  resultsOf: '{name}の検出結果',
 }

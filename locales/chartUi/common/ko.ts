@@ -9,4 +9,5 @@ export default {
   show: '표시',
   remove: '제거',
   settings: '설정',
+  resultsOf: '{name} 감지 결과',
 }

@@ -9,4 +9,5 @@ export default {
   show: '显示',
   remove: '移除',
   settings: '设置',
+  resultsOf: '{name} 的识别结果',
 }

@@ -9,4 +9,5 @@ export default {
   show: '顯示',
   remove: '移除',
   settings: '設定',
+  resultsOf: '{name} 的辨識結果',
 }

@@ -39,6 +39,7 @@ const SHOWN_CHARTS = [
   'activeChartIndex',
   'chartSyncEnabled',
   'chartOverrides',
+  'chartBorrowedSymbols',
   'chartTimeframeOverrides',
 ] as const
 

@@ -36,8 +36,7 @@ let requestCount = 0
 
 /** Where there is room for one chart only, the studio's would not exist while another one is active. */
 export function showStudioChart(): void {
-  const { showsOneChart, setActiveChartIndex } = useAppStore.getState()
-  if (showsOneChart) setActiveChartIndex(STUDIO_CHART_INDEX)
+  useAppStore.getState().bringChartIntoView(STUDIO_CHART_INDEX)
 }
 
 /** Resolves to undefined when the chart gets no bars of the series in time, or the signal aborts. */

@@ -61,6 +61,7 @@ const READERS = {
     isIndex(stored) && stored < chartCountOf(chartLayout) ? stored : undefined,
   chartSyncEnabled: flag,
   chartOverrides: record(readChartOverrides),
+  chartBorrowedSymbols: record(readChartOverrides),
   chartTimeframeOverrides: record(normalizeChartTimeframeOverrides),
 
   indicators: list(normalizeIndicatorList),

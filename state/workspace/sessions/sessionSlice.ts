@@ -6,10 +6,15 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { MarketState } from '#packages/core/wire/bars.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
-import { assignChartSlotSymbols, chartCountOf, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import {
+  assignChartSlotSymbols,
+  chartCountOf,
+  chartTimeframeOf,
+  ownSymbolOf,
+  withSlot,
+} from '#state/workspace/symbols/chartSlots.ts'
 import {
   chartIdOf,
-  chartIndexOf,
   createEmptyChartSession,
   type ChartFreshness,
   type ChartSession,
@@ -85,7 +90,7 @@ export interface SessionSlice {
 /** A selector may call `getChartSession`, so it must return the same empty session each time. */
 const emptySessions = new Map<string, ChartSession>()
 
-export function createSessionSlice({ get, set }: SliceAccess): SessionSlice {
+export function createSessionSlice({ get, set, save }: SliceAccess): SessionSlice {
   const put = (session: ChartSession) => set({ chartSessions: { ...get().chartSessions, [session.chartId]: session } })
 
   /** `change` returns null to refuse the write. */
@@ -127,18 +132,22 @@ export function createSessionSlice({ get, set }: SliceAccess): SessionSlice {
 
     reconcileChartSessions() {
       const state = get()
-      const before = Object.values(state.chartSessions)
       // A chart without a symbol of its own keeps the one it shows, so that opening a symbol moves no other chart.
-      const preferredSymbols = Object.fromEntries(before.map(({ chartId, symbol }) => [chartIndexOf(chartId), symbol]))
+      const preferredSymbols = state.chartBorrowedSymbols
       const symbols = assignChartSlotSymbols(state, chartCountOf(state.chartLayout), { preferredSymbols })
+      const chartBorrowedSymbols = symbols.reduce(
+        (borrowed, symbol, index) => (ownSymbolOf(state, index) ? borrowed : withSlot(borrowed, index, symbol)),
+        preferredSymbols,
+      )
       const sessions = symbols.map((symbol, index) => {
         const session = state.getChartSession(chartIdOf(index))
         if (isExternalFeedChart(session.chartId) && showsSymbol(session, symbol)) return session
         return retarget(session, symbol, chartTimeframeOf(state, index, symbol))
       })
       const changed = sessions.filter((session) => session !== state.chartSessions[session.chartId])
-      if (changed.length === 0 && sessions.length === before.length) return
-      set({ chartSessions: Object.fromEntries(sessions.map((session) => [session.chartId, session])) })
+      const isSame = changed.length === 0 && sessions.length === Object.keys(state.chartSessions).length
+      const chartSessions = Object.fromEntries(sessions.map((session) => [session.chartId, session]))
+      save({ chartBorrowedSymbols }, { chartSessions: isSame ? state.chartSessions : chartSessions })
       for (const { chartId, symbol, timeframe } of changed) get().prepareReplaySeriesChange(chartId, symbol, timeframe)
     },
 

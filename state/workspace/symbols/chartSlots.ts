@@ -6,6 +6,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { blindQuestionOf } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -51,35 +52,31 @@ export function assignChartSlotSymbols(
   options: SlotOptions = {},
 ): (StockInfo | null)[] {
   const { currentSymbol, watchlist } = state
-  const overrides = { ...state.chartOverrides, ...state.chartTransientOverrides }
-  const used = [currentSymbol, ...Object.values(overrides)]
-  const isUnused = (symbol: StockInfo | null | undefined) =>
-    !!symbol && !used.some((other) => isSameInstrument(other, symbol))
-
-  return Array.from({ length: Math.max(1, count) }, (_, slot) => {
-    if (slot === 0) return currentSymbol
-    const own = overrides[slot]
-    if (own && !(options.ignoreMainDuplicateOverrides && isSameInstrument(own, currentSymbol))) return own
-    const start = (slot - 1) % watchlist.length
-    const candidates = [options.preferredSymbols?.[slot], ...watchlist.slice(start), ...watchlist.slice(0, start)]
-    const chosen = candidates.find(isUnused) ?? null
+  const own = Array.from({ length: Math.max(1, count) }, (_, slot) => {
+    const symbol = ownSymbolOf(state, slot)
+    const isIgnored = slot > 0 && options.ignoreMainDuplicateOverrides && isSameInstrument(symbol, currentSymbol)
+    return isIgnored ? null : symbol
+  })
+  const used = [currentSymbol, ...own]
+  const take = (candidates: readonly (StockInfo | null | undefined)[]) => {
+    const chosen = candidates.find((symbol) => symbol && !used.some((other) => isSameInstrument(other, symbol))) ?? null
     used.push(chosen)
     return chosen
+  }
+  // All charts keep what they prefer before one of them looks for another symbol, which would else be its neighbour's.
+  const kept = own.map((symbol, slot) => symbol ?? (slot === 0 ? null : take([options.preferredSymbols?.[slot]])))
+  return kept.map((symbol, slot) => {
+    if (symbol || slot === 0) return symbol
+    const start = (slot - 1) % watchlist.length
+    return take([...watchlist.slice(start), ...watchlist.slice(0, start)])
   })
 }
 
-export function chartOverridesForLayout(
-  state: Pick<AppState, 'chartOverrides'>,
-  layout: ChartLayout,
-): BySlot<StockInfo> {
-  return slotsWithin(state.chartOverrides, layout)
-}
-
-/** Drops the entries of charts that the layout does not have. Returns the same record when there are none. */
-export function slotsWithin<Value>(bySlot: BySlot<Value>, layout: ChartLayout): BySlot<Value> {
-  const entries = Object.entries(bySlot)
-  const kept = entries.filter(([slot]) => Number(slot) >= 1 && Number(slot) < chartCountOf(layout))
-  return kept.length === entries.length ? bySlot : Object.fromEntries(kept)
+/** Null removes the entry. The main chart never has one. Returns the same record when nothing changes. */
+export function withSlot<Value>(bySlot: BySlot<Value>, chartIndex: number, value: Value | null): BySlot<Value> {
+  const { [chartIndex]: previous = null, ...others } = bySlot
+  if (!(chartIndex >= 1) || isSameStoredValue(previous, value)) return bySlot
+  return value === null ? others : { ...others, [chartIndex]: value }
 }
 
 /** Returns the symbol that a chart shows. */
@@ -94,14 +91,18 @@ export function ownSymbolOf(state: SlotState, chartIndex: number): StockInfo | n
   return state.chartTransientOverrides[chartIndex] ?? state.chartOverrides[chartIndex] ?? null
 }
 
-/** The intraday view holds for all charts. A further chart whose instrument lacks it shows daily candles. */
+/**
+ * The intraday view holds for all charts. A further chart whose instrument lacks it keeps its own timeframe, or shows
+ * daily candles.
+ */
 export function chartTimeframeOf(
   state: AppState,
   chartIndex: number,
   symbol = chartCellSymbol(state, chartIndex),
 ): string {
-  if (state.timeframe !== 'intraday') return state.chartTimeframeOverrides[chartIndex] ?? state.timeframe
-  return chartIndex === 0 || isTimeframeSupported(symbol, 'intraday') ? 'intraday' : DEFAULT_TIMEFRAME
+  const own = state.chartTimeframeOverrides[chartIndex]
+  if (state.timeframe !== 'intraday') return own ?? state.timeframe
+  return chartIndex === 0 || isTimeframeSupported(symbol, 'intraday') ? 'intraday' : (own ?? DEFAULT_TIMEFRAME)
 }
 
 /** What the active chart shows. It may be a question, which only the chart's own controls may ask about. */

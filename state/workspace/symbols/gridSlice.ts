@@ -9,9 +9,9 @@ import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
 import { chartIdOf, chartIndexOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
 import {
   chartCountOf,
-  chartOverridesForLayout,
+  chartTimeframeOf,
   normalizeChartLayout,
-  slotsWithin,
+  withSlot,
   type BySlot,
   type ChartLayout,
 } from './chartSlots.ts'
@@ -40,7 +40,10 @@ export interface GridSlice {
   leftChartIndex: number | null
   /** Whether time axis and crosshair are linked across the charts. */
   chartSyncEnabled: boolean
+  /** These four also keep the values of charts that the layout doesn't show at the moment. */
   chartOverrides: BySlot<StockInfo>
+  /** What a chart without a symbol of its own has taken from the watchlist. It gives way to a chart that opens the same. */
+  chartBorrowedSymbols: BySlot<StockInfo>
   /** Shown in place of a chart's symbol in `chartOverrides`, and never stored. */
   chartTransientOverrides: BySlot<StockInfo>
   chartTimeframeOverrides: BySlot<string>
@@ -56,6 +59,8 @@ export interface GridSlice {
   setChartTimeframeOverride: (chartIndex: number, timeframe: string | null) => void
   setChartLayout: (layout: ChartLayout) => void
   setActiveChartIndex: (chartIndex: number) => void
+  /** A window that shows one chart goes to this one, and stays there. Call it when the user opens something on the chart. */
+  bringChartIntoView: (chartIndex: number) => void
   /** Brings the main chart to the front for a question or a review, until `leaveMainChart`. */
   visitMainChart: () => void
   leaveMainChart: () => void
@@ -78,6 +83,7 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
     leftChartIndex: null,
     chartSyncEnabled: false,
     chartOverrides: {},
+    chartBorrowedSymbols: {},
     chartTransientOverrides: {},
     chartTimeframeOverrides: {},
 
@@ -113,8 +119,8 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
 
     setChartSessionTimeframe(chartId, timeframe) {
       const chartIndex = chartIndexOf(chartId)
-      // The intraday view is chosen and left for all charts at once.
-      const concernsAll = timeframe === 'intraday' || get().timeframe === 'intraday'
+      // The intraday view is chosen and left for all charts that have it at once.
+      const concernsAll = timeframe === 'intraday' || chartTimeframeOf(get(), chartIndex) === 'intraday'
       if (chartIndex > 0 && timeframe !== 'intraday')
         get().setChartTimeframeOverride(chartIndex, concernsAll ? null : timeframe)
       if (chartIndex === 0 || concernsAll) get().setTimeframe(timeframe)
@@ -130,20 +136,19 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
       const state = get()
       const chartLayout = normalizeChartLayout(requested)
       if (!chartLayout || isSameStoredValue(chartLayout, state.chartLayout)) return
-      rearrange(
-        {
-          chartLayout,
-          chartOverrides: chartOverridesForLayout(state, chartLayout),
-          chartTimeframeOverrides: slotsWithin(state.chartTimeframeOverrides, chartLayout),
-          activeChartIndex: state.activeChartIndex < chartCountOf(chartLayout) ? state.activeChartIndex : 0,
-        },
-        { chartTransientOverrides: slotsWithin(state.chartTransientOverrides, chartLayout) },
-      )
+      const activeChartIndex = state.activeChartIndex < chartCountOf(chartLayout) ? state.activeChartIndex : 0
+      rearrange({ chartLayout, activeChartIndex })
     },
 
     setActiveChartIndex(activeChartIndex) {
       const isInGrid = activeChartIndex >= 0 && activeChartIndex < chartCountOf(get().chartLayout)
       if (Number.isInteger(activeChartIndex) && isInGrid) save({ activeChartIndex })
+    },
+
+    bringChartIntoView(chartIndex) {
+      if (!get().showsOneChart) return
+      set({ leftChartIndex: null })
+      get().setActiveChartIndex(chartIndex)
     },
 
     visitMainChart() {
@@ -160,11 +165,4 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
 
     setChartSyncEnabled: (chartSyncEnabled) => save({ chartSyncEnabled }),
   }
-}
-
-/** Null removes the entry. The main chart never has one. Returns the same record when nothing changes. */
-function withSlot<Value>(bySlot: BySlot<Value>, chartIndex: number, value: Value | null): BySlot<Value> {
-  const { [chartIndex]: previous = null, ...others } = bySlot
-  if (!(chartIndex >= 1) || isSameStoredValue(previous, value)) return bySlot
-  return value === null ? others : { ...others, [chartIndex]: value }
 }

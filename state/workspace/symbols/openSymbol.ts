@@ -90,6 +90,7 @@ export async function selectChartSymbol(symbol: StockInfo, options: SelectSymbol
   const { activeChartIndex } = useAppStore.getState()
   const { chartIndex = activeChartIndex, transient = options.trusted === 'startup' && 'startup' } = options
   if (options.trusted !== 'startup' && options.trusted !== 'restore') recordPick(chartIndex, symbol)
+  if (options.trusted === 'checked') bringIntoView(chartIndex, symbol)
   show(chartIndex, symbol, transient)
   return 'opened'
 }
@@ -111,6 +112,7 @@ export async function openSymbolWithResolution(
     const resolved = withDetails(symbol, { instrumentId })
     if (options.checkOnly) return 'opened'
     recordPick(chartIndex, symbol)
+    bringIntoView(chartIndex, symbol)
     show(chartIndex, resolved, transient)
     return 'opened'
   } catch (error) {
@@ -144,7 +146,13 @@ export function isSymbolFromAddress(symbol: StockInfo | null): boolean {
 
 /** For a page that has one chart, whatever the workspace shows elsewhere. */
 export function showSingleChart(): void {
-  excludeFromPersistence('chartLayout', 'activeChartIndex', 'chartOverrides', 'chartTimeframeOverrides')
+  excludeFromPersistence(
+    'chartLayout',
+    'activeChartIndex',
+    'chartOverrides',
+    'chartBorrowedSymbols',
+    'chartTimeframeOverrides',
+  )
   useAppStore.getState().setChartLayout({ rows: 1, cols: 1 })
   useAppStore.getState().setActiveChartIndex(0)
 }
@@ -179,6 +187,13 @@ function withDetails(symbol: StockInfo, details: Partial<StockInfo>): StockInfo 
 function recordPick(chartIndex: number, symbol: StockInfo): void {
   const isAnother = !isSameInstrument(symbol, ownSymbolOf(useAppStore.getState(), chartIndex))
   if (isAnother && symbol !== addressSymbol) recordFirstRunAction('pick-stock')
+}
+
+/** After a reload, the address only names what the main chart shows anyway, and the user may be on another one. */
+function bringIntoView(chartIndex: number, symbol: StockInfo): void {
+  const { currentSymbol, bringChartIntoView } = useAppStore.getState()
+  const isRestored = symbol === addressSymbol && isSameInstrument(symbol, currentSymbol)
+  if (!isRestored) bringChartIntoView(chartIndex)
 }
 
 function show(chartIndex: number, symbol: StockInfo, transient: Transience | undefined): void {

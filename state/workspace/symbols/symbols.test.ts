@@ -46,6 +46,13 @@ describe('the grid', () => {
       slots: 'A D B C',
     },
     { name: 'may repeat the main symbol', overrides: { 1: A }, options: {}, slots: 'A A B C' },
+    {
+      name: 'leave a neighbour what it prefers',
+      overrides: {},
+      options: { preferredSymbols: { 2: B } },
+      slots: 'A C B -',
+    },
+    { name: 'leave out what a hidden chart holds', overrides: { 4: B }, options: {}, slots: 'A B C -' },
     { name: 'need not', overrides: { 1: A }, options: { ignoreMainDuplicateOverrides: true }, slots: 'A B C -' },
   ])('charts $name', ({ overrides, options, slots }) => {
     const state = {
@@ -61,8 +68,8 @@ describe('the grid', () => {
     ).toBe(slots)
   })
 
-  test('further charts stay put when the main symbol changes, and go with the layout', () => {
-    useAppStore.setState({ watchlist: [A, B, C] })
+  test('further charts stay put when the main symbol changes, and come back with the layout', async () => {
+    const device = await openWorkspace(deviceWith({ watchlist: [A, B, C] }))
     workspace().setCurrentSymbol(A)
     workspace().setChartLayout({ rows: 1, cols: 3 })
     workspace().setChartSessionTimeframe('chart-2', '5m')
@@ -72,6 +79,12 @@ describe('the grid', () => {
     expect(grid()).toEqual(['D 1w', 'B 1w', 'C 5m'])
     workspace().setChartLayout({ rows: 1, cols: 1 })
     expect({ grid: grid(), active: workspace().activeChartIndex }).toEqual({ grid: ['D 1w'], active: 0 })
+    useAppStore.setState({ watchlist: [C, B] })
+    await openWorkspace(device)
+    workspace().setChartLayout({ rows: 1, cols: 3 })
+    expect(grid()).toEqual(['D 1w', 'B 1w', 'C 5m'])
+    workspace().setCurrentSymbol(B)
+    expect(grid()).toEqual(['B 1w', 'A 1w', 'C 5m'])
   })
 
   test('only timeframes that the instrument lacks are replaced', () => {
@@ -193,17 +206,18 @@ describe('a chart that is fed from outside', () => {
   })
 })
 
-test('the intraday view is chosen and left for all charts, and one whose instrument lacks it shows daily candles', async () => {
+test('the intraday view is chosen and left for all charts, except one whose instrument lacks it', async () => {
   await openWorkspace()
   const share = (code: string) => ({ code, name: code, market: 'SH', type: 'stock' }) as const
   workspace().setChartLayout({ rows: 1, cols: 3 })
   for (const [index, symbol] of [share('600519'), share('600000'), A].entries())
     workspace().setChartSymbolAt(index, symbol)
   workspace().setChartTimeframeOverride(1, '1h')
-  const choose = (timeframe: string) => {
-    workspace().setChartSessionTimeframe('chart-1', timeframe)
+  const choose = (chartId: string, timeframe: string) => {
+    workspace().setChartSessionTimeframe(chartId, timeframe)
     return Object.values(workspace().chartSessions).map((session) => session.timeframe)
   }
-  expect(choose('intraday')).toEqual(['intraday', 'intraday', '1d'])
-  expect(choose('5m')).toEqual(['5m', '5m', '5m'])
+  expect(choose('chart-1', 'intraday')).toEqual(['intraday', 'intraday', '1d'])
+  expect(choose('chart-2', '1h')).toEqual(['intraday', 'intraday', '1h'])
+  expect(choose('chart-1', '5m')).toEqual(['5m', '5m', '1h'])
 })

@@ -1,6 +1,5 @@
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { chanLunParamsFor } from '#state/workspace/charts/indicatorSlice.ts'
-import { chartOverridesForLayout } from '#state/workspace/symbols/chartSlots.ts'
 import {
   chartTemplateFallbacks,
   normalizeChartTemplate,
@@ -48,7 +47,6 @@ export function createTemplateSlice({ get, save }: SliceAccess): TemplateSlice {
           chartSettings: { ...template.chartSettings, dblClickTogglesIndicators },
           panels,
           chartLayout: layout,
-          chartOverrides: chartOverridesForLayout(state, layout),
           activeChartIndex: 0,
           customTimeframes,
         },

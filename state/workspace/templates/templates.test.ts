@@ -34,7 +34,6 @@ test('a template brings back its own look and grid, whatever was saved or arrang
     customTimeframes: [],
     activeChartIndex: 0,
   })
-  expect(Object.keys(workspace().chartOverrides)).toEqual(['1'])
 })
 
 test.each([
