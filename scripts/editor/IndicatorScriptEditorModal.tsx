@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
@@ -83,6 +84,11 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   })
   useEffect(() => onEdit({ title, code, favorite }), [onEdit, title, code, favorite])
 
+  /** Renders at once, as with any other field, so that a reload right after a key finds the text guarded. */
+  function takeTyped(typed: string): void {
+    flushSync(() => setCode(typed))
+  }
+
   /** Resolves to the reason when the script could not be saved. */
   function save(name = title.trim()): Promise<string | undefined> {
     return (saving.current ??= write(name).finally(() => (saving.current = undefined)))
@@ -161,7 +167,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
               onChange={(event) => setCode(event.target.value)}
             />
           ) : (
-            <ScriptCodeEditor editor={editor} initialCode={code} onChange={setCode} />
+            <ScriptCodeEditor editor={editor} initialCode={code} onChange={takeTyped} />
           )}
           <DialogFooter>
             <Problems errors={problems} warnings={warnings} />
