@@ -43,9 +43,11 @@ test('a failure cools its key down, and an expired value stands in where that is
 })
 
 test.each([
-  { status: 503, outcome: 'read again' },
-  { status: 429, outcome: 'still cooling' },
-])('when the service is back, a key that failed with $status is $outcome', async ({ status, outcome }) => {
+  { status: 503, failures: 1, outcome: 'read again' },
+  { status: 503, failures: 2, outcome: 'still cooling' },
+  { status: 429, failures: 1, outcome: 'still cooling' },
+])('a key that failed with $status $failures times beside a well service is $outcome', async (row) => {
+  const { status, failures, outcome } = row
   vi.stubGlobal('window', new EventTarget())
   onTestFinished(() => void vi.unstubAllGlobals())
   const respond = async () => new Response()
@@ -53,9 +55,11 @@ test.each([
   const cache = new SnapshotCache()
   const options = { ttlMs: 0, cooldownMs: 60_000 }
   const refuse = () => Promise.reject(new HttpError('refused', { status }))
-  await cache.getOrFetch('a', refuse, options).catch(() => {})
-  expectReturn()
-  await vi.advanceTimersByTimeAsync(10_000)
+  for (let failed = 0; failed < failures; failed++) {
+    await cache.getOrFetch('a', refuse, options).catch(() => {})
+    expectReturn()
+    await vi.advanceTimersByTimeAsync(10_000)
+  }
   expect(await cache.getOrFetch('a', answer('read again'), options).catch(() => 'still cooling')).toBe(outcome)
 })
 

@@ -3,7 +3,7 @@ import { HttpError } from '#packages/core/http/HttpError.ts'
 import { createAbortError, delay, isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { serviceReturnCount } from '#services/http/reachability.ts'
+import { awaitReturn, type AwaitedReturn } from '#services/http/reachability.ts'
 import { isUnanswered } from '#services/http/readThroughOutage.ts'
 
 const CACHE_BOUND = 300
@@ -51,7 +51,7 @@ export class SnapshotCache {
   /** The entries are in the order in which they were stored, and so are the failures. */
   private readonly cache = new Map<string, { value: unknown; expiresAt: number }>()
   private readonly inflight = new Map<string, { value: Promise<unknown>; signal: AbortSignal | undefined }>()
-  private readonly failures = new Map<string, { until: number; error: Error; returns: number }>()
+  private readonly failures = new Map<string, { until: number; error: Error; serviceReturn: AwaitedReturn }>()
   private readonly referenceStarts = new Map<string, number[]>()
 
   async getOrFetch<Value>(
@@ -105,7 +105,7 @@ export class SnapshotCache {
     const failure = this.failures.get(cooldownKey)
     if (!failure || failure.until <= Date.now()) return undefined
     const isRefusal = failure.error instanceof HttpError && !isUnanswered(failure.error)
-    return isRefusal || failure.returns === serviceReturnCount() ? failure : undefined
+    return isRefusal || !failure.serviceReturn.hasCome() ? failure : undefined
   }
 
   private async load<Value>(
@@ -114,6 +114,7 @@ export class SnapshotCache {
     options: SnapshotReadOptions<Value>,
   ): Promise<Value> {
     const { ttlMs, cooldownKey = key, referenceRateLimitKey, signal } = options
+    const serviceReturn = awaitReturn(this.failures.get(cooldownKey)?.serviceReturn)
     try {
       if (referenceRateLimitKey) await this.reserveReferenceRequest(referenceRateLimitKey, signal)
       const value = await loader()
@@ -130,7 +131,7 @@ export class SnapshotCache {
           FAILURE_BOUND,
           this.failures,
           cooldownKey,
-          { until: Date.now() + cooldownMs, error, returns: serviceReturnCount() },
+          { until: Date.now() + cooldownMs, error, serviceReturn },
           (entry) => entry.until,
         )
         log.info(`[cooldown] ${cooldownKey} ${cooldownMs}ms`)

@@ -39,6 +39,7 @@ let outage: Outage | undefined
 /** The services that owe an answer. */
 const absences = new Map<ServiceName, { hasProbeFailed: boolean; next: Timer }>()
 let probes: Record<ServiceName, Probe> | undefined
+/** `afterOutage` leaves out the returns of a service that had answered the first probe. */
 const returnCounts = { all: 0, afterOutage: 0 }
 
 onStartFresh(() => {
@@ -66,12 +67,23 @@ export function onServiceReturn(listener: (event: ServiceReturn) => void): Relea
   return returns.add(listener)
 }
 
+/** What a cache keeps beside a failure that it remembers, so that it can forget it as soon as a service is back. */
+export interface AwaitedReturn {
+  hasCome: () => boolean
+  isOfOutage: boolean
+}
+
 /**
- * Rises before anybody hears of a return. A cache that remembers a failure forgets it when this has risen since.
- * `afterOutage` leaves out the returns of a service that had answered the first probe.
+ * Is called when a read begins. `before` belongs to its last try, if that has failed. A service may be well and still lack
+ * what a read needs, and each failure then looks like an absence that ends at the first probe. So a read that has failed
+ * again after a return waits for the end of a real outage.
  */
-export function serviceReturnCount(which: keyof typeof returnCounts = 'all'): number {
-  return returnCounts[which]
+export function awaitReturn(before?: AwaitedReturn): AwaitedReturn {
+  const isOfOutage = before !== undefined && (before.isOfOutage || before.hasCome())
+  const which = isOfOutage ? 'afterOutage' : 'all'
+  const count = returnCounts[which]
+  // The counts rise before anybody hears of a return.
+  return { hasCome: () => returnCounts[which] > count, isOfOutage }
 }
 
 /** How the page calls its services. Every answer counts, a refusal too. */

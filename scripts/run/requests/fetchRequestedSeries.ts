@@ -6,7 +6,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
-import { serviceReturnCount } from '#services/http/reachability.ts'
+import { awaitReturn, type AwaitedReturn } from '#services/http/reachability.ts'
 import { assessSeriesQuality } from '#scripts/run/bars/assessSeriesQuality.ts'
 import { fetchBacktestCandlesCached } from '#scripts/run/bars/backtestCandleCache.ts'
 import { closeTimesOf, type SeriesOf } from '#scripts/run/bars/barDates.ts'
@@ -29,7 +29,7 @@ interface Prefetch {
   startedAt: number
   pending: ReturnType<typeof prefetch>
   hasFailed: boolean
-  isServiceBack: () => boolean
+  serviceReturn: AwaitedReturn
 }
 
 const prefetches = new LruMap<string, Prefetch>(MAX_PREFETCHES)
@@ -47,7 +47,7 @@ export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
   // A fetch from before the run's newest closed bar lacks the bars that closed with it.
   const oldestUsable = Math.max(now - PREFETCH_LIFETIME_MS, Math.min(endTime <= now ? endTime : lastTime, now))
   let entry = prefetches.get(key)
-  if (!entry || entry.startedAt < oldestUsable || (entry.hasFailed && entry.isServiceBack())) {
+  if (!entry || entry.startedAt < oldestUsable || (entry.hasFailed && entry.serviceReturn.hasCome())) {
     entry = startPrefetch(() => prefetch(wanted, run.adjustment, firstTime), entry)
     prefetches.set(key, entry)
   }
@@ -64,16 +64,8 @@ export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
 }
 
 function startPrefetch(read: () => Prefetch['pending'], before?: Prefetch): Prefetch {
-  // A service may be well and still lack these bars. Each failure then looks like an absence that ends at the first
-  // probe, so a second failure in a row waits for the end of a real outage.
-  const which = before?.hasFailed ? 'afterOutage' : 'all'
-  const returns = serviceReturnCount(which)
-  const started = {
-    startedAt: Date.now(),
-    pending: read(),
-    hasFailed: false,
-    isServiceBack: () => serviceReturnCount(which) > returns,
-  }
+  const serviceReturn = awaitReturn(before?.hasFailed ? before.serviceReturn : undefined)
+  const started = { startedAt: Date.now(), pending: read(), hasFailed: false, serviceReturn }
   started.pending.catch(() => (started.hasFailed = true))
   return started
 }
