@@ -13,6 +13,7 @@ import { installRoundRectGuard } from '#chart/engine/frames/installRoundRectGuar
 import { subscribeWechatDesktopHandoff } from '#features/account/wechat/wechatSteps.ts'
 import { startAnalysisScreens } from '#features/analyses/analysisScreens.ts'
 import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
+import { startGuestRoundsHandOver } from '#features/training/archive/guestRounds.ts'
 import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
 import { provideCatalogNames } from '#market-data/instruments/instrumentNames.ts'
 import { prefetchInstrumentLookups, retryFailedPrefetches } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
@@ -90,6 +91,7 @@ const STARTS: (() => unknown)[] = [
   startWorkspaceUpkeep,
   guardUnsavedWork,
   inMainWindow(startReviewSync),
+  inMainWindow(startGuestRoundsHandOver),
   startIndicatorScreens,
   startAnalysisScreens,
   watchConnectionLimit,

@@ -1,5 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { startGuestRoundsHandOver } from './guestRounds.ts'
 import {
   appendTrainingArchiveRecord,
   summarizeTrainingArchive,
@@ -34,6 +37,7 @@ function useStorage(room = Infinity): Map<string, string> {
       if (text.length > room) throw new Error('QuotaExceededError')
       entries.set(key, text)
     },
+    removeItem: (key: string) => entries.delete(key),
   })
   return entries
 }
@@ -63,6 +67,25 @@ test('a round joins those that another tab has archived meanwhile', () => {
   entries.set(KEY, JSON.stringify([record({ finishedAt: NOON }), record({ finishedAt: NOON + 1 })]))
   appendTrainingArchiveRecord(record({ finishedAt: NOON + 2 }))
   expect(JSON.parse(entries.get(KEY)!)).toHaveLength(3)
+})
+
+test("a guest's rounds go to the account that signs in, and are gone for the next one", async () => {
+  const entries = useStorage()
+  onTestFinished(startGuestRoundsHandOver())
+  const signIn = (namespace: string) => {
+    adoptCredentials(namespace, null)
+    eventBus.emit('auth:user-stores-ready', { namespace, timestamp: 0 })
+  }
+  appendTrainingArchiveRecord(record({ finishedAt: NOON }))
+  appendTrainingArchiveRecord(record({ finishedAt: NOON + 1 }), 'ann')
+  signIn('ann')
+  await expect.poll(() => entries.get(KEY)).toBeUndefined()
+  signIn('bob')
+  const [kept, ...others] = entries.values()
+  expect({ kept: JSON.parse(kept!), others }).toMatchObject({
+    kept: [{ finishedAt: NOON }, { finishedAt: NOON + 1 }],
+    others: [],
+  })
 })
 
 test('the streak counts days with a trade, and today may still be missing', () => {

@@ -16,10 +16,10 @@ import {
 } from '#packages/core/training/summarizeTrainingRounds.ts'
 import type { HaltReason, TrainingMode, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { archiveKeyOf, GUEST } from './guestRounds.ts'
 
 /** Rounds per user. The oldest give way. */
 export const TRAINING_ARCHIVE_LIMIT = 2000
-const KEY_PREFIX = 'kestrune:training-archive:v1:'
 const MAX_WRITES = 6
 
 interface ArchivedFill {
@@ -83,11 +83,17 @@ export function useTrainingArchive(): { records: Records } {
 export function appendTrainingArchiveRecord(record: TrainingArchiveRecord, owner = trainingArchiveOwner()): boolean {
   if (!isArchiveRecord(record)) return false
   // Another tab may have archived a round whose news has not arrived here yet.
-  const others = read(owner).filter(({ id }) => id !== record.id)
-  const records = [...others, record].toSorted((a, b) => a.finishedAt - b.finishedAt).slice(-TRAINING_ARCHIVE_LIMIT)
-  cached = { owner, records: store(records, owner) }
-  changes.emit()
+  archive([...read(owner), record], owner)
   return true
+}
+
+export function handOverGuestRounds(): void {
+  const owner = trainingArchiveOwner()
+  if (owner === GUEST) return
+  const rounds = read(GUEST)
+  // A full storage has no room for both copies.
+  deviceStore.remove(archiveKeyOf(GUEST))
+  if (rounds.length > 0) archive([...rounds, ...read(owner)], owner)
 }
 
 /** The statistics of the archived rounds, summed up like those of the question in the dock. */
@@ -125,19 +131,27 @@ function archivedRecords(): Records {
 
 /** Whose rounds the page archives at the moment. */
 export function trainingArchiveOwner(): string {
-  return currentUserId() ?? 'guest'
+  return currentUserId() ?? GUEST
 }
 
 function read(owner: string): Records {
-  const list = parseJson(deviceStore.get(KEY_PREFIX + owner) ?? '')
+  const list = parseJson(deviceStore.get(archiveKeyOf(owner)) ?? '')
   const records = Array.isArray(list) ? list.filter(isArchiveRecord) : []
   return records.length > 0 ? records : NO_RECORDS
+}
+
+/** Of two records of one round, the last is kept. */
+function archive(records: Records, owner: string): void {
+  const rounds = [...new Map(records.map((record) => [record.id, record])).values()]
+  const newest = rounds.toSorted((a, b) => a.finishedAt - b.finishedAt).slice(-TRAINING_ARCHIVE_LIMIT)
+  cached = { owner, records: store(newest, owner) }
+  changes.emit()
 }
 
 /** A full storage takes what is left without the oldest tenth. Returns what was tried last. */
 function store(records: Records, owner: string): Records {
   let kept = records
-  for (let write = 1; !deviceStore.set(KEY_PREFIX + owner, JSON.stringify(kept)); write++) {
+  for (let write = 1; !deviceStore.set(archiveKeyOf(owner), JSON.stringify(kept)); write++) {
     if (write === MAX_WRITES || kept.length <= 1) break
     kept = kept.slice(Math.ceil(kept.length / 10))
   }
@@ -153,7 +167,7 @@ function isArchiveRecord(value: unknown): value is TrainingArchiveRecord {
 
 function watch(listener: () => void): Release {
   const followOtherPages = ({ key }: StorageEvent) => {
-    if (key !== null && !key.startsWith(KEY_PREFIX)) return
+    if (key !== null && !key.startsWith(archiveKeyOf(''))) return
     cached = undefined
     listener()
   }
