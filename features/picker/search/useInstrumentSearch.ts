@@ -23,7 +23,7 @@ export function useInstrumentSearch(
   const { categories } = usePickerCategories(false)
   const keyword = text.normalize('NFKC').trim().slice(0, MAX_KEYWORD_LENGTH)
   const scopes = pickerSearchScopes(categories, skippedCategories)
-  const { results, resultsKeyword, loading, failed } = useScopedCatalogSearch(keyword, scopes, 0)
+  const { results, resultsKeyword, loading, failed } = useScopedCatalogSearch(keyword, scopes)
   const found = rankPickerSearchResults(results, resultsKeyword, { edition: EDITION }).filter(isOffered)
   return { keyword, found: found.slice(0, MAX_ROWS), loading, failed }
 }

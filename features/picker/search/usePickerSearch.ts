@@ -7,6 +7,7 @@ import { useSearchHistory, useSelectHistory } from '#features/picker/history/pic
 import { examplesOfCategory } from '#features/picker/list/PickerListPlaceholder.tsx'
 import { usePickerWatchlistStar } from '#features/picker/list/usePickerWatchlistStar.tsx'
 import type { PickerInstrument } from '#features/picker/PickerInstrument.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { recordPickerSymbolClick } from '#services/reporting/pickerMarketObservability.ts'
@@ -36,8 +37,7 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
   const star = usePickerWatchlistStar()
   const { history, rememberSearch } = useSearchHistory(PICKER_HISTORY_SCOPE)
   const { rememberSelect } = useSelectHistory(PICKER_HISTORY_SCOPE)
-  const [retries, setRetries] = useState(0)
-  const { results, resultsKeyword, stale, loading, failed } = useScopedCatalogSearch(keyword, scopes, retries)
+  const { results, resultsKeyword, stale, loading, failed, retry } = useScopedCatalogSearch(keyword, scopes)
 
   const pinyinKeys = usePinyinKeys(EDITION === 'cn' && LETTERS_ONLY.test(keyword))
   const merged = useMemo(
@@ -51,8 +51,13 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
   const [activeScope, setActiveScope] = useStateOf(resultsKeyword, ALL_MARKETS)
   const effectiveScope = loading || scopeTags.some(({ key }) => key === activeScope) ? activeScope : ALL_MARKETS
   const listItems = useMemo(() => itemsOfScope(merged, effectiveScope), [merged, effectiveScope])
-  const [chosenIndex, setSelectedIndex] = useStateOf(`${effectiveScope}|${resultsKeyword}`, 0)
-  const selectedIndex = Math.max(0, Math.min(chosenIndex, listItems.length - 1))
+  // The chosen row keeps the choice when further answers bring rows above it.
+  const [chosenCode, setChosenCode] = useStateOf(`${effectiveScope}|${resultsKeyword}`, '')
+  const selectedIndex = Math.max(
+    0,
+    listItems.findIndex((item) => toQualifiedCode(item) === chosenCode),
+  )
+  const setSelectedIndex = (index: number) => setChosenCode(listItems[index] ? toQualifiedCode(listItems[index]) : '')
 
   const { closeGroupMenu } = star
   useEffect(closeGroupMenu, [closeGroupMenu, keyword, effectiveScope])
@@ -90,7 +95,7 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
     stale,
     loading,
     failed,
-    retry: () => setRetries(retries + 1),
+    retry,
     merged,
     scopeTags,
     effectiveScope,

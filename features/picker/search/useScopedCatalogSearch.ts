@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import { useStableValue } from '#app/kit/useStableValue.ts'
 import type { PickerSearchScope } from '#features/picker/categories/categoryRules.ts'
 import { measureCatalogRequest } from '#features/picker/list/measureCatalogRequest.ts'
@@ -40,10 +41,12 @@ onStartFresh(() => answers.clear())
 
 /**
  * Searches a trimmed keyword in all scopes at once. A keyword that was answered before shows at once. Until a new one
- * is answered, the last answer stays, marked as stale.
+ * is answered, the last answer stays, marked as stale. What an outage has left without an answer is asked again after it.
  */
-export function useScopedCatalogSearch(keyword: string, scopes: readonly PickerSearchScope[], retries: number) {
+export function useScopedCatalogSearch(keyword: string, scopes: readonly PickerSearchScope[]) {
   const { locale } = useI18n()
+  const [retries, setRetries] = useState(0)
+  const retry = () => setRetries((count) => count + 1)
   const scopesKey = `${locale}|${scopes.map(({ key }) => key).join()}`
   const [settled, setSettled] = useState<Settled>()
   const search = useStableValue({ keyword, scopes, locale, scopesKey }, `${scopesKey}|${retries}|${keyword}`)
@@ -66,7 +69,8 @@ export function useScopedCatalogSearch(keyword: string, scopes: readonly PickerS
   }, [search, isKept])
 
   const last = settled?.search.scopesKey === scopesKey ? settled : undefined
-  const current = { resultsKeyword: keyword, stale: false, loading: false, failed: false }
+  useReturnRetry(isKept ? false : last?.search === search || undefined, retry)
+  const current = { resultsKeyword: keyword, stale: false, loading: false, failed: false, retry }
   if (isKept) return { ...current, results: kept }
   if (last?.search === search) return { ...current, results: last.results, failed: last.results.length === 0 }
   if (!last || kept.some(({ items }) => items.length > 0)) return { ...current, results: kept, loading: true }

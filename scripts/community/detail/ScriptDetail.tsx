@@ -6,6 +6,7 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { useAction, useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -46,6 +47,7 @@ export function ScriptDetail(props: ScriptDetailProps) {
   const detail = useCommunityStore(({ scriptDetail }) => (scriptDetail?.id === scriptId ? scriptDetail : null))
   const { value, isLoading, reload } = useAnswer(useCallback(() => loadDetail(scriptId), [scriptId]))
   const failure = isLoading || value === 'loaded' ? undefined : value
+  useReturnRetry(isLoading ? undefined : failure === 'failed', reload)
   const report = useEffectEvent((reason: LoadOutcome) => onUnavailable?.(reason))
   useEffect(() => {
     if (failure) report(failure)
