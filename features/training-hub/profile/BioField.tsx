@@ -10,6 +10,7 @@ import {
   validateDrillBio,
   type BioReason,
 } from '#packages/core/training/drillProfile.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { useDrillProfile } from './drillProfileStore.ts'
 
 const BIO_ERRORS: Record<BioReason, string> = {
@@ -33,6 +34,7 @@ export function useBioDraft(): BioDraft {
   const saved = profile?.bio ?? ''
   const text = edited ?? saved
   const isChanged = normalizeDrillBio(text) !== normalizeDrillBio(saved)
+  useUnsavedContent(isChanged, { reason: 'drill-bio', description: translate('drillUi.bio.unsaved') })
   return { text, isChanged, reason: validateDrillBio(text), edit }
 }
 

@@ -156,6 +156,7 @@ export default {
   },
   comments: {
     title: 'Comments · {count}',
+    unsaved: 'A comment that is not posted yet',
     empty: 'No comments yet',
     publishFailedLogin: 'The comment was not posted. Check that you are signed in and try again.',
     likeFailed: 'The like was not saved',
@@ -228,6 +229,7 @@ export default {
   },
   editor: {
     title: 'Title',
+    unsaved: "A script's description that is not saved yet",
     description: 'Description',
     authorContact: 'Contact (optional, shown to readers)',
     tagInput: 'Tags',

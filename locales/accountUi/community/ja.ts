@@ -153,6 +153,7 @@ export default {
   },
   comments: {
     title: 'コメント · {count}',
+    unsaved: 'まだ投稿していないコメント',
     empty: 'コメントはまだありません',
     publishFailedLogin: 'コメントを投稿できませんでした。ログイン状態を確認して再試行してください。',
     likeFailed: 'いいねできませんでした',
@@ -224,6 +225,7 @@ export default {
   },
   editor: {
     title: 'タイトル',
+    unsaved: 'まだ保存していないスクリプトの説明',
     description: '説明',
     authorContact: '連絡先（任意、閲覧者に表示）',
     tagInput: 'タグ',

@@ -153,6 +153,7 @@ export default {
   },
   comments: {
     title: '댓글 · {count}',
+    unsaved: '아직 등록하지 않은 댓글',
     empty: '아직 댓글이 없습니다',
     publishFailedLogin: '댓글을 등록하지 못했습니다. 로그인 상태를 확인하고 다시 시도하세요.',
     likeFailed: '좋아요를 저장하지 못했습니다',
@@ -224,6 +225,7 @@ export default {
   },
   editor: {
     title: '제목',
+    unsaved: '아직 저장하지 않은 스크립트 소개',
     description: '설명',
     authorContact: '연락처(선택, 열람자에게 표시)',
     tagInput: '태그',

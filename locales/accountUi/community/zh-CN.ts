@@ -152,6 +152,7 @@ export default {
   },
   comments: {
     title: '评论 · {count}',
+    unsaved: '尚未发表的评论',
     empty: '还没有评论',
     publishFailedLogin: '评论未能发表，请确认已登录后重试。',
     likeFailed: '点赞失败',
@@ -223,6 +224,7 @@ export default {
   },
   editor: {
     title: '标题',
+    unsaved: '尚未保存的脚本介绍',
     description: '介绍',
     authorContact: '联系方式（选填，对读者可见）',
     tagInput: '标签',

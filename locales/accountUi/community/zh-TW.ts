@@ -152,6 +152,7 @@ export default {
   },
   comments: {
     title: '留言 · {count}',
+    unsaved: '尚未送出的留言',
     empty: '還沒有留言',
     publishFailedLogin: '留言未能送出，請確認已登入後重試。',
     likeFailed: '按讚失敗',
@@ -223,6 +224,7 @@ export default {
   },
   editor: {
     title: '標題',
+    unsaved: '尚未儲存的腳本介紹',
     description: '介紹',
     authorContact: '聯絡方式（選填，讀者可見）',
     tagInput: '標籤',

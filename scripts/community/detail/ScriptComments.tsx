@@ -13,6 +13,7 @@ import { formatCommunityDate, nameOf } from '#scripts/community/communityLabels.
 import { PersonAvatar } from '#scripts/community/CommunityPage.tsx'
 import { reloadOpenDetail, useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 
 const MAX_REPLIES_WITHOUT_COLLAPSE = 3
 
@@ -30,6 +31,10 @@ export function ScriptComments({ scriptId, authorId, comments }: ScriptCommentsP
   const [target, setTarget] = useState<CommunityComment>()
   const inputRef = useRef<HTMLTextAreaElement>(null)
   const publishing = useAction()
+  useUnsavedContent(text.trim() !== '', {
+    reason: 'script-comment',
+    description: t('accountUi.community.comments.unsaved'),
+  })
   const { postComment, likeComment, deleteComment } = useCommunityStore.getState()
 
   async function publish(): Promise<void> {

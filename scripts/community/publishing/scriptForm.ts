@@ -1,6 +1,9 @@
 // The state of the two forms in which an author describes a script: the one that publishes it, and the one that edits it.
 import { useReducer } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { COMMUNITY_LIMITS, type PublishedFields } from '#packages/core/wire/community.ts'
+import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 
 interface FormFields extends PublishedFields {
   tagInput: string
@@ -16,6 +19,11 @@ export function useScriptForm(script: Partial<PublishedFields>) {
     script,
     startingFieldsOf,
   )
+  const isChanged = !isSameJson(publishedFieldsOf(fields), publishedFieldsOf(startingFieldsOf(script)))
+  useUnsavedContent(isChanged || fields.changelog !== '', {
+    reason: 'script-description',
+    description: t('accountUi.community.editor.unsaved'),
+  })
   return {
     fields,
     change,
