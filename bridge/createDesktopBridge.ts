@@ -76,6 +76,7 @@ const MEMBERS: Record<Exclude<keyof HostBridge, 'capabilityRole'>, Member> = {
   chartWindowOpen: { form: 'request', channel: IPC_CHANNELS.CHART_WINDOW_OPEN },
   chartWindowRestore: { form: 'request', channel: IPC_CHANNELS.CHART_WINDOW_RESTORE },
   chartWindowInit: { form: 'request', channel: IPC_CHANNELS.CHART_WINDOW_INIT, role: 'chart' },
+  onChartWindowSlot: { form: 'listen', channel: IPC_CHANNELS.CHART_WINDOW_SLOT, role: 'chart' },
   chartWindowReportView: { form: 'send', channel: IPC_CHANNELS.CHART_WINDOW_REPORT_VIEW, role: 'chart' },
   chartWindowSetPinned: { form: 'request', channel: IPC_CHANNELS.CHART_WINDOW_SET_PINNED, role: 'chart' },
   chartWindowDock: { form: 'request', channel: IPC_CHANNELS.CHART_WINDOW_DOCK, role: 'chart' },

@@ -33,8 +33,11 @@ export function InlineTitleEditor({ label, initialTitle = '', busy, onSave, onCa
         onFocus={(event) => event.target.select()}
         onChange={(event) => setTitle(event.target.value)}
         onKeyDown={(event) => {
-          // The key ends the word of an input method, not the title.
-          if (isComposingKeyEvent(event) && event.key === 'Enter') event.preventDefault()
+          if (isComposingKeyEvent(event)) {
+            // The key ends the word of an input method, not the title.
+            if (event.key === 'Enter') event.preventDefault()
+            return
+          }
           if (event.key !== 'Escape') return
           event.stopPropagation()
           event.nativeEvent.stopImmediatePropagation()

@@ -140,6 +140,7 @@ export function Composer({ controller, inputRef, isBlocked, bars, onScreened }: 
             fullWidth
             autoResize
             className="agent-composer__input"
+            data-typing-shortcut="TOGGLE_AI_PANEL"
             aria-label={t('chartAgent.composer.question')}
             placeholder={t(isRecording ? 'chartAgentVoice.barHint' : 'chartAgent.composer.placeholder')}
             disabled={isBlocked}

@@ -8,6 +8,8 @@ type SingleChartPage = 'chart-window' | 'chart-tab' | 'embed'
  * shows its control only where the page has it.
  */
 const PAGES_WITH = {
+  /** The bars and panels around the charts, and the replay. */
+  workbench: [],
   'indicator-picker': ['chart-window', 'chart-tab'],
   /** A chart window has no token of its own to ask the community with. */
   'community-scripts': ['chart-tab'],

@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import { useEffect } from 'react'
 import { getDesktopBridge, isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
-import type { ChartWindowInit } from '#packages/core/desktop/chartWindows.ts'
+import type { ChartWindowInit, ChartWindowSlot } from '#packages/core/desktop/chartWindows.ts'
 import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -20,8 +20,7 @@ import {
 interface ChartWindowUi {
   pinned: boolean
   watchlistOpen: boolean
-  /** The window's place among the open ones, from 1. */
-  slot: { index: number; limit: number } | null
+  slot: ChartWindowSlot | null
   /** The scripts on its chart. Until they have loaded, those that the host has kept; a new window has none to keep. */
   scriptIds: string[] | undefined
   /** How many of them are indicators. */
@@ -60,21 +59,27 @@ export async function restoreChartWindowView(): Promise<void> {
 export function useChartWindowView(): void {
   useEffect(() => {
     installChartWindowWatchlistProxy()
-    return releaseAll(subscribeChartWatchlistSnapshot(), startChartWindowDrawingsReporter(), reportChanges())
+    const stopSlots = getDesktopBridge().onChartWindowSlot?.((slot) => chartWindowUiStore.setState({ slot }))
+    return releaseAll(subscribeChartWatchlistSnapshot(), startChartWindowDrawingsReporter(), reportChanges(), () =>
+      stopSlots?.(),
+    )
   }, [])
 }
 
-function applyChartWindowView({ symbol, timeframe, indicators }: ChartWindowInit): void {
+function applyChartWindowView({ symbol, timeframe, indicators, showVolume }: ChartWindowInit): void {
   if (symbol) setChartOnlySymbol(resolveWatchlistEntry(symbol))
   const workspace = useAppStore.getState()
   if (timeframe) workspace.setTimeframe(timeframe)
   // The window has reported them from its own workspace.
   if (indicators) useAppStore.setState({ indicators: indicators as IndicatorConfig[] })
+  if (showVolume !== undefined) {
+    useAppStore.setState(({ chartSettings }) => ({ chartSettings: { ...chartSettings, showVolume } }))
+  }
 }
 
 function reportChanges(): Release {
   const report = () => {
-    const { currentSymbol, timeframe, indicators } = useAppStore.getState()
+    const { currentSymbol, timeframe, indicators, chartSettings } = useAppStore.getState()
     const { pinned, watchlistOpen, scriptIds, isRestored } = chartWindowUiStore.getState()
     if (!isRestored) return
     const symbol = currentSymbol && toChartWindowSymbol(currentSymbol)
@@ -82,6 +87,7 @@ function reportChanges(): Release {
       symbol,
       timeframe: timeframe || null,
       indicators,
+      showVolume: chartSettings.showVolume,
       pinned,
       watchlistOpen,
       ...(scriptIds && { scriptIds }),
@@ -93,7 +99,8 @@ function reportChanges(): Release {
       const hasChanged =
         state.currentSymbol !== before.currentSymbol ||
         state.timeframe !== before.timeframe ||
-        state.indicators !== before.indicators
+        state.indicators !== before.indicators ||
+        state.chartSettings.showVolume !== before.chartSettings.showVolume
       if (hasChanged) report()
     }),
     chartWindowUiStore.subscribe(report),

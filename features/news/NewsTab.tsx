@@ -7,6 +7,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useBeginAtTop } from '#app/kit/loading/useBeginAtTop.ts'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -133,7 +134,11 @@ function News({ visible }: { visible: boolean }) {
             maxLength={MAX_NEWS_KEYWORD_LENGTH}
             value={typed}
             onChange={(event) => setTyped(event.target.value)}
-            onKeyDown={(event) => event.key === 'Escape' && setSearching(false)}
+            onKeyDown={(event) => {
+              if (event.key !== 'Escape' || isComposingKeyEvent(event)) return
+              event.preventDefault()
+              setSearching(false)
+            }}
           />
         </div>
       )}

@@ -8,7 +8,6 @@ import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import type { GpuAccelerationState } from '#packages/core/desktop/HostBridge.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
 import { DEFAULT_SHORTCUT_BINDINGS } from '#packages/core/shortcuts/shortcutTable.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openSettings } from './openSettings.ts'
@@ -18,8 +17,6 @@ beforeEach(() => localeStore.getState().setLocale('en'))
 
 async function show(...place: Parameters<typeof openSettings>) {
   const onClose = vi.fn<() => void>()
-  // Only actions that somebody answers are listed.
-  for (const id of ['QUICK_SH_INDEX', 'QUICK_SZ_INDEX'] as const) registerShortcut(id, () => {})
   useAuthStore.setState({ isLoggedIn: true })
   openSettings(...place)
   await render(

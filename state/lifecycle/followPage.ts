@@ -54,7 +54,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
  * tab takes them in when the user comes back to it. How another tab is arranged waits for the next pull.
  */
 const SETTINGS_KEYS = APP_STORE_PERSISTED_KEYS.filter(
-  (key) => ownerOf(key) === 'account' && !FOLLOWED_KEYS.has(key) && !VIEW_STORE_KEYS.has(key),
+  (key) => key === 'uiZoom' || (ownerOf(key) === 'account' && !FOLLOWED_KEYS.has(key) && !VIEW_STORE_KEYS.has(key)),
 )
 
 /**
@@ -146,9 +146,13 @@ function followChartWindow(key: string): void {
   else takeIn([key])
 }
 
-/** The main window alone has the switch that links the charts of all windows. */
+/**
+ * A chart window lies beside the main one, whose settings it shows at once. What is its own stays. The main window alone
+ * has the switch that links the charts of all windows.
+ */
 function isFollowed(key: string): boolean {
-  return FOLLOWED_KEYS.has(key) || (key === 'chartSyncEnabled' && isDetachedChartWindow())
+  if (FOLLOWED_KEYS.has(key)) return true
+  return isDetachedChartWindow() && (key === 'chartSyncEnabled' || !KEYS_OF_CHART_WINDOW.has(key))
 }
 
 /**

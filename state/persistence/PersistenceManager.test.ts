@@ -427,11 +427,12 @@ describe('a chart window', () => {
   test('has its changes stored by the main window, also one that is only opened later', async () => {
     const { device, main, chart, stored, openMain } = openBeside()
     await main.persist('chartTemplates', named('kept', 'deleted in the chart window', 'deleted in the main window'))
+    await main.persist('chartSettings', { showVolume: true })
     await chart.load('chartTemplates')
     await main.persist('chartTemplates', named('kept', 'deleted in the chart window', 'made in the main window'))
     const saved = [
       chart.persist('chartTemplates', named('kept', 'deleted in the main window', 'made in the chart window')),
-      chart.persist('chartSettings', { showGrid: false }, { throwOnError: true }),
+      chart.persist('chartSettings', { showGrid: false, showVolume: false }, { throwOnError: true }),
       chart.persist('timeframe', '5m'),
     ]
     openMain(main)
@@ -441,7 +442,8 @@ describe('a chart window', () => {
     expect({ stored, ...(await restarted.loadMany(['chartTemplates', 'chartSettings', 'timeframe'])) }).toEqual({
       stored: ['chartTemplates', 'chartSettings'],
       chartTemplates: named('kept', 'made in the chart window', 'made in the main window'),
-      chartSettings: { showGrid: false },
+      // Each chart window has the volume for itself.
+      chartSettings: { showGrid: false, showVolume: true },
     })
   })
 

@@ -24,7 +24,7 @@ import { EventBus } from '#services/events/EventBus.ts'
 import { withChanges, type RecordChanges } from './recordChanges.ts'
 import { SyncCopies, type Address } from './SyncCopies.ts'
 import { TabCopies } from './TabCopies.ts'
-import { WindowChanges, type WindowChange } from './WindowChanges.ts'
+import { WindowChanges, withOwnFields, type WindowChange } from './WindowChanges.ts'
 
 const DEBOUNCE_MS = 300
 /** Somebody who types without a pause would otherwise lose all of it in a crash. */
@@ -439,7 +439,8 @@ export class PersistenceManager {
     if (value === undefined) return this.remove(key, options)
     const stored = await this.loadRaw(key, options)
     // What either side has deleted since the window read the list stays deleted.
-    const joined = joinStoredValues(key, toStoredForm(key, value, Date.now()), stored, {
+    const changed = toStoredForm(key, withOwnFields(key, value, stored), Date.now())
+    const joined = joinStoredValues(key, changed, stored, {
       byWinner: seen,
       byLoser: seen,
     })

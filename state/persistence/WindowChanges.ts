@@ -22,6 +22,9 @@ export const KEYS_OF_CHART_WINDOW: ReadonlySet<string> = new Set([
   'scriptInputOverridesById',
 ])
 
+/** Of a record that belongs to all, these fields are the window's own in the same way. */
+const FIELDS_OF_CHART_WINDOW: Readonly<Record<string, readonly string[]>> = { chartSettings: ['showVolume'] }
+
 const log = createLogger('WindowChanges')
 
 export interface WindowChange {
@@ -34,6 +37,15 @@ export interface WindowChange {
   intent?: string
   /** The entries of the key's lists that the window has seen, as `namesOfEntries` names them. */
   seen: readonly string[]
+}
+
+/** Returns the record as it is for a window that keeps its own fields. The record comes from another window. */
+export function withOwnFields<Value>(key: string, value: Value, own: unknown): Value {
+  const names = FIELDS_OF_CHART_WINDOW[key]
+  if (!names || !isPlainRecord(value)) return value
+  const isOwn = ([name]: [string, unknown]) => names.includes(name)
+  const shared = Object.entries(value).filter((entry) => !isOwn(entry))
+  return Object.fromEntries([...shared, ...Object.entries(fieldsOf(own)).filter(isOwn)]) as Value
 }
 
 /**

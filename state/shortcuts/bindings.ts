@@ -2,6 +2,7 @@
 // stands for Command too, and the wheel has four keys of its own. This file makes bindings from events and from
 // storage.
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { getEdition } from '#packages/core/markets/edition.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import {
   matchesShortcutAction,
@@ -11,6 +12,7 @@ import {
 import {
   DEFAULT_SHORTCUT_BINDINGS,
   DEFAULT_SHORTCUTS,
+  shortcutsOfEdition,
   type ShortcutId,
 } from '#packages/core/shortcuts/shortcutTable.ts'
 
@@ -121,7 +123,7 @@ export function sanitizeCustomShortcuts(raw: unknown): Record<string, string> {
  * first in the table.
  */
 function collisionLosers(custom: CustomShortcuts): ShortcutId[] {
-  const ids = DEFAULT_SHORTCUTS.map(({ id }) => id)
+  const ids = shortcutsOfEdition(getEdition()).map(({ id }) => id)
   return ids.filter((id) => {
     const rivals = ids.filter((other) => matchesShortcutAction(other, custom[id], custom))
     return rivals.length > 1 && id !== (rivals.find((rival) => !(rival in custom)) ?? rivals[0])

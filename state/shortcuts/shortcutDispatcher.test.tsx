@@ -12,8 +12,17 @@ import {
 } from './shortcutDispatcher.ts'
 import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 
-const IDS: ShortcutId[] = ['UNDO', 'REDO', 'CHART_PAN_LEFT', 'REPLAY_PLAY_PAUSE', 'CYCLE_TIMEFRAME_F8', 'SAVE_SCRIPT']
-const ALL_KEYS = '{Control>}z{/Control}{ArrowLeft} {F8}{Control>}s{/Control}'
+const IDS: ShortcutId[] = [
+  'UNDO',
+  'REDO',
+  'CHART_PAN_LEFT',
+  'WATCHLIST_NEXT',
+  'REPLAY_PLAY_PAUSE',
+  'CYCLE_TIMEFRAME_F8',
+  'TOGGLE_AI_PANEL',
+  'SAVE_SCRIPT',
+]
+const ALL_KEYS = '{Control>}z{/Control}{ArrowLeft}{PageDown} {F8}{Alt>}a{/Alt}{Control>}s{/Control}'
 
 function Root({ children }: { children?: ReactNode }) {
   const [showShortcuts, setShowShortcuts] = useState(false)
@@ -33,17 +42,28 @@ async function open(children?: ReactNode): Promise<string[]> {
 const isTaken = (event: Event, target: Element = document.body) => !target.dispatchEvent(event)
 const key = (init: KeyboardEventInit) => new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init })
 
+const SCROLLING = { height: 20, overflow: 'auto' }
+const ALL = [
+  'UNDO',
+  'CHART_PAN_LEFT',
+  'WATCHLIST_NEXT',
+  'REPLAY_PLAY_PAUSE',
+  'CYCLE_TIMEFRAME_F8',
+  'TOGGLE_AI_PANEL',
+] as const
+
 test.each([
-  {
-    where: 'on the page',
-    content: <div tabIndex={-1} data-testid="focus" />,
-    run: ['UNDO', 'CHART_PAN_LEFT', 'REPLAY_PLAY_PAUSE', 'CYCLE_TIMEFRAME_F8'],
-  },
+  { where: 'on the page', content: <div tabIndex={-1} data-testid="focus" />, run: ALL },
   { where: 'while typing', content: <input data-testid="focus" />, run: ['CYCLE_TIMEFRAME_F8'] },
+  {
+    where: 'in a field that names its own action',
+    content: <input data-typing-shortcut="TOGGLE_AI_PANEL" data-testid="focus" />,
+    run: ['CYCLE_TIMEFRAME_F8', 'TOGGLE_AI_PANEL'],
+  },
   {
     where: 'on a slider',
     content: <input type="range" data-testid="focus" />,
-    run: ['UNDO', 'CYCLE_TIMEFRAME_F8'],
+    run: ['UNDO', 'CYCLE_TIMEFRAME_F8', 'TOGGLE_AI_PANEL'],
   },
   {
     where: 'on a tab',
@@ -52,10 +72,28 @@ test.each([
         <button data-testid="focus" />
       </div>
     ),
-    run: ['UNDO', 'CYCLE_TIMEFRAME_F8'],
+    run: ['UNDO', 'CYCLE_TIMEFRAME_F8', 'TOGGLE_AI_PANEL'],
   },
   {
-    where: 'in the editor',
+    where: 'in a text that scrolls down',
+    content: (
+      <div style={SCROLLING} tabIndex={0} data-testid="focus">
+        <div style={{ height: 50 }} />
+      </div>
+    ),
+    run: ALL.filter((id) => id !== 'WATCHLIST_NEXT'),
+  },
+  {
+    where: 'in a list that leaves them to the chart',
+    content: (
+      <div style={SCROLLING} data-shortcut-scope="chart">
+        <div style={{ height: 50 }} tabIndex={0} data-testid="focus" />
+      </div>
+    ),
+    run: ALL,
+  },
+  {
+    where: 'in the studio’s text',
     content: (
       <div data-shortcut-scope="editor">
         <textarea data-testid="focus" />
@@ -63,12 +101,31 @@ test.each([
     ),
     run: ['CYCLE_TIMEFRAME_F8', 'SAVE_SCRIPT'],
   },
+  {
+    where: 'on the studio’s buttons',
+    content: (
+      <div data-shortcut-scope="editor">
+        <button data-testid="focus" />
+      </div>
+    ),
+    run: ['WATCHLIST_NEXT', 'CYCLE_TIMEFRAME_F8', 'TOGGLE_AI_PANEL', 'SAVE_SCRIPT'],
+  },
   { where: 'in a dialog', content: <div aria-modal="true" tabIndex={-1} data-testid="focus" />, run: [] },
 ])('keys $where', async ({ content, run }) => {
   const ran = await open(content)
   page.getByTestId('focus').element().focus()
   await userEvent.keyboard(ALL_KEYS)
   expect(ran).toEqual(run)
+})
+
+test('a character that Option writes on a Mac stays in the field', async () => {
+  const ran = await open(<input data-typing-shortcut="TOGGLE_AI_PANEL" data-testid="focus" />)
+  const press = (key: string) =>
+    isTaken(
+      new KeyboardEvent('keydown', { key, code: 'KeyA', altKey: true, bubbles: true, cancelable: true }),
+      page.getByTestId('focus').element(),
+    )
+  expect([press('å'), press('a'), ran]).toEqual([false, true, ['TOGGLE_AI_PANEL']])
 })
 
 test("the user's bindings replace the defaults, and a second binding runs the same handler", async () => {
@@ -93,7 +150,7 @@ test('a key is left to the browser unless a handler takes it, and a held key fli
   expect(events.map((event) => isTaken(event))).toEqual([false, false, false, true, true])
   expect(ran).toEqual(['CHART_PAN_LEFT'])
   release()
-  expect(availableShortcutDefinitions().map(({ id }) => id)).not.toContain('ESCAPE')
+  expect(availableShortcutDefinitions().map(({ id }) => id)).toContain('ESCAPE')
 })
 
 test('a bound wheel fires at most every 80 ms, and leaves a list its own scrolling', async () => {

@@ -1,7 +1,9 @@
 // Finds the action of a key or a turn of the wheel. It performs none itself: the folder that can do an action registers
 // how, and an action that nobody has registered leaves its key to the browser.
 import { useEffect, useEffectEvent } from 'react'
+import { scrollRegionAround } from '#app/kit/focus/scrollRegion.ts'
 import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -11,8 +13,8 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { partsOfBinding, shortcutFromKeyEvent, wheelShortcutFromEvent } from './bindings.ts'
 import { matchesShortcutAction } from '#packages/core/shortcuts/customShortcuts.ts'
 import {
-  DEFAULT_SHORTCUTS,
   primaryShortcutId,
+  shortcutsOfEdition,
   type ShortcutAction,
   type ShortcutId,
 } from '#packages/core/shortcuts/shortcutTable.ts'
@@ -24,9 +26,12 @@ const WHEEL_REPEAT_GUARD_MS = 80
 const REPEATING_ACTIONS = /^(CHART_ZOOM|CHART_PAN|REPLAY_STEP|WATCHLIST_(PREV|NEXT)|UNDO|REDO)/
 const FUNCTION_KEY = /^F\d+$/
 const NAVIGATION_KEY = /^(Arrow|Home$|End$|Page)/
+const SIDEWAYS = /(Left|Right)$/
 
-/** The script editor puts this attribute around itself. */
+/** The script studio puts this attribute around itself. */
 const EDITOR = '[data-shortcut-scope="editor"]'
+/** The chart's toolbars and the watchlist put it around themselves: the keys stay the chart's there, although they scroll. */
+const CHART = '[data-shortcut-scope="chart"]'
 const MODAL = '[aria-modal="true"]'
 const PRESSED_BY_SPACE =
   'button, summary, input, select, [role="button"], [role="switch"], [role="checkbox"], [role="option"]'
@@ -71,14 +76,15 @@ export function useShortcut(id: ShortcutId, handler: ShortcutHandler): void {
   useEffect(() => registerShortcut(id, (event) => handle(event)), [id])
 }
 
-/** Returns the actions that exist in this edition and on this platform, and that somebody has registered. */
+/**
+ * Returns the actions that exist in this edition, on this platform and in this kind of window, also those that nobody can
+ * answer at the moment.
+ */
 export function availableShortcutDefinitions(): ShortcutAction[] {
   const platform = isDesktopHost() ? 'desktop' : 'web'
-  return DEFAULT_SHORTCUTS.filter(
-    ({ id, editions, platforms }) =>
-      handlersOf(id).length > 0 &&
-      (editions?.includes(getEdition()) ?? true) &&
-      (platforms?.includes(platform) ?? true),
+  return shortcutsOfEdition(getEdition()).filter(
+    ({ platforms, needsWorkbench }) =>
+      (platforms?.includes(platform) ?? true) && (!needsWorkbench || hasPagePart('workbench')),
   )
 }
 
@@ -97,10 +103,10 @@ export function useShortcutDispatcher(): void {
 function dispatchKeyShortcut(event: KeyboardEvent): void {
   const binding = event.defaultPrevented ? undefined : shortcutFromKeyEvent(event)
   if (!binding) return
-  const isTaken = takenKeys.has(binding) && mayRun(TAKEN, binding, event.target)
+  const isTaken = takenKeys.has(binding) && mayRun(TAKEN, binding, event)
   if (isTaken && takenKeys.get(binding)!(event) !== false) return event.preventDefault()
   const action = actionOf(binding)
-  if (!action || !mayRun(action, binding, event.target)) return
+  if (!action || !mayRun(action, binding, event)) return
   const isIgnoredRepeat = event.repeat && !REPEATING_ACTIONS.test(action.id)
   if (isIgnoredRepeat || handlersOf(action.id).some((handler) => handler(event) !== false)) event.preventDefault()
 }
@@ -110,8 +116,8 @@ function dispatchWheelShortcut(event: WheelEvent): void {
   const binding = wheelShortcutFromEvent(event)
   const action = binding && actionOf(binding)
   const { ctrlKey, metaKey, altKey, shiftKey, target } = event
-  if (!action || !mayRun(action, binding, target)) return
-  if (!ctrlKey && !metaKey && !altKey && scrollsByWheel(target)) return
+  if (!action || !mayRun(action, binding, event)) return
+  if (!ctrlKey && !metaKey && !altKey && scrollsAlong(binding, target)) return
   event.preventDefault()
   // The chart under the pointer would zoom as well.
   event.stopPropagation()
@@ -138,28 +144,39 @@ function handlersOf(id: ShortcutId): ShortcutHandler[] {
 
 function actionOf(binding: string): ShortcutAction | undefined {
   const { customShortcuts } = useAppStore.getState()
-  return availableShortcutDefinitions().find(({ id }) => matchesShortcutAction(id, binding, customShortcuts))
+  return availableShortcutDefinitions().find(
+    ({ id }) => handlersOf(id).length > 0 && matchesShortcutAction(id, binding, customShortcuts),
+  )
 }
 
-/** A key belongs first to the dialog, the field or the control that has the focus. */
+/** A key belongs first to the dialog, the field, the control or the scrolling region that has the focus. */
 function mayRun(
-  { scope, category }: Pick<ShortcutAction, 'scope' | 'category'>,
+  { id, scope, category }: Pick<ShortcutAction, 'scope' | 'category'> & { id?: ShortcutId },
   binding: string,
-  target: EventTarget | null,
+  event: KeyboardEvent | WheelEvent,
 ): boolean {
+  const { target } = event
   const isInside = (selector: string) => target instanceof Element && target.closest(selector) !== null
   if (isInside(EDITOR) && category === 'editor') return true
   if (scope === 'editor' || document.querySelector(MODAL)) return false
-  const isTyping = takesTypedText(target) && !isInside(SLIDER)
-  if (isTyping || isInside(EDITOR)) return FUNCTION_KEY.test(partsOfBinding(binding).at(-1)!)
+  const isFunctionKey = FUNCTION_KEY.test(partsOfBinding(binding).at(-1)!)
+  if (takesTypedText(target) && !isInside(SLIDER)) {
+    return isFunctionKey || (isInside(`[data-typing-shortcut="${id}"]`) && !writesText(binding, event))
+  }
+  if (isInside(EDITOR) && scope !== 'global') return isFunctionKey
   if (binding === 'Space') return !isInside(PRESSED_BY_SPACE)
-  return !(NAVIGATION_KEY.test(binding) && isInside(STEERED_BY_ARROWS))
+  if (!NAVIGATION_KEY.test(binding)) return true
+  return !isInside(STEERED_BY_ARROWS) && (isInside(CHART) || !scrollsAlong(binding, target))
 }
 
-function scrollsByWheel(target: EventTarget | null): boolean {
-  for (let element = target instanceof Element ? target : null; element; element = element.parentElement) {
-    const overflows = element.scrollHeight > element.clientHeight || element.scrollWidth > element.clientWidth
-    if (overflows && /auto|scroll/.test(getComputedStyle(element).overflow)) return true
-  }
-  return false
+/** With Option held, a Mac writes another character than the key's. */
+function writesText(binding: string, event: KeyboardEvent | WheelEvent): boolean {
+  if (event.ctrlKey || event.metaKey || !('key' in event)) return false
+  const isOwnCharacter = event.key.toUpperCase() === partsOfBinding(binding).at(-1)
+  return !event.altKey || event.key === 'Dead' || (event.key.length === 1 && !isOwnCharacter)
+}
+
+/** At its end, a region still keeps the key: whoever reads on to the last line doesn't want another instrument there. */
+function scrollsAlong(binding: string, target: EventTarget | null): boolean {
+  return scrollRegionAround(target, SIDEWAYS.test(binding) ? 'x' : 'y') !== undefined
 }

@@ -1,5 +1,6 @@
 // The rules that keep a custom binding from taking a key that is reserved or already in use.
 import { t } from '#app/i18n/i18n.ts'
+import { getEdition } from '#packages/core/markets/edition.ts'
 import { isSymbolSearchShortcut } from './bindings.ts'
 import {
   matchesShortcutAction,
@@ -8,7 +9,7 @@ import {
 } from '#packages/core/shortcuts/customShortcuts.ts'
 import {
   DEFAULT_SHORTCUT_BINDINGS,
-  DEFAULT_SHORTCUTS,
+  shortcutsOfEdition,
   type ShortcutId,
 } from '#packages/core/shortcuts/shortcutTable.ts'
 
@@ -42,7 +43,7 @@ export function reservedShortcutReason(binding: string): string | undefined {
 export function shortcutBindingIssue(id: ShortcutId, binding: string, custom: CustomShortcuts): string | undefined {
   const reservation = reservationOf(id, binding)
   if (reservation) return t('settings.shortcuts.issueReserved', { reservation })
-  const rival = DEFAULT_SHORTCUTS.find(
+  const rival = shortcutsOfEdition(getEdition()).find(
     (action) => action.id !== id && matchesShortcutAction(action.id, binding, custom),
   )
   return rival && t('settings.shortcuts.issueConflict', { label: t(`shortcutItems.${rival.id}.label`) })

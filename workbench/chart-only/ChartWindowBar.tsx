@@ -33,6 +33,7 @@ export function ChartWindowBar() {
   return (
     <header
       role="toolbar"
+      data-shortcut-scope="chart"
       className="title-bar chart-window-bar"
       aria-label={t('shellUi.chartWindow.barAria')}
       data-compact={isCompact || undefined}
@@ -44,7 +45,9 @@ export function ChartWindowBar() {
       </div>
       <Controls rows={CHART_TOOLS} />
       <div className="title-bar__drag" />
-      {slot && slot.limit > 0 && <span className="chart-window-bar__slot">{t('shellUi.chartWindow.slot', slot)}</span>}
+      {slot && slot.limit > 0 && (
+        <span className="chart-window-bar__slot">{t('shellUi.chartWindow.slot', { ...slot })}</span>
+      )}
       <Controls rows={WINDOW_TOOLS} />
       {!isMac && <WindowControls isMac={false} />}
     </header>

@@ -5,8 +5,9 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { chartWindowUiStore } from '#features/chart-windows/chartWindowView.ts'
 import { flushChartWindowDrawings } from '#features/chart-windows/drawingsReporter.ts'
+import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { CATALOG_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
-import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
+import { DEFAULT_SHORTCUTS } from '#packages/core/shortcuts/shortcutTable.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { ACTIONS } from '#workbench/places/actions.ts'
@@ -15,23 +16,12 @@ import type { CommandRow, ControlRow, Face } from '#workbench/places/rows.ts'
 import { TOOLBAR } from '#workbench/places/toolbar.ts'
 
 const MODAL_IDS = ['indicators', 'stock-picker', 'shortcut-help']
-const SHORTCUTS: readonly (ShortcutId | undefined)[] = [
-  'WATCHLIST_ADD_CURRENT',
-  'WATCHLIST_PREV',
-  'WATCHLIST_NEXT',
-  'SHOW_SHORTCUTS',
-  'QUICK_SH_INDEX',
-  'QUICK_SZ_INDEX',
-  'OPEN_STOCK_PICKER_F7',
-  'OPEN_INDICATOR_PICKER',
-  'OPEN_INDICATOR_PICKER_ALT',
-  'CYCLE_TIMEFRAME_F8',
-  'TOGGLE_INTRADAY_CANDLE',
-  'CHART_TYPE_CANDLE',
-]
+const SHORTCUTS = new Set(DEFAULT_SHORTCUTS.filter(({ needsWorkbench }) => !needsWorkbench).map(({ id }) => id))
 
 export const CHART_ONLY_MODALS = MODALS.filter(({ id }) => MODAL_IDS.includes(id))
-export const CHART_ONLY_ACTIONS = ACTIONS.filter(({ shortcutId }) => shortcutId && SHORTCUTS.includes(shortcutId))
+export const CHART_ONLY_ACTIONS = ACTIONS.filter(({ shortcutId }) => shortcutId && SHORTCUTS.has(shortcutId)).map(
+  (row) => (row.run === openIndicatorPicker ? { ...row, run: openPickerForBars } : row),
+)
 
 /** They stand behind the timeframes. */
 export const CHART_TOOLS: readonly ControlRow[] = [
@@ -87,10 +77,15 @@ function dock(): void {
   void getDesktopBridge().chartWindowDock?.()
 }
 
+/** The key does what the button does, which is off while the chart shows no bars. */
+function openPickerForBars(): void {
+  if (!isCallAuction(useAppStore.getState())) openIndicatorPicker()
+}
+
 function useIndicatorFace(): Face {
   const scriptCount = chartWindowUiStore((state) => state.scriptCount)
   const count = useAppStore(countChartIndicators) + scriptCount
-  const isDisabled = useIsCallAuction()
+  const isDisabled = useAppStore(isCallAuction)
   return { count, isDisabled, ...(isDisabled && { tooltip: t('toolbar.topbar.callAuctionNoIndicator') }) }
 }
 
@@ -101,11 +96,11 @@ function countChartIndicators({ indicators, chartSettings }: AppState): number {
 }
 
 function useResearchFace(): Face {
-  return { isDisabled: useIsCallAuction() }
+  return { isDisabled: useAppStore(isCallAuction) }
 }
 
-function useIsCallAuction(): boolean {
-  return useAppStore(({ timeframe }) => timeframe === 'call_auction')
+function isCallAuction({ timeframe }: AppState): boolean {
+  return timeframe === 'call_auction'
 }
 
 function toolbarRow(id: string): CommandRow {

@@ -31,7 +31,7 @@ interface RowButtonProps extends ComponentProps<'button'> {
   isInSheet: boolean
 }
 
-const useNoFace = (): Face => ({})
+export const useNoFace = (): Face => ({})
 
 /** One control of the title bar or the toolbar, painted from its row. */
 export function RowControl({ row, onCloseSheet }: RowControlProps) {

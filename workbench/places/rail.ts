@@ -11,12 +11,14 @@ import {
   Newspaper,
   PictureInPicture2,
 } from 'lucide-react'
+import { t } from '#app/i18n/i18n.ts'
 import { isChartWindowSupported, popOutChart } from '#features/chart-windows/openChartWindow.ts'
 import { hasTeachVideos } from '#features/education/videos/teachVideoScreen.ts'
 import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { WATCHLIST_PANE } from './firstScreens.ts'
 import { lazyScreen } from './lazyScreen.tsx'
@@ -162,7 +164,11 @@ export const RAIL: readonly RailRow[] = [
   },
 ]
 
-/** The instrument of a training question exists only there. */
+/** The instrument of a training question exists only there, and the window would tell what comes in a replay. */
 function usePopOutFace(): Face {
-  return { isDisabled: useAppStore(selectCurrentStock) === null }
+  const isDisabled = useAppStore((state) => {
+    const stock = selectCurrentStock(state)
+    return stock === null || isReplayed(state, stock)
+  })
+  return { isDisabled, ...(isDisabled && { tooltip: t('configUi.layout.popoutInReplay') }) }
 }

@@ -130,8 +130,9 @@ export interface AnalysisRow extends Omit<MenuItemRow, 'run'> {
 interface RailButtonRow extends ButtonRow {
   /** The group must be one of `RAIL_GROUPS`. */
   group: string
-  /** Both are only read in the sheet "More". */
+  /** The rail reads only whether the button is off, and the tooltip. The rest is for the sheet "More". */
   useFace?: () => Face
+  /** Only read in that sheet. */
   moreGroup?: MoreGroup
   /** A longer text for the tooltip. */
   titleKey?: string

@@ -3,7 +3,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
+import { useNoFace, useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
 import { RAIL_GROUPS } from '#workbench/places/rail.ts'
 import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
 import { isPaneRow } from './rightPanelCommands.ts'
@@ -51,14 +51,17 @@ function RightPanelNavItem({
   onTabClick,
 }: { item: RailRow; isActive: boolean } & Pick<RightPanelNavProps, 'onTabClick'>) {
   const { t } = useI18n()
+  const { useFace = useNoFace } = item
+  const { isDisabled, tooltip } = useFace()
   const label = t(item.labelKey)
   const title = t(item.titleKey ?? item.labelKey)
   const idleName = title === label ? label : t('chrome.tabIdle', { label, title })
   const preload = (isPaneRow(item) ? item.pane : item.opens)?.preload
   const floats = isPaneRow(item) ? undefined : item.floats
   const isOpen = floats?.useIsOpen() ?? false
+  const shortcutText = useShortcutText(item.shortcutId)
   return (
-    <Tooltip content={withShortcut(title, useShortcutText(item.shortcutId))} placement="left">
+    <Tooltip content={tooltip ?? withShortcut(title, shortcutText)} placement="left">
       <IconButton
         id={`right-panel-tab-${item.id}`}
         className={isActive || isOpen ? 'is-current' : undefined}
@@ -70,7 +73,8 @@ function RightPanelNavItem({
         data-guide-target={item.guideTarget}
         onPointerEnter={preload}
         onFocus={preload}
-        onClick={() => onTabClick(item)}
+        aria-disabled={isDisabled}
+        onClick={isDisabled ? undefined : () => onTabClick(item)}
       />
     </Tooltip>
   )

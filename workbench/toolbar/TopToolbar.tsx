@@ -13,7 +13,7 @@ export function TopToolbar({ rows }: { rows: readonly ControlRow[] }) {
   const ref = useRef<HTMLElement>(null)
   useLayoutEffect(() => fitToolbar(ref.current!), [])
   return (
-    <section ref={ref} className="top-toolbar" aria-label={t('toolbar.topbar.aria')}>
+    <section ref={ref} className="top-toolbar" data-shortcut-scope="chart" aria-label={t('toolbar.topbar.aria')}>
       {TOOLBAR_GROUPS.map(({ id, labelKey }) => {
         const controls = shownRows.filter(({ group }) => group === id)
         if (controls.length === 0) return null

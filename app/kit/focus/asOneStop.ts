@@ -21,7 +21,7 @@ let stopListening: Release = () => {}
 /**
  * Makes a ref callback for a long list whose rows are controls or hold some. Tab stops only at those of one row, so that
  * what follows the list is near. Up, down, Home and End lead to the other rows, or left and right where the orientation
- * is horizontal, once a key has brought the focus here: after a click, the chart keeps these keys.
+ * is horizontal, once a key has brought the focus here. After a click, these keys scroll the list, or are the chart's.
  *
  * Create it outside the component, since React would attach a new function anew at each render.
  */

@@ -1,3 +1,4 @@
+import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
 import { holds, tabOrigin } from '#app/kit/focus/attachedSurfaces.ts'
 import { tabDirection } from '#app/kit/focus/tabStops.ts'
 import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
@@ -15,8 +16,8 @@ interface DropdownFocusOptions {
    */
   getLastFocused(): EventTarget | null
   onTabExit(): void
-  /** Returns whether the press closes the drop-down. */
-  onPressOutside(): boolean
+  /** Called for a press outside, and for a dialog that would lie below. Returns whether that closes the drop-down. */
+  onDismiss(): boolean
 }
 
 /**
@@ -25,6 +26,8 @@ interface DropdownFocusOptions {
  */
 export class DropdownFocus extends Owner {
   private hasFocus: boolean
+  /** Whether the last press or key was a choice inside. A dialog that opens now has been asked for there. */
+  private isChoice = false
   private exitCheck = 0
 
   constructor(private readonly options: DropdownFocusOptions) {
@@ -36,6 +39,8 @@ export class DropdownFocus extends Owner {
     this.own(listen(surface, 'focusin', () => (this.hasFocus = true)))
     this.own(listen(surface, 'focusout', (event: FocusEvent) => this.onFocusOut(event)))
     this.own(listen(document, 'keydown', (event: KeyboardEvent) => this.onKeyDown(event), { capture: true }))
+    this.own(listen(document, 'click', ({ target }) => (this.isChoice = this.isInside(target)), { capture: true }))
+    this.own(dialogStack.subscribe(({ stack }, before) => this.onDialogs(stack.length - before.stack.length)))
     this.own(listen(document, 'pointerdown', (event: PointerEvent) => this.onPress(event), { capture: true }))
   }
 
@@ -52,11 +57,17 @@ export class DropdownFocus extends Owner {
   }
 
   private onPress({ target }: PointerEvent): void {
-    if (!this.isOwn(target) && this.options.onPressOutside()) this.hasFocus = false
+    if (!this.isOwn(target) && this.options.onDismiss()) this.hasFocus = false
+  }
+
+  /** A shortcut works in a menu too. */
+  private onDialogs(added: number): void {
+    if (added > 0 && !this.isChoice) this.options.onDismiss()
   }
 
   private onKeyDown(event: KeyboardEvent): void {
     const focused = document.activeElement
+    this.isChoice = (event.key === 'Enter' || event.key === ' ') && this.isInside(event.target)
     if (event.key !== 'Tab' || hasCommandModifier(event) || !focused || !this.isInside(focused)) return
     const { surface, hasOwnKeys } = this.options
     // The key is not consumed: the browser moves on from the anchor, as if the surface stood right there.

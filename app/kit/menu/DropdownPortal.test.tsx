@@ -1,8 +1,9 @@
 import { StrictMode, useRef, useState, type CSSProperties } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import '#app/kit/theme/theme.testing.ts'
+import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
@@ -139,6 +140,17 @@ test('an inner menu counts as inside the outer one, and Escape takes only the in
   await button('before').click()
   await expect.element(menus).not.toBeInTheDocument()
   await expect.element(button('before')).toHaveFocus()
+})
+
+test('a dialog that a shortcut opens closes the menu, which would cover it; one asked for inside does not', async () => {
+  const openDialog = (id: string) => dialogStack.getState().push(id, 1)
+  onTestFinished(() => ['a', 'b'].forEach(dialogStack.getState().pop))
+  await open({ children: <MenuItem label="Ask" onClick={() => openDialog('a')} /> })
+  await page.getByRole('menuitem', { name: 'Ask' }).click()
+  await expect.element(menus).toBeVisible()
+  await userEvent.keyboard('{F7}')
+  openDialog('b')
+  await expect.element(menus).not.toBeInTheDocument()
 })
 
 test('with its own key handler the arrows are the caller’s, and Tab still reports leaving', async () => {

@@ -56,7 +56,7 @@ function Surface(props: DropdownPortalProps) {
   const lastFocused = useRef<EventTarget>(null)
 
   const onTabExit = useEffectEvent(props.onTabExit ?? onClose)
-  const onPressOutside = useEffectEvent(() => {
+  const onDismiss = useEffectEvent(() => {
     if (props.closeOnClickOutside === false) return false
     onClose()
     return true
@@ -71,7 +71,7 @@ function Surface(props: DropdownPortalProps) {
       hasOwnKeys,
       getLastFocused: () => lastFocused.current,
       onTabExit: () => onTabExit(),
-      onPressOutside: () => onPressOutside(),
+      onDismiss: () => onDismiss(),
     })
     if (autoFocus && !isMenu) (findTabStops(surface)[0] ?? surface).focus()
     return releaseAll(detach, followNavigation(surface, anchor, { isMenu }), focus)

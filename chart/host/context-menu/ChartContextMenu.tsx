@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { flushSync } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { holds } from '#app/kit/focus/attachedSurfaces.ts'
 import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
 import { ENABLED_MENU_ITEM } from '#app/kit/interaction/useMenuRovingFocus.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
@@ -28,7 +29,11 @@ function ChartContextMenu({ request }: { request: ContextMenuRequest }) {
   const chart = useHostedChart()
   const anchorRef = useRef<HTMLSpanElement>(null)
   const usesSheets = useUsesSheets()
-  const close = () => chart.status.setState({ contextMenu: null })
+  const close = () => {
+    // The menu takes its anchor along, and the focus would fall on some control beside the chart.
+    if (holds(anchorRef.current, document.activeElement)) chart.container.parentElement?.focus({ preventScroll: true })
+    chart.status.setState({ contextMenu: null })
+  }
   const label = t('chartUi.contextMenu.label')
   const items = <Entries entries={contextMenuEntries(chart, request)} onClose={close} />
 

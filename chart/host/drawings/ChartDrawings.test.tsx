@@ -1,8 +1,9 @@
 import { useEffect } from 'react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { render } from 'vitest-browser-react'
+import { render, renderHook } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
@@ -289,6 +290,23 @@ test('Escape takes back the drag, then the selection, then the tool; Delete and 
   expect(savedIds()).toEqual([])
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(savedIds()).toEqual(['a'])
+})
+
+test('Escape takes back a line that was begun after a panel had opened, and then closes the panel', async () => {
+  await mount()
+  const onClose = vi.fn()
+  await renderHook(() => useEscapeClose(onClose))
+  await userEvent.keyboard('{Alt>}t{/Alt}')
+  managerOf().handleMouseDown(at(A))
+  managerOf().handleMouseMove(at(B))
+  const escape = async () => {
+    await userEvent.keyboard('{Escape}')
+    return { isDrawing: managerOf().isEditing(), closed: onClose.mock.calls.length }
+  }
+  expect([await escape(), await escape()]).toEqual([
+    { isDrawing: false, closed: 0 },
+    { isDrawing: false, closed: 1 },
+  ])
 })
 
 test('the arrows and Enter place a line, also where the magnet holds the crosshair', async () => {

@@ -67,7 +67,13 @@ export function DrawingToolbar() {
     setCollapsed(!isCollapsed)
   }
   return (
-    <div ref={ref} className="drawing-toolbar" data-guide-target="drawing-toolbar" data-collapsed={isCollapsed}>
+    <div
+      ref={ref}
+      className="drawing-toolbar"
+      data-shortcut-scope="chart"
+      data-guide-target="drawing-toolbar"
+      data-collapsed={isCollapsed}
+    >
       {!isCollapsed && (
         <div className="drawing-toolbar__buttons">
           {TOOLBAR_GROUPS.map((group) =>

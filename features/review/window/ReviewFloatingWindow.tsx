@@ -1,6 +1,7 @@
 import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { scrollRegionAround } from '#app/kit/focus/scrollRegion.ts'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
 import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
@@ -39,6 +40,12 @@ export function ReviewFloatingWindow() {
       <DailyReviewWorkbench />
     </ReviewWindowFrame>
   )
+}
+
+/** Lets a press on a text focus the part of the window that scrolls, so that the arrow keys scroll it. */
+function focusWithPress(target: EventTarget): void {
+  const region = scrollRegionAround(target, 'y')
+  if (region && !region.hasAttribute('tabindex')) region.tabIndex = -1
 }
 
 /** Its content is made outside, so moving and resizing the window renders nothing of it. */
@@ -84,6 +91,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
   }
 
   function startMove(event: PointerEvent): void {
+    focusWithPress(event.target)
     if (isMaximized) return
     if ((event.target as Element).closest(GRIP) && isPressOnGrip(event, CONTROLS)) startDrag(event)
   }

@@ -6,6 +6,7 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { formatWholePercent } from '#features/training/archive/trainingFormat.ts'
 import {
@@ -115,7 +116,7 @@ function BoardControls({
           value={search}
           onChange={(event) => onSearch(event.target.value)}
           onKeyDown={(event) => {
-            if (event.key !== 'Escape') return
+            if (event.key !== 'Escape' || isComposingKeyEvent(event)) return
             event.preventDefault()
             event.stopPropagation()
             onSearch(null)

@@ -99,7 +99,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
       focusRow(rows[index])
     } else if (next !== undefined) focusRow(rows[next])
     else if (event.key === 'Enter' || event.key === ' ') setCurrentSymbol(stock)
-    else if (event.key === 'Delete') {
+    else if (event.key === 'Delete' || event.key === 'Backspace') {
       focusRow(rows[index + 1] ?? rows[index - 1])
       controller.handleRemoveStock(key)
     } else return
@@ -156,7 +156,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   }
 
   return (
-    <div ref={scrollRef} className="watchlist-list">
+    <div ref={scrollRef} className="watchlist-list" data-shortcut-scope="chart">
       <div role="list" aria-label={t('rightPanel.watchlist.title')} style={{ height: list.getTotalSize() }}>
         {virtualItems.map(({ index, start, size }) => {
           const [item, style] = [flatItems[index]!, { top: start, height: size }]

@@ -9,6 +9,7 @@ import type {
   ChartWindowDrawingsReport,
   ChartWindowInit,
   ChartWindowOpenResult,
+  ChartWindowSlot,
   ChartWindowView,
   PendingDrawingBatch,
 } from './chartWindows.ts'
@@ -159,6 +160,8 @@ export interface HostBridge {
   chartWindowRestore: (limit: number, userId: string | null) => Reply<number>
   /** Resolves with null in a window that belongs to another user. */
   chartWindowInit: (userId: string | null) => Reply<ChartWindowInit | null>
+  /** The window's new place, when another one has closed. */
+  onChartWindowSlot: Listen<ChartWindowSlot>
   chartWindowReportView: (view: ChartWindowView) => void
   chartWindowSetPinned: (isPinned: boolean) => Reply<boolean>
   /** Closes the chart window and brings the main window forward. */

@@ -30,6 +30,8 @@ export interface ChartWindowView {
   pinned: boolean
   watchlistOpen: boolean
   indicators?: { type: string }[]
+  /** Absent in what an earlier version has kept. The window then begins with the main window's value. */
+  showVolume?: boolean
   /** The user's scripts that are on the chart. */
   scriptIds?: string[]
 }
@@ -47,11 +49,14 @@ export interface ChartWatchlistSnapshot {
   assign: Record<string, readonly string[]>
 }
 
-/** What a chart window gets when it starts. */
-export interface ChartWindowInit extends ChartWindowView {
-  /** Its place among the open chart windows, from 1. */
+export interface ChartWindowSlot {
+  /** The window's place among the open chart windows, from 1. */
   index: number
   limit: number
+}
+
+/** What a chart window gets when it starts. */
+export interface ChartWindowInit extends ChartWindowView, ChartWindowSlot {
   watchlist: ChartWatchlistSnapshot | null
 }
 

@@ -21,7 +21,11 @@ interface Details {
   /** The action exists only in these editions. */
   editions?: readonly Edition[]
   platforms?: readonly ('web' | 'desktop')[]
+  /** A page with a single chart has neither the action nor what it acts on. */
+  needsWorkbench?: true
 }
+
+const WORKBENCH = { needsWorkbench: true } as const
 
 type Row = readonly [binding: string, ShortcutCategory, ShortcutScope, label: string, Details?]
 
@@ -35,11 +39,17 @@ const ROWS = {
   QUICK_SH_INDEX: ['F3', 'navigation', 'global', '上证指数', { editions: ['cn'] }],
   QUICK_SZ_INDEX: ['F4', 'navigation', 'global', '深证成指', { editions: ['cn'] }],
   TOGGLE_INTRADAY_CANDLE: ['F5', 'chart', 'chart', '分时 / K线', { description: '在分时图和日 K 线之间切换' }],
-  OPEN_WATCHLIST_F6: ['F6', 'watchlist', 'global', '打开自选'],
+  OPEN_WATCHLIST_F6: ['F6', 'watchlist', 'global', '打开自选', WORKBENCH],
   OPEN_STOCK_PICKER_F7: ['F7', 'navigation', 'global', '选股 / 搜索', { description: '打开标的选择器' }],
   CYCLE_TIMEFRAME_F8: ['F8', 'chart', 'chart', '切换周期', { description: '循环切换常用图表周期' }],
-  OPEN_ORDERFLOW_F9: ['F9', 'panels', 'global', '打开盘口'],
-  OPEN_FUNDAMENTALS_F10: ['F10', 'panels', 'global', '个股资料', { description: '打开右侧行情与个股资料面板' }],
+  OPEN_ORDERFLOW_F9: ['F9', 'panels', 'global', '打开盘口', WORKBENCH],
+  OPEN_FUNDAMENTALS_F10: [
+    'F10',
+    'panels',
+    'global',
+    '个股资料',
+    { description: '打开右侧行情与个股资料面板', ...WORKBENCH },
+  ],
   CHART_TYPE_CANDLE: ['Alt+K', 'chart', 'chart', '蜡烛图'],
   SCROLL_TO_LATEST: ['End', 'chart', 'chart', '跳到最新'],
   CHART_ZOOM_IN: ['ArrowUp', 'chart', 'chart', '放大 K 线', { description: '放大 K 线（显示更少根数）' }],
@@ -47,7 +57,7 @@ const ROWS = {
   CHART_PAN_LEFT: ['ArrowLeft', 'chart', 'chart', '向左平移', { description: '向左平移 K 线' }],
   CHART_PAN_RIGHT: ['ArrowRight', 'chart', 'chart', '向右平移', { description: '向右平移 K 线' }],
   SCROLL_TO_EARLIEST: ['Home', 'chart', 'chart', '跳到最旧', { description: '跳到最旧的 K 线' }],
-  TOGGLE_FULLSCREEN: ['Shift+F', 'chart', 'global', '全屏', { platforms: ['web'] }],
+  TOGGLE_FULLSCREEN: ['Shift+F', 'chart', 'global', '全屏', { platforms: ['web'], ...WORKBENCH }],
   HIDE_ALL_DRAWINGS: ['Alt+Shift+H', 'drawing', 'chart', '隐藏/显示所有绘图'],
   CURSOR: ['Alt+C', 'drawing', 'chart', '光标工具'],
   TREND_LINE: ['Alt+T', 'drawing', 'chart', '趋势线'],
@@ -60,20 +70,20 @@ const ROWS = {
   DELETE: ['Delete', 'drawing', 'chart', '删除选中'],
   DELETE_ALT: ['Backspace', 'drawing', 'chart', '删除选中（Backspace）'],
   ESCAPE: ['Escape', 'drawing', 'global', '取消当前操作'],
-  TOGGLE_AI_PANEL: ['Alt+A', 'analysis', 'global', 'AI 分析'],
-  TRIGGER_AI_ANALYSIS: ['Alt+Shift+A', 'analysis', 'global', '触发 AI 分析'],
+  TOGGLE_AI_PANEL: ['Alt+A', 'analysis', 'global', 'AI 分析', WORKBENCH],
+  TRIGGER_AI_ANALYSIS: ['Alt+Shift+A', 'analysis', 'global', '触发 AI 分析', WORKBENCH],
   OPEN_INDICATOR_PICKER: ['/', 'analysis', 'chart', '指标选择器'],
   OPEN_INDICATOR_PICKER_ALT: ['Alt+I', 'analysis', 'chart', '指标选择器（备选）'],
-  REPLAY_PLAY_PAUSE: ['Space', 'replay', 'chart', '播放/暂停'],
-  REPLAY_STEP_BACKWARD: ['Shift+ArrowLeft', 'replay', 'chart', '后退一步'],
-  REPLAY_STEP_FORWARD: ['Shift+ArrowRight', 'replay', 'chart', '前进一步'],
+  REPLAY_PLAY_PAUSE: ['Space', 'replay', 'chart', '播放/暂停', WORKBENCH],
+  REPLAY_STEP_BACKWARD: ['Shift+ArrowLeft', 'replay', 'chart', '后退一步', WORKBENCH],
+  REPLAY_STEP_FORWARD: ['Shift+ArrowRight', 'replay', 'chart', '前进一步', WORKBENCH],
   WATCHLIST_PREV: ['PageUp', 'watchlist', 'global', '上一只自选'],
   WATCHLIST_NEXT: ['PageDown', 'watchlist', 'global', '下一只自选'],
   WATCHLIST_ADD_CURRENT: ['Alt+W', 'watchlist', 'global', '添加到自选'],
-  RIGHT_PANEL_REVIEW: ['Alt+V', 'panels', 'global', '打开复盘工作台'],
-  TOGGLE_EDITOR: ['Alt+P', 'editor', 'global', '脚本编辑器'],
-  SAVE_SCRIPT: ['Ctrl+S', 'editor', 'editor', '保存脚本'],
-  RUN_SCRIPT: ['Ctrl+Enter', 'editor', 'editor', '运行脚本'],
+  RIGHT_PANEL_REVIEW: ['Alt+V', 'panels', 'global', '打开复盘工作台', WORKBENCH],
+  TOGGLE_EDITOR: ['Alt+P', 'editor', 'global', '脚本编辑器', WORKBENCH],
+  SAVE_SCRIPT: ['Ctrl+S', 'editor', 'editor', '保存脚本', WORKBENCH],
+  RUN_SCRIPT: ['Ctrl+Enter', 'editor', 'editor', '运行脚本', WORKBENCH],
 } as const satisfies Record<string, Row>
 
 export type ShortcutId = keyof typeof ROWS
@@ -98,6 +108,11 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutAction[] = ENTRIES.map(
     ...details,
   }),
 )
+
+/** The other edition's actions take no key from these. */
+export function shortcutsOfEdition(edition: Edition): readonly ShortcutAction[] {
+  return DEFAULT_SHORTCUTS.filter(({ editions }) => editions?.includes(edition) ?? true)
+}
 
 export const DEFAULT_SHORTCUT_BINDINGS = Object.fromEntries(
   ENTRIES.map(([id, [binding]]) => [id, binding]),

@@ -5,6 +5,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
 import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
@@ -38,7 +39,7 @@ export function SaveAsDialog({ saveAsName, onSaveAsNameChange, onConfirm, onClos
           hint={`${kindLabel} · ${saveAsName.length}/${MAX_SCRIPT_NAME_LENGTH}`}
           value={saveAsName}
           onChange={(event) => onSaveAsNameChange(event.target.value)}
-          onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && onConfirm()}
+          onKeyDown={(event) => event.key === 'Enter' && !isComposingKeyEvent(event) && onConfirm()}
         />
       </DialogBody>
       <DialogFooter>

@@ -8,6 +8,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { RowMenu } from '#app/kit/menu/RowMenu.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
@@ -199,7 +200,7 @@ interface NameFieldProps {
 
 function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
   function finishByKey(event: KeyboardEvent<HTMLInputElement>): void {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    if (isComposingKeyEvent(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return
     // The dialog around it stays open for an Escape that somebody has claimed.
     event.preventDefault()
     if (event.key === 'Escape') event.currentTarget.value = name

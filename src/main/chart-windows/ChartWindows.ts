@@ -7,6 +7,7 @@ import type {
   ChartWindowDrawingsReport,
   ChartWindowInit,
   ChartWindowOpenResult,
+  ChartWindowSlot,
   ChartWindowView,
   PendingDrawingBatch,
 } from '#packages/core/desktop/chartWindows.ts'
@@ -128,8 +129,7 @@ export class ChartWindows {
   getChartWindowInit(pageId: number, userId?: string): ChartWindowInit | null {
     const entry = this.entries.get(pageId)
     if (!entry || !isWindowOf(entry, userId)) return null
-    const index = this.openEntries().indexOf(entry) + 1
-    return { ...entry.view, index, limit: this.lastLimit, watchlist: this.lastWatchlistSnapshot }
+    return { ...entry.view, ...this.slotOf(entry), watchlist: this.lastWatchlistSnapshot }
   }
 
   /** Only `setChartWindowPinned` changes whether the window is pinned. */
@@ -211,6 +211,10 @@ export class ChartWindows {
   private canOpen(): boolean {
     const { mainWindow } = this.surroundings
     return mainWindow.getMainWindow() !== undefined && !mainWindow.isAppQuitting()
+  }
+
+  private slotOf(entry: Entry): ChartWindowSlot {
+    return { index: this.openEntries().indexOf(entry) + 1, limit: this.lastLimit }
   }
 
   private openEntries(): Entry[] {
@@ -298,6 +302,7 @@ export class ChartWindows {
       endDocument()
       this.surroundings.gate.unregisterWindowIpcRole(win.pageId)
       this.entries.delete(win.pageId)
+      for (const other of this.openEntries()) other.win.send(IPC_CHANNELS.CHART_WINDOW_SLOT, this.slotOf(other))
       if (!entry.keepInList) this.saveNow()
     })
   }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ChartWindowView } from '#packages/core/desktop/chartWindows.ts'
+import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { registerChartWindowHandlers } from '#src/main/ipc/chartWindowHandlers.ts'
 import { openTestHost } from '#src/main/openTestHost.testing.ts'
 import type { Bounds } from '#src/main/shell/Shell.ts'
@@ -88,6 +89,16 @@ test('windows that find every display taken lie behind one another, and the four
   expect(await pop()).toEqual({ ok: false, reason: 'limit' })
 })
 
+test('the windows that stay open hear of their new places', async () => {
+  const { pop, charts } = await openHost()
+  for (const _ of [1, 2, 3]) await pop()
+  const [first, ...others] = charts()
+  first!.close()
+  expect(others.map(({ sent }) => sent)).toEqual(
+    [1, 2].map((index) => [{ channel: 'chart-window:slot', args: [{ index, limit: 3 }] }]),
+  )
+})
+
 test('a window of a display that is gone returns to the primary one', async () => {
   const { shell, pop, charts } = await openHost()
   shell.displays = [displayAt(0), displayAt(1920)]
@@ -163,7 +174,8 @@ test('the watchlist is the main window’s, which carries out what chart windows
   const { shell, main, pop, charts } = await openHost()
   await pop()
   const [chart] = charts()
-  const snapshot = { watchlist: [{ code: '600519' }], groups: [], assign: {} }
+  const codes = Array.from({ length: MAX_WATCHLIST_ENTRIES + 1 }, (_, index) => ({ code: String(600_000 + index) }))
+  const snapshot = { watchlist: codes, groups: [], assign: {} }
   shell.post(chart!, 'chart-window:watchlist-snapshot', { ...snapshot, watchlist: [] })
   shell.post(main, 'chart-window:watchlist-snapshot', snapshot)
   expect(chart!.sent).toEqual([{ channel: 'chart-window:watchlist-snapshot', args: [snapshot] }])
@@ -230,7 +242,8 @@ test.each([
   { name: 'a metal', view: { ...GOLD, symbol: { code: 'AU(T+D)' } }, kept: { symbol: { code: 'AU(T+D)' } } },
   { name: 'a blank', view: { ...GOLD, symbol: { code: '600 519' } }, kept: undefined },
   { name: 'a name too long', view: { ...GOLD, symbol: { code: 'A', name: 'x'.repeat(65) } }, kept: undefined },
-  { name: 'a timeframe that has no chart', view: { ...GOLD, timeframe: 'intraday' }, kept: { timeframe: null } },
+  { name: 'the intraday view', view: { ...GOLD, timeframe: 'intraday' }, kept: { timeframe: 'intraday' } },
+  { name: 'a timeframe that has no chart', view: { ...GOLD, timeframe: 'tick' }, kept: { timeframe: null } },
   { name: 'a custom timeframe', view: { ...GOLD, timeframe: 'custom_3D' }, kept: { timeframe: 'custom_3D' } },
   { name: 'a pin that is a text', view: { ...GOLD, pinned: 'true' }, kept: undefined },
   { name: 'no switches', view: { symbol: null }, kept: { pinned: false, watchlistOpen: true } },

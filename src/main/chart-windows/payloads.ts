@@ -14,6 +14,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { choiceOf, isFlag, isText, itemsOf, optionalOf, recordOf, valuesOf } from '#packages/core/records/guards.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import type { Bounds } from '#src/main/shell/Shell.ts'
 
 export const MAX_CHART_WINDOWS = 3
@@ -26,19 +27,21 @@ const MAX_DRAWING_ID_LENGTH = 128
 const MAX_VIEW_INDICATORS = 100
 const MAX_VIEW_SCRIPTS = 100
 const MAX_WATCHLIST_EDIT_ARGUMENTS = 4
-const MAX_WATCHLIST_SNAPSHOT_ITEMS = 1000
+/** A visitor may have more on this device than an account can hold. */
+const MAX_WATCHLIST_SNAPSHOT_ITEMS = 5 * MAX_WATCHLIST_ENTRIES
 const MAX_DRAWING_REPORT_SYMBOLS = 200
 const MAX_DRAWINGS_PER_SYMBOL = 2000
 
 /** In characters of the value's JSON text. */
 const MAX_VIEW_INDICATORS_BYTES = 256 * 1024
 const MAX_WATCHLIST_EDIT_BYTES = 1024 * 1024
-const MAX_WATCHLIST_SNAPSHOT_BYTES = 2 * 1024 * 1024
+const MAX_WATCHLIST_SNAPSHOT_BYTES = 1024 * MAX_WATCHLIST_SNAPSHOT_ITEMS
 const MAX_DRAWING_REPORT_BYTES = 8 * 1024 * 1024
 
 /** The slash stands in pairs such as BTC/USDT, the colon behind a source such as okx:BTCUSDT, "(", ")" and "+" in AU(T+D). */
 const CODE_PATTERN = /^[A-Za-z0-9._\-^=/:()+]+$/
-const TIMEFRAME_PATTERN = /^(?:\d{1,4}(?:s|m|h|d|w|mo|q|y|D|W|M)|custom_\d{1,4}(?:[a-z]{1,3}|[HDWM]))$/
+const TIMEFRAME_PATTERN =
+  /^(?:\d{1,4}(?:s|m|h|d|w|mo|q|y|D|W|M)|custom_\d{1,4}(?:[a-z]{1,3}|[HDWM])|intraday|call_auction)$/
 
 /** A window as it is saved for the next start. */
 export interface SavedChartWindow {
@@ -84,11 +87,11 @@ export function sanitizeChartWindowSymbol(value: unknown): ChartWindowSymbol | u
 /** A timeframe that a window can't be opened with again is cleared, and the rest of the view stays. */
 export function sanitizeChartWindowView(value: unknown): ChartWindowView | undefined {
   if (!isPlainRecord(value)) return undefined
-  const { timeframe, pinned, watchlistOpen, indicators, scriptIds } = value
+  const { timeframe, pinned, watchlistOpen, indicators, showVolume, scriptIds } = value
   const symbol = value['symbol'] == null ? null : sanitizeChartWindowSymbol(value['symbol'])
   const hasValidIndicators =
     indicators === undefined || (isIndicatorList(indicators) && isWithinSize(indicators, MAX_VIEW_INDICATORS_BYTES))
-  if (!optionalOf(isScriptList)(scriptIds)) return undefined
+  if (!optionalOf(isScriptList)(scriptIds) || !optionalOf(isFlag)(showVolume)) return undefined
   if (symbol === undefined || !optionalOf(isFlag)(pinned) || !optionalOf(isFlag)(watchlistOpen) || !hasValidIndicators)
     return undefined
   return {
@@ -97,6 +100,7 @@ export function sanitizeChartWindowView(value: unknown): ChartWindowView | undef
     pinned: pinned === true,
     watchlistOpen: watchlistOpen !== false,
     ...(indicators && { indicators }),
+    ...(showVolume !== undefined && { showVolume }),
     ...(scriptIds && { scriptIds }),
   }
 }

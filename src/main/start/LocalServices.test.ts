@@ -1,4 +1,5 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -21,6 +22,7 @@ async function createServices() {
     operationsOrigin: `http://127.0.0.1:${pagePort}`,
     dataOrigin: `http://127.0.0.1:${dataPort}`,
     script,
+    lookIntervalMs: 50,
   })
   const starts = () => readFileSync(join(folder, 'starts'), 'utf8').trim().split(' ').map(Number)
   onTestFinished(() => {
@@ -31,15 +33,22 @@ async function createServices() {
   return { services, script, starts }
 }
 
-test('services that run already are used, and own ones come back when they end', async () => {
-  const { services, starts } = await createServices()
+test('services that run already are used, and own ones take their place as often as they end', async () => {
+  const { services, script, starts } = await createServices()
+  const others = spawn(process.execPath, [script], { stdio: 'inherit' })
+  onTestFinished(() => void others.kill())
+  await expect.poll(() => existsSync(join(script, '../starts'))).toBe(true)
   await services.start()
-  await services.start()
-  const [first] = starts()
-  expect(starts()).toEqual([first])
+  expect(starts()).toEqual([others.pid])
 
-  process.kill(first!, 'SIGKILL')
+  const working = readFileSync(script, 'utf8')
+  writeFileSync(script, 'process.exit(1)')
+  others.kill('SIGKILL')
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  writeFileSync(script, working)
   await expect.poll(() => starts().length).toBe(2)
+  process.kill(starts()[1]!, 'SIGKILL')
+  await expect.poll(() => starts().length).toBe(3)
 })
 
 test.each(['process.exit(1)', 'process.kill(process.pid)'])(

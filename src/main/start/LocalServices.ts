@@ -10,8 +10,9 @@ import { createMainLogger } from '#src/main/logger.ts'
 const POLL_MS = 50
 /** A program that takes the connection and says nothing is none of ours. */
 const ANSWER_TIMEOUT_MS = 2000
-/** When the whole program ends, the services may end first. */
-const RESTART_DELAY_MS = 1000
+const LOOK_INTERVAL_MS = 2500
+/** Services that somebody is starting anew are back before that. */
+const MAX_SILENT_LOOKS = 4
 
 const log = createMainLogger('App')
 
@@ -22,6 +23,7 @@ interface Options {
   script: string
   /** A script that ends a process together with the one that has started it. */
   endWithParent?: string
+  lookIntervalMs?: number
 }
 
 /** The services have told the user themselves what is wrong. */
@@ -29,7 +31,7 @@ export class ServicesFailure extends Error {}
 
 /**
  * The services on this machine: those that run already, or else a process of the host's own, which ends with it. When
- * that process ends before, another takes its place.
+ * they end before, whoever started them, a process of the host's own takes their place.
  */
 export class LocalServices {
   private child: ChildProcess | undefined
@@ -39,16 +41,8 @@ export class LocalServices {
 
   /** Rejects with a `ServicesFailure` when the services can't start. */
   async start(): Promise<void> {
-    if ((await this.areReady()) || this.isStopped) return
-    const { script, endWithParent } = this.options
-    const imported = endWithParent ? ['--import', pathToFileURL(endWithParent).href] : []
-    const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit' })
-    this.child = child
-    while (!this.isStopped && !(await this.areReady())) {
-      if (child.exitCode !== null || child.signalCode !== null) throw new ServicesFailure('The services did not start.')
-      await wait(POLL_MS)
-    }
-    child.once('exit', () => void this.restart())
+    await this.provide()
+    void this.watch()
   }
 
   stop(): void {
@@ -56,20 +50,53 @@ export class LocalServices {
     this.child?.kill()
   }
 
-  private async restart(): Promise<void> {
-    await wait(RESTART_DELAY_MS)
-    if (this.isStopped) return
-    await this.start().catch((error) => log.error('The services have ended.', messageOf(error)))
+  private async provide(): Promise<void> {
+    if ((await this.areReady()) || this.isStopped) return
+    const { script, endWithParent } = this.options
+    const imported = endWithParent ? ['--import', pathToFileURL(endWithParent).href] : []
+    const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit' })
+    this.child = child
+    while (!this.isStopped && !(await this.areReady())) {
+      if (hasExited(child)) throw new ServicesFailure('The services did not start.')
+      await wait(POLL_MS)
+    }
+  }
+
+  private async watch(): Promise<void> {
+    const { lookIntervalMs = LOOK_INTERVAL_MS } = this.options
+    let silentLooks = 0
+    while (!this.isStopped) {
+      // The wait keeps no process alive, nor does it follow one that ends right after its services.
+      await wait(lookIntervalMs, undefined, { ref: false })
+      // One that still answers holds its port, which new ones would need.
+      silentLooks = (await this.look()).some(Boolean) ? 0 : silentLooks + 1
+      const hasEnded = this.child !== undefined && hasExited(this.child)
+      if (this.isStopped || silentLooks < (hasEnded ? 1 : MAX_SILENT_LOOKS)) continue
+      silentLooks = 0
+      this.child = undefined
+      await this.provide().catch((error) => {
+        this.child = undefined
+        log.error('The services have ended, and will be tried again.', messageOf(error))
+      })
+    }
   }
 
   private async areReady(): Promise<boolean> {
+    return (await this.look()).every(Boolean)
+  }
+
+  /** Returns for each of the two services whether it answers. */
+  private look(): Promise<boolean[]> {
     const { operationsOrigin, dataOrigin } = this.options
-    const replies = await Promise.all([
+    return Promise.all([
       isAnswered(operationsOrigin + OPERATIONS_ROUTES.appVersion),
       isAnswered(dataOrigin + DATA_ROUTES.readiness),
     ])
-    return replies.every(Boolean)
   }
+}
+
+function hasExited({ exitCode, signalCode }: ChildProcess): boolean {
+  return exitCode !== null || signalCode !== null
 }
 
 async function isAnswered(address: string): Promise<boolean> {

@@ -1,9 +1,11 @@
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { contentSnapshot } from '#packages/core/storage/storedForm.ts'
 import { ownerOf } from '#packages/core/storage/storeKeys.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { withOwnFields } from '#state/persistence/WindowChanges.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
@@ -101,6 +103,8 @@ function applyStoredFields(stored: Snapshot): number {
       void persistenceManager.persist(key, accepted[key])
   }
 
+  if (accepted.chartSettings && isDetachedChartWindow())
+    accepted.chartSettings = withOwnFields('chartSettings', accepted.chartSettings, state.chartSettings)
   if (isSameInstrument(accepted.currentSymbol, state.currentSymbol)) delete accepted.currentSymbol
   const { chartLayout, activeChartIndex } = { ...state, ...accepted }
   if (activeChartIndex >= chartCountOf(chartLayout)) accepted.activeChartIndex = 0

@@ -1,5 +1,6 @@
-import { useEffect } from 'react'
+import { useCallback, useEffect, useSyncExternalStore } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { drawingToolGroupOf } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
@@ -54,6 +55,10 @@ const HANDLERS: Handlers = {
 
 /** While its chart is the active one, the manager answers the drawing commands and keys, and tells how it stands. */
 export function useDrawingCommandEvents(manager: DrawingManager, isActiveChart: boolean): void {
+  // A drawing that is being made takes its place among the open panels, of which Escape closes the newest.
+  const subscribe = useCallback((listener: () => void) => manager.onDrawingContentChange(listener), [manager])
+  const isEditing = useSyncExternalStore(subscribe, () => manager.isEditing())
+  useEscapeClose(() => manager.cancelEditing(), isActiveChart && isEditing)
   useEffect(() => {
     if (!isActiveChart) return undefined
     const names = Object.keys(HANDLERS) as EditCommand[]

@@ -217,7 +217,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
 
   quit(): void {
     if (this.#isQuitting) return
-    this.#isQuitting = true
+    this.#isQuitting = this.#lock.isLeaving = true
     this.emit('before-quit')
     this.#quitOn()
   }
@@ -383,7 +383,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
 
   #stay() {
     if (!this.#isQuitting) return
-    this.#isQuitting = false
+    this.#isQuitting = this.#lock.isLeaving = false
     this.emit('quit-refused')
   }
 

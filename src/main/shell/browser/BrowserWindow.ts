@@ -103,6 +103,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   #targetId = ''
   #browserWindowId = 0
   #systemWindow?: number
+  #isOnTop = false
   readonly #pushes = new PushQueue((quoted) => this.#linked && this.#call(this.#linked, quoted))
   readonly #contexts = new Map<number, Context>()
   /** The document that has said hello last. */
@@ -249,6 +250,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
   setOnTop(isOnTop: boolean): boolean {
     if (!this.#systemWindow) return false
+    this.#isOnTop = isOnTop
     void this.#host?.systemWindows?.mark(this.#systemWindow, '_NET_WM_STATE_ABOVE', isOnTop)
     return true
   }
@@ -372,7 +374,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     await this.#page?.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
     this.#hasLoaded = true
     await Promise.all([this.#placed, this.systemWindowSearch])
-    // A browser that has replaced a crashed one shows every window.
+    // A browser that has replaced a crashed one shows every window, and none above the others.
+    if (this.#isOnTop) this.setOnTop(true)
     if (this.state === 'hidden') this.#hide()
     if (!this.#isReady) this.emit('ready')
     this.#isReady = true

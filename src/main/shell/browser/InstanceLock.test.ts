@@ -22,6 +22,20 @@ test.each([
   await expect.poll(() => hear.mock.calls.length).toBe(11)
 })
 
+test('of those that come while the first ends, one takes its place', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'kestrune-'))
+  const [first, next] = [createLock(root), createLock(root)]
+  const hear = vi.fn()
+  await first.take([], hear)
+  first.isLeaving = true
+  const isNextFirst = next.take([], () => {})
+  const isLastFirst = createLock(root).take(['--last'], () => {})
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(hear).not.toHaveBeenCalled()
+  first.release()
+  expect([await isNextFirst, await isLastFirst].toSorted()).toEqual([false, true])
+})
+
 test('what a killed instance has left keeps nobody out', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
   writeFileSync(join(folder, 'instance.lock'), '')

@@ -22,6 +22,8 @@ const RECEIVED = 'received'
  * process, however that ends. A socket beside it carries the command lines of later processes to the first one.
  */
 export class InstanceLock {
+  /** While this process ends, later ones get no answer. They wait for the lock, or for an end that is called off. */
+  isLeaving = false
   #server?: Server
   #file?: Database.Database
 
@@ -33,7 +35,7 @@ export class InstanceLock {
     const path = socketPath(this.folder)
     while (Date.now() < deadline) {
       if (this.#lockFile()) {
-        this.#server = await listen(path, hear)
+        this.#server = await listen(path, (socket) => (this.isLeaving ? socket.destroy() : receive(socket, hear)))
         return true
       }
       if (await tell(path, argv)) return false
@@ -67,10 +69,10 @@ function socketPath(folder: string): string {
   return path.length <= MAX_SOCKET_PATH ? path : join(process.env['XDG_RUNTIME_DIR'] || tmpdir(), `${name}.sock`)
 }
 
-async function listen(path: string, hear: (argv: string[]) => void): Promise<Server> {
+async function listen(path: string, answer: (socket: Socket) => void): Promise<Server> {
   // A killed instance leaves its socket. Nobody else can be listening there while this process holds the lock.
   if (process.platform !== 'win32') rmSync(path, { force: true })
-  const server = createServer({ allowHalfOpen: true }, (socket) => receive(socket, hear))
+  const server = createServer({ allowHalfOpen: true }, answer)
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(path, resolve))
   // Only this user may talk to the program.
   if (process.platform !== 'win32') chmodSync(path, 0o700)

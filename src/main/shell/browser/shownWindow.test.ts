@@ -70,17 +70,17 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
   const above = await system.atom('_NET_WM_STATE_ABOVE')
   await expect.poll(() => system.read(id!, '_NET_WM_STATE')).toContain(above)
 
-  const findPinned = async () => {
+  const findPinned = async (known?: number) => {
     for (const other of await listed()) {
-      if (other !== id && (await system.read(other, '_NET_WM_STATE')).includes(above)) return other
+      if (other !== known && (await system.read(other, '_NET_WM_STATE')).includes(above)) return other
     }
     return undefined
   }
   const [pinned, ...others] = await Promise.all([openWindow(), openWindow(), openWindow()])
   pinned!.setOnTop(true)
-  await expect.poll(findPinned).toBeDefined()
+  await expect.poll(() => findPinned(id)).toBeDefined()
   pinned!.close()
-  await expect.poll(findPinned).toBeUndefined()
+  await expect.poll(() => findPinned(id)).toBeUndefined()
   for (const other of others) other.close()
   await expect.poll(listed).toEqual([id])
 
@@ -108,6 +108,13 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
   await expect.poll(listed).toEqual([])
   window.show()
   await expect.poll(async () => (await listed()).length).toBe(1)
+  ;[id] = await listed()
+
+  window.setOnTop(true)
+  await expect.poll(() => findPinned()).toBe(id)
+  process.kill(shell.browserProcessId!, 'SIGKILL')
+  await happens(window, 'loaded')
+  await expect.poll(() => findPinned()).toBeDefined()
   ;[id] = await listed()
 
   await window.evaluate('void (globalThis.unsaved = true)')

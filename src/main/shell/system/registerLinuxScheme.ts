@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 
 /**
@@ -11,7 +11,10 @@ import { promisify } from 'node:util'
 export async function registerLinuxScheme(scheme: string, name: string): Promise<void> {
   const folder = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'applications')
   const file = `${scheme}-links.desktop`
-  const command = [process.execPath, process.argv[1]!].map(
+  const dataFolder = process.env['KESTRUNE_DATA_DIR']
+  // By its data folder, the new process finds the running one.
+  const setting = dataFolder ? ['env', `KESTRUNE_DATA_DIR=${resolve(dataFolder)}`] : []
+  const command = [...setting, process.execPath, process.argv[1]!].map(
     (part) => `"${part.replaceAll(/["\\`$]/g, '\\$&').replaceAll('%', '%%')}"`,
   )
   const entry = [

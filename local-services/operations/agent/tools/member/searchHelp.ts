@@ -14,7 +14,7 @@ import {
   UNBOUND_SHORTCUT,
   type CustomShortcuts,
 } from '#packages/core/shortcuts/customShortcuts.ts'
-import { DEFAULT_SHORTCUTS } from '#packages/core/shortcuts/shortcutTable.ts'
+import { shortcutsOfEdition } from '#packages/core/shortcuts/shortcutTable.ts'
 
 const MAX_FOUND = 8
 const MAX_TEXT_LENGTH = 600
@@ -75,14 +75,12 @@ async function readHelp(language: Language, docs: Documents): Promise<HelpText[]
   })
   const custom = fieldsOf(readSyncedValue(docs, 'customShortcuts')) as CustomShortcuts
   const items = groupAt('shortcutItems')
-  const shortcuts = DEFAULT_SHORTCUTS.filter(({ editions }) => !editions || editions.includes(EDITION)).flatMap(
-    ({ id }): HelpText[] => {
-      const { label, description } = fieldsOf(items[id])
-      const keys = getEffectiveShortcut(id, custom)
-      if (keys === UNBOUND_SHORTCUT) return []
-      return [{ kind: 'shortcut', title: String(label), text: String(description), keys }]
-    },
-  )
+  const shortcuts = shortcutsOfEdition(EDITION).flatMap(({ id }): HelpText[] => {
+    const { label, description } = fieldsOf(items[id])
+    const keys = getEffectiveShortcut(id, custom)
+    if (keys === UNBOUND_SHORTCUT) return []
+    return [{ kind: 'shortcut', title: String(label), text: String(description), keys }]
+  })
   const terms = TERMS.map(({ title, text }): HelpText => {
     return { kind: 'term', title: title[language], text: text[language] }
   })
