@@ -144,7 +144,7 @@ test('an inner menu counts as inside the outer one, and Escape takes only the in
 
 test('a dialog that a shortcut opens closes the menu, which would cover it; one asked for inside does not', async () => {
   const openDialog = (id: string) => dialogStack.getState().push(id, 1)
-  onTestFinished(() => ['a', 'b'].forEach(dialogStack.getState().pop))
+  onTestFinished(() => ['a', 'b'].forEach((id) => dialogStack.getState().pop(id)))
   await open({ children: <MenuItem label="Ask" onClick={() => openDialog('a')} /> })
   await page.getByRole('menuitem', { name: 'Ask' }).click()
   await expect.element(menus).toBeVisible()

@@ -47,7 +47,10 @@ export class HistoryPaging extends Owner {
     this.own(watchWorkspace(readInputs, () => this.followSeries()))
   }
 
-  /** Only the active chart gets earlier pages while the user scrolls, and those that are linked with it, because it scrolls them along. */
+  /**
+   * While the user scrolls, only the active chart gets earlier pages, and those that are linked with it, because it scrolls
+   * them along.
+   */
   get isAllowed(): boolean {
     const { activeChartIndex, chartSyncEnabled } = useAppStore.getState()
     return activeChartIndex === this.chart.chartIndex || chartSyncEnabled

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { formatTrainingPercent } from '#features/training/archive/trainingFormat.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
@@ -152,12 +153,13 @@ interface Measured {
 function measure(lines: HTMLElement[], { container }: HostedChart): Measured {
   const elements = container.parentElement?.querySelectorAll<HTMLElement>(OBSTACLES) ?? []
   const origin = container.getBoundingClientRect()
+  const zoom = readZoomFactor()
   lines.forEach((line) => (line.hidden = false))
   return {
     widths: lines.map((line) => (line.firstElementChild as HTMLElement).offsetWidth),
     obstacles: [...elements].map((element) => {
       const { x, y, width, height } = element.getBoundingClientRect()
-      return { x: x - origin.x, y: y - origin.y, width, height }
+      return { x: (x - origin.x) / zoom, y: (y - origin.y) / zoom, width: width / zoom, height: height / zoom }
     }),
   }
 }

@@ -11,6 +11,10 @@ import type { TrainingPlayback } from '#features/training/dock/TrainingPlayback.
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Point } from '#packages/core/math/Point.ts'
+import { getEffectiveShortcut, type CustomShortcuts } from '#packages/core/shortcuts/customShortcuts.ts'
+import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
+import { splitShortcutKeys } from '#state/shortcuts/shortcutHelp.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import './TrainingCoach.css'
 
 const PLACE_KEY = 'kestrune.training.coachPos.v1'
@@ -18,6 +22,8 @@ const FOLDED_KEY = 'kestrune.training.coachCollapsed.v1'
 const MARGIN_PX = 8
 const KEY_STEP_PX = 8
 const LARGE_KEY_STEP_PX = 20
+
+const PAN_ACTIONS = ['REPLAY_STEP_BACKWARD', 'REPLAY_STEP_FORWARD'] as const
 
 const KEY_MOVES: Record<string, Point> = {
   ArrowLeft: { x: -1, y: 0 },
@@ -30,6 +36,11 @@ const KEY_MOVES: Record<string, Point> = {
 export function TrainingCoach({ playback }: { playback: TrainingPlayback }) {
   const { t } = useI18n()
   const { isPlaying, isSpaceDown, isRightDown } = useStore(playback.view)
+  const customShortcuts = useAppStore((state) => state.customShortcuts)
+  const playKeys = keysOf('REPLAY_PLAY_PAUSE', customShortcuts)
+  const panKeys = PAN_ACTIONS.some((id) => id in customShortcuts)
+    ? PAN_ACTIONS.flatMap((id) => keysOf(id, customShortcuts))
+    : ['Shift', '←→']
   const [isFolded, setFolded] = useState(() => deviceStore.get(FOLDED_KEY) === '1')
   const { ref, isDragging, startDrag, moveByKey } = useTrainingCoachDrag()
   const text = (name: string) => t(`miscUi.training.dock.${name}`)
@@ -49,10 +60,17 @@ export function TrainingCoach({ playback }: { playback: TrainingPlayback }) {
       />
       {!isFolded && (
         <p role="status" className="training-coach__keys">
-          <KeyCap data-lit={isPlaying || isSpaceDown || undefined}>{text('keySpace')}</KeyCap> {text('coachPlay')}
+          {playKeys.map((key) => (
+            <KeyCap key={key} data-lit={isPlaying || (key === 'Space' && isSpaceDown) || undefined}>
+              {key === 'Space' ? text('keySpace') : key}
+            </KeyCap>
+          ))}{' '}
+          {playKeys.length > 0 && text('coachPlay')}
           <KeyCap data-lit={isRightDown || undefined}>→</KeyCap> {text('coachStep')}
-          <KeyCap>Shift</KeyCap>
-          <KeyCap>←→</KeyCap> {text('coachPan')}
+          {panKeys.map((key, index) => (
+            <KeyCap key={index}>{key}</KeyCap>
+          ))}{' '}
+          {panKeys.length > 0 && text('coachPan')}
         </p>
       )}
       <IconButton
@@ -63,6 +81,10 @@ export function TrainingCoach({ playback }: { playback: TrainingPlayback }) {
       />
     </div>
   )
+}
+
+function keysOf(id: ShortcutId, custom: CustomShortcuts): string[] {
+  return splitShortcutKeys(getEffectiveShortcut(id, custom))
 }
 
 function useTrainingCoachDrag() {

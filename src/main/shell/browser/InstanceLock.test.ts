@@ -33,7 +33,7 @@ test('of those that come while the first ends, one takes its place', async () =>
   await new Promise((resolve) => setTimeout(resolve, 200))
   expect(hear).not.toHaveBeenCalled()
   first.release()
-  expect([await isNextFirst, await isLastFirst].toSorted()).toEqual([false, true])
+  expect(Number(await isNextFirst) + Number(await isLastFirst)).toBe(1)
 })
 
 test('what a killed instance has left keeps nobody out', async () => {
