@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { photograph } from '#e2e/harness/openPage.ts'
-import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { chooseScan, COIN, FUTURE, openStudioWithStrategies, rowsOf, startScan, STOCK } from './scansJourney.ts'
@@ -28,8 +28,20 @@ async function readSummary(page: Page) {
   }
 }
 
+/** The direction and the range of the next run. With a new direction, stores it. */
+async function readRunSettings(page: Page, direction?: string): Promise<string[]> {
+  await studioOf(page).getByRole('button', { name: 'Run options' }).click()
+  await page.getByRole('menuitem').click()
+  const choices = page.getByRole('dialog').getByRole('combobox')
+  if (direction) await choices.nth(1).selectOption(direction)
+  const values = [await choices.nth(0).inputValue(), await choices.nth(1).inputValue()]
+  await page.getByRole('button', { name: direction ? 'Save settings' : 'Cancel', exact: true }).click()
+  return values
+}
+
 test('the rank names what it left out, outlasts a reload, and a row opens with its own digits', async () => {
   const page = await openStudioWithStrategies()
+  const settings = await readRunSettings(page, 'long_only')
   await chooseScan(page, 'single')
   await startScan(page)
   await expect.poll(() => rowsOf(page).last().innerText()).toMatch(/^--\s+Peeker\s+Look-ahead/)
@@ -37,6 +49,13 @@ test('the rank names what it left out, outlasts a reload, and a row opens with i
   expect(ranking).toMatch(/Script failed\s+Broken \(.+\)\s+No trades\s+.*Sleeper/)
 
   await expectStudioToRepeat(rowsOf(page).filter({ hasNotText: 'Follower' }).first())
+  const summary = await readSummary(page)
+  for (const timeframe of ['1h', '1d']) {
+    await showTimeframe(page, timeframe)
+    expect(await readSummary(page)).toEqual(summary)
+  }
+  await studioOf(page).getByText('Outdated', { exact: true }).waitFor({ state: 'detached' })
+  expect(await readRunSettings(page)).toEqual(settings)
 
   await page.reload()
   await waitForSeries(page)

@@ -42,7 +42,7 @@ const summary = () => page.getByRole('region', { name: 'Result' })
 
 test('custom dates narrow the whole report, and dates that make no window leave it alone', async () => {
   const setRange = listenTo('chart:set-range')
-  useScriptStore.getState().setBacktestComputeDates('2024-01-01', '2024-01-08')
+  useScriptStore.getState().setBacktestWindow('all', { start: '2024-01-01', end: '2024-01-08' })
   await show(twoTrades())
   await expect.element(summary()).toHaveTextContent('Capital ¥1,000 → Equity ¥990')
 
@@ -62,17 +62,30 @@ test('custom dates narrow the whole report, and dates that make no window leave 
   expect(useScriptStore.getState().backtestComputeEndDate).toBe('2024-01-08')
 })
 
-test('a timeframe that does not offer the range moves both ranges to its default, unless a window is exact', async () => {
-  const store = useScriptStore.getState()
-  store.setBacktestWindow('custom', { start: '2024-01-01', end: '2024-01-08' })
-  store.setBacktestExactWindow({ startMs: 1, endMs: 2 })
-  useAppStore.setState({ timeframe: '1m' })
+test('a finished report and the settings of the next run stay as they are when the chart shows another timeframe', async () => {
+  useScriptStore.getState().setBacktestWindow('3y')
   await show(twoTrades())
-  expect(useScriptStore.getState()).toMatchObject({ backtestViewRange: 'custom', backtestExactStartMS: 1 })
-  expect(page.getByLabelText('Start date').elements()).toEqual([])
+  await page.getByRole('button', { name: 'Custom' }).click()
+  await page.getByLabelText('Start date').fill('2024-01-04')
+  await page.getByLabelText('End date').fill('2024-01-08')
+  await expect.element(summary()).toHaveTextContent('Start ¥1,020 → End ¥990')
 
-  store.setBacktestExactWindow(null)
-  await expect.poll(useScriptStore.getState).toMatchObject({ backtestComputeRange: '5d', backtestViewRange: '5d' })
+  useAppStore.setState({ timeframe: '1m' })
+  await expect.element(page.getByRole('button', { name: 'Custom' })).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(summary()).toHaveTextContent('Start ¥1,020 → End ¥990')
+  expect(useScriptStore.getState()).toMatchObject({
+    backtestComputeRange: 'custom',
+    backtestComputeStartDate: '2024-01-04',
+  })
+})
+
+test('an addition counts as open only while its position is', async () => {
+  const add = (bar: number) => `if bar_index == ${bar}\n    strategy.entry("More", strategy.long, qty=1)`
+  const orders = ['strategy.close_all(bar_index == 3)', holding(1, [0], [4]), add(1), add(5)].join('\n')
+  const report = sampleReport({ closes: [10, 11, 12, 12, 10, 9, 9, 9], orders })
+  await show(report)
+  await expect.element(page.getByRole('row', { name: 'Addition' })).not.toHaveTextContent('Still open')
+  expect(page.getByRole('row', { name: 'Open position' }).elements()).toHaveLength(2)
 })
 
 test('a tap on the equity curve shows its point until the next press elsewhere', async () => {

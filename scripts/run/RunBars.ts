@@ -2,6 +2,7 @@ import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import type { BacktestSeriesMeta } from '#market-data/facade/fetchBacktestCandles.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 
 /** A translated line for the studio's console. */
@@ -60,6 +61,7 @@ export interface ScriptRunDataMeta extends Pick<BacktestSeriesMeta, (typeof SERI
   effectiveTimeframe?: string
   effectiveStartDate?: string
   effectiveEndDate?: string
+  requestedRange?: BacktestRange
   requestedStartDate?: string
   requestedEndDate?: string
   /** In a replay, the date of the last revealed bar. */

@@ -14,7 +14,7 @@ import { useChartPreferencesStore, type KlineAdjust } from '#state/preferences/u
 import { assessSeriesQuality } from './bars/assessSeriesQuality.ts'
 import { fetchBacktestCandlesCached } from './bars/backtestCandleCache.ts'
 import { backtestFetchOptionsForRange } from './bars/backtestFetchOptions.ts'
-import { dateOfBar, type SeriesOf } from './bars/barDates.ts'
+import { dateOfBar, windowOfBars, type ExactWindow, type SeriesOf } from './bars/barDates.ts'
 import { fetchRunHistory, isUnfitSeriesError, type ChartFallback, type RunHistory } from './bars/fetchRunHistory.ts'
 import { sanitizeBacktestCandles } from './bars/sanitizeBacktestCandles.ts'
 import { noticesOf, type RunBars, type RunLogLine } from './RunBars.ts'
@@ -24,8 +24,8 @@ const MAX_REPAIR_LINES = 20
 
 export interface RunBarsRequest extends SeriesOf {
   window: BacktestWindow
-  /** The times of the first and the last bar, in place of the window's dates. Such a run has no warm-up. */
-  exactWindow?: { startMs: number; endMs: number } | null
+  /** Counts in place of the window's dates. Such a run has no warm-up. */
+  exactWindow?: ExactWindow
   /** The chart's bars of the same series, for when the data service can't be reached. */
   chartFallback?: ChartFallback
   /** In a replay, the time of the last revealed bar. */
@@ -67,10 +67,7 @@ export function prewarmBacktestCandles(symbol: SeriesOf['symbol'], timeframe: st
 
 function windowOf(request: RunBarsRequest): BacktestWindow {
   const { window, exactWindow, lastBarTime } = request
-  if (exactWindow) {
-    const [startDate, endDate] = [dateOfBar(request, exactWindow.startMs), dateOfBar(request, exactWindow.endMs)]
-    return { range: 'custom', startDate, endDate }
-  }
+  if (exactWindow) return windowOfBars(request, exactWindow)
   return lastBarTime === undefined ? window : windowInReplay(window, dateOfBar(request, lastBarTime))
 }
 
@@ -105,6 +102,7 @@ function prepareRunBars(
     effectiveTimeframe: timeframe,
     effectiveStartDate: dateOfBar(request, history.candles[start]!.time),
     effectiveEndDate: dateOfBar(request, lastTime),
+    requestedRange: window.range,
     requestedStartDate: window.startDate,
     requestedEndDate: window.endDate,
     ...(lastBarTime !== undefined && { replayDate: dateOfBar(request, lastBarTime) }),

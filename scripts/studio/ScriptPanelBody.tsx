@@ -30,15 +30,17 @@ export const ScriptPanelBody = memo(function ScriptPanelBody({ onOpenCodeModal }
   const isRunning = useScriptStore((state) => state.isRunning)
   const logCount = useScriptStore((state) => state.outputLogs.length)
   const report = useCurrentBacktestResult()
-  const isHidden = useIsRunAheadOfReplay(kind)
   const isOutdated = useIsBacktestOutdated()
   const indicatorResult = useStudioRunStore((state) => state.lastIndicatorRun?.scriptResult)
   const isIndicatorOutdated = useIsIndicatorRunOutdated()
+  // Until an indicator has been run, the backtest's report stays.
+  const shownKind = kind === 'indicator' && indicatorResult ? 'indicator' : 'strategy'
+  const isHidden = useIsRunAheadOfReplay(shownKind)
   const hasFailed = useStudioRunStore((state) => state.hasFailed)
   const log = { console: <ScriptConsole />, logCount }
 
   if (isRunning && (!report || isHidden)) return log.console
-  if (kind === 'indicator' && indicatorResult && !isHidden) {
+  if (shownKind === 'indicator' && indicatorResult && !isHidden) {
     return (
       <>
         {isIndicatorOutdated && <OutdatedNotice />}

@@ -3,7 +3,6 @@ export default {
   hint: 'An empty field follows the script.',
   asScript: 'As the script says',
   range: 'Range',
-  exactRange: "The scan's window",
   startDate: 'From',
   endDate: 'To',
   invalidDates: 'Enter a start date that is not after the end date',

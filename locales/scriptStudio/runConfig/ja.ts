@@ -3,7 +3,6 @@ export default {
   hint: '空欄はスクリプトの設定に従います。',
   asScript: 'スクリプトに従う',
   range: '期間',
-  exactRange: 'スキャン時の期間',
   startDate: '開始日',
   endDate: '終了日',
   invalidDates: '終了日以前の開始日を入力してください',

@@ -3,7 +3,6 @@ export default {
   hint: '비워 두면 스크립트 설정을 따릅니다.',
   asScript: '스크립트 설정',
   range: '기간',
-  exactRange: '스캔한 기간',
   startDate: '시작일',
   endDate: '종료일',
   invalidDates: '종료일보다 늦지 않은 시작일을 입력하세요',

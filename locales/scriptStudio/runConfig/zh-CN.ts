@@ -3,7 +3,6 @@ export default {
   hint: '留空则按脚本的设定。',
   asScript: '按脚本设定',
   range: '区间',
-  exactRange: '扫描时的区间',
   startDate: '开始日期',
   endDate: '结束日期',
   invalidDates: '请输入不晚于结束日期的开始日期',

@@ -3,7 +3,6 @@ export default {
   hint: '留空則依腳本的設定。',
   asScript: '依腳本設定',
   range: '區間',
-  exactRange: '掃描時的區間',
   startDate: '開始日期',
   endDate: '結束日期',
   invalidDates: '請輸入不晚於結束日期的開始日期',

@@ -55,6 +55,7 @@ export default {
     thPnl: 'P&L',
     tradeIndex: 'Trade {index}',
     unclosed: 'Open position',
+    addition: 'Addition',
     rowTitle: 'Show on the chart',
     rowAria: 'Trade {index}, fill {marker}, show on the chart',
     buy: 'Buy',

@@ -53,6 +53,7 @@ export default {
     thPnl: '損益',
     tradeIndex: '取引{index}',
     unclosed: '未決済ポジション',
+    addition: 'ポジション追加',
     rowTitle: 'チャートに表示',
     rowAria: '取引{index}の約定{marker}をチャートに表示',
     buy: '買い',

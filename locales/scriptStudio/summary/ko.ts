@@ -53,6 +53,7 @@ export default {
     thPnl: '손익',
     tradeIndex: '거래 {index}',
     unclosed: '미청산 포지션',
+    addition: '추가 진입',
     rowTitle: '차트에서 보기',
     rowAria: '거래 {index}의 체결 {marker}, 차트에서 보기',
     buy: '매수',

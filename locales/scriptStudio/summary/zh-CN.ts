@@ -53,6 +53,7 @@ export default {
     thPnl: '盈亏',
     tradeIndex: '第 {index} 笔',
     unclosed: '未平仓',
+    addition: '加仓',
     rowTitle: '在图表上查看',
     rowAria: '第 {index} 笔的成交 {marker}，在图表上查看',
     buy: '买入',

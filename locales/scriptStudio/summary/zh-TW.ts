@@ -53,6 +53,7 @@ export default {
     thPnl: '損益',
     tradeIndex: '第 {index} 筆',
     unclosed: '未平倉',
+    addition: '加碼',
     rowTitle: '在圖表上查看',
     rowAria: '第 {index} 筆的成交 {marker}，在圖表上查看',
     buy: '買進',

@@ -126,16 +126,13 @@ export interface ScriptFields {
   backtestComputeRange: BacktestRange
   backtestComputeStartDate: string
   backtestComputeEndDate: string
+  /** These six repeat the compute range under the names that older versions read. */
   backtestViewRange: BacktestRange
   backtestViewStartDate: string
   backtestViewEndDate: string
-  /** These three repeat the compute range under the names that older versions read. */
   backtestRange: BacktestRange
   backtestStartDate: string
   backtestEndDate: string
-  /** The window of a scan's row. It is run as it is, without warm-up, until the user picks other dates. */
-  backtestExactStartMS: number | null
-  backtestExactEndMS: number | null
   tradeDirection: BacktestTradeDirection
   showScriptSignalShapes: boolean
 }

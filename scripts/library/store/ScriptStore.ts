@@ -11,7 +11,6 @@ import { SharedList } from '#state/persistence/SharedList.ts'
 import { activeScriptsSlice } from './activeScriptsSlice.ts'
 import { editorSlice, getDefaultScriptCode } from './editorSlice.ts'
 import { librarySlice } from './librarySlice.ts'
-import { rangeSlice } from './rangeSlice.ts'
 import { runSlice } from './runSlice.ts'
 import { savedScriptsSlice } from './savedScriptsSlice.ts'
 import { ScriptListWriter } from './ScriptListWriter.ts'
@@ -53,8 +52,6 @@ const INITIAL_FIELDS: ScriptFields = {
   backtestRange: 'all',
   backtestStartDate: '',
   backtestEndDate: '',
-  backtestExactStartMS: null,
-  backtestExactEndMS: null,
   tradeDirection: 'both',
   showScriptSignalShapes: true,
 }
@@ -101,7 +98,6 @@ const ACTIONS = {
   ...runSlice(slice),
   ...activeScriptsSlice(slice),
   ...librarySlice(slice),
-  ...rangeSlice(slice),
   syncToCloud: (): Promise<void> => scriptCloudSync.syncToCloud(),
 }
 

@@ -1,4 +1,6 @@
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
+import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
+import type { WindowDates } from '#pine/backtest/backtestRanges.ts'
 import { classifyScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
 import type { ScriptFields, ScriptLogEntry, ScriptSlice } from './ScriptState.ts'
 
@@ -29,8 +31,21 @@ export function runSlice({ get, set, save }: ScriptSlice) {
 
     setBacktestSettings: (settings: Partial<BacktestSettings>): void => save(settings),
 
-    setBacktestExactWindow(window: { startMs: number; endMs: number } | null): void {
-      set({ backtestExactStartMS: window?.startMs ?? null, backtestExactEndMS: window?.endMs ?? null })
+    /** Sets what the next run covers. A range without dates keeps the stored ones for "custom". */
+    setBacktestWindow(range: BacktestRange, dates?: WindowDates): void {
+      const { backtestComputeStartDate, backtestComputeEndDate } = get()
+      const { start, end } = dates ?? { start: backtestComputeStartDate, end: backtestComputeEndDate }
+      save({
+        backtestComputeRange: range,
+        backtestComputeStartDate: start,
+        backtestComputeEndDate: end,
+        backtestViewRange: range,
+        backtestViewStartDate: dates?.start ?? '',
+        backtestViewEndDate: dates?.end ?? '',
+        backtestRange: range,
+        backtestStartDate: start,
+        backtestEndDate: end,
+      })
     },
   }
 }

@@ -14,10 +14,13 @@ import {
   isValidCustomRange,
   type WindowDates,
 } from '#pine/backtest/backtestRanges.ts'
-import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { OptimizerButton } from '#scripts/optimizer/OptimizerButton.tsx'
 import type { DisplayMode } from '#scripts/report/reportFormat.ts'
-import { handleRangeSelect, type BacktestViewModel } from '#scripts/report/window/useBacktestViewRange.ts'
+import {
+  chooseReportWindow,
+  handleRangeSelect,
+  type BacktestViewModel,
+} from '#scripts/report/window/useBacktestViewRange.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { buildBacktestMetaLine, buildBacktestRuleFacts, buildBacktestWarnings } from './reportFacts.ts'
 import './BacktestReportBar.css'
@@ -49,7 +52,7 @@ export function BacktestReportBar(props: BacktestReportBarProps) {
             variant="ghost"
             size="sm"
             aria-pressed={range === slice.currentRange}
-            onClick={() => handleRangeSelect(range)}
+            onClick={() => handleRangeSelect(result, range)}
           >
             {t(BACKTEST_RANGE_LABELS[range])}
           </Button>
@@ -106,7 +109,7 @@ function CustomDates({ stored }: { stored: WindowDates }) {
 
   function change(next: WindowDates): void {
     setDraft({ over: stored, dates: next })
-    if (isValidCustomRange(next.start, next.end)) useScriptStore.getState().setBacktestWindow('custom', next)
+    if (isValidCustomRange(next.start, next.end)) chooseReportWindow('custom', next)
   }
 
   const field = (edge: keyof WindowDates, labelKey: string) => (

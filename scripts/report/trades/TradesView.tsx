@@ -182,9 +182,10 @@ const TradeRow = memo(function TradeRow(props: TradeRowProps) {
   const { result, displayMode, format, asking } = context
   const { trade, tradeIndex, events } = row
   const first = events[0]!
+  const isOpen = !trade && isStillOpen(first, result)
   const label = tradeIndex
     ? t('scriptStudio.summary.trades.tradeIndex', { index: tradeIndex })
-    : t('scriptStudio.summary.trades.unclosed')
+    : t(isOpen ? 'scriptStudio.summary.trades.unclosed' : 'scriptStudio.summary.trades.addition')
   const pnl =
     trade && (displayMode === 'percent' ? formatSignedPercent(trade.returnPct) : format.signedMoney(trade.netPnl))
   const side = t(row.direction === 'long' ? 'scriptStudio.report.sideLong' : 'scriptStudio.report.sideShort')
@@ -200,7 +201,7 @@ const TradeRow = memo(function TradeRow(props: TradeRowProps) {
         <td>{side}</td>
         <td>{format.time(trade?.entryTime ?? timeOf(first, result))}</td>
         <td className={trade ? undefined : 'report-dim'}>
-          {trade ? format.time(trade.exitTime) : t('scriptStudio.report.notClosed')}
+          {trade ? format.time(trade.exitTime) : isOpen ? t('scriptStudio.report.notClosed') : '--'}
         </td>
         <td className="report-table__figure" data-sign={Math.sign(trade?.netPnl ?? 0)}>
           {pnl ?? '—'}
@@ -241,10 +242,10 @@ function FillRow({ event, result, format }: RowContext & { event: TradeMarkerEve
   const { type, marker, qty } = event
   const time = format.time(timeOf(event, result))
   const fill = ` @${format.price(event.price)}${qty === undefined ? '' : ` × ${formatQuantity(qty)}`}`
-  const reasonKey =
-    event.role === 'unmatched'
-      ? 'scriptStudio.summary.trades.notComplete'
-      : EXIT_REASON_KEYS[event.exitReason ?? 'signal']
+  const unmatchedKey = isStillOpen(event, result)
+    ? 'scriptStudio.summary.trades.notComplete'
+    : 'scriptStudio.summary.trades.addition'
+  const reasonKey = event.role === 'unmatched' ? unmatchedKey : EXIT_REASON_KEYS[event.exitReason ?? 'signal']
   return (
     <tr
       className="report-trades__fill"
@@ -296,6 +297,12 @@ async function leaveIntradayView(timeframe: string): Promise<boolean> {
   if (chartTimeframeOf(workspace, STUDIO_CHART_INDEX) !== 'intraday') return true
   workspace.setChartSessionTimeframe(chartIdOf(STUDIO_CHART_INDEX), timeframe)
   return (await waitForChartBars(captureChart())) !== undefined
+}
+
+/** Whether the fill belongs to the position that is open at the end of the run. */
+function isStillOpen({ barIndex }: TradeMarkerEvent, { positionState }: BacktestReport): boolean {
+  const lastState = positionState.at(-1)
+  return lastState !== 0 && barIndex > positionState.findLastIndex((state) => state !== lastState)
 }
 
 function timeOf({ time, barIndex }: TradeMarkerEvent, { candles }: BacktestReport): number {

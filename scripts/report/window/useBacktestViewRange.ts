@@ -1,8 +1,6 @@
-// The date window through which a report is read. The store holds two ranges, one for the next run and one for the
-// report. They are kept alike here, so that narrowing the report needs no new run, and the next run covers what is
-// shown.
-import { useLayoutEffect, useMemo } from 'react'
-import { useShallow } from 'zustand/react/shallow'
+// The date window through which a report is read. It belongs to the report: the chart, and the settings of the next run,
+// may change without any figure of a finished one.
+import { useMemo } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -11,16 +9,16 @@ import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import {
   BACKTEST_RANGE_LABELS,
   backtestRangeOptionsForTimeframe,
-  getDefaultCustomDates,
   calcPresetRangeDates,
+  getDefaultCustomDates,
+  type BacktestWindow,
   type WindowDates,
 } from '#pine/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
-import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
+import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
+import { useStudioRunStore } from '#scripts/studio/run/studioRunStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import {
   findViewSlice,
   sliceBacktestResult,
@@ -38,40 +36,28 @@ export interface BacktestViewModel {
 }
 
 export function useBacktestViewRange(result: BacktestReport): BacktestViewModel {
-  const timeframe = useAppStore((state) => chartTimeframeOf(state, STUDIO_CHART_INDEX))
-  const stored = useScriptStore(
-    useShallow((state) => ({
-      range: state.backtestViewRange,
-      start: state.backtestViewStartDate,
-      end: state.backtestViewEndDate,
-      computeRange: state.backtestComputeRange,
-      computeStart: state.backtestComputeStartDate,
-      computeEnd: state.backtestComputeEndDate,
-      exactStartMs: state.backtestExactStartMS,
-    })),
-  )
-  // A new result counts too: after midnight it was run with a preset's new dates.
-  useLayoutEffect(keepRangesAlike, [timeframe, stored, result])
-
-  const { range, start, end } = stored
-  return {
-    ...useMemo(() => {
-      const viewSlice = findViewSlice(result, { range, startDate: start, endDate: end })
-      const view = sliceBacktestResult(result, { startIndex: viewSlice.start, endIndex: viewSlice.end })
-      return { viewSlice, view, viewDates: { start, end } }
-    }, [result, range, start, end]),
-    availableRanges: backtestRangeOptionsForTimeframe(timeframe).available,
-    currentRange: range,
-  }
+  const chosen = useStudioRunStore((state) => state.reportWindow)
+  return useMemo(() => {
+    const { requestedRange = 'all', requestedStartDate = '', requestedEndDate = '' } = result.dataMeta
+    const ofRun = { range: requestedRange, startDate: requestedStartDate, endDate: requestedEndDate }
+    const window = chosen ?? ofRun
+    const viewSlice = findViewSlice(result, window)
+    return {
+      viewSlice,
+      view: sliceBacktestResult(result, { startIndex: viewSlice.start, endIndex: viewSlice.end }),
+      viewDates: { start: window.startDate, end: window.endDate },
+      availableRanges: backtestRangeOptionsForTimeframe(result.timeframe).available,
+      currentRange: window.range,
+    }
+  }, [result, chosen])
 }
 
-/** Sets both ranges, and moves the chart to the dates. */
-export function handleRangeSelect(range: BacktestRange): void {
-  const state = useScriptStore.getState()
-  const dates = datesOf(range)
-  state.setBacktestWindow(range, dates)
+/** Narrows the report to the range, and moves the chart to its dates. The next run covers the range, too. */
+export function handleRangeSelect({ symbol }: BacktestReport, range: BacktestRange): void {
+  const dates = datesOf(range, symbol)
+  chooseReportWindow(range, dates)
   if (dates) {
-    const zone = marketTimeZone(captureChart().symbol)
+    const zone = marketTimeZone(symbol)
     eventBus.emit('chart:set-range', {
       chartIndex: STUDIO_CHART_INDEX,
       startTime: instantOnDay(dayOfDateKey(dates.start), 0, zone),
@@ -79,33 +65,17 @@ export function handleRangeSelect(range: BacktestRange): void {
     })
   }
   const label = t(BACKTEST_RANGE_LABELS[range])
-  state.addOutputLog({ level: 'info', message: t('scriptStudio.hooks.rangeSwitched', { label }) })
+  useScriptStore.getState().addOutputLog({ level: 'info', message: t('scriptStudio.hooks.rangeSwitched', { label }) })
 }
 
-function keepRangesAlike(): void {
-  const state = useScriptStore.getState()
-  const options = backtestRangeOptionsForTimeframe(captureChart().timeframe)
-  // A restored run brings its exact window along, on any timeframe.
-  const isUsable = (range: BacktestRange) =>
-    options.available.includes(range) || (range === 'custom' && state.backtestExactStartMS !== null)
-  const range = [state.backtestComputeRange, state.backtestViewRange].find(isUsable) ?? options.default
-  const dates = datesOf(range)
-  state.setBacktestViewRange(range)
-  state.setBacktestViewDates(dates?.start ?? '', dates?.end ?? '')
-  // These two setters drop the exact window, even when they change nothing.
-  if (range !== state.backtestComputeRange) state.setBacktestComputeRange(range)
-  if (dates && (dates.start !== state.backtestComputeStartDate || dates.end !== state.backtestComputeEndDate)) {
-    state.setBacktestComputeDates(dates.start, dates.end)
-  }
+export function chooseReportWindow(range: BacktestRange, dates?: WindowDates): void {
+  const reportWindow: BacktestWindow = { range, startDate: dates?.start ?? '', endDate: dates?.end ?? '' }
+  useStudioRunStore.setState({ reportWindow })
+  useScriptStore.getState().setBacktestWindow(range, dates)
 }
 
-function datesOf(range: BacktestRange): WindowDates | undefined {
-  const symbol = captureChart().symbol
+function datesOf(range: BacktestRange, symbol: BacktestReport['symbol']): WindowDates | undefined {
   if (range !== 'custom') return calcPresetRangeDates(range, symbol)
-  const state = useScriptStore.getState()
-  const known = [
-    { start: state.backtestComputeStartDate, end: state.backtestComputeEndDate },
-    { start: state.backtestViewStartDate, end: state.backtestViewEndDate },
-  ]
-  return known.find(({ start, end }) => start && end) ?? getDefaultCustomDates(symbol)
+  const { backtestComputeStartDate: start, backtestComputeEndDate: end } = useScriptStore.getState()
+  return start && end ? { start, end } : getDefaultCustomDates(symbol)
 }

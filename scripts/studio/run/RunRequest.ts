@@ -5,6 +5,7 @@ import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import { normalizeBacktestWindow, type BacktestWindow } from '#pine/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/BacktestReport.ts'
+import { windowOfBars, type ExactWindow } from '#scripts/run/bars/barDates.ts'
 import { captureEditor, isStillInEditor, type EditorSnapshot } from '#scripts/studio/EditorSnapshot.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -12,12 +13,6 @@ import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartS
 
 /** The studio runs on the main chart, whichever chart is active. */
 export const STUDIO_CHART_INDEX = 0
-
-/** The times of its first and its last bar. */
-export interface ExactWindow {
-  startMs: number
-  endMs: number
-}
 
 /** Everything that decides the result of a run, as it was when the run began. */
 export interface RunRequest extends EditorSnapshot {
@@ -27,20 +22,18 @@ export interface RunRequest extends EditorSnapshot {
   settings: BacktestSettings
   range: BacktestRange
   customDates: { start: string; end: string }
-  /** Wins over the range. */
-  exactWindow: ExactWindow | undefined
+  /** The bars of a backtest that is repeated. Its settings are its own, too, and the user's have no say in either. */
+  exactWindow?: ExactWindow
 }
 
 export function captureRunRequest(): RunRequest {
   const scripts = useScriptStore.getState()
-  const { backtestExactStartMS: startMs, backtestExactEndMS: endMs } = scripts
   return {
     ...captureEditor(),
     ...captureChart(),
     settings: backtestSettingsOf(scripts),
     range: scripts.backtestComputeRange,
     customDates: { start: scripts.backtestComputeStartDate, end: scripts.backtestComputeEndDate },
-    exactWindow: startMs !== null && endMs !== null ? { startMs, endMs } : undefined,
   }
 }
 
@@ -59,7 +52,8 @@ export function canRunOn(timeframe: string): boolean {
 }
 
 /** The dates that the request's range means today. */
-export function windowOf({ timeframe, range, customDates, symbol }: RunRequest): BacktestWindow {
+export function windowOf({ timeframe, range, customDates, symbol, exactWindow }: RunRequest): BacktestWindow {
+  if (symbol && exactWindow) return windowOfBars({ symbol, timeframe }, exactWindow)
   return normalizeBacktestWindow(timeframe, range, customDates.start, customDates.end, symbol)
 }
 
@@ -76,12 +70,14 @@ export function isRunCurrent(request: RunRequest): boolean {
 
 /**
  * Whether a backtest still answers what the user asks for now. Narrower dates leave it current, since the report shows
- * any part of its run.
+ * any part of its run. `shown` are the dates that the user has chosen in the report.
  */
-export function isBacktestCurrent(request: RunRequest, window: BacktestWindow): boolean {
+export function isBacktestCurrent(request: RunRequest, window: BacktestWindow, shown = window): boolean {
   const now = captureRunRequest()
-  if (!isRunCurrent({ ...request, scriptId: now.scriptId }) || !isSameJson(request.settings, now.settings)) return false
-  if (request.exactWindow || now.exactWindow) return isSameJson(request.exactWindow, now.exactWindow)
+  if (!isRunCurrent({ ...request, scriptId: now.scriptId })) return false
+  // A repeated run ends with its last bar, whatever the date is by now.
+  if (request.exactWindow) return shown.startDate >= window.startDate
+  if (!isSameJson(request.settings, now.settings)) return false
   // A preset's dates move on at midnight, which is no change of settings.
   if (window.range === 'all' || isSameJson(windowOf(request), windowOf(now))) return true
   const { range, startDate, endDate } = windowOf(now)

@@ -142,7 +142,7 @@ async function backtestStrategy({ request, symbol, chart, signal, log }: Run): P
   if (backtest.scriptResult) log('engine', engineLinesOf(backtest.scriptResult, code))
   if (!backtest.ok) {
     const { errors, message } = backtest
-    return { failure: errors[0] ?? message, errors, results: { lastBacktest: undefined } }
+    return { failure: errors[0] ?? message, errors, results: { lastBacktest: undefined, reportWindow: undefined } }
   }
   const { report, scriptResult } = backtest
   const { time } = report.candles
@@ -156,7 +156,7 @@ async function backtestStrategy({ request, symbol, chart, signal, log }: Run): P
       firstTime: time[0]!,
       lastTime: time.at(-1)!,
     },
-    results: { lastBacktest: { request, window, bars, report, scriptResult } },
+    results: { lastBacktest: { request, window, bars, report, scriptResult }, reportWindow: undefined },
     drawing: toBacktestChartOutput(backtest, bars, OUTPUT_ID, chart.knowledge),
     conclude() {
       addScriptCompanionIndicators([{ code }])

@@ -2,19 +2,16 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { seriesOf } from '#market-data/bars/Series.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
-import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { zonedDateParts } from '#packages/core/markets/zones/zonedDate.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestSettings } from '#scripts/run/BacktestReport.ts'
+import type { ExactWindow } from '#scripts/run/bars/barDates.ts'
 import { captureEditor, isStillInEditor } from '#scripts/studio/EditorSnapshot.ts'
 import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'
 import { useChartPreferencesStore, type KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
-import { STUDIO_CHART_INDEX, type ExactWindow } from './RunRequest.ts'
+import { STUDIO_CHART_INDEX } from './RunRequest.ts'
 import { runEditorScript, stopRun, type RunOutcome } from './studioRun.ts'
-import { useStudioRunStore } from './studioRunStore.ts'
 
 export interface StudioRunOrder {
   script: StudioScript
@@ -27,7 +24,8 @@ export interface StudioRunOrder {
 
 /**
  * Repeats in the studio a backtest that was made elsewhere, such as a row of a scan: the same script, instrument,
- * settings and bars, without warm-up. It is "cancelled" when the user keeps their unsaved text.
+ * settings and bars, without warm-up. The user's own settings stay, and the next run uses them again. It is "cancelled"
+ * when the user keeps their unsaved text.
  */
 export async function runInStudio(order: StudioRunOrder): Promise<RunOutcome> {
   const { script, symbol, timeframe, settings, exactWindow } = order
@@ -36,8 +34,8 @@ export async function runInStudio(order: StudioRunOrder): Promise<RunOutcome> {
   const editor = captureEditor()
   const opened = await selectChartSymbol(symbol, { chartIndex: STUDIO_CHART_INDEX })
   if (opened === 'unresolved') return { status: 'failed' }
-  const store = useScriptStore.getState()
-  if (opened === 'superseded' || !store.editorVisible || !isStillInEditor(editor)) return { status: 'stale' }
+  const { editorVisible } = useScriptStore.getState()
+  if (opened === 'superseded' || !editorVisible || !isStillInEditor(editor)) return { status: 'stale' }
 
   if (isAdjustedOtherwise(order)) {
     useChartPreferencesStore.getState().setKlineAdjust(order.adjustment)
@@ -46,15 +44,7 @@ export async function runInStudio(order: StudioRunOrder): Promise<RunOutcome> {
   const workspace = useAppStore.getState()
   if (workspace.chartTimeframeOverrides[STUDIO_CHART_INDEX] === undefined) workspace.setTimeframe(timeframe)
   else workspace.setChartTimeframeOverride(STUDIO_CHART_INDEX, timeframe)
-  const { backtestConfig, explicitFields = [], tradeDirection } = settings
-  store.setBacktestSettings({ backtestConfig, explicitBacktestConfigFields: [...explicitFields], tradeDirection })
-  store.setBacktestWindow('custom', {
-    start: dateOf(exactWindow.startMs, symbol),
-    end: dateOf(exactWindow.endMs, symbol),
-  })
-  store.setBacktestExactWindow(exactWindow)
-  useStudioRunStore.setState({ hasConfirmedSettings: true })
-  return runEditorScript()
+  return runEditorScript({ repeats: { settings, exactWindow } })
 }
 
 /** Whether the charts now show this instrument with another price adjustment. Coins and futures have none. */
@@ -63,9 +53,4 @@ export function isAdjustedOtherwise({ symbol, timeframe, adjustment }: Omit<Stud
     seriesOf(symbol, timeframe).dimensions.adjust !==
     seriesOf(symbol, timeframe, { adjust: adjustment }).dimensions.adjust
   )
-}
-
-function dateOf(timeMs: number, symbol: StockInfo): string {
-  const { year, month, day } = zonedDateParts(timeMs, marketTimeZone(symbol))
-  return dateKeyOfDay(dayOfDate(year, month, day))
 }

@@ -84,7 +84,6 @@ test.each([
     change: () => store().setBacktestSettings({ tradeDirection: 'long_only' }),
     isCurrent: false,
   },
-  { name: 'an exact window', change: () => store().setBacktestExactWindow({ startMs: 1, endMs: 2 }), isCurrent: false },
 ])('after $name a backtest of three years is current: $isCurrent', ({ change, isCurrent }) => {
   useAppStore.setState({ timeframe: '1d' })
   store().setBacktestWindow('3y')
@@ -92,6 +91,19 @@ test.each([
   const window = windowOf(request)
   change()
   expect(isBacktestCurrent(request, window)).toBe(isCurrent)
+})
+
+test("a repeated backtest stays current whatever the user's settings are, until more than its bars is asked for", () => {
+  useAppStore.setState({ timeframe: '1d', currentSymbol: { code: 'AAPL', name: '', market: 'US', type: 'stock' } })
+  const day = (date: string) => Date.parse(`${date}T00:00Z`)
+  const exactWindow = { startMs: day('2024-01-02'), endMs: day('2024-06-28') }
+  const request = { ...captureRunRequest(), settings: { backtestConfig: {}, tradeDirection: 'both' as const }, exactWindow }
+  const window = windowOf(request)
+  expect(window).toMatchObject({ startDate: '2024-01-02', endDate: '2024-06-28' })
+  store().setBacktestSettings({ tradeDirection: 'long_only' })
+  store().setBacktestWindow('all')
+  expect(isBacktestCurrent(request, window)).toBe(true)
+  expect(isBacktestCurrent(request, window, { range: 'all', startDate: '', endDate: '' })).toBe(false)
 })
 
 test('in a replay, a backtest may have no bar that is still forming there', async () => {

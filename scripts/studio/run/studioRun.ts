@@ -40,6 +40,8 @@ export interface RunOptions {
   /** The SHA-256 of the editor's text. */
   expectedSourceHash?: string
   expectedTarget?: Omit<ScriptRunTarget, 'symbolCode'>
+  /** What the run has in place of the stored settings and range. */
+  repeats?: Required<Pick<RunRequest, 'settings' | 'exactWindow'>>
 }
 
 interface ActiveRun {
@@ -68,10 +70,10 @@ export function isRunActive(): boolean {
   return active !== undefined && !active.isRedraw
 }
 
-/** Runs the editor's script on the main chart with the stored settings. Never rejects. */
-export function runEditorScript({ expectedSourceHash, expectedTarget }: RunOptions = {}): Promise<RunOutcome> {
+/** Runs the editor's script on the main chart, with the stored settings unless it repeats a run. Never rejects. */
+export function runEditorScript({ expectedSourceHash, expectedTarget, repeats }: RunOptions = {}): Promise<RunOutcome> {
   if (active && !active.isRedraw) return Promise.resolve({ status: 'busy' })
-  const request = captureRunRequest()
+  const request = { ...captureRunRequest(), ...repeats }
   const isExpected =
     (expectedSourceHash === undefined || expectedSourceHash === sha256Hex(request.code)) &&
     (expectedTarget === undefined || isSameTarget(expectedTarget, runTargetOf(request)))

@@ -26,6 +26,8 @@ interface StudioBacktest {
 export interface StudioRuns {
   /** The last of each kind that the user started. The runs that only keep the chart up to date change neither. */
   lastBacktest: StudioBacktest | undefined
+  /** The dates that the user has chosen in the last backtest's report. Until then it shows the whole run. */
+  reportWindow: BacktestWindow | undefined
   lastIndicatorRun: { request: RunRequest; lastBarTime: number; scriptResult: PineScriptResult } | undefined
   hasFailed: boolean
   /** False until the script in the editor has been run with settings that the user has seen. */
@@ -34,6 +36,7 @@ export interface StudioRuns {
 
 const NO_RUNS: StudioRuns = {
   lastBacktest: undefined,
+  reportWindow: undefined,
   lastIndicatorRun: undefined,
   hasFailed: false,
   hasConfirmedSettings: false,
@@ -59,7 +62,8 @@ export function useIsRunAheadOfReplay(kind: 'strategy' | 'indicator'): boolean {
 
 export function useIsBacktestOutdated(): boolean {
   const run = useStudioRunStore((state) => state.lastBacktest)
-  return useSyncExternalStore(onRunInputsChange, () => !!run && !isBacktestCurrent(run.request, run.window))
+  const shown = useStudioRunStore((state) => state.reportWindow)
+  return useSyncExternalStore(onRunInputsChange, () => !!run && !isBacktestCurrent(run.request, run.window, shown))
 }
 
 export function useIsIndicatorRunOutdated(): boolean {

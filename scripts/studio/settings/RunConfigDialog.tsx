@@ -41,8 +41,7 @@ const FILL_TIMING_KEYS = {
   close: 'scriptStudio.runConfig.fillOnClose',
 }
 
-/** "exact" is the window that a scan's row has brought. */
-type RangeChoice = WindowDates & { range: BacktestRange | 'exact' }
+type RangeChoice = WindowDates & { range: BacktestRange }
 
 interface RunConfigDialogProps {
   confirmText: string
@@ -67,10 +66,7 @@ export function RunConfigDialog({ confirmText, onConfirm, onClose }: RunConfigDi
     const store = useScriptStore.getState()
     store.setBacktestSettings(settingsOf(form, store.backtestConfig))
     const { range, ...dates } = choice
-    if (range !== 'exact') {
-      store.setBacktestExactWindow(null)
-      store.setBacktestWindow(range, range === 'custom' ? dates : calcPresetRangeDates(range, request.symbol))
-    }
+    store.setBacktestWindow(range, range === 'custom' ? dates : calcPresetRangeDates(range, request.symbol))
     onConfirm()
   }
 
@@ -82,10 +78,7 @@ export function RunConfigDialog({ confirmText, onConfirm, onClose }: RunConfigDi
   }
 
   const ranges = backtestRangeOptionsForTimeframe(request.timeframe).available
-  const rangeKeys = {
-    ...(request.exactWindow && { exact: 'scriptStudio.runConfig.exactRange' }),
-    ...Object.fromEntries(ranges.map((range) => [range, BACKTEST_RANGE_LABELS[range]])),
-  }
+  const rangeKeys = Object.fromEntries(ranges.map((range) => [range, BACKTEST_RANGE_LABELS[range]]))
   return (
     <TitledDialog
       open
@@ -194,5 +187,5 @@ function Choice<Value extends string>({ label, labelKeys, value, onChange }: Cho
 function rangeChoiceOf(request: RunRequest): RangeChoice {
   const { range, startDate, endDate } = windowOf(request)
   const dates = range === 'custom' ? { start: startDate, end: endDate } : getDefaultCustomDates(request.symbol)
-  return { range: request.exactWindow ? 'exact' : range, ...dates }
+  return { range, ...dates }
 }
