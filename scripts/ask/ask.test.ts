@@ -5,6 +5,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { subjectOf } from '#scripts/optimizer/sweepSubject.testing.ts'
 import { reportFormatFor } from '#scripts/report/reportFormat.ts'
 import { holding, sampleReport, SHARE } from '#scripts/report/sampleReport.testing.ts'
 import { askAboutTrade } from './askAboutTrade.ts'
@@ -117,6 +118,10 @@ test('a backtest tells its figures and the trades around the one that is asked a
     trades: { total: 1, rows: [{ n: 2, entryPrice: 9 }] },
   })
   expect(buildBacktestEntry({ ...asked, focus: 'summary', interval: '' })).toBeNull()
+  const doubted = { ...result, warnings: ['A position is open'], notices: [{ kind: 'lookahead', message: 'It peeks' }] }
+  expect(buildBacktestEntry({ ...asked, result: doubted as typeof result, focus: 'summary' })).toMatchObject({
+    warnings: ['It peeks', 'A position is open'],
+  })
   expect(roundBacktestMetrics({ ...result.metrics, sharpeRatio: 1.23456 }).sharpe).toBe(1.235)
 })
 
@@ -137,7 +142,7 @@ test('a question about a trade has its figures as the report shows them', () => 
   })
 })
 
-test('an optimisation tells its best rows and the last windows of its check', () => {
+test('an optimisation tells its own bars, its best rows and the last windows of its check', () => {
   const row = {
     params: { Length: 5 },
     totalReturnPct: 1.239,
@@ -155,11 +160,15 @@ test('an optimisation tells its best rows and the last windows of its check', ()
   const walkForward = { windows, consistencyScore: 61.26, avgSharpeDecay: 0.1234 } as never
   const entry = buildOptimizationEntry({
     script: buildScriptRef(handleOf(CODE).entry),
+    sweep: { subject: subjectOf(CODE), notices: [{ kind: 'capitalLost', message: 'Nothing left' }] },
     best: row,
     top: Array.from({ length: 9 }, () => row),
     walkForward,
   })
   expect(entry).toMatchObject({
+    symbol: { code: 'AAPL', market: 'US' },
+    interval: '5m',
+    warnings: ['Nothing left'],
     best: { totalReturnPct: 1.24 },
     walkForward: { consistency: 61.3, avgSharpeDecayPct: 12.3 },
   })

@@ -1,23 +1,25 @@
 import { openAskAi } from '#agent/asking/entry/askAi.ts'
+import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
-import { formatParamValue, type ParamRow, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
+import { formatParamValue, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import { sweepRowOf, type SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
+import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { buildOptimizationAskPayload, walkForwardSampleLines } from './optimizationEntry.ts'
 import { studioScriptHandle } from './scriptRef.ts'
 
 interface AskedSweep {
+  sweep: Sweep
   best: SweepRow
   sortedRows: readonly SweepRow[]
-  paramRanges: readonly ParamRow[]
   /** Only while it belongs to these rows. */
   walkForward: WalkForwardResult | undefined
 }
 
 /** `onDone` takes away what would cover the agent's panel. */
-export function askAboutSweep({ best, sortedRows, paramRanges, walkForward }: AskedSweep, onDone: () => void): void {
+export function askAboutSweep({ sweep, best, sortedRows, walkForward }: AskedSweep, onDone: () => void): void {
   const figures = [
     ['scriptStudio.common.returnPct', formatSignedPercent(best.totalReturnPct)],
     ['scriptStudio.panels.optimizer.metricSharpeShort', formatFigure(best.sharpeRatio, 2)],
@@ -28,14 +30,14 @@ export function askAboutSweep({ best, sortedRows, paramRanges, walkForward }: As
   const unseen = walkForward && walkForwardSampleLines(walkForward)?.outOfSample
   ask({
     params: best.params,
-    valueText: (title, value) => formatParamValue(paramRanges, title, value),
+    valueText: (title, value) => formatParamValue(sweep.paramRanges, title, value),
     samples: [...figures.map(([key, value]) => `${t(key)} ${value}`), ...(unseen ?? [])],
-    payload: { best, top: sortedRows, walkForward },
+    payload: { sweep, best, top: sortedRows, walkForward },
     onDone,
   })
 }
 
-export function askAboutWalkForward(result: WalkForwardResult, onDone: () => void): void {
+export function askAboutWalkForward(sweep: Sweep, result: WalkForwardResult, onDone: () => void): void {
   const last = result.windows.at(-1)
   const samples = walkForwardSampleLines(result)
   if (!last || !samples) return
@@ -43,7 +45,7 @@ export function askAboutWalkForward(result: WalkForwardResult, onDone: () => voi
     params: last.bestParams,
     valueText: (_title, value) => String(value),
     samples: [samples.inSample, ...samples.outOfSample],
-    payload: { best: sweepRowOf(last.bestParams, last.inSampleMetrics), walkForward: result },
+    payload: { sweep, best: sweepRowOf(last.bestParams, last.inSampleMetrics), walkForward: result },
     onDone,
   })
 }
@@ -62,6 +64,7 @@ function ask({
   onDone: () => void
 }): void {
   const ref = studioScriptHandle()
+  const { symbol } = payload.sweep.subject.bars
   const separator = t('askAi.value.itemSeparator')
   openAskAi({
     scene: 'backtest.optimize',
@@ -72,7 +75,9 @@ function ask({
         .join(separator),
       samples: samples.join(separator),
     },
-    mentions: ref.mentions,
+    mentions: [...ref.mentions, ...(instrumentMentionFor(symbol)?.mentions ?? [])],
+    targetSymbol: symbol,
+    targetChartIndex: 0,
     ...buildOptimizationAskPayload({ ...payload, ref }),
     onDone,
   })

@@ -15,7 +15,9 @@ import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { BacktestStatistics, BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import type { ZeroTradeDiagnosis } from '#scripts/report/curves/buildZeroTradeDiagnosis.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import type { RunNotice } from '#scripts/run/RunBars.ts'
 import { buildScriptRef, type AskScriptHandle } from './scriptRef.ts'
 
 export type BacktestFocus = 'summary' | 'zero_trades' | 'trade'
@@ -87,7 +89,6 @@ export function buildBacktestEntry({
   const rows = selectTradeRows({ result, focus, focusN, shownTrades })
   const bars = normalizeEntryCount(dataMeta.loadedBarCount || result.backtestBarCount)
   const summary = focus === 'zero_trades' ? clipEntryText(zeroTrade?.summary, MAX.summary) : ''
-  const warnings = result.warnings.slice(0, MAX.warnings).map((text) => clipEntryText(text, MAX.warning))
   return withoutUndefined({
     kind: 'backtest',
     focus,
@@ -112,12 +113,18 @@ export function buildBacktestEntry({
           details: zeroTrade!.details.slice(0, MAX.details).map((detail) => clipEntryText(detail, MAX.detail)),
         }
       : undefined,
-    warnings: warnings.length > 0 ? warnings : undefined,
+    warnings: warningsForQuestion(result.notices, result.warnings),
     data: {
       ...(dataMeta.historyTruncated && { historyTruncated: true }),
       ...(dataMeta.realtimeTailRemoved && { realtimeTailRemoved: true }),
     },
   })
+}
+
+/** Whatever makes the figures less reliable comes first. */
+export function warningsForQuestion(notices: readonly RunNotice[], warnings: readonly string[] = []) {
+  const texts = [...notices.map(({ message }) => message), ...warnings].map(translateScriptMessage)
+  return texts.length > 0 ? texts.slice(0, MAX.warnings).map((text) => clipEntryText(text, MAX.warning)) : undefined
 }
 
 /** Each row bears the trade's number in the whole result. */

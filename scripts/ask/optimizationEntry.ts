@@ -2,20 +2,20 @@
 import { scriptObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import type { AskAiOptions } from '#agent/asking/entry/AskAiOptions.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { clipEntryText, roundEntryNumber } from '#packages/core/agent/entryChecks.ts'
+import { clipEntryText, normalizeEntryInstrumentId, roundEntryNumber } from '#packages/core/agent/entryChecks.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
+import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
-import { chartSeriesOf } from '#state/agent/chartSeries.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
+import { warningsForQuestion } from './backtestEntry.ts'
 import { buildScriptRef, type AskScriptHandle, type ScriptRef } from './scriptRef.ts'
 
-/** The optimiser works on the main chart. */
-const CHART_INDEX = 0
 const MAX = { objectiveLength: 24, top: 5, windows: 8 }
 
 interface AskedOptimization {
+  /** Its bars are those of the run, whatever the chart shows by now. */
+  sweep: Pick<Sweep, 'subject' | 'notices'>
   /** What the best row is best at. */
   objective?: string
   best: SweepRow
@@ -34,28 +34,35 @@ export function buildOptimizationAskPayload({
   ...asked
 }: AskedOptimization & { ref: AskScriptHandle }): Pick<AskAiOptions, 'data' | 'object'> {
   const script = buildScriptRef(ref.entry)
-  const chart = chartSeriesOf(useAppStore.getState(), CHART_INDEX)
+  const { symbol, timeframe } = asked.sweep.subject.bars
+  const instrumentId = normalizeEntryInstrumentId(symbol.instrumentId) ?? symbol.code
   return {
     data: buildOptimizationEntry({ ...asked, script }),
-    ...(chart && { object: scriptObjectKey(script.ref, chart.instrumentId, chart.interval) }),
+    object: scriptObjectKey(script.ref, instrumentId, timeframe),
   }
 }
 
 export function buildOptimizationEntry({
   script,
+  sweep: { subject, notices },
   objective,
   best,
   top = [],
   walkForward,
 }: AskedOptimization & { script: ScriptRef }): EntryData {
+  const { symbol, timeframe } = subject.bars
   const candidates = top.slice(0, MAX.top).map(candidateOf)
   return withoutUndefined({
     kind: 'optimization',
     script,
+    instrumentId: normalizeEntryInstrumentId(symbol.instrumentId),
+    symbol: { code: symbol.code, market: symbol.market },
+    interval: timeframe,
     objective: clipEntryText(objective, MAX.objectiveLength) || undefined,
     best: candidateOf(best),
     top: candidates.length > 0 ? candidates : undefined,
     walkForward: walkForward && walkForward.windows.length > 0 ? describeWalkForward(walkForward) : undefined,
+    warnings: warningsForQuestion(notices),
   })
 }
 

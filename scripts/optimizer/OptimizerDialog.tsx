@@ -36,6 +36,7 @@ import { OptimizerParamPanel } from './panels/OptimizerParamPanel.tsx'
 import { OptimizerResultsPanel } from './panels/OptimizerResultsPanel.tsx'
 import { RunProgress } from './panels/runStatus.tsx'
 import { WalkForwardPanel } from './panels/WalkForwardPanel.tsx'
+import type { Sweep } from './sweep/sweepStrategy.ts'
 import { useScriptOptimizer } from './useScriptOptimizer.ts'
 import './OptimizerDialog.css'
 
@@ -113,14 +114,14 @@ function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }
         <>
           <OptimizerResultsPanel
             {...optimizer}
-            paramRanges={sweep.paramRanges}
+            sweep={sweep}
             resultCurrent={optimizer.optimizationCurrent}
             walkForward={optimizer.wfCurrent ? optimizer.wfResult : undefined}
             onAsked={onAsked}
             onSort={handleSort}
             onApplyBestParams={handleApplyBestParams}
           />
-          <WalkForwardSection {...optimizer} onAsked={onAsked} onStart={() => handleWalkForward(subject)} />
+          <WalkForwardSection {...optimizer} sweep={sweep} onAsked={onAsked} onStart={() => handleWalkForward(subject)} />
         </>
       )}
     </DialogBody>
@@ -128,9 +129,10 @@ function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }
 }
 
 function WalkForwardSection(
-  props: ReturnType<typeof useScriptOptimizer> & { onStart: () => Promise<void>; onAsked: () => void },
+  props: ReturnType<typeof useScriptOptimizer> & { sweep: Sweep; onStart: () => Promise<void>; onAsked: () => void },
 ) {
   const {
+    sweep,
     isOptimizing,
     wfRunning,
     wfProgress: progress,
@@ -172,7 +174,7 @@ function WalkForwardSection(
           </p>
         )}
       </div>
-      {wfResult && <WalkForwardPanel result={wfResult} resultCurrent={wfCurrent} onAsked={onAsked} />}
+      {wfResult && <WalkForwardPanel sweep={sweep} result={wfResult} resultCurrent={wfCurrent} onAsked={onAsked} />}
     </section>
   )
 }

@@ -1,6 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
-import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import type { PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
+import { priceOneLot } from '#pine/backtest/priceOneLot.ts'
 import type { BacktestReport } from './BacktestReport.ts'
 import { closeRejectReasonLabels, entryRejectReasonLabels, formatTopRejectReasons } from './rejectReasons.ts'
 import type { RunLogLine } from './RunBars.ts'
@@ -30,8 +30,9 @@ export function diagnoseZeroTrades(report: Backtest, strategyCommands: readonly 
     warn(t('scriptStudio.execAnalysis.zeroNoEntryCommand'))
     return conclude(t('scriptStudio.execAnalysis.zeroNoEntrySignal'))
   }
-  const { isTooDear, figures } = priceOneLot(report)
-  if (isTooDear || entryRejectReasons.qty_below_lot > 0) {
+  const lot = priceOneLot(report.candles.close, report.config)
+  if (lot.isTooDear || entryRejectReasons.qty_below_lot > 0) {
+    const figures = describeLot(lot, report.config)
     warn(t('scriptStudio.execAnalysis.zeroInsufficientLotLog', figures))
     return conclude(t('scriptStudio.execAnalysis.zeroInsufficientLot', figures))
   }
@@ -40,25 +41,19 @@ export function diagnoseZeroTrades(report: Backtest, strategyCommands: readonly 
   return conclude(t('scriptStudio.execAnalysis.zeroNoValidFill'))
 }
 
-/** The instrument's quantity step is the lot, where it has one. `figures` are worded for the user. */
-function priceOneLot({ candles: { close }, config }: Pick<Backtest, 'candles' | 'config'>) {
-  const { initialCapital: capital, positionSizePct: fraction, pointValue = 1 } = config
-  const lotSize = positiveOr(config.qtyStep, config.lotSize)
-  const avgPrice = close.reduce((sum, price) => sum + price, 0) / (close.length || 1)
-  const usableShare = positiveOr(fraction, 1)
-  const lotCost = avgPrice * lotSize * pointValue
-  const minCapital = Math.ceil((positiveOr(close.at(-1), avgPrice) * lotSize * pointValue) / usableShare)
+/** In the user's words. */
+function describeLot({ averagePrice, lotSize, lotCost, usable, minCapital }: ReturnType<typeof priceOneLot>, config: Backtest['config']) {
+  const { initialCapital: capital, positionSizePct: fraction } = config
   const sizing =
     fraction > 0
       ? t('scriptStudio.execAnalysis.zeroSizingPercent', { capital, pct: Math.round(fraction * 100) })
       : t('scriptStudio.execAnalysis.zeroSizingFixed', { capital })
-  const figures = {
-    avgPrice: avgPrice.toFixed(2),
+  return {
+    avgPrice: averagePrice.toFixed(2),
     lotSize,
     lotCost: lotCost.toFixed(0),
-    usable: (capital * usableShare).toFixed(0),
+    usable: usable.toFixed(0),
     sizing,
     minCapital: minCapital.toLocaleString('en-US'),
   }
-  return { isTooDear: lotCost > capital * usableShare, figures }
 }

@@ -7,7 +7,7 @@ export default {
     draft: "This answer's draft",
   },
   status: {
-    no_trades: 'Its rules never led to a trade',
+    no_trades: 'It made no trade',
     failed: 'The strategy did not run',
   },
   errorLine: 'Line {line}: {message}',
@@ -40,6 +40,7 @@ export default {
     long_only: 'Long only',
     short_only: 'Short only',
   },
+  capitalNeeded: 'Its conditions were met, but its capital was too small for one lot, which takes about {value}',
   position: {
     default: 'No order size declared: {pct}% of equity',
     equity: '{pct}% of equity',

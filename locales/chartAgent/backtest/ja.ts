@@ -7,7 +7,7 @@ export default {
     draft: 'この回答の下書き',
   },
   status: {
-    no_trades: '条件に合う取引はありませんでした',
+    no_trades: '取引はありませんでした',
     failed: 'ストラテジーを実行できませんでした',
   },
   errorLine: '{line}行目：{message}',
@@ -39,6 +39,7 @@ export default {
     long_only: 'ロングのみ',
     short_only: 'ショートのみ',
   },
+  capitalNeeded: '条件は成立しましたが、資金が最小取引単位に足りませんでした（必要額 約{value}）',
   position: {
     default: '注文数量の指定なし：資産の{pct}%',
     equity: '資産の{pct}%',

@@ -7,7 +7,7 @@ export default {
     draft: '이 답변의 초안',
   },
   status: {
-    no_trades: '조건에 맞는 거래가 없었습니다',
+    no_trades: '거래가 없었습니다',
     failed: '전략을 실행하지 못했습니다',
   },
   errorLine: '{line}행: {message}',
@@ -39,6 +39,7 @@ export default {
     long_only: '롱만',
     short_only: '숏만',
   },
+  capitalNeeded: '조건은 충족됐지만 자본이 최소 거래 단위에 못 미쳤습니다(약 {value} 필요)',
   position: {
     default: '주문 수량 미지정: 자산의 {pct}%',
     equity: '자산의 {pct}%',

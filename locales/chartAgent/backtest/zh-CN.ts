@@ -7,7 +7,7 @@ export default {
     draft: '本次回答的草稿',
   },
   status: {
-    no_trades: '规则从未触发交易',
+    no_trades: '没有产生交易',
     failed: '策略未能运行',
   },
   errorLine: '第 {line} 行：{message}',
@@ -39,6 +39,7 @@ export default {
     long_only: '只做多',
     short_only: '只做空',
   },
+  capitalNeeded: '条件曾经满足，但资金不足一手，一手约需资金 {value}',
   position: {
     default: '脚本未声明下单量：权益的 {pct}%',
     equity: '权益的 {pct}%',

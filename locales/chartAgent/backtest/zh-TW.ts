@@ -7,7 +7,7 @@ export default {
     draft: '本次回答的草稿',
   },
   status: {
-    no_trades: '規則從未觸發交易',
+    no_trades: '沒有產生交易',
     failed: '策略未能執行',
   },
   errorLine: '第 {line} 行：{message}',
@@ -39,6 +39,7 @@ export default {
     long_only: '只做多',
     short_only: '只放空',
   },
+  capitalNeeded: '條件曾經成立，但資金不足最小交易單位，約需資金 {value}',
   position: {
     default: '腳本未宣告下單量：權益的 {pct}%',
     equity: '權益的 {pct}%',

@@ -21,7 +21,7 @@ test.each([
   { time: 0, index: 0 },
   { time: 149, index: 0 },
   { time: 150, index: 1 },
-  { time: 999, index: 2 },
+  { time: 600, index: 5 },
 ])('the time $time is drawn on bar $index', ({ time, index }) => {
   const { addLine, result } = startRun()
   addLine({ x1: time, xloc: 'xloc.bar_time', style: 'line.style_dashed' })

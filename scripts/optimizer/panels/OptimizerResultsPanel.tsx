@@ -4,8 +4,9 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { askAboutSweep } from '#scripts/ask/askAboutOptimization.ts'
-import { formatParamValue, type ParamRow, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
+import { formatParamValue, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import { buildReturnHistogram, type SweepRow, type SweepSortKey } from '#scripts/optimizer/sweep/sweepRows.ts'
+import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
 import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
@@ -39,8 +40,7 @@ interface OptimizerResultsPanelProps {
   bestResult: SweepRow | undefined
   sortKey: SweepSortKey
   sortAsc: boolean
-  /** The inputs that were swept. */
-  paramRanges: readonly ParamRow[]
+  sweep: Sweep
   resultCurrent: boolean
   /** The check on unseen bars, while it belongs to these results. */
   walkForward: WalkForwardResult | undefined
@@ -51,7 +51,7 @@ interface OptimizerResultsPanelProps {
 }
 
 export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
-  const { sortedResults, bestResult, paramRanges, resultCurrent, walkForward, onApplyBestParams, onAsked } = props
+  const { sweep, sortedResults, bestResult, resultCurrent, walkForward, onApplyBestParams, onAsked } = props
   const { t } = useI18n()
   if (!bestResult) return null
   return (
@@ -65,9 +65,7 @@ export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
           size="sm"
           target={resultCurrent ? undefined : t('askAi.prompt.rerunOptimization')}
           disabled={!resultCurrent}
-          onAsk={() =>
-            askAboutSweep({ best: bestResult, sortedRows: sortedResults, paramRanges, walkForward }, onAsked)
-          }
+          onAsk={() => askAboutSweep({ sweep, best: bestResult, sortedRows: sortedResults, walkForward }, onAsked)}
         />
         <Button
           size="sm"
@@ -79,9 +77,9 @@ export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
       </header>
       <div className="optimizer-results__best">
         <ul>
-          {paramRanges.map(({ title }) => (
+          {sweep.paramRanges.map(({ title }) => (
             <li key={title}>
-              {title} <b>{formatParamValue(paramRanges, title, bestResult.params[title])}</b>
+              {title} <b>{formatParamValue(sweep.paramRanges, title, bestResult.params[title])}</b>
             </li>
           ))}
         </ul>
@@ -122,14 +120,9 @@ function ReturnHistogram({ rows }: { rows: readonly SweepRow[] }) {
   )
 }
 
-function ResultsTable({
-  sortedResults,
-  bestResult,
-  paramRanges,
-  sortKey,
-  sortAsc,
-  onSort,
-}: OptimizerResultsPanelProps) {
+function ResultsTable(props: OptimizerResultsPanelProps) {
+  const { sortedResults, bestResult, sortKey, sortAsc, onSort } = props
+  const { paramRanges } = props.sweep
   const { t } = useI18n()
   const title = t('scriptStudio.panels.optimizer.resultsTitle', { count: formatCount(sortedResults.length) })
   const rows = sortedResults.slice(0, MAX_LISTED_ROWS)

@@ -3,6 +3,7 @@ import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { askAboutWalkForward } from '#scripts/ask/askAboutOptimization.ts'
+import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { HIGH_DECAY } from '#scripts/optimizer/walk-forward/walkForwardVerdict.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
@@ -31,13 +32,15 @@ const WINDOW_COLUMNS: RankingColumn<WalkForwardWindowResult>[] = [
 ]
 
 interface WalkForwardPanelProps {
+  /** The one whose ranges were validated. */
+  sweep: Sweep
   result: WalkForwardResult
   resultCurrent: boolean
   /** A question has been asked, and the agent's panel must not stay covered. */
   onAsked: () => void
 }
 
-export function WalkForwardPanel({ result, resultCurrent, onAsked }: WalkForwardPanelProps) {
+export function WalkForwardPanel({ sweep, result, resultCurrent, onAsked }: WalkForwardPanelProps) {
   const { t } = useI18n()
   const { aggregatedOOSMetrics: unseen, avgSharpeDecay } = result
   return (
@@ -82,7 +85,7 @@ export function WalkForwardPanel({ result, resultCurrent, onAsked }: WalkForward
           size="sm"
           target={resultCurrent ? undefined : t('askAi.prompt.rerunWalkForward')}
           disabled={!resultCurrent}
-          onAsk={() => askAboutWalkForward(result, onAsked)}
+          onAsk={() => askAboutWalkForward(sweep, result, onAsked)}
         />
       )}
     </div>

@@ -56,6 +56,7 @@ const LABELS = {
   exit: { 'zh-CN': '出场', 'zh-TW': '出場', en: 'Exit', ja: 'エグジット', ko: '청산' },
   result: { 'zh-CN': '盈亏', 'zh-TW': '損益', en: 'P&L', ja: '損益', ko: '손익' },
   bars: { 'zh-CN': '持仓K线数', 'zh-TW': '持倉K棒數', en: 'Bars held', ja: '保有本数', ko: '보유 봉 수' },
+  warning: { 'zh-CN': '注意', 'zh-TW': '注意', en: 'Note', ja: '注意', ko: '주의' },
   reason: { 'zh-CN': '原因', 'zh-TW': '原因', en: 'Reason', ja: '理由', ko: '이유' },
   consistency: {
     'zh-CN': '样本外一致性（满分 100）',
@@ -90,6 +91,7 @@ const FIELDS: Partial<Record<EntryKind, [label: keyof typeof LABELS, path: strin
   ],
   backtest: [
     ['instrument', 'symbol.code'],
+    ['warning', 'warning'],
     ['trades', 'metrics.totalTrades'],
     ['return', 'metrics.totalReturnPct', 'change'],
     ['holding', 'metrics.buyHoldReturnPct', 'change'],
@@ -103,6 +105,8 @@ const FIELDS: Partial<Record<EntryKind, [label: keyof typeof LABELS, path: strin
   ],
   optimization: [
     ['script', 'script.title'],
+    ['instrument', 'symbol.code'],
+    ['warning', 'warning'],
     ['return', 'best.totalReturnPct', 'change'],
     ['winRate', 'best.winRatePct', 'percent'],
     ['drawdown', 'best.maxDrawdownPct', 'percent'],
@@ -125,7 +129,7 @@ export function isWholeAnswer({ kind }: EntryData): boolean {
 
 /** Restates what another screen has sent along. Nothing is worked out anew, so both say the same. */
 export function tellEntry(data: EntryData, language: Language): string {
-  const told = { ...data, focus: focusOf(data) }
+  const told = { ...data, focus: focusOf(data), warning: listOf(data['warnings'])[0] }
   const lines = (FIELDS[data.kind] ?? []).flatMap(([label, path, form = 'plain']) => {
     const value = valueText(readPath(told, path), form, language)
     return value ? `- ${fillText(LINE[language], { label: LABELS[label][language], value })}` : []

@@ -121,6 +121,18 @@ if week > close
   })
 })
 
+test('a strategy whose orders stay below one lot tells the capital that it would take', () => {
+  const head = 'initial_capital = CAPITAL, default_qty_type = strategy.percent_of_equity, default_qty_value = 10'
+  const run = (capital: number) => {
+    const reply = runForAgent(`//@version=6\nstrategy("S", ${head.replace('CAPITAL', String(capital))})${CROSSES}`)
+    return 'report' in reply ? { trades: reply.report.trades.length, ...reply.report.doubts } : reply
+  }
+  const { trades, capitalNeeded = 0 } = run(10_000) as { trades: number; capitalNeeded?: number }
+  expect({ trades, isMore: capitalNeeded > 10_000 }).toEqual({ trades: 0, isMore: true })
+  expect(run(2 * capitalNeeded)).toMatchObject({ trades: expect.any(Number), engineWarnings: [] })
+  expect(run(2 * capitalNeeded)).not.toHaveProperty('capitalNeeded')
+})
+
 test.each([
   { code: 'if (close', type: 'parse' },
   { code: 'x = request.security("NOSUCH.XX", "D", close)', type: 'data' },

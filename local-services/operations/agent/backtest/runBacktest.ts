@@ -34,6 +34,7 @@ import { buildFinancialData, FINANCIAL_PERIOD_COUNT } from '#pine/backtest/finan
 import { BacktestEngine } from '#pine/backtest/BacktestEngine.ts'
 import { backtestRangeOptionsForTimeframe, calcPresetRangeDates } from '#pine/backtest/backtestRanges.ts'
 import type { BacktestStatistics, BacktestTrade } from '#pine/backtest/BacktestResult.ts'
+import { priceOneLot } from '#pine/backtest/priceOneLot.ts'
 import {
   createReplayProvider,
   lowerTimeframesOf,
@@ -96,6 +97,8 @@ export interface BacktestDoubts {
   looksAhead: boolean
   /** The bar on which the account had nothing left. The run goes on even so. */
   capitalLostMs?: number
+  /** No order came to a lot, which would have taken this capital. */
+  capitalNeeded?: number
   /** What the engine could not do as the script has it. */
   engineWarnings: string[]
 }
@@ -190,8 +193,10 @@ class BacktestRun {
     warmupCount: number,
   ): BacktestReport {
     const window = sliceBars(candles, warmupCount, candles.length)
-    const { metrics, trades, equity, drawdownSeries, config: used } = new BacktestEngine(config).run(window, result)
+    const backtest = new BacktestEngine(config).run(window, result)
+    const { metrics, trades, equity, drawdownSeries, config: used, signals, interactionStats } = backtest
     const { time, close } = window
+    const wasTooPoor = signals.length === 0 && interactionStats.entryRejectReasons.qty_below_lot > 0
     const lostAt = equity.findIndex((value) => value <= 0)
     const warnings = result.logs.filter(isEngineWarning).map(({ message }) => message)
     return {
@@ -206,6 +211,7 @@ class BacktestRun {
       doubts: {
         looksAhead: hasUnsafeLookahead(this.request.code, [...this.imported]),
         ...(lostAt >= 0 && { capitalLostMs: time[lostAt]! }),
+        ...(wasTooPoor && { capitalNeeded: priceOneLot(close, used).minCapital }),
         engineWarnings: [...new Set(warnings)].slice(0, MAX_ENGINE_WARNINGS),
       },
     }

@@ -5,10 +5,10 @@ import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { drawBacktest } from '#local-services/operations/agent/blocks/drawBacktest.ts'
 import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
-import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
-import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { formatCount, formatPlainNumber } from '#packages/core/numbers/decimals.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -43,6 +43,13 @@ const DOUBTS = {
     en: 'The account lost all its capital on the way. A real one could not have traded on.',
     ja: '途中で資金をすべて失っています。実際の口座では取引を続けられません。',
     ko: '도중에 자본을 모두 잃었습니다. 실제 계좌라면 거래를 계속할 수 없습니다.',
+  },
+  capitalNeeded: {
+    'zh-CN': '条件曾经满足，但资金不足一手。一手约需资金 {amount}。',
+    'zh-TW': '條件曾經成立，但資金不足最小交易單位，約需資金 {amount}。',
+    en: 'Its conditions were met, but its capital was too small for one lot. That takes about {amount}.',
+    ja: '条件は成立しましたが、資金が最小取引単位に足りませんでした。約{amount}の資金が必要です。',
+    ko: '조건은 충족됐지만 자본이 최소 거래 단위에 못 미쳤습니다. 약 {amount}의 자본이 필요합니다.',
   },
   engineWarnings: {
     'zh-CN': '脚本有一部分未按原意执行。',
@@ -252,13 +259,16 @@ function describeReport(
   }
 }
 
-function tellDoubts({ looksAhead, capitalLostMs, engineWarnings }: BacktestDoubts, language: Language): string[] {
+function tellDoubts(doubts: BacktestDoubts, language: Language): string[] {
+  const { looksAhead, capitalLostMs, capitalNeeded, engineWarnings } = doubts
   const told = [
     looksAhead && DOUBTS.looksAhead,
     capitalLostMs !== undefined && DOUBTS.capitalLost,
+    capitalNeeded !== undefined && DOUBTS.capitalNeeded,
     engineWarnings.length > 0 && DOUBTS.engineWarnings,
   ]
-  return told.flatMap((text) => (text ? [text[language]] : []))
+  const amount = formatCount(capitalNeeded ?? 0)
+  return told.flatMap((text) => (text ? [fillText(text[language], { amount })] : []))
 }
 
 /** What casts doubt on the figures comes first, since there is room for only a few. */
@@ -281,12 +291,13 @@ function notesOf({ meta, config, doubts }: BacktestReport, series: ChosenSeries)
             fee,
           ),
         ]
-  const { looksAhead, capitalLostMs, engineWarnings } = doubts
+  const { looksAhead, capitalLostMs, capitalNeeded, engineWarnings } = doubts
   const notes = [
     ...(looksAhead ? [writeBacktestNote('lookahead')] : []),
     ...(capitalLostMs === undefined
       ? []
       : [writeBacktestNote('capitalLost', dateOfBar(series, { startMs: capitalLostMs }))]),
+    ...(capitalNeeded === undefined ? [] : [writeBacktestNote('capitalNeeded', formatCount(capitalNeeded))]),
     ...size,
     ...commission,
     ...engineWarnings.map((message) => cutMessage(writeBacktestNote('engineWarning', message))),

@@ -20,6 +20,11 @@ const NOTES = {
     key: 'scriptingUi.backtest.capitalLost',
     role: 'warning',
   },
+  capitalNeeded: {
+    sentence: '条件曾经满足，但资金不足一手，一手约需资金 {value}。',
+    key: 'chartAgent.backtest.capitalNeeded',
+    role: 'warning',
+  },
   engineWarning: {
     sentence: '脚本有一部分未按原意执行：{message}',
     key: 'scriptingUi.backtest.engineWarning',
@@ -66,7 +71,7 @@ const NOTES = {
 export const BACKTEST_RULES_SENTENCE = '按脚本引擎的撮合规则成交；未模拟 T+1、涨跌停、最小交易单位和 A 股费用。'
 
 const PLACEHOLDER = /\{(\w+)\}/
-const VALUE_PATTERNS: Record<string, string> = { value: '[^）]+', date: String.raw`[\d-]+`, message: '.+' }
+const VALUE_PATTERNS: Record<string, string> = { value: '[^）。]+', date: String.raw`[\d-]+`, message: '.+' }
 const NUMBER_PATTERN = String.raw`[\d.]+`
 
 export interface BacktestNotePattern extends Pick<BacktestNote, 'key' | 'role'> {
