@@ -121,7 +121,12 @@ function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }
             onSort={handleSort}
             onApplyBestParams={handleApplyBestParams}
           />
-          <WalkForwardSection {...optimizer} sweep={sweep} onAsked={onAsked} onStart={() => handleWalkForward(subject)} />
+          <WalkForwardSection
+            {...optimizer}
+            sweep={sweep}
+            onAsked={onAsked}
+            onStart={() => handleWalkForward(subject)}
+          />
         </>
       )}
     </DialogBody>

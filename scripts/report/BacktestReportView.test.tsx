@@ -80,8 +80,8 @@ test('a finished report and the settings of the next run stay as they are when t
 })
 
 test('an addition counts as open only while its position is', async () => {
-  const add = (bar: number) => `if bar_index == ${bar}\n    strategy.entry("More", strategy.long, qty=1)`
-  const orders = ['strategy.close_all(bar_index == 3)', holding(1, [0], [4]), add(1), add(5)].join('\n')
+  const add = (bar: number) => `if bar_index == ${bar}\n    strategy.order("More", strategy.long, qty=1)`
+  const orders = [holding(1, [0], [4]), add(1), add(5), 'if bar_index == 3\n    strategy.close_all()'].join('\n')
   const report = sampleReport({ closes: [10, 11, 12, 12, 10, 9, 9, 9], orders })
   await show(report)
   await expect.element(page.getByRole('row', { name: 'Addition' })).not.toHaveTextContent('Still open')

@@ -42,7 +42,10 @@ export function diagnoseZeroTrades(report: Backtest, strategyCommands: readonly 
 }
 
 /** In the user's words. */
-function describeLot({ averagePrice, lotSize, lotCost, usable, minCapital }: ReturnType<typeof priceOneLot>, config: Backtest['config']) {
+function describeLot(
+  { averagePrice, lotSize, lotCost, usable, minCapital }: ReturnType<typeof priceOneLot>,
+  config: Backtest['config'],
+) {
   const { initialCapital: capital, positionSizePct: fraction } = config
   const sizing =
     fraction > 0

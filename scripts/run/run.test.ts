@@ -11,7 +11,8 @@ import { beijing, connectDataService, listedStock, marketBars, within } from '#m
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { startFresh } from '#packages/core/lifetime/startFresh.ts'
-import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import { EMPTY_SCRIPT_BATCH } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
@@ -344,7 +345,7 @@ strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strate
     expect([...counts, await readsAfterRunAt(nowMs + 61_000)]).toEqual([2, 2, 4])
   })
 
-  test('plots the earnings of a company from the morning after their report', async () => {
+  test('plots the earnings of a company from the day of their report', async () => {
     provideFinancialReaders(MarketDataFacade)
     const bars = await barsFor({ symbol: listedStock('600519.SH') })
     const code = 'strategy("T")\nplot(request.financial(syminfo.tickerid, "EARNINGS_PER_SHARE", "FQ"))'
@@ -352,7 +353,7 @@ strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strate
     const reports = await within(LIMIT_MS, MarketDataFacade.fetchIncomeStatementsWithFallback(bars.symbol))
     const { time } = bars.candles
     const expected = Array.from(time, (timeMs) => {
-      const known = reports.find(({ annDate }) => dayOfDateKey(annDate) * DAY_MS <= timeMs)
+      const known = reports.find(({ annDate }) => dayOfDateKey(annDate) <= zonedDay(timeMs, 'Asia/Shanghai'))
       return known?.basicEps
     })
     expect(new Set(expected).size).toBeGreaterThan(4)

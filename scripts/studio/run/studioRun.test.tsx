@@ -97,7 +97,11 @@ test("a repeated backtest stays current whatever the user's settings are, until 
   useAppStore.setState({ timeframe: '1d', currentSymbol: { code: 'AAPL', name: '', market: 'US', type: 'stock' } })
   const day = (date: string) => Date.parse(`${date}T00:00Z`)
   const exactWindow = { startMs: day('2024-01-02'), endMs: day('2024-06-28') }
-  const request = { ...captureRunRequest(), settings: { backtestConfig: {}, tradeDirection: 'both' as const }, exactWindow }
+  const request = {
+    ...captureRunRequest(),
+    settings: { backtestConfig: {}, tradeDirection: 'both' as const },
+    exactWindow,
+  }
   const window = windowOf(request)
   expect(window).toMatchObject({ startDate: '2024-01-02', endDate: '2024-06-28' })
   store().setBacktestSettings({ tradeDirection: 'long_only' })
