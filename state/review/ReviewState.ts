@@ -1,3 +1,4 @@
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import type {
@@ -9,13 +10,8 @@ import type {
 } from '#packages/core/review/records/ReviewDay.ts'
 import { DEFAULT_REVIEW_PREFERENCES, type ReviewPreferences } from '#packages/core/review/records/ReviewPreferences.ts'
 import type { BattlePlanItem, ReviewWorkflow, StockCandidate } from '#packages/core/review/records/ReviewWorkflow.ts'
-import type { WatchItem, WatchItemInput } from '#packages/core/review/records/watchItems.ts'
-import {
-  REVIEW_MARKETS,
-  reviewMarketToday,
-  type ReviewMarket,
-  type ReviewStepId,
-} from '#packages/core/review/reviewMarkets.ts'
+import type { WatchItemInput } from '#packages/core/review/records/watchItems.ts'
+import { REVIEW_MARKETS, type ReviewMarket, type ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
 import type { DayAddress } from './fieldsOnDay.ts'
 import type { ReviewOutboxEntry } from './outbox/ReviewOutboxEntry.ts'
 
@@ -152,7 +148,7 @@ export const NO_DAYS: MarketDays = {
 
 export function createReviewFields(): ReviewFields {
   const reviewMarket = REVIEW_MARKETS[0]!
-  const today = reviewMarketToday(Date.now(), reviewMarket)
+  const reviewDate = latestBegunTradeDate(Date.now(), reviewMarket)
   return {
     ...NO_DAYS,
     isOpen: false,
@@ -160,8 +156,8 @@ export function createReviewFields(): ReviewFields {
     activeStep: 'market',
     reviewMarket,
     marketArchive: {},
-    reviewDate: today,
-    notesDate: today,
+    reviewDate,
+    notesDate: reviewDate,
     holdings: [],
     initialCapital: 0,
     capitalLedger: [],
@@ -179,9 +175,4 @@ export function createReviewFields(): ReviewFields {
     hydratedDates: {},
     planStageRequested: false,
   }
-}
-
-/** The watch items that count. */
-export function activeWatchItems(items: readonly WatchItem[]): WatchItem[] {
-  return items.filter(({ status }) => status !== 'removed')
 }

@@ -1,6 +1,7 @@
 // Any day of any market, whatever the review's window shows. Its records are those of the market under review, or they
 // wait in the archive.
-import { REVIEW_MARKETS, reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
+import { REVIEW_MARKETS, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { NO_DAYS, type MarketDays, type ReviewFields } from './ReviewState.ts'
 import { marketDaysOf } from './storage/marketArchive.ts'
 
@@ -10,10 +11,10 @@ export interface DayAddress {
   market: ReviewMarket
 }
 
-/** What everything outside the review's window means by the review: today, in the market that counts every holding. */
+/** What everything outside the review's window means by the review: the present one of the market that counts every holding. */
 export function presentReviewDay(nowMs = Date.now()): DayAddress {
   const market = REVIEW_MARKETS[0]!
-  return { date: reviewMarketToday(nowMs, market), market }
+  return { date: latestBegunTradeDate(nowMs, market), market }
 }
 
 /** The fields as they would be if the window showed the day. */

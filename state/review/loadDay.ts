@@ -133,7 +133,7 @@ export class DayLoader {
   }
 }
 
-/** A closed window shows nothing. What loads the review then is some other screen, which means today. */
+/** A closed window shows nothing. What loads the review then is some other screen, which means the present one. */
 function shownDayOf({ isOpen, reviewDate: date, reviewMarket: market }: ReviewFields): DayAddress {
   return isOpen ? { date, market } : presentReviewDay()
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { propose } from '#agent/actions/journal/kit.testing.ts'
 import type { ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
-import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -34,7 +34,7 @@ async function openReview() {
     const { instrumentId, displaySymbol, names } = world.service.operations.catalogue().findBySymbol(symbol)!
     return { selected: true, instrument: { instrumentId, displaySymbol, name: names.en }, ...fields }
   }
-  const change = (ops: ReviewOp[], date = reviewMarketToday()) => {
+  const change = (ops: ReviewOp[], date = latestBegunTradeDate()) => {
     return propose(reviewChangeKit, 'review_change', { reviewChange: { date, ops } })
   }
   return { op, change }

@@ -13,12 +13,13 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { defaultCurrencyOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { openHoldingOf, openHoldingsOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { validateLedger } from '#packages/core/review/ledger/validateLedger.ts'
 import type { NoteKey } from '#packages/core/review/records/ReviewDay.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
-import { countsInReview, reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { presentReviewDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
 import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
@@ -68,16 +69,16 @@ interface PreparedRow {
 }
 
 /**
- * Loads the day that a change writes into, whatever day the review's window shows: today in the market that the open
- * window is on, else in the first one. Tells whether a change that was made for `date` may still be written.
+ * Loads the day that a change writes into, whatever day the review's window shows: the present one of the market
+ * that the open window is on, else of the first one. Tells whether a change that was made for `date` may still be written.
  */
 export async function openReview(date: string): Promise<OpenDay> {
   const { isOpen, reviewMarket } = review()
   const market = isOpen ? reviewMarket : presentReviewDay().market
-  const day = { date: reviewMarketToday(Date.now(), market), market }
+  const day = { date: latestBegunTradeDate(Date.now(), market), market }
   await loadDay(day)
   // The day of the change is told by the default market's clock.
-  return { ...day, isWritable: date === reviewMarketToday() && !isReviewCompleted(onDay(day)) }
+  return { ...day, isWritable: date === latestBegunTradeDate() && !isReviewCompleted(onDay(day)) }
 }
 
 /** Loads the day that a change has written into, to compare or to restore it. */

@@ -4,8 +4,10 @@ import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 import { formatHoldingNumber, formatSignedAmount } from '#features/holdings/holdingNumbers.ts'
 import { ReviewSide, SideFact, SideRow, SideSection } from '#features/review/window/ReviewSide.tsx'
 import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.ts'
+import { useByTheClock } from '#features/review/window/useByTheClock.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
+import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import type { HoldingDecision } from '#packages/core/review/records/ReviewDay.ts'
 import {
   formatSignedPercent,
@@ -65,14 +67,15 @@ export function PlanSide({ plan, isReadOnly }: { plan: ReviewPlan; isReadOnly: b
 
 function HoldingsToday() {
   const { t } = useI18n()
-  const { reviewDate } = useReviewDay()
+  const { reviewMarket } = useReviewDay()
   const tradeDate = useFiguresDate()
+  const today = useByTheClock(() => reviewMarketToday(Date.now(), reviewMarket))
   const { held, pnl, marketValue, pct, unpricedCount } = useHoldingDay(tradeDate)
   if (held.length === 0 && pnl === null) return null
   return (
     <section>
       <h4 className="review-side__caption">
-        {tradeDate === reviewDate
+        {tradeDate === today
           ? t('reviewFlow.recap.holdingsToday')
           : t('reviewFlow.recap.holdingsOn', { date: tradeDate })}
       </h4>

@@ -5,14 +5,15 @@ import type { MarketFact } from '#features/review/market/marketFacts.ts'
 import { groupWatchItemsByIndustry, type ConvergeMetrics } from '#features/review/stocks/converge.ts'
 import { reviewHoldingsOf } from '#features/review/window/completion.ts'
 import { isReviewCompleted, workflowOf } from '#features/review/window/reviewDay.ts'
-import { MAX_PLAN_TARGETS, planCandidates } from '#features/review/window/reviewSteps.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
+import { openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
+import { plannedStocksOf, type PlannedStock } from '#packages/core/review/planStocks.ts'
+import { activeWatchItems, reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
 import { decisionLabelKey, WATCH_SOURCE_LABEL_KEYS, watchItemToInstrument } from '#state/review/model/model.ts'
-import { activeWatchItems, type ReviewFields } from '#state/review/ReviewState.ts'
+import type { ReviewFields } from '#state/review/ReviewState.ts'
 import { readStoredPlan, type PlanSector, type ReviewPlan, type ReviewPlanTarget } from './ReviewPlan.ts'
 
 const MAX_PLANNED_NEWS = 6
@@ -59,15 +60,13 @@ function rebuildPastPlan(review: ReviewFields, sources: PlanSources): ReviewPlan
   return {
     marketFacts: [],
     mainline: [...sectors, ...marked],
-    observationTargets: activeWatchItems(watchItems)
-      .slice(0, MAX_PLAN_TARGETS)
-      .map((item) => ({
-        ...identify(item, sources),
-        newsHitCount: item.newsEventIds?.length ?? 0,
-        promoted: item.status === 'promotedToHolding',
-        onDragon: false,
-        ...(item.note && { note: item.note }),
-      })),
+    observationTargets: plannedStocksOf(workflowOf(review)).map((stock) => ({
+      ...ownTarget(stock, sources),
+      newsHitCount: stock.item.newsEventIds?.length ?? 0,
+      promoted: false,
+      onDragon: false,
+    })),
+    droppedTargets: droppedTargetsOf(watchItems, sources),
     plannedNews: [],
     holdingActions: [],
   }
@@ -76,7 +75,6 @@ function rebuildPastPlan(review: ReviewFields, sources: PlanSources): ReviewPlan
 function buildLivePlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
   const { t, nameOf, news, marketFacts, facts } = sources
   const { watchItems, newsActions } = workflowOf(review)
-  const dropped = activeWatchItems(watchItems).filter(({ stage }) => stage === 'dropped')
   const reviews = review.holdingReviewsByDate[review.reviewDate] ?? []
   const decisionOf = (id: string) => reviews.find(({ holdingId }) => holdingId === id)?.decision
   return {
@@ -85,8 +83,8 @@ function buildLivePlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
       watchItems.map((item) => ({ ...item, name: nameOf(watchItemToInstrument(item)) })),
       facts.fundamentals,
     ),
-    observationTargets: planCandidates(watchItems).map((item) => liveTarget(item, review, sources)),
-    droppedTargets: dropped.map((item) => identify(item, sources)),
+    observationTargets: plannedStocksOf(workflowOf(review)).map((stock) => liveTarget(stock, review, sources)),
+    droppedTargets: droppedTargetsOf(watchItems, sources),
     plannedNews: news
       .filter(({ id }) => newsActions[id] === 'planned')
       .slice(0, MAX_PLANNED_NEWS)
@@ -99,24 +97,36 @@ function buildLivePlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
   }
 }
 
-function liveTarget(item: WatchItem, review: ReviewFields, sources: PlanSources): ReviewPlanTarget {
-  const key = reviewSymbolKey(item.symbol)
-  const quote = sources.quotes[toQualifiedCode(watchItemToInstrument(item))]
-  const hits = sources.news.filter(({ stockKeys }) => stockKeys.includes(key))
-  const planned = workflowOf(review).battlePlanItems.find(({ symbol }) => reviewSymbolKey(symbol) === key)
-  const metrics = sources.metricsOf(item.symbol)
-  const votes = sources.facts.resonance.get(key)
+function droppedTargetsOf(watchItems: readonly WatchItem[], sources: PlanSources) {
+  const dropped = activeWatchItems(watchItems).filter(({ stage }) => stage === 'dropped')
+  return dropped.map((item) => identify(item, sources))
+}
+
+/** What a day's own work says about a stock. */
+function ownTarget({ item, planned }: PlannedStock, sources: PlanSources) {
   return withoutUndefined({
     ...identify(item, sources),
-    newsHitCount: hits.length,
-    newsHits: hits.length > 0 ? hits.slice(0, MAX_NEWS_HITS).map(({ id, title }) => ({ id, title })) : undefined,
-    promoted: item.status === 'promotedToHolding',
-    onDragon: metrics?.onDragon ?? false,
     carried: item.carriedFromDate ? true : undefined,
     note: item.note || undefined,
     stance: planned && planned.stance !== 'observe' ? planned.stance : undefined,
     priceLevel: planned?.priceLevel || undefined,
     condition: planned?.condition || undefined,
+  })
+}
+
+function liveTarget(stock: PlannedStock, { holdings }: ReviewFields, sources: PlanSources): ReviewPlanTarget {
+  const { item } = stock
+  const key = reviewSymbolKey(item.symbol)
+  const quote = sources.quotes[toQualifiedCode(watchItemToInstrument(item))]
+  const hits = sources.news.filter(({ stockKeys }) => stockKeys.includes(key))
+  const metrics = sources.metricsOf(item.symbol)
+  const votes = sources.facts.resonance.get(key)
+  return withoutUndefined({
+    ...ownTarget(stock, sources),
+    newsHitCount: hits.length,
+    newsHits: hits.length > 0 ? hits.slice(0, MAX_NEWS_HITS).map(({ id, title }) => ({ id, title })) : undefined,
+    promoted: openHoldingOf(holdings, watchItemToInstrument(item)) !== null,
+    onDragon: metrics?.onDragon ?? false,
     score: metrics?.score,
     limitUp: metrics?.limitUp ? (true as const) : undefined,
     moneyflowWan: metrics?.moneyflowWan ?? undefined,

@@ -7,7 +7,7 @@ import { useReviewNewsEvents } from '#features/review/news/useReviewNewsEvents.t
 import { useReviewBoardFlows } from '#features/review/sectors/useSectorData.ts'
 import { useConvergence } from '#features/review/stocks/useConvergence.ts'
 import { useFiguresDate, useIsPastReview, useReviewDay, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
-import { planCandidates } from '#features/review/window/reviewSteps.ts'
+import { planCandidates } from '#packages/core/review/planStocks.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'

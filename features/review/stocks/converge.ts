@@ -4,8 +4,7 @@ import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { ConvergeRules } from '#packages/core/review/records/ReviewPreferences.ts'
-import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
-import { activeWatchItems } from '#state/review/ReviewState.ts'
+import { activeWatchItems, reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
 
 const LIMITED_FIGURES = [
   { fail: 'pe', figure: 'peTtm', max: 'peMax', mustBePositive: true },

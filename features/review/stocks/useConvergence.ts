@@ -4,10 +4,9 @@ import { useReviewData, type ReviewDataState } from '#features/review/data/useRe
 import { useFiguresDate, useIsPastReview, useReviewDay, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { resonanceConfigSignature } from '#packages/core/analysis/resonance.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import { reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
+import { activeWatchItems, reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
-import { activeWatchItems } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import {
   buildConvergeMetrics,

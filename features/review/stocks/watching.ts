@@ -3,13 +3,13 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import {
+  activeWatchItems,
   pickInstrumentIdentity,
   reviewSymbolKey,
   type WatchItem,
   type WatchItemInput,
   type WatchSource,
 } from '#packages/core/review/records/watchItems.ts'
-import { activeWatchItems } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { workflowOf } from '#features/review/window/reviewDay.ts'
 

@@ -1,5 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { review, useReviewDay } from './reviewDay.ts'
 import { useByTheClock } from './useByTheClock.ts'
@@ -8,7 +8,7 @@ import { WholeDateInput } from './WholeDateInput.tsx'
 export function ReviewDateField() {
   const { t } = useI18n()
   const { reviewDate, reviewMarket } = useReviewDay()
-  const today = useByTheClock(() => reviewMarketToday(Date.now(), reviewMarket))
+  const present = useByTheClock(() => latestBegunTradeDate(Date.now(), reviewMarket))
 
   function show(date: string): void {
     flushPendingNoteEdits()
@@ -19,7 +19,7 @@ export function ReviewDateField() {
     <WholeDateInput
       className="review-header__date"
       aria-label={t('reviewFlow.panel.reviewDate')}
-      max={today}
+      max={present}
       value={reviewDate}
       onCommit={show}
     />

@@ -9,9 +9,8 @@ import { WatchItemDetail } from '#features/review/stocks/detail/WatchItemDetail.
 import type { SettledQuote } from '#market-data/end-of-day/fetchSettledQuotes.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import type { WatchItem } from '#packages/core/review/records/watchItems.ts'
+import { activeWatchItems, type WatchItem } from '#packages/core/review/records/watchItems.ts'
 import { formatSignedPercent, reviewToneClass, watchItemToInstrument } from '#state/review/model/model.ts'
-import { activeWatchItems } from '#state/review/ReviewState.ts'
 import { useFiguresDate, useIsPastReview, useReviewWorkflow } from './reviewDay.ts'
 import './WatchDock.css'
 

@@ -3,9 +3,8 @@ import { isMarketChecked } from '#features/review/market/marketChecks.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import type { HoldingReview } from '#packages/core/review/records/ReviewDay.ts'
 import type { ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
-import { isOnlyCarriedOver, type WatchSource } from '#packages/core/review/records/watchItems.ts'
+import { activeWatchItems, isOnlyCarriedOver, type WatchSource } from '#packages/core/review/records/watchItems.ts'
 import { countsInReview, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
-import { activeWatchItems } from '#state/review/ReviewState.ts'
 
 export interface StepCompletion {
   done: boolean

@@ -30,7 +30,7 @@ export function useReviewWorkflow(): ReviewWorkflow {
   return useReviewWorkspaceStore(workflowOf)
 }
 
-/** Whether the date isn't the market's today. It turns true by itself when a day ends while the window is open. */
+/** Whether a later session has begun since the day. It turns true by itself while the window is open. */
 export function useIsPastReview(): boolean {
   const { reviewDate, reviewMarket } = useReviewDay()
   return useByTheClock(() => resolveReviewCutoff(reviewDate, Date.now(), reviewMarket).mode) !== 'realtime'

@@ -1,6 +1,6 @@
+import { planCandidates } from '#packages/core/review/planStocks.ts'
 import type { WatchItem } from '#packages/core/review/records/watchItems.ts'
 import { reviewMarketProfile, type ReviewMarket, type ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
-import { activeWatchItems } from '#state/review/ReviewState.ts'
 
 /** As many stocks as somebody can follow on one day, and as many as the poster has room for. */
 export const MAX_PLAN_TARGETS = 10
@@ -15,11 +15,6 @@ export function reviewStepsOf(market: ReviewMarket): ReviewStep[] {
   return reviewMarketProfile(market)
     .steps.filter((key) => key !== 'holdings')
     .map((key) => ({ key, labelKey: `reviewDomain.steps.${key}.label` }))
-}
-
-/** The stocks that go into the plan, in their order. */
-export function planCandidates(items: readonly WatchItem[]): WatchItem[] {
-  return activeWatchItems(items).filter(({ stage }) => stage !== 'dropped')
 }
 
 /** How many stocks must still be dropped before the plan opens. */

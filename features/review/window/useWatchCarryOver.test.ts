@@ -28,7 +28,14 @@ test('a new day asks once for the last review, and then takes over what it still
       hydratedDates: answered,
       workflowByDate: { ...workflowByDate, [MONDAY]: { ...watched, watchItems: [], watchCarryFromDate: 'cleared' } },
     }),
+    emptiedSince: next({
+      hydratedDates: answered,
+      workflowByDate: {
+        '2026-03-05': watched,
+        [FRIDAY]: { ...EMPTY_REVIEW_WORKFLOW, watchCarryFromDate: '2026-03-05' },
+      },
+    }),
     past: next({ reviewDate: FRIDAY, hydratedDates: answered, workflowByDate }),
-  }).toEqual({ arrived: { kind: 'carry', date: FRIDAY }, cleared: null, past: null })
+  }).toEqual({ arrived: { kind: 'carry', date: FRIDAY }, cleared: null, emptiedSince: null, past: null })
   vi.useRealTimers()
 })

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
-import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
+import { activeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { reviewDateKey } from '#state/review/outbox/ReviewOutboxEntry.ts'
-import { activeWatchItems, type ReviewFields, type ReviewWorkspaceState } from '#state/review/ReviewState.ts'
+import { type ReviewFields, type ReviewWorkspaceState } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
 type CarryStep = { kind: 'refresh' | 'carry'; date: string }
@@ -40,21 +41,24 @@ export function nextCarryStep(
   const loadedAt = (date: string) => hydratedDates[reviewDateKey(date, reviewMarket)]
   const isDue =
     preferences.carryWatchItems &&
-    reviewDate === reviewMarketToday(Date.now(), reviewMarket) &&
+    reviewDate === latestBegunTradeDate(Date.now(), reviewMarket) &&
     !state.cloudLoading &&
     loadedAt(reviewDate) !== undefined &&
     !workflowByDate[reviewDate]?.watchCarryFromDate
   if (!isDue) return null
-  const source = Object.keys(workflowByDate)
-    .filter((date) => date < reviewDate && activeWatchItems(workflowByDate[date]!.watchItems).length > 0)
+  const watchesOn = (date: string) => activeWatchItems(workflowByDate[date]!.watchItems).length > 0
+  // A day that took over a list, or cleared it, and watches nothing any more was emptied by the user.
+  const last = Object.keys(workflowByDate)
+    .filter((date) => date < reviewDate && (watchesOn(date) || workflowByDate[date]!.watchCarryFromDate))
     .sort()
     .at(-1)
-  const date = source ?? adjacentTradeDate(reviewMarket, reviewDate, -1)
+  const hasList = last !== undefined && watchesOn(last)
+  const date = last ?? adjacentTradeDate(reviewMarket, reviewDate, -1)
   const isFresh = (loadedAt(date) ?? 0) >= openedAt || asked.has(requestKey(state, date))
   if (!isFresh) return { kind: 'refresh', date }
   // The request for it stamps the date when it has ended.
   const isAnswered = loadedAt(date) !== undefined
-  return source && isAnswered ? { kind: 'carry', date } : null
+  return hasList && isAnswered ? { kind: 'carry', date } : null
 }
 
 function requestKey({ reviewMarket, reviewDate }: ReviewFields, date: string): string {

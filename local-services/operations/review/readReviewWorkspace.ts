@@ -2,16 +2,14 @@ import { z } from 'zod'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { holdingCurrency, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
-import {
-  REVIEW_MARKETS,
-  REVIEW_MARKET_TABLE,
-  reviewMarketToday,
-  type ReviewMarket,
-} from '#packages/core/review/reviewMarkets.ts'
+import { tellPlanStocks } from '#packages/core/review/planStocks.ts'
+import { activeWatchItems } from '#packages/core/review/records/watchItems.ts'
+import { REVIEW_MARKETS, REVIEW_MARKET_TABLE, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { StoredDays } from './StoredDays.ts'
 import { StoredLedger } from './StoredLedger.ts'
 
@@ -32,12 +30,13 @@ export const readReviewWorkspace = defineTool({
   async run({ date, market = REVIEW_MARKETS[0]! }: z.output<typeof args>, { docs, markets, turns }) {
     const nowMs = markets.read((_market, timeMs) => timeMs)
     const now = () => nowMs
-    const today = reviewMarketToday(nowMs, market)
+    const today = latestBegunTradeDate(nowMs, market)
     const days = new StoredDays(docs, now)
     // A question from a replay must learn nothing of later days.
     const latest = days.dates(market).findLast((day) => day <= today) ?? today
     const shownDate = date && date <= today ? date : latest
-    const { notes = {}, workflow, holdingReviews = [], session } = days.read({ market, date: shownDate })
+    const day = days.read({ market, date: shownDate })
+    const { notes = {}, workflow, holdingReviews = [], session } = day
     const dayProfits: DayProfit[] = []
     const held = await turns.map(new StoredLedger(docs, now).holdings(), (holding) => {
       const { id, symbol, name, thesis, trades, deletedAt } = holding
@@ -59,9 +58,9 @@ export const readReviewWorkspace = defineTool({
         notes: Object.fromEntries(Object.entries(notes).filter(([, text]) => text)),
         marketBias: workflow?.marketBias ?? null,
         positionPct: workflow?.positionPct ?? null,
-        plan: workflow?.battlePlanItems ?? [],
+        plan: tellPlanStocks(day),
         memo: workflow?.battleMemo ?? null,
-        watchItems: (workflow?.watchItems ?? []).filter(({ status }) => status === 'active'),
+        watchItems: activeWatchItems(workflow?.watchItems ?? []),
         holdings: newestFirst.slice(0, MAX_HOLDINGS),
         holdingCount: newestFirst.length,
         dayProfits: dayProfits.slice(0, MAX_HOLDINGS),

@@ -1,7 +1,7 @@
 export default {
   historicalDate: 'This step is not shown for {date}',
   historicalBody:
-    "Only today's figures can be worked on here. The market, the holdings and the plan of that day are still open to read.",
+    'Only the latest review can be worked on here. The market, the holdings and the plan of that day are still open to read.',
   globalCutoff: 'Figures',
   sourceStatus: 'Source',
   pausedDomains: 'Not shown',

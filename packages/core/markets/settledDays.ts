@@ -1,6 +1,6 @@
 import { isExchangeOpenOn } from './calendars/tradingDays.ts'
 import type { SessionProfileId } from './sessions/SessionProfile.ts'
-import { tradingScheduleOf } from './sessions/TradingSchedule.ts'
+import { tradingScheduleOf, type TradingSchedule } from './sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from './zones/days.ts'
 import { BEIJING_TIME_ZONE, MARKET_TIME_ZONES, NEW_YORK_TIME_ZONE } from './zones/marketTimeZone.ts'
 import { compactTradeDate, tradeDateKeyOfTime } from './zones/tradeDates.ts'
@@ -35,12 +35,14 @@ export function latestSettledTradeDate(timeMs = Date.now(), market: SettledMarke
   return dateKeyOfDay(latestTradingDay(market, isTodaySettled ? today : today - 1))
 }
 
-/** The newest mainland trading day whose session has begun at that time, "YYYY-MM-DD". */
-export function latestBegunTradeDate(timeMs = Date.now()): string {
-  const schedule = tradingScheduleOf({ market: 'SH', type: 'stock' })
-  const today = schedule.tradingDayOf(timeMs)
-  const opening = schedule.windowsOf(today)[0]
-  return dateKeyOfDay(opening && opening.startMs <= timeMs ? today : schedule.previousTradingDay(today))
+/**
+ * The newest trading day of the market whose session has begun at that time, "YYYY-MM-DD". This is the date under review:
+ * its plan is for the next session, so it stays the present one until that session begins.
+ */
+export function latestBegunTradeDate(timeMs = Date.now(), market: SettledMarket = 'CN'): string {
+  const day =
+    market === 'GLOBAL' ? zonedDay(timeMs, SETTLEMENT_RULES.GLOBAL.timeZone) : scheduleOf(market).lastOpenedDay(timeMs)
+  return dateKeyOfDay(day)
 }
 
 /**
@@ -73,6 +75,10 @@ export function adjacentTradeDate(market: SettledMarket, date: string, direction
 export function cutCandlesAtTradeDate<Bar extends { time: number }>(candles: readonly Bar[], tradeDate: string): Bar[] {
   const latest = compactTradeDate(tradeDate)
   return candles.filter(({ time }) => tradeDateKeyOfTime(time) <= latest)
+}
+
+function scheduleOf(market: Exclude<SettledMarket, 'GLOBAL'>): TradingSchedule {
+  return tradingScheduleOf({ market: market === 'CN' ? 'SH' : market, type: 'stock' })
 }
 
 function isOpenOn(market: SettledMarket, day: Day): boolean {

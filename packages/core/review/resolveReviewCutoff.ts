@@ -1,19 +1,14 @@
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import {
-  DEFAULT_REVIEW_MARKET,
-  REVIEW_MARKET_TABLE,
-  reviewMarketToday,
-  settledClock,
-  type ReviewMarket,
-} from './reviewMarkets.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
+import { DEFAULT_REVIEW_MARKET, REVIEW_MARKET_TABLE, settledClock, type ReviewMarket } from './reviewMarkets.ts'
 
 /** Whether a review date may show live data, and what to tell the reader about it. */
 export interface ReviewCutoff {
   reviewDate: string
-  /** Today in the market's time zone. */
+  /** The market's present date under review. */
   marketDate: string
   mode: 'realtime' | 'historical' | 'future' | 'invalid'
-  /** Only today may show live data. */
+  /** Only the present review may show live data. */
   blocked: boolean
   cutoffKey: string
   cutoffValues: Record<string, string>
@@ -25,7 +20,7 @@ export function resolveReviewCutoff(
   nowMs = Date.now(),
   market: ReviewMarket = DEFAULT_REVIEW_MARKET,
 ): ReviewCutoff {
-  const marketDate = reviewMarketToday(nowMs, market)
+  const marketDate = latestBegunTradeDate(nowMs, market)
   const mode = modeOf(reviewDate, marketDate)
   const zone = REVIEW_MARKET_TABLE[market].timeZone
   const blocked = mode !== 'realtime'

@@ -18,6 +18,7 @@ import {
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
 import {
+  activeWatchItems,
   addWatchItemToList,
   cut,
   MAX_WATCH_ITEMS,
@@ -27,7 +28,7 @@ import {
 } from '#packages/core/review/records/watchItems.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { changeOnDay, fieldsOnDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
-import { activeWatchItems, type DayActions, type ReviewFields } from '#state/review/ReviewState.ts'
+import { type DayActions, type ReviewFields } from '#state/review/ReviewState.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import type { ReviewContext } from './ReviewContext.ts'
 import { freshWorkflow } from './viewActions.ts'

@@ -3,7 +3,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { INITIAL_CAPITAL_ID, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import { defaultCurrencyOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { normalizeHolding } from '#packages/core/review/ledger/normalizeHolding.ts'
-import { presentReviewDay } from '#state/review/fieldsOnDay.ts'
+import { REVIEW_MARKETS, reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import { LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import type { ReviewActions } from '#state/review/ReviewState.ts'
 import type { ReviewContext } from './ReviewContext.ts'
@@ -107,7 +107,7 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
       const ts = outbox.nextStamp()
       const entry: CapitalEntry = {
         id: `cap-${ts}-${randomLetters()}`,
-        date: presentReviewDay().date,
+        date: today(),
         ts,
         type: amount > 0 ? 'deposit' : 'withdraw',
         amount,
@@ -129,8 +129,7 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
       if (!isFiniteNumber(amount)) return
       const ts = outbox.nextStamp()
       set({ initialCapital: amount, lastSavedAt: ts })
-      const date = presentReviewDay().date
-      cloud.saveCapitalEntryToCloud({ id: INITIAL_CAPITAL_ID, date, ts, type: 'init', amount })
+      cloud.saveCapitalEntryToCloud({ id: INITIAL_CAPITAL_ID, date: today(), ts, type: 'init', amount })
     },
 
     clearLedgerLocal: () =>
@@ -141,6 +140,11 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
         outbox: state.outbox.filter(({ kind }) => !LEDGER_OUTBOX_KINDS.has(kind)),
       })),
   }
+}
+
+/** Money moves on any day of the calendar. */
+function today(): string {
+  return reviewMarketToday(Date.now(), REVIEW_MARKETS[0])
 }
 
 function withoutShownFields<Given extends Partial<Holding>>(holding: Given): Given {

@@ -1,3 +1,4 @@
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { EMPTY_REVIEW_WORKFLOW, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
 import {
   DEFAULT_REVIEW_PREFERENCES,
@@ -6,7 +7,8 @@ import {
   normalizeConvergeRules,
   normalizeReviewPreferences,
 } from '#packages/core/review/records/ReviewPreferences.ts'
-import { isReviewStepAvailable, REVIEW_MARKETS, reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { isReviewStepAvailable, REVIEW_MARKETS } from '#packages/core/review/reviewMarkets.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { NO_DAYS, type ReviewActions, type ReviewFields } from '#state/review/ReviewState.ts'
 import { marketDaysOf } from '#state/review/storage/marketArchive.ts'
 import type { ReviewContext } from './ReviewContext.ts'
@@ -30,23 +32,31 @@ type ViewActions = Pick<
 /** What the review window shows, and how the user likes it. */
 export function createViewActions({ store, days, whenRead }: ReviewContext): ViewActions {
   const { getState: get, setState: set } = store
+  const showsPresent = () => get().reviewDate === latestBegunTradeDate(Date.now(), get().reviewMarket)
+  /** A window that was put away with the present review comes back with the one that is the present one by then. */
+  let followsPresent = false
   return {
     open(step) {
-      const { isOpen } = get()
+      const { isOpen, isMinimized } = get()
       const shown = { isMinimized: false, isOpen: true, ...(step && { activeStep: step }) }
       set(shown)
-      if (isOpen) return
-      const showToday = () => {
-        set((state) => ({ ...shown, ...showDate(state, reviewMarketToday(Date.now(), state.reviewMarket)) }))
+      if (isOpen && !(isMinimized && followsPresent && !showsPresent())) return
+      const showPresent = () => {
+        flushPendingNoteEdits()
+        set((state) => ({ ...shown, ...showDate(state, latestBegunTradeDate(Date.now(), state.reviewMarket)) }))
         void days.hydrateFromCloud()
       }
       const reading = whenRead()
-      if (reading) void reading.then(showToday)
-      else showToday()
+      if (reading) void reading.then(showPresent)
+      else showPresent()
     },
 
     close: () => set({ isOpen: false }),
-    minimize: () => set({ isMinimized: true }),
+    minimize() {
+      if (get().isMinimized) return
+      followsPresent = showsPresent()
+      set({ isMinimized: true })
+    },
     setActiveStep: (activeStep) => set({ activeStep }),
     setReviewDate: (date) => set({ reviewDate: date, notesDate: date }),
 
@@ -60,7 +70,7 @@ export function createViewActions({ store, days, whenRead }: ReviewContext): Vie
         const shown = { ...state, ...NO_DAYS, ...(own && marketDaysOf(own)) }
         return {
           ...marketDaysOf(shown),
-          ...showDate(shown, reviewMarketToday(Date.now(), market)),
+          ...showDate(shown, latestBegunTradeDate(Date.now(), market)),
           reviewMarket: market,
           marketArchive: { ...others, [reviewMarket]: { ...marketDaysOf(state), reviewDate, notesDate } },
           activeStep: isReviewStepAvailable(market, activeStep) ? activeStep : 'market',

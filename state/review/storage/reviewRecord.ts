@@ -1,5 +1,6 @@
 // The review as it is compared and joined between tabs. Whatever market a tab shows, the days of every market stand
 // side by side here, so that two tabs on different markets don't write over each other.
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import type { ChangePlan } from '#packages/core/records/partialChange.ts'
@@ -19,7 +20,6 @@ import {
   isReviewStepAvailable,
   REVIEW_MARKETS,
   REVIEW_STEP_IDS,
-  reviewMarketToday,
   type ReviewMarket,
 } from '#packages/core/review/reviewMarkets.ts'
 import type { ReviewOutboxEntry } from '#state/review/outbox/ReviewOutboxEntry.ts'
@@ -117,8 +117,8 @@ export function fieldsOfRecord(record: ReviewRecord): Partial<ReviewFields> {
   for (const [name, days] of Object.entries(markets)) {
     const market = name as ReviewMarket
     if (market === view.reviewMarket) continue
-    const today = reviewMarketToday(Date.now(), market)
-    marketArchive[market] = { ...days, ...(archivedDates[market] ?? { reviewDate: today, notesDate: today }) }
+    const present = latestBegunTradeDate(Date.now(), market)
+    marketArchive[market] = { ...days, ...(archivedDates[market] ?? { reviewDate: present, notesDate: present }) }
   }
   const days = markets[view.reviewMarket] ?? NO_DAYS
   return { ...view, ...days, marketArchive, holdings, initialCapital, capitalLedger, preferences, outbox }
@@ -165,8 +165,7 @@ export function readStoredReview(value: unknown): ReviewRecord | undefined {
 function migrateStoredReview(stored: Record<string, unknown>, version: number): Partial<ReviewFields> {
   const { activeStep, selectedSectorKind, selectedSectorId, reviewMarket, initialCapital } = stored
   const hasMarkets = version >= MARKETS_VERSION
-  const today = reviewMarketToday()
-  const reviewDate = trimmedText(stored['reviewDate']) || today
+  const reviewDate = trimmedText(stored['reviewDate']) || latestBegunTradeDate()
   const days = readMarketDays(stored)
   const workflows = Object.entries(days.workflowByDate).map(([date, flow]) => [date, normalizeReviewWorkflow(flow)])
   return {
@@ -194,11 +193,11 @@ function withOfferedMarket(state: ReviewFields): ReviewFields {
   const market = REVIEW_MARKETS[0] ?? DEFAULT_REVIEW_MARKET
   const { [market]: own, ...others } = state.marketArchive
   const { reviewDate, notesDate } = state
-  const today = reviewMarketToday(Date.now(), market)
+  const present = latestBegunTradeDate(Date.now(), market)
   return {
     ...state,
     ...NO_DAYS,
-    ...(own ?? { reviewDate: today, notesDate: today }),
+    ...(own ?? { reviewDate: present, notesDate: present }),
     reviewMarket: market,
     marketArchive: { ...others, [state.reviewMarket]: { ...marketDaysOf(state), reviewDate, notesDate } },
     activeStep: isReviewStepAvailable(market, state.activeStep) ? state.activeStep : 'market',

@@ -263,7 +263,7 @@ export const reviewTopic: Topic = {
     const found = await answering.use('read_review_workspace', { date: day })
     if (!found) return tellUnreadable(answering)
     const { date, isCompleted, plan, memo } = found
-    const lines = plan.map(({ name, symbol, stance, priceLevel, condition, reason }) => {
+    const lines = plan.map(({ name, symbol, stance = 'observe', priceLevel, condition, reason }) => {
       const texts = [`${plainText(name)} ${symbol}`, STANCES[stance][language], priceLevel, condition, reason]
       return `- ${texts.flatMap((text) => (text ? plainText(text) : [])).join(' · ')}`
     })

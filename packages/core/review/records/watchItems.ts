@@ -54,6 +54,11 @@ export function reviewSymbolKey(symbol: string): string {
   return MAINLAND_OR_HONG_KONG_CODE.exec(text)?.[1] ?? text
 }
 
+/** The watch items that count. */
+export function activeWatchItems(items: readonly WatchItem[]): WatchItem[] {
+  return items.filter(({ status }) => status !== 'removed')
+}
+
 export function pickInstrumentIdentity(value: unknown): InstrumentIdentity {
   const given = fieldsOf(value)
   const identity: InstrumentIdentity = {}

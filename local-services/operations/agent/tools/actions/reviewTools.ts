@@ -19,7 +19,7 @@ import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { NOTE_KEYS } from '#packages/core/review/records/ReviewDay.ts'
 import { PLAN_STANCES } from '#packages/core/review/records/ReviewWorkflow.ts'
-import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { quoteArg } from './chartTools.ts'
 
 const MAX_ROWS = 40
@@ -71,7 +71,7 @@ export const updateReview = defineTool({
     }
     return {
       data: { proposed: ops, happens: 'after the click of the user, who may correct it' },
-      proposal: { type: 'review_change', payload: { reviewChange: { date: reviewMarketToday(nowMs), ops } }, quote },
+      proposal: { type: 'review_change', payload: { reviewChange: { date: latestBegunTradeDate(nowMs), ops } }, quote },
     }
   },
 })
