@@ -107,6 +107,18 @@ test('streams that were refused go on where they stopped once there is a fresh t
   expect(relay.getDiagnostics()).toMatchObject({ accountKey: 'ann', windowCount: 1 })
 })
 
+test('the only window may ask for everything anew and misses no event, but a new sign-in starts from now', async () => {
+  const { main, world, want, shell } = await openRelay()
+  await want(main, demandOf(['a']))
+  await world.events[0]!.stream.send('events', { epoch: 'e', events: [], nextSince: 7 })
+  await shell.invoke(main, 'realtime:disconnect')
+  await want(main, demandOf(['a']))
+  await shell.invoke(main, 'realtime:disconnect')
+  await shell.invoke(main, 'realtime:reset')
+  await want(main, demandOf(['a']))
+  expect(world.events.map(({ after }) => after)).toEqual([0, 7, 0])
+})
+
 test('business events reach the windows that want them, and never with a credential', async () => {
   const { main, charts, world, want, relay, shell } = await openRelay()
   await want(main, demandOf())

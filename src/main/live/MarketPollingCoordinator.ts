@@ -66,8 +66,11 @@ export class MarketPollingCoordinator {
   private aggregateSignature = ''
   private market: MarketDataSSE | undefined
   private events: OperationsEventsSSE | undefined
-  /** Where the events client keeps its place in the log, which a new one takes over. */
-  private cursor = new Map<string, string>()
+  /**
+   * Where the events client keeps its place in the account's log, which a new client takes over. It outlives the streams:
+   * a window that asks for everything anew leaves for a moment, and would otherwise miss what happened meanwhile.
+   */
+  private place: { accountKey: string; entries: Map<string, string> } | undefined
   /** How the streams stand. A window that comes later hears it at once. */
   private readonly states = new Map<string, unknown>()
   private areEventsRefused = false
@@ -102,12 +105,17 @@ export class MarketPollingCoordinator {
   removeWindow(pageId: number): void {
     this.pendingChartSubscriptions.delete(pageId)
     if (!this.subscriptions.delete(pageId)) return
-    if (this.subscriptions.size === 0) this.reset()
+    if (this.subscriptions.size === 0) this.endStreams()
     else this.applyAggregate()
   }
 
-  /** No window is told. Each names its demand again when its user changes. */
+  /** The user has signed out. No window is told: each names its demand again when its user changes. */
   reset(): void {
+    this.endStreams()
+    this.place = undefined
+  }
+
+  private endStreams(): void {
     this.market?.destroy()
     this.events?.destroy()
     this.market = this.events = this.accountKey = undefined
@@ -115,7 +123,6 @@ export class MarketPollingCoordinator {
     this.areEventsRefused = false
     this.tokenRequest.clear()
     for (const state of [this.subscriptions, this.pendingChartSubscriptions, this.replay, this.states]) state.clear()
-    this.cursor = new Map()
   }
 
   /** Streams that were refused for their token go on where they stopped. */
@@ -147,6 +154,7 @@ export class MarketPollingCoordinator {
 
   private startAccount(accountKey: string): void {
     this.accountKey = accountKey
+    if (this.place?.accountKey !== accountKey) this.place = { accountKey, entries: new Map() }
     this.startEvents()
     const { createMarketClient = (options) => new MarketDataSSE(options), marketSseTransport } = this.options
     this.market = createMarketClient({
@@ -164,16 +172,16 @@ export class MarketPollingCoordinator {
   /** A client reports only its first refusal, so a new one takes the place of one that was refused. */
   private startEvents(): void {
     const { createEventsClient = (options) => new OperationsEventsSSE(options), eventsSseOpener } = this.options
-    const { cursor } = this
+    const { entries } = this.place!
     this.events?.destroy()
     this.areEventsRefused = false
     this.events = createEventsClient({
       namespace: this.accountKey,
       openStream: eventsSseOpener,
       store: {
-        get: (key) => cursor.get(key) ?? null,
-        set: (key, value) => cursor.set(key, value),
-        remove: (key) => cursor.delete(key),
+        get: (key) => entries.get(key) ?? null,
+        set: (key, value) => entries.set(key, value),
+        remove: (key) => entries.delete(key),
       },
       onMessage: (event) => this.broadcastBusiness(event),
       onForceLogout: (payload) => this.broadcastForceLogout(payload),
