@@ -39,6 +39,17 @@ self.addEventListener('fetch', (event) => {
   if (request.mode === 'navigate') event.waitUntil(dropUnusedCaches())
 })
 
+/** A page on Android has its notifications shown by this worker. */
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(bringPageBack())
+})
+
+async function bringPageBack(): Promise<void> {
+  const [lastUsed] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  await (lastUsed ? lastUsed.focus() : self.clients.openWindow(APP_PAGE))
+}
+
 async function takeOver(): Promise<void> {
   await self.clients.claim()
   await (await caches.open(CACHE_NAME)).put(EARLIER_PAGES, Response.json(await listPageIds()))

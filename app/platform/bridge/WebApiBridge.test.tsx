@@ -55,3 +55,21 @@ test.each(['granted', 'denied'])('an alert asks for permission, which is %s', as
       : { shown: false, calls: [] },
   )
 })
+
+test.each([{ hasWorker: true }, { hasWorker: false }])(
+  'where a page may show no notification itself, its service worker does: $hasWorker',
+  async ({ hasWorker }) => {
+    const refuse = vi.fn(function Notification() {
+      throw new TypeError('Illegal constructor')
+    })
+    vi.stubGlobal('Notification', Object.assign(refuse, { permission: 'granted' }))
+    const showNotification = vi.fn()
+    const registration = { showNotification } as Partial<ServiceWorkerRegistration> as ServiceWorkerRegistration
+    vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue(hasWorker ? registration : undefined)
+    const shown = await WebApiBridge.showNotification({ title: 'AAPL', body: '200' })
+    expect({ shown, calls: showNotification.mock.calls }).toEqual({
+      shown: hasWorker,
+      calls: hasWorker ? [['AAPL', { body: '200' }]] : [],
+    })
+  },
+)

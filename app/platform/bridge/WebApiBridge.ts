@@ -89,11 +89,26 @@ async function showPageNotification(title: string, options: NotificationOptions)
   try {
     const permission =
       Notification.permission === 'default' ? await Notification.requestPermission() : Notification.permission
-    if (permission !== 'granted') return false
-    new Notification(title, options)
-    return true
+    return permission === 'granted' && (showAsPage(title, options) || (await showAsServiceWorker(title, options)))
   } catch (error) {
     log.warn('The notification could not be shown.', error)
     return false
   }
+}
+
+/** Browsers on Android throw an error here, since a page may be gone when its notification is pressed. */
+function showAsPage(title: string, options: NotificationOptions): boolean {
+  try {
+    new Notification(title, options)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The service worker brings the page back when the notification is pressed. */
+async function showAsServiceWorker(title: string, options: NotificationOptions): Promise<boolean> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  await registration?.showNotification(title, options)
+  return registration !== undefined
 }
