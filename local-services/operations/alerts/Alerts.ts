@@ -101,6 +101,7 @@ export class Alerts extends Owner {
       type: content.type,
       timestamp: hit.atMs,
       triggerEventId,
+      ...(hit.source && { source: hit.source, direction: hit.direction }),
     }
     return operations.database.transaction(() => {
       const { deliveries, webhook } = planDeliveries(content)

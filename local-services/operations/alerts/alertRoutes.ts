@@ -115,6 +115,8 @@ async function listHits(book: RuleBook, { query, context }: SignedInCall): Promi
       triggeredAt: new Date(event.timestamp).toISOString(),
       deliveryAttempts: deliveries,
       snapshotVersion: version,
+      source: event.source,
+      direction: event.direction,
     }))
 }
 

@@ -20,6 +20,7 @@ export const ALERT_OPERATORS = [...VALUE_OPERATORS, 'signal'] as const
 export const ALERT_FREQUENCIES = ['once', 'every_time'] as const
 export const TARGET_SCOPES = ['symbol', 'watchlist', 'watchlist_group'] as const
 export const STRATEGY_TRIGGER_SOURCES = ['strategy_entry', 'strategy_exit'] as const
+export type StrategyTriggerSource = (typeof STRATEGY_TRIGGER_SOURCES)[number]
 
 export const MAX_ALERT_CONDITIONS = 5
 export const DEFAULT_COOLDOWN_MS = 60_000

@@ -1,6 +1,13 @@
 // The records of the alert routes. Times are ISO texts, but for an event's `timestamp`.
-import type { CloudExecution, DeliveryFailure, EnablementIntent, TargetScope } from '#packages/core/alerts/Alert.ts'
+import type {
+  CloudExecution,
+  DeliveryFailure,
+  EnablementIntent,
+  StrategyTriggerSource,
+  TargetScope,
+} from '#packages/core/alerts/Alert.ts'
 import type { Fields } from '#packages/core/records/readFields.ts'
+import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
 
 export const ALERT_EVALUATOR = 'data-market-rule-v1'
 export const MAX_ALERTS_OF_ACCOUNT = 500
@@ -134,8 +141,15 @@ export interface DeliveryAttempt {
   lastErrorMessage?: string
 }
 
+/** What a strategy has done. Other hits tell nothing of this, nor do those that were stored before there was it. */
+export interface AlertFill {
+  source?: StrategyTriggerSource
+  /** "long" buys and "short" sells, also to close a position. */
+  direction?: TradeDirection
+}
+
 /** An entry of the ledger of hits. */
-export interface CloudAlertTriggerEvent {
+export interface CloudAlertTriggerEvent extends AlertFill {
   id: string
   alertId: string
   symbol: string
@@ -148,7 +162,7 @@ export interface CloudAlertTriggerEvent {
 }
 
 /** The payload of the business event, and the body of a webhook call. */
-export interface AlertTriggerEvent {
+export interface AlertTriggerEvent extends AlertFill {
   event: 'alert_triggered' | 'alert_delivery_stopped'
   alertId: string
   symbol: string

@@ -14,6 +14,7 @@ const ALERT_METADATA_SOURCES = {
   currentValue: 'price',
   triggeredAt: 'timestamp',
   source: 'source',
+  direction: 'direction',
   triggerEventId: 'triggerEventId',
 }
 

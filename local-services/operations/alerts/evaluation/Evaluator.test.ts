@@ -226,7 +226,11 @@ if time % 300000 == 120000
   await alerts.tickUntil(START_MS + 7 * MINUTE_MS)
   const minutes = (...counts: number[]) => counts.map((count) => START_MS + count * MINUTE_MS)
   expect(await alerts.hitTimes()).toEqual({ broken: [], entries: minutes(1, 6), both: minutes(1, 3, 6) })
-  expect((await alerts.hits())[0]!.currentValue).toBe(closedBars('BTC/USDT', START_MS + 2 * MINUTE_MS).at(-1)!.open)
+  expect((await alerts.hits())[0]).toMatchObject({
+    currentValue: closedBars('BTC/USDT', START_MS + 2 * MINUTE_MS).at(-1)!.open,
+    source: 'strategy_entry',
+    direction: 'long',
+  })
   expect((await alerts.rules())[0]!.lastEvaluationStatus).toBe('error')
 })
 

@@ -59,6 +59,14 @@ export class Feed {
     return this.quote!
   }
 
+  /** Whether the quote has passed to another trading day since an earlier time. Some days begin with an auction. */
+  hasNewDay(atMs: number, sinceMs: number): boolean {
+    const { schedule } = this.instrument
+    const dayOf = ({ asOfMs }: MarketQuote) => schedule.tradingDayOf(asOfMs)
+    // The kept quote is the one that the next rule asks for.
+    return dayOf(this.quoteAt(atMs)) !== dayOf(this.market.quote(this.instrument, sinceMs))
+  }
+
   /** In the prices that were traded, like the quotes. */
   bars(interval: AlertTimeframe, nowMs: number, limit: number, adjustment?: Adjustment): MarketBar[] {
     return this.market.bars(this.instrument, { interval, nowMs, limit, adjustment }).bars

@@ -60,11 +60,12 @@ export class StrategyWatch extends Watch<StrategyPlan> {
     const { timeframe } = this.plan
     const bars = this.feed.bars(timeframe, untilMs, barsWithin(untilMs - seenBarMs, timeframe) + 1)
     const hasMissed = this.hasMissed(untilMs)
-    for (const [ordinal, { time, price }] of fills.entries()) {
+    for (const [ordinal, { time, price, source, direction }] of fills.entries()) {
       const atMs = this.firstTickOf(bars.find(({ startMs }) => startMs >= time && startMs > seenBarMs)!)
       if (this.isCoolingDown(atMs)) continue
       this.status = 'matched'
-      if (!this.record(this, { atMs, reading: price, ordinal, checkedUntilMs: untilMs }) || hasMissed) return
+      const hit = { atMs, reading: price, source, direction, ordinal, checkedUntilMs: untilMs }
+      if (!this.record(this, hit) || hasMissed) return
     }
   }
 

@@ -2,7 +2,7 @@ import type { Turns } from '#local-services/http/turns.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { Evaluation, StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import type { EvaluationStatus } from '#packages/core/wire/alerts.ts'
+import type { AlertFill, EvaluationStatus } from '#packages/core/wire/alerts.ts'
 import type { Condition } from './conditions.ts'
 import { barsWithin, type Feed } from './Feed.ts'
 import type { ConditionsPlan, RulePlan } from './planRule.ts'
@@ -10,7 +10,7 @@ import type { ConditionsPlan, RulePlan } from './planRule.ts'
 /** A rule that is further behind has missed something: it goes by bars, and hits once at most. */
 const MAX_LIVE_GAP_MS = MINUTE_MS
 
-export interface Hit {
+export interface Hit extends AlertFill {
   atMs: number
   reading: number
   /** Tells the hits of one moment apart. */

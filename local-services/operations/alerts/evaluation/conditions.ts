@@ -38,13 +38,16 @@ const QUOTE_READINGS = {
 
 export type QuoteReading = keyof typeof QUOTE_READINGS
 
+/** Each trading day's change is a new reading: it may begin beyond the level at which the day before has ended. */
 export function quoteCondition(reading: QuoteReading, operator: ValueOperator, level: number): Condition {
   const read = QUOTE_READINGS[reading]
   return {
     hitsAtOnce: hitsAtOnce(operator),
     judge(feed, atMs, sinceMs) {
       const before = operator === 'crossing' ? read(feed, feed.quoteAt(sinceMs)) - level : NaN
-      return compare(operator, read(feed, feed.quoteAt(atMs)) - level, before)
+      const verdict = compare(operator, read(feed, feed.quoteAt(atMs)) - level, before)
+      const isNewReading = verdict === 'holds' && reading === 'change' && feed.hasNewDay(atMs, sinceMs)
+      return isNewReading ? 'happens' : verdict
     },
     read: (feed, atMs) => read(feed, feed.quoteAt(atMs)),
     sideOf: (feed, quote) => Math.sign(read(feed, quote) - level),

@@ -2,13 +2,17 @@ import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
 import { tradedForm } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { STRATEGY_TRIGGER_SOURCES } from '#packages/core/alerts/Alert.ts'
 import type { AlertTimeframe } from '#packages/core/alerts/alertIndicators.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import type { PineAlertEvent } from '#packages/core/scripts/PineScriptResult.ts'
+import type { AlertFill } from '#packages/core/wire/alerts.ts'
 import { stepsOf } from '#pine/backtest/runPolicy.ts'
 import { resolveTradeRule } from '#pine/backtest/tradeRule.ts'
 import { PineEngine } from '#pine/engine/PineEngine.ts'
 import { RUN_TIME_BUDGET_MS } from '#pine/limits.ts'
 import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
+import type { StrategyRunConfig } from '#pine/strategy/StrategyRunConfig.ts'
 import { barsWithin, HISTORY_BARS } from './Feed.ts'
 
 export interface FillsRequest {
@@ -25,8 +29,14 @@ export interface FillsRequest {
 }
 
 /** `time` is the start of the fill's bar. */
-export type Fill = Pick<PineAlertEvent, 'source' | 'time' | 'price'>
+export type Fill = Required<AlertFill> & Pick<PineAlertEvent, 'time' | 'price'>
 export type FillsReply = { fills: Fill[] } | { error: string; wasTooSlow?: boolean }
+
+/**
+ * In any currency this pays for a unit of any instrument. An alert tells when a strategy trades and not how much, so it
+ * must not stay silent because the strategy's own capital is too small for one share or contract.
+ */
+const AMPLE_CAPITAL = 1e12
 
 const engine = new PineEngine({ createChanLunReplay })
 let market: SimulatedMarket | undefined
@@ -41,10 +51,9 @@ export function findFills(request: FillsRequest): FillsReply {
   const firstMs = read(Math.min(storedAtMs, atMs), HISTORY_BARS)[0]?.startMs ?? -Infinity
   const bars = read(atMs, HISTORY_BARS + barsWithin(Math.max(0, atMs - storedAtMs), interval))
 
-  const { errors, alertEvents, executionTime } = engine.execute(
-    request.code,
-    toColumns(bars.filter(({ startMs }) => startMs >= firstMs)),
-    {
+  const columns = toColumns(bars.filter(({ startMs }) => startMs >= firstMs))
+  const run = (capital: Pick<StrategyRunConfig, 'initialCapital'>) =>
+    engine.execute(request.code, columns, {
       timeframe: interval,
       symbolInfo: {
         ticker: instrument.displaySymbol,
@@ -52,12 +61,20 @@ export function findFills(request: FillsRequest): FillsReply {
         type: instrument.type,
         mintick: instrument.tickSize,
       },
-      strategyConfig: stepsOf(resolveTradeRule(tradedForm(instrument))),
+      strategyConfig: { ...stepsOf(resolveTradeRule(tradedForm(instrument))), ...capital },
       resolveImport: resolveBuiltinLibrarySource,
       realtimeLastBarMode: 'stream_new_bar',
-    },
-  )
+    })
+  let result = run({})
+  if (result.strategyRuntimeOutput?.rejections.some(({ reason }) => reason === 'qty_below_lot')) {
+    result = run({ initialCapital: AMPLE_CAPITAL })
+  }
+  const { errors, alertEvents, executionTime } = result
   if (errors.length > 0) return { error: errors[0]!.message, wasTooSlow: executionTime >= RUN_TIME_BUDGET_MS }
-  const recent = alertEvents.filter(({ time }) => time >= request.sinceBarMs)
-  return { fills: recent.map(({ source, time, price }) => ({ source, time, price })) }
+  return { fills: alertEvents.filter(({ time }) => time >= request.sinceBarMs).flatMap(toFill) }
+}
+
+/** A script may also raise alerts of its own, which are no fills. */
+function toFill({ source, direction, time, price }: PineAlertEvent): Fill[] {
+  return direction && isOneOf(source, STRATEGY_TRIGGER_SOURCES) ? [{ source, direction, time, price }] : []
 }

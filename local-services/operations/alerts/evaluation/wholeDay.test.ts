@@ -120,3 +120,17 @@ test.each([
     expect(await hitTimes()).toEqual(Object.fromEntries(cases.map(([id, , , holds]) => [id, firstHit(holds)])))
   },
 )
+
+test.each([{ mode: 'running' }, { mode: 'stopped' }])(
+  "a day that opens beyond a change's level hits anew while $mode, though the day before has ended there",
+  async ({ mode }) => {
+    const symbol = '600792.SH'
+    const auctionMs = Date.parse('2026-03-03T09:25:00+08:00')
+    const { sync, jumpTo, hitTimes } = await openAlerts(Date.parse('2026-03-02T15:10:00+08:00'))
+    await sync([ruleOf('up', 'change_above', { changePercent: 1 }, { symbol })])
+    if (mode === 'running') for (let hour = 17; hour > 0; hour--) await jumpTo(auctionMs - hour * HOUR_MS)
+    await jumpTo(auctionMs + 20_000)
+    await jumpTo(auctionMs + 6 * HOUR_MS)
+    expect(await hitTimes()).toEqual({ up: [auctionMs] })
+  },
+)
