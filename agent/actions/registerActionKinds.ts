@@ -20,6 +20,7 @@ import {
 } from 'lucide-react'
 import { firstText, toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { askForNotifications } from '#features/alerts/delivery/notificationPermission.ts'
 import { isActionChartLoading } from './chart-ops/actionChart.ts'
 import { ChartActionCard } from './chart-ops/cards/ChartOpsCard.tsx'
 import { chartOpsSummary } from './chart-ops/cards/describeChartOp.ts'
@@ -172,6 +173,7 @@ registerActionKind('create_price_alert', {
   summary: alertProposalSummary,
   tools: ['create_price_alert'],
   reasonText: (reason) => toolStepStateLabel('create_price_alert', 'failed', reason),
+  onConfirmClick: askForNotifications,
   Details: AlertTelling,
   Card: PriceAlertProposalCard,
 })

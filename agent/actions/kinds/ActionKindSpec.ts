@@ -121,6 +121,8 @@ export interface ActionKindSpec {
   runsBeside?(action: AgentAction): boolean
   /** What the action works on is still loading, so that its commands have to wait a moment. */
   waits?(turn: ActionTurn): boolean
+  /** Called within the click that confirms the action, for what a browser allows only there. */
+  onConfirmClick?(): void
   executor: ActionExecutor
   /** What the user has to read, or can still correct, before the click. A plan shows it below the step's summary. */
   Details?: ComponentType<ActionDetailsProps>

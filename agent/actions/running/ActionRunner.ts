@@ -99,6 +99,7 @@ export class ActionRunner {
     const stopping = new AbortController()
     const run = this.handlerFor(turn, command, account, stopping.signal)
     if (!run) return
+    if (command === 'confirm') turnActions(turn).forEach(({ type }) => actionKindFor(type)?.onConfirmClick?.())
     this.stopping.set(id, stopping)
     this.store.setState(onlyComputes ? { computing: new Set([...computing, id]) } : { actionBusy: id })
     this.showError(id, undefined)

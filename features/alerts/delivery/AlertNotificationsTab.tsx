@@ -15,20 +15,13 @@ import {
   useAlertSoundSettings,
   type SoundType,
 } from './alertSounds.ts'
+import { PERMISSION_TEXTS, readNotificationPermission } from './notificationPermission.ts'
 import './AlertNotificationsTab.css'
-
-type Permission = NotificationPermission | 'unsupported'
 
 const SOUND_LABELS: Record<SoundType, string> = {
   beep: 'settings.alerts.soundBeep',
   chime: 'settings.alerts.soundChime',
   alarm: 'settings.alerts.soundAlarm',
-}
-const PERMISSION_TEXTS: Record<Permission, string | undefined> = {
-  granted: 'settings.alerts.permissionGranted',
-  denied: 'settings.alerts.permissionDenied',
-  unsupported: 'settings.alerts.permissionUnsupported',
-  default: undefined,
 }
 
 export function AlertNotificationsTab() {
@@ -99,11 +92,14 @@ function SoundSection() {
 function SystemSection() {
   const { t } = useI18n()
   const { desktopNotification, trayFlash } = useAlertSoundSettings()
-  const [permission, setPermission] = useState(readPermission)
+  const [permission, setPermission] = useState(readNotificationPermission)
   const descriptionKey = PERMISSION_TEXTS[permission]
 
   async function turn(isOn: boolean): Promise<void> {
-    const answer = isOn && readPermission() === 'default' ? await Notification.requestPermission() : readPermission()
+    const answer =
+      isOn && readNotificationPermission() === 'default'
+        ? await Notification.requestPermission()
+        : readNotificationPermission()
     setPermission(answer)
     updateAlertSoundSettings({ desktopNotification: isOn && answer === 'granted' })
   }
@@ -137,9 +133,4 @@ function SystemSection() {
       )}
     </SettingsSection>
   )
-}
-
-function readPermission(): Permission {
-  if (isDesktopHost()) return 'granted'
-  return typeof Notification === 'undefined' ? 'unsupported' : Notification.permission
 }

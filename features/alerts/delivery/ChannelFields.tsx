@@ -9,6 +9,7 @@ import { MAX_WEBHOOK_SECRET_LENGTH, WEBHOOK_HEADERS } from '#packages/core/wire/
 import { authApi } from '#services/auth/api/authApi.ts'
 import { isRealEmailAddress } from './channelConfig.ts'
 import { isVerifiedAddress, showAlertApiError, validateWebhookUrl, type AlertChannelSettings } from './channelForm.ts'
+import { PERMISSION_TEXTS, readNotificationPermission } from './notificationPermission.ts'
 import { useWechatSubscribeStatus } from './useWechatSubscribeStatus.ts'
 import './ChannelFields.css'
 
@@ -30,9 +31,15 @@ export function ChannelFields({ form, dispatch, showsErrors }: FormProps) {
     onChange: ({ target }: { target: HTMLInputElement }) =>
       dispatch({ type: 'SET_FIELD', field, value: target.checked }),
   })
+  const permission = readNotificationPermission()
+  const refusalKey = permission === 'granted' ? undefined : PERMISSION_TEXTS[permission]
   return (
     <div className="alert-channels">
-      <Checkbox label={t('panelExtras.alertCloud.channel.desktop')} {...flag('desktopNotification')} />
+      <Checkbox
+        label={t('panelExtras.alertCloud.channel.desktop')}
+        hint={refusalKey && t(refusalKey)}
+        {...flag('desktopNotification')}
+      />
       {form.desktopNotification && (
         <div className="alert-channels__details">
           <Checkbox label={t('panelExtras.alertCreate.persistent')} {...flag('persistent')} />

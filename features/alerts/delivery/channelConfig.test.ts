@@ -26,5 +26,5 @@ test.each([
   ['me@kestrune.example', false],
 ])("the account's address %s is offered: %s", (authUserEmail, isOffered) => {
   const defaults = deriveAlertChannelDefaults({ config: loadAlertChannelConfig(), authUserEmail })
-  expect(defaults).toMatchObject({ emailEnabled: isOffered, emailVerified: isOffered })
+  expect(defaults).toMatchObject({ emailAddress: isOffered ? authUserEmail : '', emailVerified: isOffered })
 })

@@ -83,7 +83,10 @@ export function isRealEmailAddress(address: string): boolean {
   return isEmailAddress(address) && !PLACEHOLDER_ADDRESS.test(address)
 }
 
-/** A user who has never set an address is offered the account's, which is verified already. */
+/**
+ * A user who has never set an address is offered the account's, which is verified already. No new alert starts with email,
+ * not even where an earlier choice says so: the service sends none yet, and each hit would tell of a failure.
+ */
 export function deriveAlertChannelDefaults({
   config,
   authUserEmail,
@@ -100,7 +103,7 @@ export function deriveAlertChannelDefaults({
   return {
     emailAddress,
     smsPhone,
-    emailEnabled: config.emailAddress ? config.emailEnabled : accountEmail !== undefined,
+    emailEnabled: false,
     emailVerified: config.emailVerified || emailAddress === accountEmail,
     smsEnabled: IS_SMS_AVAILABLE,
     smsVerified: config.smsVerified || smsPhone === accountPhone,

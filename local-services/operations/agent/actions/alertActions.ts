@@ -90,16 +90,15 @@ function priceAlertFields({
   }
 }
 
-/** Where the user has alerts sent, as the settings of the alerts panel hold it. */
+/** Where the user has alerts sent, as the settings of the alerts panel hold it. Email is left out while none is sent. */
 function deliveryOf(docs: Documents): AlertNotificationSettings {
   const { state } = fieldsOf(readSyncedValue(docs, 'alert-channel-config-storage'))
   const stored = fieldsOf(state)
-  const [emailAddress, webhookUrl] = [trimmedText(stored['emailAddress']), trimmedText(stored['webhookUrl'])]
+  const webhookUrl = trimmedText(stored['webhookUrl'])
   return {
     ...DEFAULT_NOTIFICATION_SETTINGS,
     desktopNotification: true,
-    emailEnabled: stored['emailEnabled'] === true && stored['emailVerified'] === true && emailAddress !== '',
-    emailAddress,
+    emailAddress: trimmedText(stored['emailAddress']),
     webhookEnabled: stored['webhookEnabled'] === true && webhookUrl !== '',
     webhookUrl,
     webhookSecret: trimmedText(stored['webhookSecret']),
@@ -108,8 +107,7 @@ function deliveryOf(docs: Documents): AlertNotificationSettings {
 
 /** Only the names of the channels. Their addresses are nobody else's business, and a language model may read this. */
 export function alertChannelsOf(docs: Documents): AlertChannel[] {
-  const { emailEnabled, webhookEnabled } = deliveryOf(docs)
-  return [...(emailEnabled ? (['email'] as const) : []), ...(webhookEnabled ? (['webhook'] as const) : [])]
+  return deliveryOf(docs).webhookEnabled ? ['webhook'] : []
 }
 
 export const alertChange: ServiceAction = {
