@@ -55,7 +55,6 @@ test('an alert runs, fires once with a toast in every tab and a sound in one, an
   await page.getByRole('button', { name: 'Notifications, 1 unread' }).click()
   await page.getByRole('button', { name: /^Alert triggered: BTC/ }).click()
   await page.getByRole('button', { name: 'Notifications', exact: true }).waitFor()
-  await panel.getByRole('tab', { name: 'History' }).click()
   await panel.getByText('1 trigger').waitFor()
 
   // A press anywhere else on the notice would open it.

@@ -1,5 +1,5 @@
 import { AlarmClock, Plus, Settings2 } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react'
+import { useCallback, useEffect, useRef, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -19,6 +19,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { subscribeAlertPrefill, takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { useAlertsTab, type AlertsTab } from './alertsTab.ts'
 import type { EditorRequest } from './editor/alertDraft.ts'
 import { editAlert, useAlertEditing } from './editor/alertEditing.ts'
 import { AlertList } from './list/AlertList.tsx'
@@ -34,7 +35,7 @@ const AlertEditor = lazyWithRetry(() => import('./editor/AlertEditor.tsx'), 'Ale
   displayKey: 'alertsPanel.create',
 })
 
-const TABS = {
+const TABS: Record<AlertsTab, string> = {
   current: 'alertsPanel.current',
   all: 'alertsPanel.all',
   manage: 'alertsPanel.manage',
@@ -51,7 +52,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const { t } = useI18n()
   const count = useAlertStore((state) => state.alerts.length)
   const hasInstrument = useAppStore((state) => selectCurrentStock(state) !== null)
-  const [tab, setTab] = useState<keyof typeof TABS>('current')
+  const tab = useAlertsTab((state) => state.tab)
   const request = useAlertEditing((state) => state.request)
   const openEditor = useCallback((next: EditorRequest) => {
     if (isSignedIn()) return editAlert(next)
@@ -62,6 +63,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
     requestLogin('account', { afterwards: showEditor })
   }, [])
 
+  useEffect(() => () => useAlertsTab.setState(useAlertsTab.getInitialState()), [])
   useEffect(() => {
     const takePrefill = () => {
       // Signed out, it waits in its slot for the panel of the user who signs in.
@@ -137,6 +139,10 @@ function Panel({ hasUser }: { hasUser: boolean }) {
       )}
     </Tabs>
   )
+}
+
+function setTab(tab: AlertsTab): void {
+  useAlertsTab.setState({ tab })
 }
 
 /** Shows only when something is wrong. */

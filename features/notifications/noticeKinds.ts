@@ -1,4 +1,5 @@
 import type { Translate } from '#app/i18n/i18n.ts'
+import { showAlertsTab } from '#features/alerts/alertsTab.ts'
 import { alertNoticeName, alertNoticeText } from '#features/alerts/list/hitTexts.ts'
 import { ticketNoticeText } from '#features/support/supportStore.ts'
 import {
@@ -10,7 +11,6 @@ import {
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
 
 /** How the hosted service begins the title of a hit that has no other facts. */
 const CHINESE_TITLE_PREFIX = /^(?:实时|云端)?预警触发[:：]\s*/
@@ -28,7 +28,6 @@ interface NoticeKind {
 }
 
 const plainTitle = ({ title }: AppNotification) => title.trim()
-const showAlerts = () => eventBus.emit('open-alert-create')
 
 /** The first row that matches counts. A subsystem with notices of its own adds one. */
 const NOTICE_KINDS: NoticeKind[] = [
@@ -37,14 +36,14 @@ const NOTICE_KINDS: NoticeKind[] = [
     labelKey: 'shellUi.notification.typeAlert',
     title: (notice, t) => t('shellUi.notification.alertStopped', { label: alertNoticeName(notice) }),
     word: alertNoticeText,
-    open: showAlerts,
+    open: () => showAlertsTab('manage'),
   },
   {
     matches: ({ type, relatedType }) => [type, relatedType].some((kind) => lowerText(kind) === 'alert'),
     labelKey: 'shellUi.notification.typeAlert',
     title: alertTitle,
     word: alertNoticeText,
-    open: showAlerts,
+    open: () => showAlertsTab('history'),
   },
   {
     matches: (notice) => parseDrillNotice(notice) !== null,

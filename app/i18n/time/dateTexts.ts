@@ -69,15 +69,24 @@ export function formatTimeDiff(ms: number): string {
   return mins > 0 ? t('renderUi.measure.hoursMinutes', { hours, mins }) : t('renderUi.measure.hours', { value: hours })
 }
 
-/** "03-07 09:30" in the user's display zone. With `autoYear`, a date of another year begins with that year. */
-export function formatShortDateTime(value: DateValue, { autoYear = false, fallback = '' } = {}): string {
+/**
+ * "03-07 09:30" in the user's display zone. With `autoYear`, a date of another year begins with that year. With `autoDay`,
+ * today's times have no date.
+ */
+export function formatShortDateTime(
+  value: DateValue,
+  { autoYear = false, autoDay = false, fallback = '' } = {},
+): string {
   const date = readDate(value)
   const [parts, now] = [date?.getTime() ?? NaN, Date.now()].map((timeMs) =>
     zonedDateTimeParts(timeMs, displayTimeZone()),
   )
   if (!parts) return fallback
-  const year = autoYear && parts.yyyy !== now?.yyyy ? `${parts.yyyy}-` : ''
-  return `${year}${parts.mm}-${parts.dd} ${parts.hh}:${parts.mi}`
+  const isThisYear = parts.yyyy === now?.yyyy
+  const isToday = isThisYear && parts.mm === now.mm && parts.dd === now.dd
+  const year = autoYear && !isThisYear ? `${parts.yyyy}-` : ''
+  const day = autoDay && isToday ? '' : `${year}${parts.mm}-${parts.dd} `
+  return `${day}${parts.hh}:${parts.mi}`
 }
 
 /** The time of today, the day of this year, or the whole date, in the user's display zone: for a list by time. */

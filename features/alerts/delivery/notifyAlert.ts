@@ -12,6 +12,8 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
+import type { AlertFill } from '#packages/core/wire/alerts.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { canPlaySound, playAlertSound, readAlertSoundSettings, silenceReasonOf } from './alertSounds.ts'
 
 /** Hits this close together make one sound, and only as many toasts as the screen shows. */
@@ -28,6 +30,10 @@ export interface NotifyAlertRequest {
   currentValue: number
   title?: string
   body?: string
+  /** When it happened, which can be long ago. */
+  triggeredAt?: number
+  /** What a strategy has done. */
+  fill?: AlertFill
   notificationSource?: TriggerSource
   triggerEventId?: string
 }
@@ -46,7 +52,7 @@ onStartFresh(() => {
 
 /** A channel that fails is recorded on the hit's notification, and never fails the call. */
 export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
-  const { alert, currentValue, notificationSource = 'local', triggerEventId } = request
+  const { alert, currentValue, triggeredAt = Date.now(), fill, notificationSource = 'local', triggerEventId } = request
   const { notificationSettings: own } = alert
   // The first call has recorded what became of the hit, and a row that says "skipped" would replace that.
   if (triggerEventId && announced.get(triggerEventId)) return log.debug('通知去重跳过:', alert.id)
@@ -54,7 +60,8 @@ export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
   const isInBurst = performance.now() - lastHitAt < BURST_MS
   lastHitAt = performance.now()
 
-  const { title = notificationTitleOf(alert), body = formatAlertNotificationBody(alert, currentValue) } = request
+  const title = request.title ?? notificationTitleOf(alert, triggeredAt, fill)
+  const body = request.body ?? formatAlertNotificationBody(alert, currentValue, fill)
   notify.info(`${title} · ${body}`, { duration: TOAST_MS, priority: isInBurst ? 'ambient' : 'important' })
   announce(withLabel(title, body))
 
@@ -90,9 +97,10 @@ async function showDesktopAlertNotification(title: string, body: string, persist
     const reply = await (showAlertNotification ?? showNotification)?.({ title, body, persistent })
     if (isIpcErrorReply(reply)) return { ok: false, error: reply.error }
     if (reply) return { ok: true }
-    if (typeof Notification === 'undefined')
-      return { ok: false, error: t('platformUi.alerts.notifier.desktopUnsupported') }
-    return { ok: false, error: t('platformUi.alerts.notifier.desktopPermissionDenied') }
+    // A browser that allows notifications and shows none has no way to.
+    const isRefused = typeof Notification !== 'undefined' && (isDesktopHost() || Notification.permission !== 'granted')
+    const errorKey = isRefused ? 'desktopPermissionDenied' : 'desktopUnsupported'
+    return { ok: false, error: t(`platformUi.alerts.notifier.${errorKey}`) }
   } catch (error) {
     log.warn('发送桌面通知失败:', messageOf(error))
     return { ok: false, error: messageOf(error) }

@@ -20,6 +20,7 @@ import {
   useAlertChannelSettings,
   type AlertChannelSettings,
 } from '#features/alerts/delivery/channelForm.ts'
+import { askForNotifications } from '#features/alerts/delivery/notificationPermission.ts'
 import { deliveryChannelsText } from '#features/alerts/list/ruleStatus.ts'
 import { priceDecimalsOf } from '#features/alerts/rules/alertInstrument.ts'
 import { refusalOf } from '#features/alerts/rules/syncStatus.ts'
@@ -125,7 +126,7 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
   const problem = validateAlertPicks(mode, picks)
   const count = alertsOf(draft).length
 
-  useEffect(focusFirstEntry, [])
+  useEffect(() => focusFirstEntry(opened), [opened])
 
   useUnsavedContent(isChanged, {
     reason: 'alert-editor',
@@ -152,6 +153,7 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
       return false
     }
     if (isSaving) return false
+    if (form.desktopNotification) askForNotifications()
     setSaving(true)
     const config = await channels.persistChannelConfig().catch(showAlertApiError)
     setSaving(false)
@@ -209,7 +211,9 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
           )}
           <AlertPickedList
             picks={picks}
+            stock={stock}
             quote={quote}
+            isNew={!edited}
             showsMissing={hasTried}
             onPicksChange={(next) => change({ picks: next })}
           />
@@ -335,10 +339,14 @@ function Options({ draft, change }: DraftProps) {
   )
 }
 
-/** The level of the first card, or else the search. On a touch screen the keyboard would cover the form. */
-function focusFirstEntry(): void {
-  if (matchMedia('(pointer: coarse)').matches) return
-  const field = ['.alert-card input', '.alert-picker input[type="search"]']
+/**
+ * The last day when it has passed, which keeps the alert from running; otherwise the level of the first card, or else the
+ * search. On a touch screen the keyboard would cover the form, but a date has none.
+ */
+function focusFirstEntry(draft: AlertDraft): void {
+  const lastDay = `#${FORM_ID} input[type="date"]`
+  if (!hasEnded(draft) && matchMedia('(pointer: coarse)').matches) return
+  const field = (hasEnded(draft) ? [lastDay] : ['.alert-card input', '.alert-picker input[type="search"]'])
     .map((selector) => document.querySelector<HTMLInputElement>(selector))
     .find(Boolean)
   field?.focus()

@@ -3,6 +3,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { describe } from './catalog.ts'
 import { ISSUE_MESSAGES, validateAlertPick, type AlertPick } from './conditionForms.ts'
@@ -11,16 +13,18 @@ import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
 interface AlertPickedListProps {
   picks: readonly AlertPick[]
+  stock: StockInfo
   quote: Quote | null
+  isNew: boolean
   /** Until the user tries to save, a field that is merely empty is no error. */
   showsMissing: boolean
   onPicksChange: (picks: AlertPick[]) => void
 }
 
-export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: AlertPickedListProps) {
+export function AlertPickedList({ picks, stock, quote, isNew, showsMissing, onPicksChange }: AlertPickedListProps) {
   const { t } = useI18n()
-  /** The cards whose price the user has changed. One that is merely filled in is always at or past its level. */
-  const [pricedUids, setPricedUids] = useState<ReadonlySet<string>>(new Set())
+  /** The cards whose price is the user's own. The last price, which a new card is filled in with, is always reached. */
+  const [pricedUids, setPricedUids] = useState<ReadonlySet<string>>(() => new Set(isNew ? [] : picks.map(uidOf)))
   const listRef = useRef<HTMLOListElement>(null)
   const shownCount = useRef(picks.length)
   useEffect(() => {
@@ -67,7 +71,7 @@ export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: A
                 {t(ISSUE_MESSAGES[shownIssue])}
               </ErrorLine>
             )}
-            {!issue && (pick.type !== 'price' || pricedUids.has(pick.uid)) && isAlreadyPast(pick, quote) && (
+            {!issue && (pick.type !== 'price' || pricedUids.has(pick.uid)) && isAlreadyPast(pick, stock, quote) && (
               <p className="alert-editor__warning">{t('panelExtras.alertCreate.alreadyPast')}</p>
             )}
           </li>
@@ -82,12 +86,26 @@ function scrollIntoView(message: HTMLElement | null): void {
   if (message?.parentElement?.contains(document.activeElement)) message.scrollIntoView({ block: 'nearest' })
 }
 
-/** Such a rule does not hit at once: the reading has to leave its level and reach it again. */
-function isAlreadyPast(pick: AlertPick, quote: Quote | null): boolean {
-  if (pick.type === 'change')
-    return (quote?.changePercent ?? NaN) * (pick.direction === 'above' ? 1 : -1) >= typedNumber(pick.value)
+const uidOf = ({ uid }: AlertPick) => uid
+
+/**
+ * Such a rule does not hit at once: the reading has to leave its level and reach it again. A change starts afresh with
+ * each trading day.
+ */
+function isAlreadyPast(pick: AlertPick, stock: StockInfo, quote: Quote | null): boolean {
+  if (pick.type === 'change') {
+    const change = (quote?.changePercent ?? NaN) * (pick.direction === 'above' ? 1 : -1)
+    return change >= typedNumber(pick.value) && isDayUnderWay(stock)
+  }
   if (pick.type !== 'price' || !quote || pick.operator === 'crossing') return false
   return pick.operator === 'crossing_up'
     ? quote.price >= typedNumber(pick.value)
     : quote.price <= typedNumber(pick.value)
+}
+
+/** A break at midday is part of the day. */
+function isDayUnderWay(stock: StockInfo): boolean {
+  const schedule = tradingScheduleOf(stock)
+  const lastSession = schedule.windowsOf(schedule.lastOpenedDay(Date.now())).at(-1)
+  return lastSession !== undefined && lastSession.endMs > Date.now()
 }

@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { keepForItsUser } from '#state/persistence/keepForItsUser.ts'
 import type { AlertDraft, EditorRequest } from './alertDraft.ts'
 
@@ -18,4 +19,14 @@ keepForItsUser<AlertEditing>({
 
 export function editAlert(request: EditorRequest | null): void {
   useAlertEditing.setState({ request, typed: {} })
+}
+
+/**
+ * A rule whose last day has passed can't be started. The editor then opens at that day, and this returns true: the caller
+ * must not start the rule.
+ */
+export function askForLaterLastDay(alert: Alert): boolean {
+  const hasEnded = (alert.expiresAt ?? Infinity) <= Date.now()
+  if (hasEnded) editAlert({ alert })
+  return hasEnded
 }

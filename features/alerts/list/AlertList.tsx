@@ -13,6 +13,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import type { EditorRequest } from '#features/alerts/editor/alertDraft.ts'
+import { askForLaterLastDay } from '#features/alerts/editor/alertEditing.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
 import { useAlertSyncStore, type CloudAlertRuleStatus } from '#features/alerts/rules/syncStatus.ts'
@@ -90,6 +91,10 @@ const AlertRow = memo(function AlertRow({ alert, onOpenEditor, onRemoved }: Aler
   const hasFailed = saving?.phase === 'retry' || saving?.phase === 'rejected'
   const problem = hasFailed ? saving.message : noteOf(alert, t)
 
+  function toggle(): void {
+    if (alert.enabled || !askForLaterLastDay(alert)) toggleAlert(alert.id)
+  }
+
   async function remove(): Promise<void> {
     const texts = {
       title: t('alertsPanel.deleteConfirm'),
@@ -105,7 +110,7 @@ const AlertRow = memo(function AlertRow({ alert, onOpenEditor, onRemoved }: Aler
     <li className="alert-row" data-off={alert.enabled ? undefined : ''}>
       <div className="alert-row__head">
         <span className="alert-row__title">{sentence}</span>
-        <Switch size="sm" aria-label={sentence} checked={alert.enabled} onChange={() => toggleAlert(alert.id)} />
+        <Switch size="sm" aria-label={sentence} checked={alert.enabled} onChange={toggle} />
       </div>
       {alert.message && <p className="alert-row__note">{alert.message}</p>}
       <div className="alert-row__facts">

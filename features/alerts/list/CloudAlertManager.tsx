@@ -8,6 +8,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
+import { askForLaterLastDay } from '#features/alerts/editor/alertEditing.ts'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
@@ -85,10 +86,13 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
       setBusy(false)
     }
   }
-  const toggleRuleEnabled = () =>
-    act(true, 'panelExtras.alertCloud.actionFailed', () =>
+  async function toggleRuleEnabled(): Promise<void> {
+    const edited = findAlert(id) ?? alert
+    if (!rule.enabled && edited && askForLaterLastDay(edited)) return
+    await act(true, 'panelExtras.alertCloud.actionFailed', () =>
       alertsApi.update(id, { enabled: !rule.enabled, ruleVersion }),
     )
+  }
   const restoreRuleVersion = (version: number) =>
     act(version, 'panelExtras.alertCloud.snapshotRestoreFailed', () =>
       alertsApi.activateRuleSnapshot(id, version, ruleVersion),

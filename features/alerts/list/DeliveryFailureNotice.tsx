@@ -17,15 +17,15 @@ interface DeliveryFailureNoticeProps {
 /** Why a rule has stopped, and the two ways on: to repair the channel, or to do without it. */
 export function DeliveryFailureNotice({ rule, isBusy, onResume }: DeliveryFailureNoticeProps) {
   const { t } = useI18n()
-  const [entry, setEntry] = useState<WebhookEntry>()
-  const [error, setError] = useState<string>()
+  /** `problem` is that of the last attempt to save. It goes with the next change. */
+  const [entry, setEntry] = useState<WebhookEntry & { problem?: string | undefined }>()
   const { channel, message } = rule.deliveryFailure ?? {}
 
-  async function save(event: FormEvent, { webhookUrl, webhookSecret, typedSecret }: WebhookEntry): Promise<void> {
+  async function save(event: FormEvent, typed: WebhookEntry): Promise<void> {
     event.preventDefault()
+    const { webhookUrl, webhookSecret, typedSecret } = typed
     const problem = validateWebhookUrl(webhookUrl)
-    setError(problem)
-    if (problem) return
+    if (problem) return setEntry({ ...typed, problem })
     const isResumed = await onResume(async () => ({
       webhookEnabled: true,
       webhookUrl: webhookUrl.trim(),
@@ -44,8 +44,8 @@ export function DeliveryFailureNotice({ rule, isBusy, onResume }: DeliveryFailur
         <form noValidate onSubmit={(event) => void save(event, entry)}>
           <WebhookFields
             value={entry}
-            error={error}
-            onChange={(field, text) => setEntry({ ...entry, [field]: text })}
+            error={entry.problem}
+            onChange={(field, text) => setEntry({ ...entry, [field]: text, problem: undefined })}
           />
           <div className="alert-failure__buttons">
             <Button size="sm" variant="secondary" disabled={isBusy} onClick={() => setEntry(undefined)}>

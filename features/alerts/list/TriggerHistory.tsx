@@ -14,7 +14,7 @@ import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstr
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { CloudAlertTriggerEvent, DeliveryAttempt } from '#packages/core/wire/alerts.ts'
 import { alertTriggerFromHit, askAiAboutAlertTrigger } from './askAboutTrigger.ts'
-import { readingText, ruleNameOf, serviceText } from './hitTexts.ts'
+import { fillText, readingText, ruleNameOf, serviceText } from './hitTexts.ts'
 import { alertSentence } from './ruleTexts.ts'
 import { useServiceList } from './useServiceList.tsx'
 
@@ -97,7 +97,8 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
   ]
   const facts = [
     name !== symbol && symbol,
-    readingText(hit.alertType, symbol, hit.currentValue),
+    fillText(hit),
+    readingText(hit.alertType, symbol, hit.currentValue, rule),
     version > 1 && t('panelExtras.alertCloud.ruleVersion', { version }),
     thesisFeedback && t('panelExtras.alertCloud.thesis.closedLoop', thesisFeedback),
   ]

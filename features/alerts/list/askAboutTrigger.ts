@@ -54,7 +54,7 @@ export function alertTriggerFromHit(hit: Hit, name = ''): AlertTriggerAskContext
     symbolCode: symbol,
     time: formatShortDateTime(triggeredAt, { autoYear: true }),
     condition: rule ? alertSentence(rule, t) : alertKindText(type, t),
-    reading: readingText(type, symbol, currentValue),
+    reading: readingText(type, symbol, currentValue, rule),
     raw: withoutUndefined({
       alertType: type,
       operator: rule?.operator ?? rule?.condition ?? type.split('_').at(-1)!,

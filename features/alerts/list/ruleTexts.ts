@@ -47,7 +47,8 @@ export function quoteConditionsOf(alert: RuleFields): AlertCondition[] {
   return listed.map((condition, index) => (index === 0 && operator ? { operator, ...condition } : condition))
 }
 
-export function alertSentence(alert: RuleFields, t: Translate): string {
+/** `happened` is what a strategy has just done. It takes the place of the signals that the rule waits for. */
+export function alertSentence(alert: RuleFields, t: Translate, happened?: string): string {
   const { alertSource = 'price', logicOperator = 'AND', timeframe } = alert
   if (alertSource === 'price') {
     return join(
@@ -56,7 +57,7 @@ export function alertSentence(alert: RuleFields, t: Translate): string {
       quoteConditionsOf(alert).map((condition) => quoteConditionText(t, condition)),
     )
   }
-  const text = alertListDescription(alert, alertSource, t)
+  const text = alertListDescription(alert, alertSource, t, happened)
   return timeframe ? `${translateTimeframeLabel(timeframe, t)} · ${text}` : text
 }
 
@@ -66,7 +67,7 @@ export function alertKindText(type: string, t: Translate): string {
   return key ? t(key) : type
 }
 
-export function alertListDescription(alert: RuleFields, category: string, t: Translate): string {
+export function alertListDescription(alert: RuleFields, category: string, t: Translate, happened?: string): string {
   const { timeframe, strategyId, drawingId, triggerSources = [] } = alert
   const specs = indicatorAlertSpecs(alert)
   if (specs) return indicatorAlertSpecsText(t, specs, alert.logicOperator ?? 'AND')
@@ -79,7 +80,7 @@ export function alertListDescription(alert: RuleFields, category: string, t: Tra
         ? t('panelExtras.alertCreate.listStrategy', { name })
         : t('panelExtras.alertList.scriptSource', { name })
       const signal = triggerSources.length === 1 ? triggerSources[0]!.replace('strategy_', '') : 'both'
-      return `${source} · ${signalText(t, signal)}`
+      return `${source} · ${happened ?? signalText(t, signal)}`
     }
     case 'indicator':
       return [alert.indicatorType, alert.indicatorKey].filter(Boolean).join(' · ')

@@ -255,7 +255,7 @@ test('hits of rules that this page has not seen cost one lookup, and each is ann
   await until(() => toastStore.getState().toasts.some(({ title }) => title.startsWith('Alert')))
   expect(lookups() - before).toBeLessThan(3)
   expect(toastStore.getState().toasts.filter(({ title }) => title.includes('Coin'))).toMatchObject([
-    { title: 'Alert · Coin rose to 1, at 0.50' },
+    { title: 'Alert · 03-02 11:20 · Coin rose to 1, at 0.50' },
   ])
   expect(store().notifications).toHaveLength(2)
 })
@@ -268,5 +268,5 @@ test('a hit of a rule that was edited elsewhere is told with its new level', asy
   const [event] = service.services.operations.events.readAfter(service.account.id, 0, 10).slice(-1)
   ingestAlertBusinessEvent({ ...JSON.parse(event!.payload), price: 2 })
   await until(() => toastStore.getState().toasts.length > 0)
-  expect(toastStore.getState().toasts).toMatchObject([{ title: 'Alert · Coin rose to 1, at 2.00' }])
+  expect(toastStore.getState().toasts).toMatchObject([{ title: 'Alert · 03-02 11:20 · Coin rose to 1, at 2.00' }])
 })

@@ -1,11 +1,12 @@
 import { notifyAlert } from '#features/alerts/delivery/notifyAlert.ts'
+import { readFill } from '#features/alerts/list/hitTexts.ts'
 import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, scalarText } from '#packages/core/records/readFields.ts'
-import { ruleVersionOfHit } from '#packages/core/wire/alerts.ts'
+import { ruleVersionOfHit, type AlertFill } from '#packages/core/wire/alerts.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { findAlert, useAlertStore } from './AlertStore.ts'
 import { cloudAlertSync } from './CloudAlertSync.ts'
@@ -13,6 +14,8 @@ import { cloudAlertSync } from './CloudAlertSync.ts'
 interface Trigger {
   alertId: string
   price: number
+  triggeredAt?: number
+  fill: AlertFill
   triggerEventId?: string
   message?: string
 }
@@ -28,7 +31,14 @@ export function ingestAlertBusinessEvent(payload: unknown): void {
   if (event !== 'alert_triggered' || !alertId || !symbol || !isFiniteNumber(price)) return
 
   const rule = findAlert(alertId)
-  const trigger = { alertId, price, triggerEventId: text('triggerEventId'), message: text('message') }
+  const trigger = {
+    alertId,
+    price,
+    triggeredAt: isFiniteNumber(timestamp) ? timestamp : undefined,
+    fill: readFill(fields),
+    triggerEventId: text('triggerEventId'),
+    message: text('message'),
+  }
   useAlertStore.getState().ingestExternalTrigger({
     triggerEventId: trigger.triggerEventId,
     alertId: rule?.id ?? alertId,
@@ -36,7 +46,7 @@ export function ingestAlertBusinessEvent(payload: unknown): void {
     name: text('alertName'),
     type: text('type'),
     currentValue: price,
-    triggeredAt: isFiniteNumber(timestamp) ? timestamp : undefined,
+    triggeredAt: trigger.triggeredAt,
   })
   const isNewerVersion = ruleVersionOfHit(trigger.triggerEventId ?? '') > (rule?.ruleVersion ?? 1)
   const told = rule && !isNewerVersion ? announce(rule, trigger) : notifyTriggerAfterRuleLookup(trigger)
@@ -55,8 +65,9 @@ async function notifyTriggerAfterRuleLookup(trigger: Trigger): Promise<void> {
   if (rule) await announce(rule, trigger)
 }
 
-async function announce(alert: Alert, { price, triggerEventId, message }: Trigger): Promise<void> {
+async function announce(alert: Alert, trigger: Trigger): Promise<void> {
   // The text is worded once, and an instrument's name and decimals come from the catalogue.
   await prefetchInstrumentLookups([alert.code])
-  await notifyAlert({ alert, currentValue: price, notificationSource: 'cloud', triggerEventId, body: message })
+  const { price: currentValue, message: body, triggeredAt, fill, triggerEventId } = trigger
+  await notifyAlert({ alert, currentValue, body, triggeredAt, fill, triggerEventId, notificationSource: 'cloud' })
 }

@@ -6,6 +6,10 @@ export default {
     condAbove: 'rose to',
     condBelow: 'fell to',
     condCross: 'crossed',
+    fill: {
+      strategy_entry: { long: 'Entry: buy', short: 'Entry: sell short' },
+      strategy_exit: { long: 'Exit: buy back', short: 'Exit: sell' },
+    },
     desktopDisabled: 'System notifications are off in the settings',
     desktopUnsupported: 'This browser has no system notifications',
     desktopPermissionDenied: 'Notifications are not allowed',

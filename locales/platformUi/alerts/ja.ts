@@ -6,6 +6,10 @@ export default {
     condAbove: 'まで上昇',
     condBelow: 'まで下落',
     condCross: 'を通過',
+    fill: {
+      strategy_entry: { long: '買いでエントリー', short: '売りでエントリー' },
+      strategy_exit: { long: '買い戻しでエグジット', short: '売りでエグジット' },
+    },
     desktopDisabled: 'システム通知は設定でオフになっています',
     desktopUnsupported: 'このブラウザーはシステム通知に対応していません',
     desktopPermissionDenied: '通知が許可されていません',

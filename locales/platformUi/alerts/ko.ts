@@ -1,11 +1,15 @@
 export default {
   notifier: {
     title: '시세 알림',
-    body: '{name} {threshold} {condition}, 현재가 {value}',
-    bodyOfRule: '{name} · {rule}, 현재가 {value}',
+    body: '{name} {threshold} {condition}, 발생 시 {value}',
+    bodyOfRule: '{name} · {rule}, 발생 시 {value}',
     condAbove: '상향 도달',
     condBelow: '하향 도달',
     condCross: '교차',
+    fill: {
+      strategy_entry: { long: '매수 진입', short: '매도 진입' },
+      strategy_exit: { long: '매수 청산', short: '매도 청산' },
+    },
     desktopDisabled: '설정에서 시스템 알림이 꺼져 있습니다',
     desktopUnsupported: '이 브라우저는 시스템 알림을 지원하지 않습니다',
     desktopPermissionDenied: '알림이 허용되지 않았습니다',

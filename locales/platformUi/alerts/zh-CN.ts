@@ -1,11 +1,15 @@
 export default {
   notifier: {
     title: '预警',
-    body: '{name} {condition} {threshold}，现价 {value}',
-    bodyOfRule: '{name} · {rule}，现价 {value}',
+    body: '{name} {condition} {threshold}，触发时 {value}',
+    bodyOfRule: '{name} · {rule}，触发时 {value}',
     condAbove: '升至',
     condBelow: '跌至',
     condCross: '穿越',
+    fill: {
+      strategy_entry: { long: '入场买入', short: '入场做空' },
+      strategy_exit: { long: '出场买回', short: '出场卖出' },
+    },
     desktopDisabled: '系统通知已在设置中关闭',
     desktopUnsupported: '此浏览器不支持系统通知',
     desktopPermissionDenied: '未获得通知权限',

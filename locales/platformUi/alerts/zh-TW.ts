@@ -1,11 +1,15 @@
 export default {
   notifier: {
     title: '警示',
-    body: '{name} {condition} {threshold}，現價 {value}',
-    bodyOfRule: '{name} · {rule}，現價 {value}',
+    body: '{name} {condition} {threshold}，觸發時 {value}',
+    bodyOfRule: '{name} · {rule}，觸發時 {value}',
     condAbove: '升至',
     condBelow: '跌至',
     condCross: '穿越',
+    fill: {
+      strategy_entry: { long: '進場買進', short: '進場放空' },
+      strategy_exit: { long: '出場回補', short: '出場賣出' },
+    },
     desktopDisabled: '系統通知已在設定中關閉',
     desktopUnsupported: '此瀏覽器不支援系統通知',
     desktopPermissionDenied: '未取得通知權限',
