@@ -5,7 +5,7 @@ import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
-import { VIEW_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { CHART_CONTENT_KEYS, VIEW_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { MADE_LIST_KEYS } from '#packages/core/storage/madeLists.ts'
 import { asJsonRecord, type RecordChanges } from './recordChanges.ts'
 import { isQuotaFailure, KEY_PREFIX, type PageEntries } from './adapters/PageEntries.ts'
@@ -14,13 +14,9 @@ import { StorageFullError } from './adapters/WebStorage.ts'
 const ENTRY_PREFIX = `${KEY_PREFIX}window-change:`
 
 /** What a chart window shows is its own, and the desktop host keeps that for it. What people have made belongs to all. */
-export const KEYS_OF_CHART_WINDOW: ReadonlySet<string> = new Set([
-  ...[...VIEW_STORE_KEYS].filter((key) => !MADE_LIST_KEYS.has(key)),
-  'indicators',
-  'subPanelHeightRatios',
-  'activeScriptIds',
-  'scriptInputOverridesById',
-])
+export const KEYS_OF_CHART_WINDOW: ReadonlySet<string> = new Set(
+  [...VIEW_STORE_KEYS, ...CHART_CONTENT_KEYS].filter((key) => !MADE_LIST_KEYS.has(key)),
+)
 
 /** Of a record that belongs to all, these fields are the window's own in the same way. */
 const FIELDS_OF_CHART_WINDOW: Readonly<Record<string, readonly string[]>> = { chartSettings: ['showVolume'] }

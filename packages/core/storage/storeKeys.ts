@@ -123,6 +123,18 @@ export const VIEW_STORE_KEYS: ReadonlySet<string> = new Set([
   ...L1_UI_STATE,
 ])
 
+/**
+ * What the charts show beside their instruments. All tabs share it, but one that is open keeps what its user has changed
+ * there, and a chart window has its own.
+ */
+export const CHART_CONTENT_KEYS: ReadonlySet<string> = new Set([
+  'indicators',
+  'subPanelHeightRatios',
+  'activeScriptIds',
+  'scriptInputOverridesById',
+  'scriptVisibilityById',
+])
+
 /** The only keys that may be deleted to make room when storage is full. */
 export const REBUILDABLE_CACHE_KEYS = [
   'analysis-panel:cache-v1',

@@ -10,6 +10,7 @@ import {
   readBacktestRange,
   TRADE_DIRECTIONS,
 } from '#pine/backtest/BacktestConfig.ts'
+import { CHART_CONTENT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { isNewer, isSameScriptCode, keepOneOfEach } from '#scripts/library/SavedScript.ts'
 import type { SCRIPT_LIBRARY_KEYS } from '#packages/core/storage/madeLists.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
@@ -48,9 +49,6 @@ const BACKTEST_KEYS = [
   ]),
 ]
 
-/** What this tab shows on its charts stays as the user left it here, whatever another tab has stored since. */
-const KEPT_ONCE_CHANGED = ['scriptVisibilityById', 'activeScriptIds', 'scriptInputOverridesById']
-
 const log = createLogger('ScriptStore')
 
 /** A load tells the user's changes from what an earlier load has read, so that one must have ended. */
@@ -85,7 +83,7 @@ async function load(): Promise<void> {
       // stored, and there the next one would replace all that was read.
       const isStoredChange = before.isLoaded && held !== before[name as keyof ScriptFields]
       if (value === undefined || isStoredChange || isSameJson(held, value)) return false
-      return !(KEPT_ONCE_CHANGED.includes(name) && persistenceManager.isLocallyModified(name))
+      return !(CHART_CONTENT_KEYS.has(name) && persistenceManager.isLocallyModified(name))
     }
     const read = Object.entries(READERS).map(([name, reader]): [string, unknown] => [name, reader(stored[name])])
     const fields = Object.fromEntries([...read, ...Object.entries(readBacktestFields(stored))].filter(isOutdated))
