@@ -7,6 +7,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 interface Entry {
   readAtMs: number
@@ -53,13 +54,11 @@ export function useScreenCatalog(market?: ScreenMarket): ScreenCatalogState & { 
   const run = `${keyOf(market, locale)} ${attempt}`
   const [last, setLast] = useState<{ run: string; state: ScreenCatalogState }>()
   useEffect(() => {
-    let isCurrent = true
-    const show = (state: ScreenCatalogState) => isCurrent && setLast({ run, state })
-    loadScreenCatalog(market, locale).then(
-      (catalog) => show({ state: 'ready', catalog }),
-      (error: unknown) => show({ state: 'error', error }),
+    return readThroughOutage(
+      () => loadScreenCatalog(market, locale),
+      (catalog) => setLast({ run, state: { state: 'ready', catalog } }),
+      (error) => setLast({ run, state: { state: 'error', error } }),
     )
-    return () => void (isCurrent = false)
   }, [market, locale, run])
   const cached = findEntry(keyOf(market, locale))?.catalog
   const initial: ScreenCatalogState = cached ? { state: 'ready', catalog: cached } : { state: 'loading' }

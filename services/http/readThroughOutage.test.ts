@@ -41,20 +41,24 @@ test('what got no answer is read again when the service is back, and the page is
   expect(take.mock.calls).toEqual([[200]])
 })
 
-test('a read that a well service can’t answer is repeated once, and then after each outage', async () => {
+test('a read that a well service can’t answer is repeated after ever longer pauses, and after each outage', async () => {
   const { services } = openPage()
   services.status = 200
   const read = vi.fn(() => Promise.reject(away()))
   onTestFinished(readThroughOutage(read, () => {}))
-  await vi.advanceTimersByTimeAsync(300_000)
-  expect(read).toHaveBeenCalledTimes(2)
+  const readsOfMinutes: number[] = []
+  for (let minute = 0; minute < 4; minute++) {
+    await vi.advanceTimersByTimeAsync(60_000)
+    readsOfMinutes.push(read.mock.calls.length)
+  }
+  expect(readsOfMinutes).toEqual([3, 4, 5, 5])
 
   delete services.status
   await dataFetch('/').catch(() => {})
   await vi.advanceTimersByTimeAsync(30_000)
   services.status = 200
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(read).toHaveBeenCalledTimes(3)
+  expect(read).toHaveBeenCalledTimes(6)
 })
 
 test('a refusal is not repeated', async () => {

@@ -1,11 +1,18 @@
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import { expectReturn, onServiceReturn } from './reachability.ts'
 
 /** No answer, one that came too late, and what a gateway says for a service that is away. */
 const UNANSWERED_STATUSES = [0, 408, 502, 503, 504]
+
+/**
+ * A service may be well and still lack what a read needs, such as a language model, or be busy with all that is asked of
+ * it after its return. The pause doubles with each further try.
+ */
+const PAUSE_MS = { first: 20_000, longest: 10 * 60_000 }
 
 /**
  * Reads, and reads again when the service is back if it had given no answer. `fail` hears of every try that failed, so
@@ -35,7 +42,8 @@ export function readThroughOutage<Value>(
 
 /** Calls `readAgain` when the service is back and the page is visible. For readers that keep their own state. */
 export class ReturnRetry extends Slot {
-  private hasRepeated = false
+  /** How often it has read again since the last outage. */
+  private repeats = 0
 
   constructor(private readonly readAgain: () => void) {
     super()
@@ -48,21 +56,24 @@ export class ReturnRetry extends Slot {
 
   wait(): void {
     expectReturn()
-    this.set(
-      onServiceReturn(({ wasAway }) => {
-        // A service may be well and still lack what this read needs, such as a language model. Without this, such a read
-        // would be repeated every ten seconds.
-        if (this.hasRepeated && !wasAway) return
-        this.hasRepeated = true
-        this.set(whenShown(() => this.readAgain()))
-      }),
-    )
+    const repeat = (repeats: number) => {
+      this.repeats = repeats
+      this.set(whenShown(() => this.readAgain()))
+    }
+    const pause = new Timer()
+    if (this.repeats > 0) {
+      pause.start(Math.min(PAUSE_MS.first * 2 ** (this.repeats - 1), PAUSE_MS.longest), () => repeat(this.repeats + 1))
+    }
+    const release = onServiceReturn(({ wasAway }) => {
+      if (wasAway || this.repeats === 0) repeat(1)
+    })
+    this.set(releaseAll(release, () => pause.clear()))
   }
 
   /** Forgets the earlier tries: the next failure is that of another question, or of the user's own wish. */
   reset(): void {
     this.clear()
-    this.hasRepeated = false
+    this.repeats = 0
   }
 }
 

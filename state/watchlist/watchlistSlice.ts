@@ -1,6 +1,7 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { addItem, addManyItems, type WatchlistAddResult, type WatchlistBatchAddResult } from './actions/addItems.ts'
@@ -72,6 +73,7 @@ export function createWatchlistSlice(access: SliceAccess): WatchlistSlice {
   const { get, set, save } = access
   const begin = (isCurrent?: () => boolean) => new WatchlistEdit(access, isCurrent)
   const loads = new SerialQueue()
+  const returnRetry = new ReturnRetry(() => void get().loadWatchlistFromCloud())
 
   return {
     watchlist: DEFAULT_WATCHLIST_SYMBOLS,
@@ -126,7 +128,10 @@ export function createWatchlistSlice(access: SliceAccess): WatchlistSlice {
         if (!edit.isCurrent || !edit.isSignedIn) return
         set({ watchlistLoading: true, watchlistError: null })
         const watchlistError = await loadWatchlist(edit)
-        if (edit.isCurrent) set({ watchlistLoading: false, watchlistError, isWatchlistLoaded: watchlistError === null })
+        if (!edit.isCurrent) return
+        set({ watchlistLoading: false, watchlistError, isWatchlistLoaded: watchlistError === null })
+        if (watchlistError === null) returnRetry.reset()
+        else returnRetry.wait()
       })
     },
     retryLoadWatchlist: () => get().loadWatchlistFromCloud(),

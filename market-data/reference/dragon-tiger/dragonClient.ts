@@ -61,7 +61,7 @@ export async function fetchDragonBoard(
   params: DragonBoardParams,
   signal?: AbortSignal,
 ): Promise<DragonReply<DragonItem>> {
-  const reply = await read(DATA_ROUTES.dragonBoard, { kind, ...params }, { signal })
+  const reply = await read(DATA_ROUTES.dragonBoard, { kind, ...params }, { signal, timeoutMs: WORKED_OUT_TIMEOUT_MS })
   return toReply(reply, kind === 'daily' ? toEntry : toItem)
 }
 

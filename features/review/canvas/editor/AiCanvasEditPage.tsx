@@ -5,6 +5,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
+import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { LoadingState } from '#app/kit/status/states/LoadingState.tsx'
@@ -64,6 +65,8 @@ export function AiCanvasEditPage(props: AiCanvasEditPageProps) {
   const { t } = useI18n()
   const document = useCanvasAutosave(canvasId)
   const { canvas, draft, loadError } = document
+  const hasFailed = loadError !== null && loadError !== 'REVIEW_WORKFLOW_NOT_FOUND'
+  useReturnRetry(hasFailed || (draft ? false : undefined), () => void document.reload())
   if (loadError === 'REVIEW_WORKFLOW_NOT_FOUND') {
     return (
       <EmptyState

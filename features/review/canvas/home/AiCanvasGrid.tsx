@@ -9,6 +9,7 @@ import { whenCanvasesSaved } from '#features/review/canvas/editor/saving/useCanv
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import { isReviewWorkflowDisabledError } from '#features/review/canvas/reviewMode.ts'
 import type { ReviewCanvas, ReviewCanvasLibrary } from '#packages/core/canvas/ReviewCanvas.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { isBuiltinWorkflowPreset } from '#state/review/model/model.ts'
 import { parseReviewApiError } from '#state/review/model/reviewErrors.ts'
 import { AiCanvasCard } from './AiCanvasCard.tsx'
@@ -119,23 +120,18 @@ function useCanvasList(refreshKey: number, onUnavailable: () => void) {
   const [errorCode, setErrorCode] = useState<string | null>(null)
   const tellUnavailable = useEffectEvent(onUnavailable)
   useEffect(() => {
-    const reading = new AbortController()
-    const { signal } = reading
-    const read = whenCanvasesSaved().then(() => reviewCanvasApi.list(signal))
-    read.then(
+    return readThroughOutage(
+      (signal) => whenCanvasesSaved().then(() => reviewCanvasApi.list(signal)),
       ({ items }) => {
-        if (signal.aborted) return
         setCanvases(items)
         setErrorCode(null)
       },
-      (failure: unknown) => {
-        if (signal.aborted) return
+      (failure) => {
         if (isReviewWorkflowDisabledError(failure)) return tellUnavailable()
         setCanvases(null)
         setErrorCode(parseReviewApiError(failure).code)
       },
     )
-    return () => reading.abort()
   }, [refreshKey, attempt, locale])
   const reload = () => {
     setErrorCode(null)

@@ -24,6 +24,7 @@ import type {
   ReviewRunStep,
 } from '#packages/core/canvas/ReviewCanvas.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { trackEvent } from '#services/reporting/trackEvent.ts'
 import { parseReviewApiError } from '#state/review/model/reviewErrors.ts'
@@ -96,20 +97,14 @@ function useCanvas(canvasId: string) {
   const [failure, setFailure] = useState<'gone' | 'error' | null>(null)
   const [attempt, setAttempt] = useState(0)
   useEffect(() => {
-    const reading = new AbortController()
-    const read = whenCanvasesSaved().then(() => reviewCanvasApi.get(canvasId, reading.signal))
-    read.then(
+    return readThroughOutage(
+      (signal) => whenCanvasesSaved().then(() => reviewCanvasApi.get(canvasId, signal)),
       (latest) => {
-        if (reading.signal.aborted) return
         setCanvas(latest)
         setFailure(null)
       },
-      (error: unknown) => {
-        if (reading.signal.aborted) return
-        setFailure(parseReviewApiError(error).status === NOT_FOUND ? 'gone' : 'error')
-      },
+      (error) => setFailure(parseReviewApiError(error).status === NOT_FOUND ? 'gone' : 'error'),
     )
-    return () => reading.abort()
   }, [canvasId, attempt])
   return { canvas, failure, reload: () => setAttempt((count) => count + 1) }
 }

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import type { FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 export interface CatalogState {
   status: 'idle' | 'loading' | 'ready' | 'error'
@@ -17,12 +18,11 @@ export function useFieldCatalog(isWanted = true): CatalogState {
   const [last, setLast] = useState<{ run: string; catalog?: FieldCatalog }>()
   useEffect(() => {
     if (!isWanted) return undefined
-    let isCurrent = true
-    reviewCanvasApi.catalog().then(
-      (catalog) => isCurrent && setLast({ run, catalog }),
-      () => isCurrent && setLast({ run }),
+    return readThroughOutage(
+      () => reviewCanvasApi.catalog(),
+      (catalog) => setLast({ run, catalog }),
+      () => setLast({ run }),
     )
-    return () => void (isCurrent = false)
   }, [isWanted, run])
   const isSettled = last?.run === run
   return {
