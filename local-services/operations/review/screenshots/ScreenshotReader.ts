@@ -9,16 +9,19 @@ import { isRecognitionInstalled } from './languageData.ts'
 import type { ScreenshotReply, ScreenshotRequest } from './readScreenshot.ts'
 
 const RETRY_AFTER_MS = 5 * MINUTE_MS
-/** A page of positions takes a second or two. Somebody else's pictures don't wait longer than this for a noisy one. */
+/** An account holds one of them, so that somebody's noisy picture, which takes a minute, keeps nobody else waiting. */
+const THREADS = 2
+/** A page of positions takes a second or two. While others wait for a place, a noisy picture has no longer than this. */
 const SHARED_DEADLINE_MS = 10_000
 
 const log = createLogger('Screenshots')
 
-/** Reads the positions on a broker's page in a thread that lives while there are pictures. None is kept. */
+/** Reads the positions on a broker's page in threads that live while there are pictures. None is kept. */
 export class ScreenshotReader {
   private readonly thread = new WorkThread<ScreenshotRequest, ScreenshotReply>({
     name: 'screenshot.thread',
     beside: import.meta.url,
+    threads: THREADS,
     deadlineMs: MINUTE_MS,
     sharedDeadlineMs: SHARED_DEADLINE_MS,
     idleMs: MINUTE_MS,
