@@ -8,6 +8,7 @@ import '#app/kit/theme/theme.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+import { IntradayChart } from '#chart/host/intraday/IntradayChart.tsx'
 import { DrawingObjectsTabs } from '#features/drawings/objects/DrawingObjectsPanel.tsx'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
@@ -23,6 +24,7 @@ import { redoAppHistory, undoAppHistory, useAppHistoryStore } from '#state/works
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 // Loaded ahead, so that the wait for the first chart does not include the time to serve its code.
 import './ChartDrawings.tsx'
+import { useActiveDrawings, type DrawingCommands } from './commands/activeDrawings.ts'
 
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
 const [A, B] = [
@@ -308,6 +310,51 @@ test('Escape takes back a line that was begun after a panel had opened, and then
     { isDrawing: false, closed: 1 },
   ])
 })
+
+test.each(['kagi', 'renko', 'range', 'line_break', 'point_figure', 'intraday'] as const)(
+  'no command and no undo reaches the lines that are not shown on a chart of the kind %s',
+  async (kind) => {
+    const screen = await mount({ lines: ['a', 'b'] })
+    managerOf().updateStyleById('a', { lineWidth: 4 })
+    eventBus.emit('drawing:select', { id: 'a' })
+    eventBus.emit('drawing:copy')
+    const set = useDrawingTemplatesStore.getState().saveComposition('Set', managerOf().exportDrawings())
+    await expect.poll(() => store().drawingsMap['AAPL']).toMatchObject([{ style: { lineWidth: 4 } }, {}])
+    const before = managerOf().exportDrawings()
+
+    if (kind === 'intraday') await screen.rerender(<IntradayChart isActive symbol={usStock('AAPL')} />)
+    else workspace().updateChartSettings({ chartType: kind })
+    await expect.poll(() => useActiveDrawings.getState().canDraw).toBe(false)
+    const [id, ids] = ['a', ['a', 'b']]
+    const commands: Partial<DrawingCommands> = {
+      'drawing:select': { id },
+      'drawing:setLock': { locked: true },
+      'drawing:setVisibility': { visible: false },
+      'drawing:toggleVisible': { id, visible: false },
+      'drawing:toggleLock': { id, locked: true },
+      'drawing:setVisibilityByIds': { ids, visible: false },
+      'drawing:setLockByIds': { ids, locked: true },
+      'drawing:updateMetadata': { id, name: 'New' },
+      'drawing:updateMetadataByIds': { ids, groupName: 'New' },
+      'drawing:bringToFront': { id },
+      'drawing:sendToBack': { id: 'b' },
+      'drawing:align': { mode: 'left' },
+      'drawing:paste': undefined,
+      'drawing:apply-composition': { id: set.success ? set.id : '', mode: 'replace' },
+      'drawing:delete': undefined,
+      'drawing:deleteById': { id },
+      'drawing:deleteByIds': { ids },
+      'drawing:deleteAll': undefined,
+      'drawing:undo': undefined,
+    }
+    for (const [name, payload] of Object.entries(commands)) eventBus.emit(name as keyof DrawingCommands, payload)
+
+    workspace().updateChartSettings({ chartType: 'candle' })
+    await screen.rerender(<Charts count={1} />)
+    await expect.poll(() => useActiveDrawings.getState()).toMatchObject({ count: 2, canDraw: true })
+    expect(managerOf().exportDrawings()).toEqual(before)
+  },
+)
 
 test('the arrows and Enter place a line, also where the magnet holds the crosshair', async () => {
   await mount()
