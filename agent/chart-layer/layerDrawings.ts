@@ -1,5 +1,4 @@
-import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
-import { t } from '#app/i18n/i18n.ts'
+import { assertShown, ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
 import { viewLimitOf } from '#chart/host/viewLimits.ts'
@@ -32,8 +31,7 @@ export function drawAiLayerShapes({ turnId, chartIndex, instrumentId, shapes, an
   skippedShapes: number
 } {
   const state = useAppStore.getState()
-  if (viewLimitOf(state, chartTimeframeOf(state, chartIndex)))
-    throw new ChartOpError('drawing_rejected', t('configUi.drawing.derivedAxisUnsupported'))
+  assertShown(viewLimitOf(state, chartTimeframeOf(state, chartIndex)))
   const layer = layerOf(turnId, chartIndex)
   const isKnown = knownTimes(chartIndex)
   const own = shapes.filter(

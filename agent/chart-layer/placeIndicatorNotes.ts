@@ -1,4 +1,4 @@
-import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { assertShown, ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { chartIndicatorInstances, findInstance } from '#agent/indicators/indicatorInstances.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { panelInstanceKey } from '#chart/engine/frames/layout/layoutSubPanels.ts'
@@ -8,7 +8,7 @@ import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { loadedIndicatorCode, loadIndicatorCode } from '#chart/host/indicators/indicatorCode.ts'
 import { indicatorsOnChart } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
-import { VIEW_LIMIT_KEYS, viewLimitOf } from '#chart/host/viewLimits.ts'
+import { viewLimitOf } from '#chart/host/viewLimits.ts'
 import { indicatorParamsMatch } from '#chart/indicators/catalogue/indicatorParamsMatch.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartOpOf } from '#packages/core/agent/actions/ChartOp.ts'
@@ -42,8 +42,7 @@ export async function applyIndicatorNotes(
   chartIndex: number,
 ): Promise<{ ids: string[]; skipped: number; undo: NotesUndo }> {
   const state = useAppStore.getState()
-  const limit = viewLimitOf(state, chartTimeframeOf(state, chartIndex))
-  if (limit) throw new ChartOpError('drawing_rejected', t(VIEW_LIMIT_KEYS[limit]))
+  assertShown(viewLimitOf(state, chartTimeframeOf(state, chartIndex)))
   const chart = mountedChart(chartIndex)
   const series = chartSeriesOf(state, chartIndex)
   const config = chart && target.pane === 'indicator' ? findPanel(chart, target) : undefined

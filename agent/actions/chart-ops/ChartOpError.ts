@@ -1,3 +1,5 @@
+import type { ViewLimit } from '#chart/host/viewLimits.ts'
+
 /** Ends an operation of the agent that can't be done. The code goes to the service. */
 export class ChartOpError extends Error {
   override readonly name = 'ChartOpError'
@@ -13,4 +15,15 @@ export class ChartOpError extends Error {
   ) {
     super(message)
   }
+}
+
+/** The codes for what the chart's view doesn't show. */
+export const VIEW_LIMIT_CODES: Record<ViewLimit, string> = {
+  view: 'not_in_intraday',
+  chartType: 'not_on_chart_type',
+}
+
+/** Throws when the chart's view doesn't show what an operation is about to put there. */
+export function assertShown(limit: ViewLimit | null): void {
+  if (limit) throw new ChartOpError(VIEW_LIMIT_CODES[limit])
 }

@@ -3,6 +3,7 @@ import { hasSameScale } from '#agent/asking/charts/agentChartContext.ts'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { inspectLayer } from '#agent/chart-layer/layerCommands.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { viewLimitOf } from '#chart/host/viewLimits.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
@@ -33,8 +34,8 @@ export function isActionChartLoading(turn: ActionTurn): boolean {
   if (chartIndex >= chartCountOf(workspace.chartLayout) || !followedStock(workspace, chartIndex)) return false
   const shown = chartSeriesOf(workspace, chartIndex)
   if (shown && shown.instrumentId !== lowerText(instrumentId)) return false
-  // The intraday view has no drawings, so they would never arrive.
-  if (chartTimeframeOf(workspace, chartIndex) === 'intraday') return false
+  // Such a view has no drawings, so they would never arrive.
+  if (viewLimitOf(workspace, chartTimeframeOf(workspace, chartIndex))) return false
   const hasDrawings = inspectLayer({ chartIndex, layerId: layerIdOf(turn.id) }, [], { instrumentId }) !== undefined
   return !hasDrawings || !isSettledSession(workspace.chartSessions[chartIdOf(chartIndex)])
 }

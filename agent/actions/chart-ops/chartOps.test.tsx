@@ -20,6 +20,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { isActionChartLoading } from './actionChart.ts'
 import { buildChartOpsReceipt, chartOpsView, executeChartOps, resumeChartOps, undoChartOps } from './chartOps.ts'
 
 let told: ActionReceipt[] = []
@@ -328,6 +329,20 @@ test('a level in back-adjusted prices is not drawn among those of today', async 
     results: ['chart_changed', 'applied'],
     lines: 0,
   })
+})
+
+test.each([
+  { view: 'a Renko chart', chartType: 'renko', interval: '1d', code: 'not_on_chart_type' },
+  { view: 'the intraday view', chartType: 'candle', interval: 'intraday', code: 'not_in_intraday' },
+] as const)('$view refuses what it does not show, without waiting for it', async ({ chartType, interval, code }) => {
+  await openChart()
+  workspace().updateChartSettings({ chartType })
+  workspace().setTimeframe(interval)
+  const chanLun: ChartOp = { kind: 'research_tool', op: 'open', tool: 'CHANLUN' }
+  const turn = turnWith([{ kind: 'draw', shapes: [levelShape(1)] }, chanLun], { interval })
+  expect(isActionChartLoading(turn)).toBe(false)
+  await apply(turn)
+  expect(statuses()).toEqual([code, code])
 })
 
 test('a replay begins at the bar that holds the time, and ends with the undo', async () => {

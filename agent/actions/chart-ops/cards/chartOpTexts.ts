@@ -1,6 +1,8 @@
+import { VIEW_LIMIT_CODES } from '#agent/actions/chart-ops/ChartOpError.ts'
 import type { ChartOpResult } from '#agent/actions/chart-ops/ChartOpResult.ts'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
+import { VIEW_LIMIT_KEYS } from '#chart/host/viewLimits.ts'
 import type { ActionState } from '#packages/core/agent/actions/AgentAction.ts'
 
 /** The last word of the text for each reason that the chart gives. */
@@ -28,7 +30,14 @@ const REASONS: Record<string, string> = {
   CHART_ROLLBACK_INCOMPLETE: 'rollbackIncomplete',
 }
 
+const VIEW_LIMIT_REASONS: Record<string, string> = {
+  [VIEW_LIMIT_CODES.view]: VIEW_LIMIT_KEYS.view,
+  [VIEW_LIMIT_CODES.chartType]: VIEW_LIMIT_KEYS.chartType,
+}
+
 export function chartOpReason(t: Translate, code: string): string {
+  const limitKey = VIEW_LIMIT_REASONS[code]
+  if (limitKey) return t(limitKey)
   const word = REASONS[code]
   // The service's tools have reasons of their own for what they refuse.
   return word ? t(`chartAgent.chartOps.err.${word}`) : toolStepStateLabel('set_chart_view', 'failed', code)

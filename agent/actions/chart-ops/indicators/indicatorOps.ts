@@ -2,6 +2,7 @@ import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { chartIndicatorInstances } from '#agent/indicators/indicatorInstances.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { CLEAR_SCOPES, IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
+import { tellIfUnseen } from '#features/indicators/indicatorScreens.ts'
 import { fitsIndicatorLines, isValidIndicatorStyle } from '#packages/core/agent/actions/indicatorSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
@@ -29,6 +30,7 @@ export function applyIndicatorOp(op: IndicatorOp, layerId: string, chartIndex: n
     checkLines(op.indicatorId, op.style)
     if (op.source !== undefined) checkIndicatorSource(op.indicatorId, undefined, op.source)
     const [instanceId, undo] = openBuiltinIndicator(op, layerId, chartTimeframeOf(useAppStore.getState(), chartIndex))
+    tellIfUnseen(op.indicatorId)
     return { instanceIds: [instanceId], undo: [...undo, ...changeLook(instanceId, op)] }
   }
   const instance = findOpenInstance(op.indicatorId)

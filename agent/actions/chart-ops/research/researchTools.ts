@@ -1,6 +1,5 @@
-import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
-import { t } from '#app/i18n/i18n.ts'
-import { indicatorLimitOf, VIEW_LIMIT_KEYS } from '#chart/host/viewLimits.ts'
+import { assertShown, ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { indicatorLimitOf } from '#chart/host/viewLimits.ts'
 import { showLamp } from '#features/analyses/analysisScreens.ts'
 import type { ResearchToolOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { isValidResearchParams } from '#packages/core/agent/actions/researchParams.ts'
@@ -43,8 +42,7 @@ export function openOrCloseResearchTool(
     return before
   }
   if (HIDDEN_TOOLS.includes(tool)) throw new ChartOpError('research_tool_unavailable')
-  const limit = indicatorLimitOf(tool, workspace(), chartIndex)
-  if (limit) throw new ChartOpError('research_tool_unavailable', t(VIEW_LIMIT_KEYS[limit]))
+  assertShown(indicatorLimitOf(tool, workspace(), chartIndex))
   if (before.visible) throw new ChartOpError('research_tool_already_open')
   switchTool(tool, true)
   if (tool === 'RESONANCE') void showLamp()
