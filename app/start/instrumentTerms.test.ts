@@ -82,7 +82,7 @@ function barNames(stock: StockInfo, timeframe: string, time: number) {
 /** The close and the volume of the last day, as the chart, a question and its answer write them. */
 function figureTexts(stock: StockInfo) {
   const bars = toBarColumns(marketBars(stock, '1d', 5))
-  const { market = '', code, instrumentId = '' } = stock
+  const { market, code, instrumentId = '' } = stock
   const [close = NaN, volume = NaN] = [bars.close.at(-1), bars.volume.at(-1)]
   const priceDecimals = findPriceDecimals(bars, { currentMarket: market, currentSymbolCode: code })
   // The service tells the agent the volume of mainland shares in lots.
