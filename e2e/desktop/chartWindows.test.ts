@@ -127,6 +127,25 @@ test('linked charts share range and crosshair between windows, and an opening wi
   expect(await endTimeOf(chart)).toBe(back)
 })
 
+test('a chart window looks as the main one does at once, and has its volume for itself', async () => {
+  const { main } = await openDesktop()
+  const chart = await popOut(main)
+  const lookOf = (page: Page) =>
+    page.evaluate(() => {
+      const { chartSettings, uiZoom } = workspaceState()
+      return { type: chartSettings.chartType, hasVolume: chartSettings.showVolume, uiZoom }
+    })
+  const { hasVolume } = await lookOf(main)
+  await chart.evaluate((showVolume) => workspaceState().updateChartSettings({ showVolume }), !hasVolume)
+  await main.evaluate(() => {
+    workspaceState().updateChartSettings({ chartType: 'line' })
+    workspaceState().setUiZoom(110)
+  })
+  await expect.poll(() => lookOf(chart)).toEqual({ type: 'line', hasVolume: !hasVolume, uiZoom: 110 })
+  await chart.evaluate(() => workspaceState().updateChartSettings({ chartType: 'area' }))
+  await expect.poll(() => lookOf(main)).toEqual({ type: 'area', hasVolume, uiZoom: 110 })
+})
+
 test('nothing is dead in a chart window', async () => {
   const { main } = await openDesktop()
   const chart = await popOut(main)

@@ -12,7 +12,7 @@ const activeIndexOf = (page: Page) => page.evaluate(() => workspaceState().activ
 const endTimesOf = (page: Page) =>
   page.evaluate(() => gridCharts.map(({ controller }) => controller.getViewport().getRange().endTime))
 
-test('four charts get their instruments and sizes, and have them again after a reload', async () => {
+test('four charts get their instruments and sizes, and have them again after a single one and a reload', async () => {
   const page = await openWorkbench()
   const mainChart = await page.evaluateHandle(() => hostedChart)
   // The instrument that a new workspace starts with is not stored: each start takes it from the watchlist anew.
@@ -36,11 +36,49 @@ test('four charts get their instruments and sizes, and have them again after a r
   await expect.poll(() => widthOf(page, 0)).toBeCloseTo(gridWidth / 5, 0)
   expect(await mainChart.evaluate(({ isDisposed }) => isDisposed)).toBe(false)
 
+  const seriesOf = () =>
+    page.evaluate(() => gridCharts.map(({ session }) => `${session.symbol?.code} ${session.timeframe}`))
+  const series = ['AAPL 1d', 'BTC/USDT 1d', '00700 1w', expect.stringMatching(/^\S+ 1d$/)]
+  await expect.poll(seriesOf).toEqual(series)
+  const shown = await seriesOf()
+  await chooseFromMenu(page, 'layout', 'Single')
+  await cellOf(page, 1).waitFor({ state: 'detached' })
+  await chooseFromMenu(page, 'layout', '2×2')
+  await waitForCharts(page, ['AAPL', 'BTC/USDT', '00700'])
+  await expect.poll(seriesOf).toEqual(shown)
+
   await page.reload()
   await waitForCharts(page, ['AAPL', 'BTC/USDT', '00700'])
   await expect.poll(() => widthOf(page, 0)).toBeCloseTo(gridWidth / 5, 0)
-  const timeframesOf = () => page.evaluate(() => gridCharts.map(({ session }) => session.timeframe))
-  await expect.poll(timeframesOf).toEqual(['1d', '1d', '1w', '1d'])
+  await expect.poll(seriesOf).toEqual(shown)
+})
+
+test('in a window with room for one chart, whatever is opened comes into view', async () => {
+  const page = await openWorkbench()
+  await typeSymbol(page, 'aapl', 'AAPL')
+  await showGrid(page, { rows: 2, cols: 2 }, ['AAPL US stock', BITCOIN, ETHER])
+  await cellOf(page, 2).click()
+  await page.setViewportSize({ width: 700, height: 900 })
+  const codeInView = () =>
+    page.evaluate(() => {
+      const [shown, ...others] = gridCharts.filter(({ isDisposed }) => !isDisposed)
+      return others.length > 0 ? 'several' : shown?.session.symbol?.code
+    })
+  await expect.poll(codeInView).toBe('ETH/USDT')
+  await page.reload()
+  await expect.poll(codeInView).toBe('ETH/USDT')
+
+  await page.goBack()
+  await expect.poll(codeInView).not.toBe('ETH/USDT')
+  expect(await activeIndexOf(page)).toBe(0)
+
+  await page.evaluate(() => workspaceState().setActiveChartIndex(2))
+  await expect.poll(codeInView).toBe('ETH/USDT')
+  await page.evaluate(() => workspaceState().openStockPicker('select'))
+  const picker = page.locator('.picker')
+  await picker.getByRole('combobox').first().fill('00700')
+  await picker.locator('[role="listbox"][aria-busy="false"]').getByRole('option').first().click()
+  await expect.poll(codeInView).toBe('00700')
 })
 
 test('linked charts follow the user, also back to where the leader was, and keep their plots full', async () => {

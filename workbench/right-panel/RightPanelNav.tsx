@@ -29,7 +29,13 @@ export function RightPanelNav({ rows, openPane, onTabClick }: RightPanelNavProps
       .filter(({ group }) => group === groupId)
       .map((row) => <RightPanelNavItem key={row.id} item={row} isActive={row === openPane} onTabClick={onTabClick} />)
   return (
-    <nav ref={buttonsAsOneStop} className="rail" aria-label={t('chrome.rightPanelNavAria')} data-collapsed={!openPane}>
+    <nav
+      ref={buttonsAsOneStop}
+      className="rail"
+      data-shortcut-scope="chart"
+      aria-label={t('chrome.rightPanelNavAria')}
+      data-collapsed={!openPane}
+    >
       {Object.entries(ZONE_LABEL_KEYS).map(([zone, zoneKey]) => (
         <div key={zone} role="group" aria-label={t(zoneKey)}>
           {groups
