@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { describeAgentError } from '#agent/service/agentErrors.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { loadAgentAlerts, setAlertEnabledFromAgent, type AgentAlertList } from './agentAlertList.ts'
 
 interface Preview {
@@ -17,11 +18,18 @@ export function useAgentAlertList(symbol: string) {
   const [managing, setManaging] = useState(false)
   const [attempt, setAttempt] = useState(0)
 
-  useEffect(() => {
-    loadAgentAlerts(symbol).then(setList, (failure: unknown) =>
-      setError(describeAgentError(failure, t('chartAgent.errors.alertsUnavailable')).text),
-    )
-  }, [symbol, attempt])
+  useEffect(
+    () =>
+      readThroughOutage(
+        () => loadAgentAlerts(symbol),
+        (loaded) => {
+          setList(loaded)
+          setError('')
+        },
+        (failure) => setError(describeAgentError(failure, t('chartAgent.errors.alertsUnavailable')).text),
+      ),
+    [symbol, attempt],
+  )
 
   const refresh = () => {
     setError('')

@@ -3,6 +3,7 @@ import { buildScreenChips } from '#agent/screener/screenChips.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
 import { describeScreenError, FIRST_PAGE_ROWS, loadLocalScreenPage, readAllRows } from './runScreen.ts'
 import { screenViewFromRun, type ScreenView } from './screenViews.ts'
@@ -64,22 +65,18 @@ export function useScreenResult({ record, result, isOff, catalog, onChange }: Sc
     })
   }
 
-  const readFirst = useEffectEvent((signal: AbortSignal) => {
-    loadLocalScreenPage(record, signal).then(
-      (page) => signal.aborted || setView(screenViewFromRun(page)),
-      (error) => {
-        if (signal.aborted || isAbortError(error)) return
-        setFailure({ ...describeScreenError(error, []), retry: () => rerun() })
+  const readFirst = useEffectEvent(() =>
+    readThroughOutage(
+      (signal) => loadLocalScreenPage(record, signal),
+      (page) => {
+        setView(screenViewFromRun(page))
+        setFailure(undefined)
       },
-    )
-  })
+      (error) => setFailure({ ...describeScreenError(error, []), retry: () => rerun() }),
+    ),
+  )
   const isMissing = !view && !isOff
-  useEffect(() => {
-    if (!isMissing) return undefined
-    const load = new AbortController()
-    readFirst(load.signal)
-    return () => load.abort()
-  }, [isMissing])
+  useEffect(() => (isMissing ? readFirst() : undefined), [isMissing])
 
   const expand = () => void run('expand', (signal) => readAllRows(view!, signal, setView))
   return { view, running, failure, rerun, expand }

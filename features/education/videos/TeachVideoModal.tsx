@@ -10,6 +10,7 @@ import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import type { TeachVideoItem, TeachVideoType } from '#packages/core/wire/teachVideos.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { closeTeachVideos, useTeachVideoRequest, type TeachVideoCategory } from './teachVideoScreen.ts'
 import {
   builtinTeachVideo,
@@ -94,14 +95,15 @@ function useTeachVideos(firstId: string | undefined) {
   const [reply, setReply] = useState<{ locale: string; videos?: TeachVideoItem[]; error?: { reason: unknown } }>()
   // The titles come in the language that was asked for.
   const { videos: listed = [], error } = reply?.locale === locale ? reply : {}
-  useEffect(() => {
-    const load = new AbortController()
-    fetchTeachVideos(load.signal).then(
-      (videos) => setReply({ locale, videos }),
-      (reason: unknown) => load.signal.aborted || setReply({ locale, error: { reason } }),
-    )
-    return () => load.abort()
-  }, [attempt, locale])
+  useEffect(
+    () =>
+      readThroughOutage(
+        fetchTeachVideos,
+        (videos) => setReply({ locale, videos }),
+        (reason) => setReply({ locale, error: { reason } }),
+      ),
+    [attempt, locale],
+  )
   const retry = useCallback(() => {
     setReply(undefined)
     setAttempt((count) => count + 1)

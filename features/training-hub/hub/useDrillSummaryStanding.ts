@@ -7,6 +7,7 @@ import { parseDayStanding, type DayStanding } from '#features/training-hub/model
 import { countOf } from '#features/training-hub/model/fields.ts'
 import { parseHonors } from '#features/training-hub/model/honors.ts'
 import { parseLeagueStanding } from '#features/training-hub/model/leagues.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 export interface Streak {
   current: number
@@ -30,24 +31,18 @@ export function useDrillSummaryStanding(enabled: boolean, version: unknown): Sum
   if (!enabled && held !== NO_STANDING) setHeld(NO_STANDING)
   useEffect(() => {
     if (!enabled) return undefined
-    const reading = new AbortController()
-    loadDrillSummary(reading.signal).then(
-      (summary) => {
-        if (reading.signal.aborted) return
-        processDrillHonorNotices(summary)
-        const { current, best, countedToday } = fieldsOf(summary['streak'])
-        setHeld({
-          streak: summary['streak']
-            ? { current: countOf(current), best: countOf(best), countedToday: countedToday === true }
-            : null,
-          standing: parseDayStanding(summary['day']),
-          league: parseLeagueStanding(summary['league']),
-          honors: parseHonors(summary['honors']),
-        })
-      },
-      () => undefined,
-    )
-    return () => reading.abort()
+    return readThroughOutage(loadDrillSummary, (summary) => {
+      processDrillHonorNotices(summary)
+      const { current, best, countedToday } = fieldsOf(summary['streak'])
+      setHeld({
+        streak: summary['streak']
+          ? { current: countOf(current), best: countOf(best), countedToday: countedToday === true }
+          : null,
+        standing: parseDayStanding(summary['day']),
+        league: parseLeagueStanding(summary['league']),
+        honors: parseHonors(summary['honors']),
+      })
+    })
   }, [enabled, version])
   return held
 }

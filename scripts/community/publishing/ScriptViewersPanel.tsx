@@ -13,6 +13,7 @@ import { COMMUNITY_LIMITS, type ScriptViewer } from '#packages/core/wire/communi
 import { formatCommunityDate } from '#scripts/community/communityLabels.ts'
 import { PersonAvatar } from '#scripts/community/CommunityPage.tsx'
 import { communityRequest } from '#scripts/community/communityRequest.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 const MAX_ACCOUNT_LENGTH = 120
 
@@ -26,14 +27,15 @@ export function ScriptViewersPanel({ scriptId }: { scriptId: string }) {
   const [account, setAccount] = useState('')
   const [status, setStatus] = useState('')
   const adding = useAction()
-  useEffect(() => {
-    let isCurrent = true
-    communityRequest<ScriptViewer[]>(viewersPathOf(scriptId)).then(
-      (list) => isCurrent && setViewers(list),
-      (failure) => isCurrent && tellFailure('accountUi.community.share.viewersLoadFailed')(failure),
-    )
-    return () => void (isCurrent = false)
-  }, [scriptId])
+  useEffect(
+    () =>
+      readThroughOutage(
+        () => communityRequest<ScriptViewer[]>(viewersPathOf(scriptId)),
+        setViewers,
+        tellFailure('accountUi.community.share.viewersLoadFailed'),
+      ),
+    [scriptId],
+  )
 
   async function add(): Promise<void> {
     if (!account.trim()) return

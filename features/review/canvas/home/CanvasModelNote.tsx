@@ -11,6 +11,7 @@ import { refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 /** Who writes the answers of canvases: the same model that answers the agent's questions. */
 export function CanvasModelNote() {
@@ -26,7 +27,7 @@ export function CanvasModelNote() {
     void refreshPolicy()
     void loadAgentPreferences()
     // Without a library the home says so itself.
-    reviewCanvasApi.library().then(setLibrary, () => {})
+    return readThroughOutage(() => reviewCanvasApi.library(), setLibrary)
   }, [])
   useEffect(() => {
     if (!notice) return

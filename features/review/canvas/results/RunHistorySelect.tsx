@@ -6,6 +6,7 @@ import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import { dayLabel, timeLabel } from '#features/review/canvas/runTimes.ts'
 import type { ReviewRunSummary } from '#packages/core/canvas/ReviewCanvas.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
+import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 
 const RUNS_LISTED = 20
 const HEADLINE_LENGTH = 24
@@ -13,15 +14,11 @@ const HEADLINE_LENGTH = 24
 /** The newest runs of a canvas. They are read again whenever `key` changes; until then the old ones stay. */
 export function useRunHistory(canvasId: string, key: string): readonly ReviewRunSummary[] {
   const [runs, setRuns] = useState<readonly ReviewRunSummary[]>([])
-  useEffect(() => {
-    const reading = new AbortController()
-    reviewCanvasApi.listRuns(canvasId, RUNS_LISTED, reading.signal).then(
-      (latest) => !reading.signal.aborted && setRuns(latest),
-      // The result itself is on the screen, and can be read without its predecessors.
-      () => {},
-    )
-    return () => reading.abort()
-  }, [canvasId, key])
+  // A failure is not told: the result itself is on the screen, and can be read without its predecessors.
+  useEffect(
+    () => readThroughOutage((signal) => reviewCanvasApi.listRuns(canvasId, RUNS_LISTED, signal), setRuns),
+    [canvasId, key],
+  )
   return runs
 }
 
