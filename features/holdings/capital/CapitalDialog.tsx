@@ -74,11 +74,8 @@ export function CapitalDialog({ onClose }: { onClose: () => void }) {
   useUnsavedContent(amount !== '', {
     reason: 'capital-entry',
     description: t('reviewFlow.tradeForm.unsaved'),
+    // Whether it was paid in or out, only the user knows, so nothing can save it.
     discard: () => setAmount(''),
-    // Whether it was paid in or out, only the user knows.
-    save() {
-      throw new Error(t('reviewFlow.tradeForm.unsaved'))
-    },
   })
 
   /** Returns why the typed amount can't be stored, or the empty text. */

@@ -34,7 +34,11 @@ export function useBioDraft(): BioDraft {
   const saved = profile?.bio ?? ''
   const text = edited ?? saved
   const isChanged = normalizeDrillBio(text) !== normalizeDrillBio(saved)
-  useUnsavedContent(isChanged, { reason: 'drill-bio', description: translate('drillUi.bio.unsaved') })
+  useUnsavedContent(isChanged, {
+    reason: 'drill-bio',
+    description: translate('drillUi.bio.unsaved'),
+    discard: () => edit(undefined),
+  })
   return { text, isChanged, reason: validateDrillBio(text), edit }
 }
 

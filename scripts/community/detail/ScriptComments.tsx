@@ -34,6 +34,7 @@ export function ScriptComments({ scriptId, authorId, comments }: ScriptCommentsP
   useUnsavedContent(text.trim() !== '', {
     reason: 'script-comment',
     description: t('accountUi.community.comments.unsaved'),
+    discard: () => setText(''),
   })
   const { postComment, likeComment, deleteComment } = useCommunityStore.getState()
 
