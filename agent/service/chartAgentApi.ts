@@ -15,7 +15,6 @@ import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { VoiceHints, VoiceTranscription } from '#packages/core/agent/voice.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
-import { pageLanguageHeaders } from '#services/http/operationsHeaders.ts'
 import { normalizeAgentTurn } from './normalizeAgentTurn.ts'
 import { streamAgentTurn, type StreamOptions } from './streamAgentTurn.ts'
 
@@ -97,12 +96,9 @@ export const chartAgentApi = {
   imageAccess: (objectKey: string, signal?: AbortSignal) =>
     read<{ url: string }>(`/images/access?objectKey=${encodeURIComponent(objectKey)}`, signal),
   runScreen: (request: ScreenRequest, signal?: AbortSignal) =>
-    write<ScreenAnswer>('POST', '/screen:run', { body: request, signal, headers: pageLanguageHeaders() }),
+    write<ScreenAnswer>('POST', '/screen:run', { body: request, signal }),
   screenCatalog: (signal?: AbortSignal, market?: ScreenMarket) =>
-    apiRequest<ScreenCatalog>(`${CHART_AGENT_ROOT}/screen/catalog${market ? `?market=${market}` : ''}`, {
-      signal,
-      headers: pageLanguageHeaders(),
-    }),
+    read<ScreenCatalog>(`/screen/catalog${market ? `?market=${market}` : ''}`, signal),
   transcribeVoice: (audio: Blob, hints: VoiceHints, signal?: AbortSignal, { polish = true } = {}) => {
     const body = new FormData()
     body.set('audio', audio, 'voice.wav')

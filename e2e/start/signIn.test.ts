@@ -44,7 +44,7 @@ test('a visitor registers on one page, stays signed in through a reload, and sig
 
   const [terms] = await Promise.all([page.context().waitForEvent('page'), dialog.getByRole('link').first().click()])
   await terms.getByRole('heading').first().waitFor()
-  expect(terms.url()).toBe(new URL('/terms', page.url()).href)
+  expect(terms.url()).toBe(new URL('/terms?lang=en', page.url()).href)
   await terms.close()
 
   await dragSlider(page, 0.9)

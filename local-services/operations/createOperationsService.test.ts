@@ -3,7 +3,7 @@ import { get, type IncomingMessage } from 'node:http'
 import { expect, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import manifest from '#package.json' with { type: 'json' }
-import { LEGAL_PATHS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { LEGAL_PATHS, OPERATIONS_HEADERS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { SERVICE_OWNER } from './storage/Documents.ts'
 
 const WRONG_VALUES = [null, true, 1e99, {}, ['a'], '', 'a\0\ud800', 'x'.repeat(2000)]
@@ -109,7 +109,7 @@ test.each(['http://127.0.0.1:1', 'null'])('a page of the origin %s changes nothi
   expect([outcome, await services.outcome(ROUTES.me, { token })]).toEqual(['403 ORIGIN_NOT_ALLOWED', 'ok'])
 })
 
-test('a failure names its field, and speaks simplified Chinese whatever the browser asks for', async () => {
+test('a failure names its field, and speaks simplified Chinese unless the page names its language', async () => {
   const services = await startTestServices()
   const reply = await services.ask(ROUTES.login, { body: { account: 7 }, headers: { 'Accept-Language': 'en' } })
   expect(await reply.json()).toEqual({
@@ -120,6 +120,23 @@ test('a failure names its field, and speaks simplified Chinese whatever the brow
       details: { field: 'account', reason: 'account must be a text.' },
     },
   })
+})
+
+test('every route refuses in the language that the page names', async () => {
+  const services = await startTestServices()
+  const { token } = await services.register()
+  const headers = { [OPERATIONS_HEADERS.pageLanguage]: 'en', 'Accept-Language': 'zh-CN' }
+  const provoke = async (method: string, path: string) => {
+    const body = method === 'GET' ? undefined : '{"username":7}'
+    const reply = await services.ask(path.replaceAll(/:\w+(?:\{.+?\})?/g, 'x'), { method, body, token, headers })
+    if (!reply.ok) return `${method} ${path}: ${await reply.text()}`
+    await reply.body?.cancel()
+    return []
+  }
+  const routes = services.routes.operations.filter(({ method }) => method !== 'ALL')
+  const refusals = (await Promise.all(routes.map(({ method, path }) => provoke(method, path)))).flat()
+  expect(refusals.length).toBeGreaterThan(100)
+  expect(refusals.filter((text) => /\p{Script=Han}/u.test(text))).toEqual([])
 })
 
 test('a page asked for at localhost is redirected to the one name that has the cookies', async () => {

@@ -27,6 +27,7 @@ export function operationsClientHeaders(): Record<string, string> {
     [OPERATIONS_HEADERS.clientType]: clientType(),
     [OPERATIONS_HEADERS.clientVersion]: env.APP_VERSION,
     [OPERATIONS_HEADERS.clientPlatform]: PLATFORMS.find(([pattern]) => pattern.test(userAgent))?.[1] ?? 'unknown',
+    [OPERATIONS_HEADERS.pageLanguage]: LOCALE_LANGUAGE_TAGS[getLocale()],
   }
 }
 
@@ -35,12 +36,7 @@ export function operationsCredentialsMode(): 'include' | 'omit' {
 }
 
 export function buildAcceptLanguageHeaders(): Record<string, string> {
-  return EDITION === 'global' ? pageLanguageHeaders() : {}
-}
-
-/** For a call whose answer holds texts for the page. Other calls name no language in the mainland edition. */
-export function pageLanguageHeaders(): Record<string, string> {
-  return { 'Accept-Language': LOCALE_LANGUAGE_TAGS[getLocale()] }
+  return EDITION === 'global' ? { 'Accept-Language': LOCALE_LANGUAGE_TAGS[getLocale()] } : {}
 }
 
 /**

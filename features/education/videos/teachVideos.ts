@@ -13,7 +13,6 @@ import {
 } from '#packages/core/wire/teachVideos.ts'
 import { TEACH_VIDEO_MEDIA_ORIGIN } from '#services/config/options.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
-import { pageLanguageHeaders } from '#services/http/operationsHeaders.ts'
 import type { TeachVideoCategory } from './teachVideoScreen.ts'
 
 const TEACH_VIDEO_MEDIA_BASE = `${TEACH_VIDEO_MEDIA_ORIGIN}/teachvideo/20261001/agent-intro-2-1849e770258f`
@@ -75,7 +74,7 @@ export function builtinTeachVideo(category: string, t: Translate): TeachVideoIte
 }
 
 export async function fetchTeachVideos(signal: AbortSignal): Promise<TeachVideoItem[]> {
-  const reply = await apiRequest<unknown>(OPERATIONS_ROUTES.helpVideos, { signal, headers: pageLanguageHeaders() })
+  const reply = await apiRequest<unknown>(OPERATIONS_ROUTES.helpVideos, { signal })
   return listOf(reply)
     .slice(0, MAX_LISTED)
     .flatMap((item) => readTeachVideo(item) ?? [])

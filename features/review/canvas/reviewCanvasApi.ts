@@ -23,7 +23,6 @@ import {
 } from '#packages/core/wire/reviewCanvases.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
-import { pageLanguageHeaders } from '#services/http/operationsHeaders.ts'
 
 const library = keepAnswer(MINUTE_MS, () => call<ReviewCanvasLibrary>(`${ROOT}/library`))
 const catalog = keepAnswer(5 * MINUTE_MS, () => call<FieldCatalog>(`${ROOT}/catalog`))
@@ -65,7 +64,7 @@ function post<Answer>(path: string, body?: object, signal?: AbortSignal): Promis
 }
 
 function call<Answer>(path: string, options: ApiRequestOptions = {}): Promise<Answer> {
-  return apiRequest<Answer>(path, { noRetry: true, headers: pageLanguageHeaders(), ...options })
+  return apiRequest<Answer>(path, { noRetry: true, ...options })
 }
 
 /**

@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { byEdition, getEdition } from '#packages/core/markets/edition.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
-import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
+import { OPERATIONS_HEADERS, type OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
 import { fillText, findLanguage, type Language } from './languages.ts'
 import { MESSAGES } from './messages.ts'
 
@@ -49,12 +49,23 @@ function placeholdersOf(details: Record<string, unknown> = {}): Record<string, s
   return Object.fromEntries(Object.entries(details).filter(isFilling))
 }
 
-/** The page of the cn edition names no language, and the one that its browser adds is not the page's. */
+/**
+ * The language of the page that asks. Older pages of the cn edition don't name it: they were answered in simplified
+ * Chinese, since the languages that their browsers add are not theirs.
+ */
 export function languageOf(context: Context): Language {
-  return getEdition() === 'cn' ? 'zh-CN' : (findLanguage(context.req.header('Accept-Language')) ?? 'en')
+  return getEdition() === 'cn' ? (namedLanguageOf(context) ?? 'zh-CN') : pageLanguageOf(context)
 }
 
-/** For calls with which the client names the page's language in every edition. */
+/** For calls with which older pages, too, name their language in every edition: as `Accept-Language`. */
 export function pageLanguageOf(context: Context): Language {
-  return findLanguage(context.req.header('Accept-Language')) ?? byEdition<Language>({ cn: 'zh-CN', global: 'en' })
+  return (
+    namedLanguageOf(context) ??
+    findLanguage(context.req.header('Accept-Language')) ??
+    byEdition<Language>({ cn: 'zh-CN', global: 'en' })
+  )
+}
+
+function namedLanguageOf({ req }: Context): Language | undefined {
+  return findLanguage(req.header(OPERATIONS_HEADERS.pageLanguage))
 }

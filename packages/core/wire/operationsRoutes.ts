@@ -165,6 +165,8 @@ export const OPERATIONS_HEADERS = {
   clientType: 'X-Client-Type',
   clientVersion: 'X-Client-Version',
   clientPlatform: 'X-Client-Platform',
+  /** A language tag. `Accept-Language` can't tell it, since a browser adds its own languages there. */
+  pageLanguage: 'X-Kestrune-Page-Language',
   expectedUserId: 'X-Kestrune-Expected-User-Id',
   expectedSessionIdentity: 'X-Kestrune-Expected-Session-Identity',
   identityEpoch: 'X-Kestrune-Identity-Epoch',
