@@ -93,7 +93,7 @@ test('an order that is given while steps are under way is made after them', asyn
   await dock.act(() => dock.runTrainingCommand({ type: 'reduce', fraction: 0.5 }))
   await waitDrillQueueIdle()
   expect(serviceRun()).toMatchObject({ cursor: 2, position: { size: 0.25 } })
-  expect(dock.view.getState().message).toBe('')
+  expect(dock.view.getState().message).toBeNull()
 })
 
 test('after an order was lost with the connection, nothing goes on until the service’s run has been read', async () => {
@@ -122,7 +122,7 @@ test('after an order was lost with the connection, nothing goes on until the ser
   window.dispatchEvent(new Event('online'))
   await vi.waitUntil(() => dock.hasNextBar)
   expect(dock.run).toMatchObject({ position: { size: 0.5 } })
-  expect(dock.view.getState().message).toMatch('did not reach the server')
+  expect(dock.view.getState().message).toEqual({ key: 'drillSessionUi.orderLost' })
 })
 
 test('an open trade counts as unsaved work, until the question is left before a sign-out', async () => {

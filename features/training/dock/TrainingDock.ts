@@ -36,7 +36,6 @@ import {
   drillViewStore,
   isServerDrillRun,
 } from '#features/training/session/drillViewStore.ts'
-import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
 import { clearTrainingFuture, useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import { Owner, releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -80,7 +79,7 @@ interface DockState {
   pastRuns: readonly TradedRun[]
   /** The last trade that has ended, until the next one begins. */
   lastSettledRun: TrainingRun | null
-  message: string
+  message: TrainingMessage | null
   /** An order or the next round is under way, and no other may begin. */
   isActing: boolean
   /** The service's run may be another than the page's. Until it has been read, there is no further bar and no order. */
@@ -148,7 +147,7 @@ export class TrainingDock extends Owner {
     roundHistory: [],
     pastRuns: [],
     lastSettledRun: null,
-    message: '',
+    message: null,
     isActing: false,
     isOutOfSync: false,
     hasEnded: false,
@@ -234,9 +233,10 @@ export class TrainingDock extends Owner {
     workspace().setReplayRebaseFloorTime(rebaseFloorTime(activeRun))
   }
 
-  say(message: TrainingMessage | string | null): void {
-    const text = typeof message === 'string' ? t(message) : reviewMessageText(message, t)
-    if (text !== this.view.getState().message) this.view.setState({ message: text })
+  /** A text without values is named by its key alone. */
+  say(given: TrainingMessage | string | null): void {
+    const message = typeof given === 'string' ? { key: given } : given
+    if (message !== this.view.getState().message) this.view.setState({ message })
   }
 
   /** Whether leaving now would lose something, or leave a trade behind. */
@@ -720,10 +720,10 @@ export class TrainingDock extends Owner {
 }
 
 /** What the user is told when the service did not take something. */
-function syncMessageOf(code: string): string {
+function syncMessageOf(code: string): string | null {
   switch (code) {
     case 'drill_finished':
-      return ''
+      return null
     case 'network':
       return 'drillSessionUi.syncOffline'
     case 'drill_rate_limited':

@@ -1,11 +1,13 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
+import { useI18n } from '#app/i18n/useI18n.ts'
 import {
   drillProgress,
   drillViewStore,
   isServerDrillRun,
   type DrillProgress,
 } from '#features/training/session/drillViewStore.ts'
+import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import { lastReachableIndex } from '#packages/core/training/position.ts'
 import {
   compoundReturns,
@@ -20,13 +22,23 @@ import type { TrainingDock } from './TrainingDock.ts'
 
 /** What the dock and its capsule show of a question. */
 export function useDock(dock: TrainingDock) {
+  const { t } = useI18n()
   const state = useStore(dock.view)
   const isPlaying = useStore(dock.playback.view, (view) => view.isPlaying)
   // The end of a question shows in the service's view alone.
   const status = drillViewStore(({ view }) => view?.status)
   const { activeRun: run, roundHistory } = state
   const figures = useMemo(() => run && figuresOf(run, roundHistory), [run, roundHistory])
-  return { ...state, run, figures, isPlaying, status, isOver: dock.isOver, canPlay: dock.hasNextBar && !state.isActing }
+  return {
+    ...state,
+    run,
+    figures,
+    isPlaying,
+    status,
+    message: reviewMessageText(state.message, t),
+    isOver: dock.isOver,
+    canPlay: dock.hasNextBar && !state.isActing,
+  }
 }
 
 export interface DockFigures {
