@@ -5,7 +5,11 @@ import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { askAboutWalkForward } from '#scripts/ask/askAboutOptimization.ts'
 import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
-import { HIGH_DECAY } from '#scripts/optimizer/walk-forward/walkForwardVerdict.ts'
+import {
+  buildWalkForwardRecommendations,
+  buildWalkForwardSummary,
+  HIGH_DECAY,
+} from '#scripts/optimizer/walk-forward/walkForwardVerdict.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
 import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { Figure } from './Figure.tsx'
@@ -74,11 +78,11 @@ export function WalkForwardPanel({ sweep, result, resultCurrent, onAsked }: Walk
       />
       <h4>{t('scriptStudio.panels.wf.recsTitle')}</h4>
       <ul>
-        {result.recommendations.map((text) => (
+        {buildWalkForwardRecommendations(result, t).map((text) => (
           <li key={text}>{text}</li>
         ))}
       </ul>
-      <p>{result.summary}</p>
+      <p>{buildWalkForwardSummary(result, t)}</p>
       {result.windows.length > 0 && (
         <AskAiButton
           scene="backtest.optimize"

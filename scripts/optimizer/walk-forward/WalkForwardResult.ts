@@ -42,7 +42,7 @@ export interface WalkForwardWindowResult {
   returnDecay: number
 }
 
-export interface WalkForwardFigures {
+export interface WalkForwardResult {
   windows: WalkForwardWindowResult[]
   /** Of all out-of-sample parts as one track record. */
   aggregatedOOSMetrics: BacktestStatistics
@@ -53,11 +53,5 @@ export interface WalkForwardFigures {
   paramStability: number
   /** Out-of-sample profit for each bar, divided by in-sample profit for each bar. */
   efficiencyRatio: number
-}
-
-export interface WalkForwardResult extends WalkForwardFigures {
-  /** Translated texts, at least one. */
-  recommendations: string[]
-  summary: string
   config: WalkForwardOptions
 }

@@ -17,7 +17,6 @@ import type {
   ParamCombination,
   ParamRange,
   SliceResult,
-  WalkForwardFigures,
   WalkForwardOptions,
   WalkForwardResult,
   WalkForwardWindowResult,
@@ -30,7 +29,6 @@ import {
   computeEfficiency,
   computeParamStability,
 } from './walkForwardScores.ts'
-import { buildWalkForwardRecommendations, buildWalkForwardSummary } from './walkForwardVerdict.ts'
 import {
   inSampleBarCount,
   normalizeWindowOptions,
@@ -66,7 +64,7 @@ export async function runWalkForward(
   const aggregatedEquity = joinEquity(parts)
   const trades = parts.flatMap((part) => part.trades)
   const unseenCandles = sliceBars(candles, plan[0]!.outOfSampleStart, candles.length)
-  const figures: WalkForwardFigures = {
+  return {
     windows,
     aggregatedOOSMetrics: computeAggregatedMetrics(trades, aggregatedEquity, unseenCandles, parts[0]!.config),
     aggregatedEquity,
@@ -74,9 +72,8 @@ export async function runWalkForward(
     consistencyScore: computeConsistencyScore(windows),
     paramStability: computeParamStability(windows),
     efficiencyRatio: computeEfficiency(windows),
+    config,
   }
-  const recommendations = buildWalkForwardRecommendations(figures)
-  return { ...figures, recommendations, summary: buildWalkForwardSummary({ ...figures, recommendations }), config }
 }
 
 export function normalizeWalkForwardOptions(options: Partial<WalkForwardOptions>): WalkForwardOptions {

@@ -7,7 +7,7 @@ import { computeBacktestStatistics } from '#pine/backtest/backtestStatistics.ts'
 import { buildParamGrid, runWalkForward } from './runWalkForward.ts'
 import type { BacktestSlice, SliceResult } from './WalkForwardResult.ts'
 import { computeDecay, computeParamStability } from './walkForwardScores.ts'
-import { overfitRiskOf } from './walkForwardVerdict.ts'
+import { buildWalkForwardRecommendations, overfitRiskOf } from './walkForwardVerdict.ts'
 import { splitWalkForwardWindows } from './walkForwardWindows.ts'
 
 const config = { initialCapital: 1000, riskFreeRate: 0 }
@@ -71,11 +71,13 @@ test('a strategy that does exactly as well on unseen bars has lost nothing, alth
     efficiencyRatio: expect.closeTo(1),
     consistencyScore: expect.closeTo(100),
     paramStability: 100,
-    recommendations: [t('scriptingUi.wfo.recStable')],
     aggregatedOOSMetrics: { totalTrades: 683, totalReturn: 3 * 683, maxDrawdown: 0 },
   })
   expect(result.aggregatedEquity.at(-1)).toBe(1000 + 3 * 683)
-  expect(overfitRiskOf(result)).toBe('low')
+  expect({ risk: overfitRiskOf(result), findings: buildWalkForwardRecommendations(result, t) }).toEqual({
+    risk: 'low',
+    findings: [t('scriptingUi.wfo.recStable')],
+  })
 })
 
 test('two losses make no good ratio', async () => {

@@ -1,10 +1,11 @@
-import { t } from '#app/i18n/i18n.ts'
+// What an analysis has found, in words. They are made while they are shown, so that they follow the page's language.
+import type { Translate } from '#app/i18n/i18n.ts'
 import { formatFixed, withRealMinus } from '#packages/core/numbers/decimals.ts'
-import type { WalkForwardFigures } from './WalkForwardResult.ts'
+import type { WalkForwardResult } from './WalkForwardResult.ts'
 
 export const HIGH_DECAY = 0.4
 
-const RECOMMENDATIONS: { key: string; applies: (figures: WalkForwardFigures) => boolean }[] = [
+const RECOMMENDATIONS: { key: string; applies: (result: WalkForwardResult) => boolean }[] = [
   { key: 'scriptingUi.wfo.recSharpeDecayHigh', applies: ({ avgSharpeDecay }) => avgSharpeDecay > HIGH_DECAY },
   {
     key: 'scriptingUi.wfo.recSharpeDecayMedium',
@@ -25,18 +26,19 @@ const RISK_KEYS = {
   low: 'scriptingUi.wfo.riskLow',
 }
 
-export function buildWalkForwardRecommendations(figures: WalkForwardFigures): string[] {
-  const texts = RECOMMENDATIONS.filter(({ applies }) => applies(figures)).map(({ key }) => t(key))
+/** At least one. */
+export function buildWalkForwardRecommendations(result: WalkForwardResult, t: Translate): string[] {
+  const texts = RECOMMENDATIONS.filter(({ applies }) => applies(result)).map(({ key }) => t(key))
   return texts.length > 0 ? texts : [t('scriptingUi.wfo.recStable')]
 }
 
 /** The risk that the parameters only fit the past. */
-export function overfitRiskOf({ avgSharpeDecay, consistencyScore, paramStability }: WalkForwardFigures) {
+export function overfitRiskOf({ avgSharpeDecay, consistencyScore, paramStability }: WalkForwardResult) {
   if (avgSharpeDecay > HIGH_DECAY || consistencyScore < 55 || paramStability < 50) return 'high'
   return avgSharpeDecay < 0.2 && consistencyScore >= 70 && paramStability >= 70 ? 'low' : 'medium'
 }
 
-export function buildWalkForwardSummary(result: WalkForwardFigures & { recommendations: string[] }): string {
+export function buildWalkForwardSummary(result: WalkForwardResult, t: Translate): string {
   const figure = (value: number, decimals: number) => withRealMinus(formatFixed(value, decimals))
   return t('scriptingUi.wfo.summary', {
     windows: result.windows.length,
@@ -47,6 +49,6 @@ export function buildWalkForwardSummary(result: WalkForwardFigures & { recommend
     consistency: figure(result.consistencyScore, 1),
     stability: figure(result.paramStability, 1),
     risk: t(RISK_KEYS[overfitRiskOf(result)]),
-    first: result.recommendations[0],
+    first: buildWalkForwardRecommendations(result, t)[0],
   })
 }
