@@ -1,7 +1,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
-import { reviewMarketOfSymbol, toReviewInstrument } from '#state/review/model/model.ts'
+import { LIMIT_UP_SOURCE_ID, reviewMarketOfSymbol, toReviewInstrument } from '#state/review/model/model.ts'
 import type { ReviewMarketOverview } from './overview.ts'
 
 /** The day's strongest stocks, the longest rows of limit-ups first. */
@@ -23,7 +23,13 @@ export function LimitUpList({ overview }: { overview: ReviewMarketOverview }) {
             key={tsCode}
             stock={toReviewInstrument(tsCode, name, reviewMarketOfSymbol(tsCode))}
             source="manual"
-            origin={{ sourceLabel: title, price: close || undefined, changePercent: pctChg ?? undefined }}
+            origin={{
+              sourceId: LIMIT_UP_SOURCE_ID,
+              // Older versions of the page show the words.
+              sourceLabel: title,
+              price: close || undefined,
+              changePercent: pctChg ?? undefined,
+            }}
             changePercent={pctChg}
           >
             {limitTimes > 1 && (

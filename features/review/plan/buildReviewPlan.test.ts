@@ -13,7 +13,9 @@ const [YESTERDAY, TODAY] = ['2026-03-02', '2026-03-03']
 
 test("the plan holds the day's own decisions, and each stock has its own figures", async () => {
   await speak('en')
-  const watched = ['600519.SH', '600526.SH'].map((symbol) => ({ symbol, name: symbol, market: 'SH', source: 'manual' }))
+  const watched = [{ symbol: '600519.SH', sourceId: 'limit-ups', sourceLabel: '涨停股' }, { symbol: '600526.SH' }].map(
+    (item) => ({ name: item.symbol, market: 'SH', source: 'manual', ...item }),
+  )
   const held = holdingOf([entry('buy 100 @10 2026-01-05')], { quantity: 100 })
   const decided = (decision: HoldingReview['decision']) => [{ holdingId: held.id, decision } as HoldingReview]
   const review = {
@@ -46,7 +48,7 @@ test("the plan holds the day's own decisions, and each stock has its own figures
     holdingActions: [{ symbol: '600519.SH', decision: 'Reduce' }],
   })
   expect(plan.observationTargets).toEqual([
-    expect.objectContaining({ symbol: '600519.SH', newsHitCount: 0 }),
+    expect.objectContaining({ symbol: '600519.SH', source: 'Limit-up stocks', newsHitCount: 0 }),
     expect.objectContaining({
       symbol: '600526.SH',
       newsHitCount: 2,

@@ -12,7 +12,12 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { plannedStocksOf, type PlannedStock } from '#packages/core/review/planStocks.ts'
 import { activeWatchItems, reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
-import { decisionLabelKey, WATCH_SOURCE_LABEL_KEYS, watchItemToInstrument } from '#state/review/model/model.ts'
+import {
+  decisionLabelKey,
+  LIMIT_UP_SOURCE_ID,
+  WATCH_SOURCE_LABEL_KEYS,
+  watchItemToInstrument,
+} from '#state/review/model/model.ts'
 import type { ReviewFields } from '#state/review/ReviewState.ts'
 import { readStoredPlan, type PlanSector, type ReviewPlan, type ReviewPlanTarget } from './ReviewPlan.ts'
 
@@ -139,8 +144,11 @@ function liveTarget(stock: PlannedStock, { holdings }: ReviewFields, sources: Pl
 }
 
 function identify(item: WatchItem, { t, nameOf }: PlanSources) {
-  const source = item.carriedFromDate
-    ? t('residualUi.review.carriedFromYesterday')
-    : item.sourceLabel || t(WATCH_SOURCE_LABEL_KEYS[item.source])
-  return { name: nameOf(watchItemToInstrument(item)) || item.symbol, symbol: item.symbol, source }
+  return { name: nameOf(watchItemToInstrument(item)) || item.symbol, symbol: item.symbol, source: sourceOf(item, t) }
+}
+
+function sourceOf({ carriedFromDate, source, sourceId, sourceLabel }: WatchItem, t: Translate): string {
+  if (carriedFromDate) return t('residualUi.review.carriedFromYesterday')
+  if (sourceId === LIMIT_UP_SOURCE_ID) return t('reviewFlow.marketStep.limitUpTitle')
+  return sourceLabel || t(WATCH_SOURCE_LABEL_KEYS[source])
 }

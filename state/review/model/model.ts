@@ -36,6 +36,9 @@ export const WATCH_SOURCE_LABEL_KEYS: Record<WatchSource, string> = {
   manual: 'reviewFlow.stockStep.watchSource.manual',
 }
 
+/** The `sourceId` of stocks from the day's limit-ups. */
+export const LIMIT_UP_SOURCE_ID = 'limit-ups'
+
 const DECISION_LABEL_KEYS: Record<HoldingDecision, string> = {
   hold: 'reviewDomain.decision.hold',
   add: 'reviewDomain.decision.add',
