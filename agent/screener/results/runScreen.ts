@@ -2,7 +2,7 @@
 import type { ScreenChip } from '#agent/screener/screenChips.ts'
 import { describeAgentError, readAgentErrorIssues } from '#agent/service/agentErrors.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
-import { t } from '#app/i18n/i18n.ts'
+import { getLocale, t } from '#app/i18n/i18n.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
@@ -52,7 +52,7 @@ onStartFresh(() => sharedPages.clear())
 /** The first page of a stored screen on its own day. Cards that show the same one share a request. */
 export function loadLocalScreenPage(record: LocalScreenRecord, signal: AbortSignal): Promise<ScreenAnswer> {
   const { id, spec, specHash, tradeDate } = record
-  const key = [id, specHash, tradeDate].join('|')
+  const key = [id, specHash, tradeDate, getLocale()].join('|')
   let shared = sharedPages.get(key)
   if (!shared) {
     const controller = new AbortController()

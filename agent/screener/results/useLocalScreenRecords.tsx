@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import type { ConversationState } from '#agent/panel/PanelState.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
@@ -25,11 +26,14 @@ const NONE: readonly LocalScreenRecord[] = []
 
 /** The screens that were run in the conversation, each below the turn after which it was run. */
 export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
+  const { locale } = useI18n()
   const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
   const owner = `${userId} ${key}`
   const slot = id ?? NEW_CONVERSATION
   const [shown, setShown] = useState<Shown>()
+  /** By `resultKey`: heads, stock names and notes come in the language of the page. After a change they are read anew. */
   const results = useRef(new Map<string, ScreenView>())
+  const resultKey = (recordId: string) => `${recordId} ${locale}`
   const newest = useRef<string>(undefined)
   const own = shown?.owner === owner ? shown : undefined
   const records = own?.records ?? NONE
@@ -55,9 +59,9 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
 
   const cardOf = (record: LocalScreenRecord): ReactNode => (
     <ScreenResultCard
-      key={record.id}
+      key={resultKey(record.id)}
       record={record}
-      result={results.current.get(record.id)}
+      result={results.current.get(resultKey(record.id))}
       isNew={newest.current === record.id}
       onChange={(changes) => change(records.map((one) => (one.id === record.id ? { ...one, ...changes } : one)))}
       onRemove={() => change(records.filter((one) => one.id !== record.id))}
@@ -77,7 +81,7 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
       const { spec, specHash, tradeDate } = answer
       const recordId = crypto.randomUUID()
       const afterTurnId = turns.at(-1)?.id ?? null
-      results.current.set(recordId, screenViewFromRun(answer))
+      results.current.set(resultKey(recordId), screenViewFromRun(answer))
       newest.current = recordId
       change([...records, { id: recordId, spec, specHash, tradeDate, createdAt: Date.now(), afterTurnId }])
     },
