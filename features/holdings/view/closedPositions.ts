@@ -1,3 +1,4 @@
+import { compareNames } from '#app/i18n/compareNames.ts'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -41,7 +42,7 @@ export function buildClosedPositions(holdings: readonly Holding[]): ClosedPositi
   return holdings
     .filter(({ deletedAt }) => !deletedAt)
     .flatMap((holding) => closedPositionOf(holding) ?? [])
-    .sort((a, b) => (a.closedOn === b.closedOn ? a.name.localeCompare(b.name) : a.closedOn < b.closedOn ? 1 : -1))
+    .sort((a, b) => (a.closedOn === b.closedOn ? compareNames(a.name, b.name) : a.closedOn < b.closedOn ? 1 : -1))
 }
 
 export function moveAfterSale({ sellPrice }: ClosedPosition, price: number | null): AfterSale {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { Locale } from '#app/i18n/locale.ts'
+import { compareNames } from '#app/i18n/compareNames.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useReturnRetry } from '#app/kit/loading/useReturnRetry.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
@@ -27,13 +27,8 @@ export interface PickerBoard {
   memberCount: number
 }
 
-/** How the screen names boards. */
-interface Naming {
-  nameOf: (name: string) => string
-  locale: Locale
-}
-
-type CompareBoards = (a: PickerBoard, b: PickerBoard, naming: Naming) => number
+/** `nameOf` tells how the screen names a board. */
+type CompareBoards = (a: PickerBoard, b: PickerBoard, nameOf: (name: string) => string) => number
 
 const byFlow = (direction: 1 | -1) => (a: PickerBoard, b: PickerBoard) =>
   a.netAmount === null || b.netAmount === null
@@ -44,18 +39,13 @@ export const BOARD_ORDERS = {
   'flow-desc': byFlow(-1),
   'flow-asc': byFlow(1),
   'count-desc': (a, b) => b.memberCount - a.memberCount,
-  name: (a, b, { nameOf, locale }) => nameOf(a.name).localeCompare(nameOf(b.name), locale),
+  name: (a, b, nameOf) => compareNames(nameOf(a.name), nameOf(b.name)),
 } satisfies Record<string, CompareBoards>
 
 export type BoardOrder = keyof typeof BOARD_ORDERS
 
-export function sortBoards(boards: readonly PickerBoard[], order: BoardOrder, naming: Naming): PickerBoard[] {
-  const compare: CompareBoards = BOARD_ORDERS[order]
-  return boards.toSorted((a, b) => compare(a, b, naming))
-}
-
 export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardOrder, enabled = true) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const nameOf = useBoardNames()
   const key = `${kind}:${window}`
   const [reloads, setReloads] = useState(0)
@@ -83,11 +73,12 @@ export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardO
 
   const snapshot = enabled ? keptBoardMoneyFlow(kind, window) : undefined
   const { error = null, stale = false } = answer?.key === key ? answer : {}
+  const compare: CompareBoards = BOARD_ORDERS[order]
   const boards = [...(snapshot?.data ?? [])].map(([code, board]) => ({ ...board, code, kind }))
   const failureText =
     error && t(stale ? 'chartUi.indicatorHooks.flowStale' : 'chartUi.indicatorHooks.flowLoadFailedWithError', { error })
   return {
-    boards: sortBoards(boards, order, { nameOf, locale }),
+    boards: boards.toSorted((a, b) => compare(a, b, nameOf)),
     loading: enabled && !snapshot && answer?.key !== key,
     tradeDate: snapshot?.tradeDate,
     partial: !!snapshot?.partial || error !== null,
