@@ -1,10 +1,9 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { barAt, collectToasts, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { buildReplayPartialBar } from './replayBars.ts'
 import { hiddenReasonKey, isReplayed } from './replaySlice.ts'
-import { useTrainingBlindStore } from './useTrainingBlindStore.ts'
 
 const MAIN = 'chart-0'
 
@@ -96,16 +95,11 @@ test('the instrument counts as replayed from the cut to the end, also while its 
   expect(isHidden()).toEqual([false, false])
 })
 
-test('prices are hidden during the replay, and during training also once its question is revealed', () => {
-  const { setTrainingBlind, revealTrainingBlind, clearTrainingBlind } = useTrainingBlindStore.getState()
-  onTestFinished(clearTrainingBlind)
-  const reason = () => hiddenReasonKey(workspace()).split('.').at(-1)
+test('prices are hidden during the replay or during training', () => {
   workspace().setReplayIndex(1)
-  expect(reason()).toBe('hiddenInReplay')
-  setTrainingBlind({ active: true, chartIndex: 0 })
-  expect(reason()).toBe('hiddenInTraining')
-  revealTrainingBlind(usStock('MSFT'))
-  expect(reason()).toBe('hiddenInTraining')
+  expect(hiddenReasonKey(workspace())).toMatch('hiddenInReplay')
+  workspace().setReplayTrainingMode(true)
+  expect(hiddenReasonKey(workspace())).toMatch('hiddenInTraining')
 })
 
 test('training needs a single chart, and holds a position only while it is active', () => {

@@ -15,7 +15,7 @@ import { showsSymbol, showsTimeframe } from '#state/workspace/sessions/sessionSe
 import { shownChartCount } from '#state/workspace/symbols/chartSlots.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { barEndTime, replayCutoffTime, toReplayPhase, type ReplayPhase } from './replayBars.ts'
-import { blindQuestionOf, useTrainingBlindStore } from './useTrainingBlindStore.ts'
+import { blindQuestionOf } from './useTrainingBlindStore.ts'
 
 interface ReplayPosition {
   /** A copy of the replayed chart's session, which live prices no longer reach. */
@@ -228,12 +228,8 @@ export function isReplayed(
 }
 
 /** Returns the key of the text that says why a replayed instrument's prices are hidden. */
-export function hiddenReasonKey({ replayChartIndex }: AppState): string {
-  const { trainingBlind, revealedBlind } = useTrainingBlindStore.getState()
-  const question = trainingBlind ?? revealedBlind
-  return question && question.chartIndex === replayChartIndex
-    ? 'rightPanel.row.hiddenInTraining'
-    : 'rightPanel.row.hiddenInReplay'
+export function hiddenReasonKey({ replayTrainingMode }: AppState): string {
+  return replayTrainingMode ? 'rightPanel.row.hiddenInTraining' : 'rightPanel.row.hiddenInReplay'
 }
 
 /**
