@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { findWordingFaults, followBrowserLanguage } from '#e2e/workbench/wording.ts'
 import { answersIn, ask, openAgent } from './agentJourney.ts'
 
 test('a search is put together from conditions, kept over a reload, changed, and sent with a question', async () => {
@@ -40,4 +41,14 @@ test('a search is put together from conditions, kept over a reload, changed, and
   expect(
     await ask(panel, 'Which small companies rose on heavy volume?').then((answer) => answer.textContent()),
   ).toMatch(/\d+ of \d+ stocks meet the conditions/)
+})
+
+test('what a search has found follows the language of the page', async () => {
+  const { page, panel } = await openAgent({ prepare: (page) => page.addInitScript(followBrowserLanguage) })
+  await panel.getByRole('button', { name: 'Screen stocks' }).click()
+  const launcher = page.getByRole('dialog', { name: 'Screen stocks' })
+  await launcher.getByRole('button', { name: 'Above the 20-day average, widely traded' }).click()
+  await launcher.getByRole('button', { name: 'Find stocks' }).click()
+  await panel.getByRole('region', { name: 'Stocks found' }).getByText(/^\d+ stocks$/).waitFor()
+  expect(await findWordingFaults(page)).toEqual([])
 })

@@ -1,10 +1,7 @@
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import type { Texts } from './languages.ts'
 
-/**
- * What the user reads when a request fails. The sign-in form sorts a message to one of its fields by the simplified
- * Chinese or English words in it ("验证码", "username", "already registered"), so reword those with care.
- */
+/** What the user reads when a request fails. */
 export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   INVALID_REQUEST: {
     'zh-CN': '请求内容有误：{field}',
