@@ -51,17 +51,17 @@ test('inside WeChat no window opens, and a site link leads the page itself there
   const { page, open } = await openPage()
   page.navigator.userAgent = 'MicroMessenger/8'
   await openLinkWithFallback('/terms')
-  expect([open.mock.calls, page.location.assign.mock.calls]).toEqual([[], [[`${SITE}/terms`]]])
+  expect([open.mock.calls, page.location.assign.mock.calls]).toEqual([[], [[`${SITE}/terms?lang=en`]]])
 })
 
 test.each([
   {
     shell: undefined,
     target: '/account#plan',
-    opened: `${SITE}/account#plan&handoff=one-time.token noreferrer noopener`,
+    opened: `${SITE}/account?lang=en#plan&handoff=one-time.token noreferrer noopener`,
   },
-  { shell: undefined, target: '/terms', opened: `${SITE}/terms noreferrer noopener` },
-  { shell: 'desktop', target: '/terms', opened: `${SITE}/terms#handoff=one-time.token` },
+  { shell: undefined, target: '/terms', opened: `${SITE}/terms?lang=en noreferrer noopener` },
+  { shell: 'desktop', target: '/terms', opened: `${SITE}/terms?lang=en#handoff=one-time.token` },
   { shell: 'desktop', target: '//evil.example/account', opened: 'https://evil.example/account' },
   { shell: 'desktop', target: '/\\evil.example/account', opened: 'https://evil.example/account' },
 ] as const)('a hand-off to $target opens $opened', async ({ shell, target, opened }) => {
