@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findWordingFaults, followBrowserLanguage } from '#e2e/workbench/wording.ts'
+import { changeLanguage, findWordingFaults, followBrowserLanguage } from '#e2e/workbench/wording.ts'
 import { answersIn, ask, openAgent } from './agentJourney.ts'
 
 test('a search is put together from conditions, kept over a reload, changed, and sent with a question', async () => {
@@ -50,5 +50,7 @@ test('what a search has found follows the language of the page', async () => {
   await launcher.getByRole('button', { name: 'Above the 20-day average, widely traded' }).click()
   await launcher.getByRole('button', { name: 'Find stocks' }).click()
   await panel.getByRole('region', { name: 'Stocks found' }).getByText(/^\d+ stocks$/).waitFor()
+  await changeLanguage(page, 'zh-CN')
+  await panel.getByRole('columnheader', { name: '涨跌幅' }).waitFor()
   expect(await findWordingFaults(page)).toEqual([])
 })

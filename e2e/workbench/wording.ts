@@ -48,7 +48,7 @@ export async function findWordingFaults(page: Page): Promise<string[]> {
   return faults
 }
 
-async function changeLanguage(page: Page, language: Locale): Promise<void> {
+export async function changeLanguage(page: Page, language: Locale): Promise<void> {
   await page.evaluate((tag) => {
     Object.defineProperty(navigator, 'languages', { value: [tag], configurable: true })
     window.dispatchEvent(new Event('languagechange'))
