@@ -49,7 +49,10 @@ test('what a search has found follows the language of the page', async () => {
   const launcher = page.getByRole('dialog', { name: 'Screen stocks' })
   await launcher.getByRole('button', { name: 'Above the 20-day average, widely traded' }).click()
   await launcher.getByRole('button', { name: 'Find stocks' }).click()
-  await panel.getByRole('region', { name: 'Stocks found' }).getByText(/^\d+ stocks$/).waitFor()
+  await panel
+    .getByRole('region', { name: 'Stocks found' })
+    .getByText(/^\d+ stocks$/)
+    .waitFor()
   await changeLanguage(page, 'zh-CN')
   await panel.getByRole('columnheader', { name: '涨跌幅' }).waitFor()
   expect(await findWordingFaults(page)).toEqual([])
