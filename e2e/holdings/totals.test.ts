@@ -87,8 +87,8 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
       Quantity: '100',
       Cost: '1,400.000',
       'Market value': formatHoldingNumber(100 * last),
-      'Total P&L': formatSignedAmount(100 * (last - 1400)),
-      Today: formatSignedAmount(100 * (last - previousClose)),
+      'Unrealized P&L': formatSignedAmount(100 * (last - 1400)),
+      Day: formatSignedAmount(100 * (last - previousClose)),
     })
   const sinceSale = formatSignedPercent((quoteOf('000001.SZ').last / SALE_PRICE - 1) * 100)
   await expect

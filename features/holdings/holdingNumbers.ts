@@ -1,4 +1,6 @@
-// How the holdings' screens read and write numbers. Money is rounded half up, and only here.
+// How the holdings' screens read and write numbers and days. Money is rounded half up, and only here.
+import type { Translate } from '#app/i18n/i18n.ts'
+import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { Decimal } from '#packages/core/math/Decimal.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 
@@ -34,4 +36,14 @@ export function sharedDecimals(values: readonly number[], fewest = 0): number {
 /** The `data-tone` that colours a gain or a loss. */
 export function valueTone(value: number | null): 'up' | 'down' | 'flat' {
   return !value ? 'flat' : value > 0 ? 'up' : 'down'
+}
+
+/** "Dec 25" */
+export function formatHoldingDayLabel(day: string): string {
+  return formatDate(day, 'dayOfYear', { timeZone: 'UTC', fallback: day })
+}
+
+/** Heads the profit of a day, which is today's unless a past one is given. */
+export function profitDayLabel(pastDay: string | null, t: Translate): string {
+  return pastDay ? t('holdingDay.pane.onDay', { day: formatHoldingDayLabel(pastDay) }) : t('holdingDay.pane.today')
 }

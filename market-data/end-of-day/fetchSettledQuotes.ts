@@ -7,16 +7,15 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createAbortError, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { cutCandlesAtTradeDate, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { cutCandlesAtTradeDate, dailyBarDate, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import {
   chinaClockParts,
   compactTradeDate,
   dashedTradeDate,
   tradeDateKeyOfTime,
 } from '#packages/core/markets/zones/tradeDates.ts'
-import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { inChunks } from '#packages/core/records/inChunks.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
@@ -201,14 +200,13 @@ async function readDailyCloses(ids: readonly string[], tradeDate: string): Promi
 
 async function readCandles({ instrument }: Wanted, { tradeDate, ttlMs }: Asked, entry: Entry): Promise<Settled> {
   const finalDate = finalDateOf(instrument, tradeDate)
-  // Daily bars begin on their own day in China's time, wherever their market is.
-  const endMs = instantOnDay(dayOfDateKey(finalDate) + 1, 0, BEIJING_TIME_ZONE)
+  const endMs = tradingScheduleOf(instrument).dailyBarTime(dayOfDateKey(finalDate) + 1)
   const range = { countBack: CANDLES, ...(endMs < Date.now() && { to: endMs }) }
   // The record of a holding doesn't tell whether there are adjusted prices.
   const stock = { ...instrument, adjustmentSupported: true } as StockInfo
   const read = async (adjust: 'none' | 'qfq') => {
     const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { ...range, adjust })
-    return cutCandlesAtTradeDate(candles, finalDate)
+    return cutCandlesAtTradeDate(instrument, candles, finalDate)
   }
   try {
     const [settled, adjusted] = await enqueueReviewRequest(() => Promise.all([read('none'), read('qfq')]))
@@ -222,7 +220,7 @@ async function readCandles({ instrument }: Wanted, { tradeDate, ttlMs }: Asked, 
     return {
       price: last.close,
       ...changeFrom(before?.close, last.close),
-      tradeDateKey: tradeDateKeyOfTime(last.time),
+      tradeDateKey: compactTradeDate(dailyBarDate(instrument, last.time)),
     }
   } catch {
     entry.expiresAt = Date.now() + FAILURE_TTL_MS

@@ -30,7 +30,11 @@ export function HoldingRowMenu({ name, holding, onAction }: HoldingRowMenuProps)
         return (
           <>
             {RECORDS.map(([action, labelKey]) => (
-              <MenuItem key={action} {...item(action, labelKey)} />
+              <MenuItem
+                key={action}
+                disabled={action === 'sell' && holding.quantity <= 0}
+                {...item(action, labelKey)}
+              />
             ))}
             <MenuSeparator />
             <MenuItem {...item('trades', 'holdingDay.view.menu.trades')} />

@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronRight, Maximize2, Plus, ScanText, Wallet } from 'lucide-react'
+import { ChevronDown, ChevronRight, EyeOff, Maximize2, Plus, ScanText, Wallet } from 'lucide-react'
 import { memo, useEffect, useMemo, useState } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -14,6 +14,7 @@ import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import {
   formatHoldingNumber,
   formatSignedAmount,
+  profitDayLabel,
   sharedDecimals,
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
@@ -28,6 +29,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import type { Listed } from '#features/holdings/view/HoldingsView.tsx'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -57,7 +59,8 @@ function HoldingsPane() {
   const isKnown = useLedgerIsKnown()
   const error = useReviewWorkspaceStore((review) => review.cloudError)
   const { open, act, dialogs } = useHoldingDialogs()
-  const [isWide, setWide] = useState(false)
+  const [wide, setWide] = useState<{ listed?: Listed } | null>(null)
+  const isWide = wide !== null
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const recording = useHoldingDayImport(isSignedIn)
   const { lastConfirmed } = recording
@@ -66,7 +69,10 @@ function HoldingsPane() {
     [holdings, lastConfirmed],
   )
   const held = useMemo(() => counted.filter(({ holding }) => isOpenHolding(holding)), [counted])
-  const sold = useMemo(() => holdings.filter(({ deletedAt, status }) => !deletedAt && status === 'closed'), [holdings])
+  const sold = useMemo(() => holdings.filter(isFinished), [holdings])
+  const areHidden = holdings.some(
+    ({ deletedAt, status, quantity }) => !deletedAt && status === 'hidden' && quantity > 0,
+  )
   const closes = useRawCloses(counted)
   const nowMs = useNowTicker(MINUTE_MS)
   useMobileWatchlistQuotes(counted.map(({ stock }) => stock))
@@ -93,7 +99,7 @@ function HoldingsPane() {
           recording={recording}
           notice={drop.notice}
           onUploadMore={drop.choose}
-          onOpenFull={() => setWide(true)}
+          onOpenFull={() => setWide({})}
         />
       )}
       {holdings.length > 0 && (
@@ -112,19 +118,27 @@ function HoldingsPane() {
           <HeadButton icon={Plus} label={t('reviewFlow.addHolding.title')} onClick={() => open({ kind: 'add' })} />
           {canRecord && <HeadButton icon={ScanText} label={t('holdingDay.view.upload')} onClick={drop.choose} />}
           <HeadButton icon={Wallet} label={t('reviewFlow.capital.aria')} onClick={() => open({ kind: 'capital' })} />
-          <HeadButton icon={Maximize2} label={t('holdingDay.view.open')} onClick={() => setWide(true)} />
+          <HeadButton icon={Maximize2} label={t('holdingDay.view.open')} onClick={() => setWide({})} />
         </div>
       )}
       {isEmpty && !isKnown && !error && <SkeletonRows />}
       {isEmpty && isKnown && (
         <div className="holdings-pane__empty">
-          <EmptyState
-            icon={<Icon icon={Wallet} size="lg" />}
-            title={t('holdingDay.pane.empty')}
-            description={t('holdingDay.pane.emptyHint')}
-            action={{ label: t('reviewFlow.addHolding.title'), onClick: () => open({ kind: 'add' }) }}
-            secondaryAction={canRecord && { label: t('holdingDay.view.upload'), onClick: drop.choose }}
-          />
+          {areHidden ? (
+            <EmptyState
+              icon={<Icon icon={EyeOff} size="lg" />}
+              title={t('holdingDay.pane.allHidden')}
+              action={{ label: t('holdingDay.pane.showHidden'), onClick: () => setWide({ listed: 'hidden' }) }}
+            />
+          ) : (
+            <EmptyState
+              icon={<Icon icon={Wallet} size="lg" />}
+              title={t('holdingDay.pane.empty')}
+              description={t('holdingDay.pane.emptyHint')}
+              action={{ label: t('reviewFlow.addHolding.title'), onClick: () => open({ kind: 'add' }) }}
+              secondaryAction={canRecord && { label: t('holdingDay.view.upload'), onClick: drop.choose }}
+            />
+          )}
           <Button size="sm" variant="ghost" onClick={() => open({ kind: 'capital' })}>
             {t('reviewFlow.capital.aria')}
           </Button>
@@ -155,12 +169,17 @@ function HoldingsPane() {
       )}
       {dialogs}
       {isWide && (
-        <LateBoundary screen={HoldingsPanel} onEscape={() => setWide(false)}>
-          <HoldingsPanel host="page" onClose={() => setWide(false)} />
+        <LateBoundary screen={HoldingsPanel} onEscape={() => setWide(null)}>
+          <HoldingsPanel host="page" initiallyListed={wide.listed} onClose={() => setWide(null)} />
         </LateBoundary>
       )}
     </div>
   )
+}
+
+/** A holding that lost its only purchase has nothing left to show or to put right. */
+function isFinished(holding: Holding): boolean {
+  return !holding.deletedAt && holding.status === 'closed' && ledgerTradesOf(holding).length > 0
 }
 
 function HeadButton({ icon, label, onClick }: { icon: Glyph; label: string; onClick: () => void }) {
@@ -177,10 +196,12 @@ interface TotalsProps {
 
 function Totals({ counted, currency, nowMs, closes }: TotalsProps) {
   const { t } = useI18n()
-  const { todayPnl, marketValue, pnl, unpricedCount } = sumPaneTotals(useHeldRows(counted, nowMs, closes))
+  const { todayPnl, pastDay, marketValue, pnl, unpricedCount } = sumPaneTotals(useHeldRows(counted, nowMs, closes))
+  // What was sold some days ago has left nothing to tell.
+  if (!todayPnl && counted.every(({ holding }) => holding.quantity <= 0)) return null
   return (
     <section className="holdings-total">
-      <span>{[t('holdingDay.pane.today'), currency].filter(Boolean).join(' · ')}</span>
+      <span>{[profitDayLabel(pastDay, t), currency].filter(Boolean).join(' · ')}</span>
       <strong data-tone={valueTone(todayPnl)}>{formatSignedAmount(todayPnl)}</strong>
       <span>
         {t('reviewFlow.holdingsStep.summary.marketValue')} <b>{formatHoldingNumber(marketValue)}</b>

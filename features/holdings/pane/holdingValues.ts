@@ -6,14 +6,8 @@ import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import {
-  defaultCurrencyOf,
-  ledgerTradesOf,
-  marketDateOf,
-  type Holding,
-  type LedgerTrade,
-} from '#packages/core/review/ledger/Holding.ts'
-import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { defaultCurrencyOf, ledgerTradesOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { holdingOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
 import type { HeldInstrument } from './heldInstruments.ts'
 import type { RawCloses } from './useRawCloses.ts'
 
@@ -39,14 +33,11 @@ export interface HoldingViewRow {
   marketValue: number | null
   pnl: number | null
   pnlPct: number | null
+  /** What the day of the price has earned. */
   todayPnl: number | null
+  /** That day, unless it is today in the holding's market. */
+  pastDay: string | null
   todayPct: number | null
-}
-
-/** A row's entries, and the day that counts as today while its quote names none. */
-export interface LedgerLink {
-  trades: readonly LedgerTrade[]
-  date: string
 }
 
 const SECONDS_LIMIT = 10_000_000_000
@@ -61,16 +52,22 @@ export function pricedRowOf(
   const row = ledgerRowOf(holding)
   if (computePositionFromTrades(trades).invalidTrade) return row
   const live = liveHoldingQuote(stock, quote, nowMs)
-  if (!live || currency !== defaultCurrencyOf(holding.market)) return shotPrice ? applyShotPrice(row, shotPrice) : row
-  const date = marketDateOf(nowMs, holding.market)
+  if (!live || currency !== defaultCurrencyOf(holding.market)) {
+    return shotPrice && row.quantity > 0 ? { ...withPrice(row, shotPrice), priceFromShot: true } : row
+  }
   // On a Sunday the latest price is Friday's.
-  const day = live.day ?? date
-  const prevClose = hasPayoutOn(trades, day)
-    ? (closes?.findLast((candle) => candle.date < day)?.close ?? null)
-    : live.prevClose
+  const today = marketDateOf(nowMs, holding.market)
+  const day = live.day ?? today
+  const { profit } = holdingOnDay(holding, day, {
+    price: live.price,
+    previousClose: live.prevClose,
+    rawCloseBefore: () => closes?.findLast((candle) => candle.date < day)?.close,
+  })
+  const ofDay = { todayPnl: profit, pastDay: day === today ? null : day }
   // What was sold on the day has no value any more, but has still earned or lost.
-  if (row.quantity <= 0) return { ...row, todayPnl: computeHoldingDayPnl(trades, day, live.price, prevClose) }
-  return applyLiveQuote(row, { ...live, prevClose }, { trades, date })
+  return row.quantity > 0
+    ? { ...withPrice(row, live.price), ...ofDay, todayPct: live.changePercent }
+    : { ...row, ...ofDay }
 }
 
 /** Null for a quote that must not price a holding: none, or an old one. A suspended share keeps its last close. */
@@ -93,14 +90,20 @@ export function liveHoldingQuote(stock: StockInfo, quote: Quote | null, nowMs: n
 export function ledgerRowOf(holding: Holding): HoldingViewRow {
   const { id: key, symbol, name } = holding
   const { quantity, avgCost } = computePositionFromTrades(ledgerTradesOf(holding))
-  const unknown = { price: null, marketValue: null, pnl: null, pnlPct: null, todayPnl: null, todayPct: null }
+  const unknown = {
+    price: null,
+    marketValue: null,
+    pnl: null,
+    pnlPct: null,
+    todayPnl: null,
+    pastDay: null,
+    todayPct: null,
+  }
   return { key, symbol, name, quantity, cost: avgCost > 0 ? avgCost : null, ...unknown }
 }
 
-export function applyLiveQuote(row: HoldingViewRow, live: LiveQuote | null, link?: LedgerLink): HoldingViewRow {
+function withPrice(row: HoldingViewRow, price: number): HoldingViewRow {
   const { quantity, cost } = row
-  if (!live || !(quantity > 0)) return row
-  const { price, prevClose, changePercent, day } = live
   const marketValue = decimalProduct(price, quantity)
   return {
     ...row,
@@ -110,34 +113,28 @@ export function applyLiveQuote(row: HoldingViewRow, live: LiveQuote | null, link
       pnl: decimalSum(marketValue, -decimalProduct(cost, quantity)),
       pnlPct: ((price - cost) / cost) * 100,
     }),
-    todayPnl: todayPnlOf(row, live, link && computeHoldingDayPnl(link.trades, day ?? link.date, price, prevClose)),
-    todayPct: changePercent ?? row.todayPct,
   }
 }
 
-/** A price of an earlier day tells nothing about today. */
-export function applyShotPrice(row: HoldingViewRow, price: number): HoldingViewRow {
-  const priced = applyLiveQuote(row, { price, prevClose: null, changePercent: null, day: null })
-  return { ...priced, priceFromShot: true }
-}
-
-function todayPnlOf(row: HoldingViewRow, { price, prevClose }: LiveQuote, ofLedger: number | null | undefined) {
-  if (isFiniteNumber(ofLedger)) return ofLedger
-  if (prevClose === null) return row.todayPnl
-  return ofLedger === undefined ? decimalProduct(decimalSum(price, -prevClose), row.quantity) : null
-}
+type SummedRow = Pick<HoldingViewRow, 'quantity' | 'marketValue' | 'todayPnl' | 'pastDay' | 'pnl'>
 
 /**
  * Pass the rows of one currency that count, with what was sold on the day. Where a price is missing, the others are worth
- * something all the same, so their sum stands beside the number of those that it lacks.
+ * something all the same, so their sum stands beside the number of those that it lacks. The profit is that of the newest
+ * day: what hasn't traded on it has earned nothing.
  */
-export function sumPaneTotals(rows: readonly Pick<HoldingViewRow, 'quantity' | 'marketValue' | 'todayPnl' | 'pnl'>[]) {
+export function sumPaneTotals(rows: readonly SummedRow[]) {
   const held = rows.filter(({ quantity }) => quantity > 0)
   const priced = held.filter(({ marketValue }) => marketValue !== null)
+  const earning = rows.filter(({ todayPnl }) => todayPnl !== null)
+  const days = earning.map((row) => row.pastDay)
+  const isToday = days.includes(null)
+  const pastDay = isToday ? null : days.reduce((newest, day) => (day! > (newest ?? '') ? day : newest), null)
   return {
     marketValue: sumKnown(priced.map((row) => row.marketValue)),
     pnl: sumKnown(priced.map((row) => row.pnl)),
-    todayPnl: sumKnown(rows.map((row) => row.todayPnl)),
+    todayPnl: sumKnown(earning.filter((row) => row.pastDay === pastDay).map((row) => row.todayPnl)),
+    pastDay,
     /** 0 while nothing has a price, since then nothing is summed. */
     unpricedCount: priced.length > 0 ? held.length - priced.length : 0,
   }

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from 'react'
-import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { dailyBarDate } from '#packages/core/markets/settledDays.ts'
 import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
 import { marketDateOf } from '#packages/core/review/ledger/Holding.ts'
 import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
@@ -40,7 +40,7 @@ export function useRawCloses(held: readonly HeldInstrument[]): ReadonlyMap<strin
 
 export async function readRawCloses(stock: StockInfo, signal?: AbortSignal): Promise<RawCloses> {
   const { candles } = await fetchCandlesFirstPage(stock, '1d', signal, { countBack: CANDLES, adjust: 'none' })
-  return candles.map(({ time, close }) => ({ date: dailyBarDate(time), close }))
+  return candles.map(({ time, close }) => ({ date: dailyBarDate(stock, time), close }))
 }
 
 function hasRecentPayout({ holding, trades }: HeldInstrument): boolean {

@@ -1,10 +1,9 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
-import { formatHoldingNumber } from '#features/holdings/holdingNumbers.ts'
+import { formatHoldingDayLabel, formatHoldingNumber } from '#features/holdings/holdingNumbers.ts'
 import type { HoldingDaySummary } from '#packages/core/wire/holdingDays.ts'
 import { CHANGE_KINDS, type ChangeKind } from './recordedRows.ts'
-import { formatHoldingDayLabel } from './useHoldingDayImport.ts'
 import './HoldingDayChangeBar.css'
 
 interface HoldingDayChangeBarProps {

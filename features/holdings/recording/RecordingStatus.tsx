@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { formatHoldingDayLabel } from '#features/holdings/holdingNumbers.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import type { HoldingDayAnswer } from '#packages/core/wire/holdingDays.ts'
@@ -9,7 +10,7 @@ import { HOLDING_DAY_ERROR_KEYS } from './holdingDayFailure.ts'
 import { HoldingDayPendingBar } from './HoldingDayPendingBar.tsx'
 import { isReadyToConfirm } from './holdingDayPending.ts'
 import { joinNames, summarizeChanges } from './recordedRows.ts'
-import { formatHoldingDayLabel, recorder, useHoldingDayImport } from './useHoldingDayImport.ts'
+import { recorder, useHoldingDayImport } from './useHoldingDayImport.ts'
 import './RecordingStatus.css'
 
 const REASON_KEYS: Record<OutstandingRow['reason'], string> = {

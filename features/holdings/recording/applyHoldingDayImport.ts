@@ -1,7 +1,7 @@
 import { toReviewInstrument } from '#state/review/model/model.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { appendClearingSell } from '#packages/core/review/ledger/appendClearingSell.ts'
-import { bookSnapshotsOf } from '#packages/core/review/ledger/bookSnapshots.ts'
+import { bookSnapshotsOf, isSameQuantity } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import {
   isHoldingDaySymbol,
@@ -9,7 +9,7 @@ import {
   type HoldingDayDiff,
   type HoldingDayRow,
 } from '#packages/core/review/records/HoldingDay.ts'
-import { isSameQuantity, type Identity } from '#state/review/ledger/applyBookSnapshot.ts'
+import type { Identity } from '#state/review/ledger/applyBookSnapshot.ts'
 import { holdingsOf, importPosition, quantityOn } from '#state/review/ledger/importPosition.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 

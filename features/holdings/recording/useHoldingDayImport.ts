@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
-import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
 import { holdingDayApi } from './holdingDayApi.ts'
@@ -36,18 +36,13 @@ eventBus.on('review:holding-snapshot-changed', ({ reason }) => {
   if (reason === 'cleared') recorder.startAnew()
 })
 
-/** Follows the recording of a day for as long as the screen shows it. */
+/** Follows the recording of a day for as long as the screen shows it. Only positions of the mainland can be read. */
 export function useHoldingDayImport(enabled: boolean): RecordingState & { pending: HoldingDayPrompt | null } {
   const state = useStore(recorder.store)
   // The names of positions arrive later in some languages.
   useInstrumentNames()
   useEffect(() => (enabled ? recorder.watch() : undefined), [enabled])
-  return { ...state, pending: pendingOf(state) }
-}
-
-/** "Dec 25" */
-export function formatHoldingDayLabel(day: string): string {
-  return formatDate(day, 'dayOfYear', { timeZone: 'UTC', fallback: day })
+  return { ...state, canRead: state.canRead && OWN_MARKET === 'CN', pending: pendingOf(state) }
 }
 
 function pendingOf({ day, unpriced, completeDay }: RecordingState): HoldingDayPrompt | null {

@@ -11,14 +11,17 @@ import { HoldingsView } from './HoldingsView.tsx'
 /** The root of the review canvases. */
 const CANVAS_APP = '.ac-app'
 
-interface HoldingsPanelProps extends Pick<ComponentProps<typeof HoldingsView>, 'startRecording' | 'onConfirmed'> {
+interface HoldingsPanelProps extends Pick<
+  ComponentProps<typeof HoldingsView>,
+  'initiallyListed' | 'startRecording' | 'onConfirmed'
+> {
   onClose: () => void
   /** "canvas" lies over the review canvases while they are on the screen. */
   host?: 'canvas' | 'page'
 }
 
 /** The holdings as a panel over the workbench, which stays usable beside it, or over the review canvases. */
-export function HoldingsPanel({ onClose, host = 'canvas', ...recording }: HoldingsPanelProps) {
+export function HoldingsPanel({ onClose, host = 'canvas', ...view }: HoldingsPanelProps) {
   const { t } = useI18n()
   const [canvasApp] = useState(() => (host === 'canvas' ? findCanvasApp() : undefined))
   const panel = useRef<HTMLDivElement>(null)
@@ -35,7 +38,7 @@ export function HoldingsPanel({ onClose, host = 'canvas', ...recording }: Holdin
       onKeyDown={guardEscapeInInputs}
       onClose={onClose}
     >
-      <HoldingsView variant="panel" ask onAsked={onClose} {...recording} />
+      <HoldingsView variant="panel" ask onAsked={onClose} {...view} />
     </FloatingPanel>,
     canvasApp ?? document.body,
   )

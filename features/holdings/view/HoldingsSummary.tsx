@@ -1,11 +1,18 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { formatHoldingNumber, formatSignedAmount, valueTone } from '#features/holdings/holdingNumbers.ts'
+import {
+  formatHoldingDayLabel,
+  formatHoldingNumber,
+  formatSignedAmount,
+  profitDayLabel,
+  valueTone,
+} from '#features/holdings/holdingNumbers.ts'
 import { isOpenHolding, type HeldInstrument } from '#features/holdings/pane/heldInstruments.ts'
 import { sumPaneTotals } from '#features/holdings/pane/holdingValues.ts'
 import { useHeldRows } from '#features/holdings/pane/useHeldRows.ts'
 import type { RawCloses } from '#features/holdings/pane/useRawCloses.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { summarizeHoldings } from '#packages/core/review/ledger/profits.ts'
 import { computeSectorWeights, formatFlowAmount, pickDayMovers } from './sectors/sectorShares.ts'
@@ -37,7 +44,7 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const countedRows = useHeldRows(counted, nowMs, closes)
-  const { marketValue, pnl, todayPnl, unpricedCount } = sumPaneTotals(countedRows)
+  const { marketValue, pnl, todayPnl, pastDay, unpricedCount } = sumPaneTotals(countedRows)
   // Only what the table lists is named.
   const rows = countedRows.flatMap((row, index) => {
     const { holding, stock } = counted[index]!
@@ -51,11 +58,11 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
     t('holdingDay.view.noIndustry'),
   )
   const { realizedPnl, dividends } = useMemo(() => summarizeHoldings(all, withoutPrice, withoutPrice), [all])
-  const metrics: [labelKey: string, value: number | null][] = [
-    ['holdingDay.pane.today', todayPnl],
-    ['holdingDay.pane.total', pnl],
-    ['reviewFlow.capital.realizedPnl', realizedPnl],
-    ['reviewFlow.capital.dividends', dividends],
+  const metrics: [label: string, value: number | null][] = [
+    [profitDayLabel(pastDay, t), todayPnl],
+    [t('holdingDay.pane.total'), pnl],
+    [t('reviewFlow.capital.realizedPnl'), realizedPnl],
+    [t('reviewFlow.capital.dividends'), dividends],
   ]
   return (
     <>
@@ -64,9 +71,9 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
           <span>{t('reviewFlow.holdingsStep.summary.marketValue')}</span>
           <strong>{formatHoldingNumber(marketValue)}</strong>
         </div>
-        {metrics.map(([labelKey, value]) => (
-          <div key={labelKey}>
-            <span>{t(labelKey)}</span>
+        {metrics.map(([label, value]) => (
+          <div key={label}>
+            <span>{label}</span>
             <b data-tone={valueTone(value)}>{formatSignedAmount(value)}</b>
           </div>
         ))}
@@ -87,7 +94,11 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
             )}
             {outflow && (
               <li>
-                {t('holdingDay.view.movers.outflow', { name: outflow.name, amount: formatFlowAmount(outflow.net) })}
+                {t('holdingDay.view.movers.outflow', {
+                  name: outflow.name,
+                  day: formatHoldingDayLabel(dashedTradeDate(outflow.tradeDate)),
+                  amount: formatFlowAmount(outflow.net),
+                })}
               </li>
             )}
           </ul>

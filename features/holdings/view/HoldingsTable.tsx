@@ -68,7 +68,7 @@ export function HoldingsTable({ held, nowMs, closes, changes, onAction }: Holdin
           <HoldingsSortHeader {...header('cost', 'holdingDay.view.col.cost')} isMinor />
           <HoldingsSortHeader {...header('marketValue', 'reviewFlow.holdingsStep.summary.marketValue')} />
           <HoldingsSortHeader {...header('pnl', 'holdingDay.pane.total')} />
-          <HoldingsSortHeader {...header('todayPnl', 'holdingDay.pane.today')} />
+          <HoldingsSortHeader {...header('todayPnl', 'holdingDay.pane.day')} />
           <th aria-hidden />
         </tr>
       </thead>

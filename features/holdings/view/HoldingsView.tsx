@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState, type ReactNode } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { formatHoldingDayLabel } from '#features/holdings/holdingNumbers.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
@@ -13,11 +14,7 @@ import { HoldingsEmptyDrop } from '#features/holdings/recording/HoldingsEmptyDro
 import { RecordedTable } from '#features/holdings/recording/RecordedTable.tsx'
 import { buildChangeMap, changedRowsOf, countChanges, shotPricesOf } from '#features/holdings/recording/recordedRows.ts'
 import { RecordingStatus } from '#features/holdings/recording/RecordingStatus.tsx'
-import {
-  formatHoldingDayLabel,
-  recorder,
-  useHoldingDayImport,
-} from '#features/holdings/recording/useHoldingDayImport.ts'
+import { recorder, useHoldingDayImport } from '#features/holdings/recording/useHoldingDayImport.ts'
 import { useImageDrop } from '#features/holdings/recording/useImageDrop.ts'
 import { useRecordedDays } from '#features/holdings/recording/useRecordedDays.ts'
 import { useHoldingDialogs } from '#features/holdings/useHoldingDialogs.tsx'
@@ -38,7 +35,7 @@ import { buildHoldingsAskText, type AskHolding } from './holdingsAskText.ts'
 import { PresentHoldings } from './PresentHoldings.tsx'
 import './HoldingsView.css'
 
-type Listed = 'hidden' | 'removed'
+export type Listed = 'hidden' | 'removed'
 const LISTED: Record<Listed, (holding: Holding) => boolean> = {
   hidden: ({ deletedAt, status }) => !deletedAt && status === 'hidden',
   removed: ({ deletedAt }) => Boolean(deletedAt),
@@ -53,6 +50,8 @@ interface HoldingsViewProps {
   ask?: boolean
   /** Stands below everything else. */
   footer?: ReactNode
+  /** The list that it opens with, in place of the open holdings. */
+  initiallyListed?: Listed | undefined
   /** Lets the user choose screenshots at once. */
   startRecording?: boolean
   /** A question is on its way to the agent's panel, which nothing should cover. The review's window minimizes by itself. */
@@ -64,7 +63,7 @@ interface HoldingsViewProps {
 /** All holdings of one currency with what they are worth, how the finished ones ended, and the ways to change them. */
 export function HoldingsView(props: HoldingsViewProps) {
   const { variant = 'embedded', day = presentReviewDay(), ask = false, footer, startRecording = false } = props
-  const { onAsked, onConfirmed } = props
+  const { initiallyListed = null, onAsked, onConfirmed } = props
   const { t } = useI18n()
   const ledger = useReviewWorkspaceStore((review) => review.holdings)
   const holdings = useMemo(
@@ -74,7 +73,7 @@ export function HoldingsView(props: HoldingsViewProps) {
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const { act, open, dialogs } = useHoldingDialogs({ day, onAsked })
   const [chosenCurrency, setCurrency] = useState('')
-  const [chosenList, setListed] = useState<Listed | null>(null)
+  const [chosenList, setListed] = useState<Listed | null>(initiallyListed)
   const currencies = useMemo(() => currenciesOf(holdings), [holdings])
   const currency = currencies.includes(chosenCurrency) ? chosenCurrency : currencies[0]
   const ofCurrency = useMemo(
@@ -91,13 +90,16 @@ export function HoldingsView(props: HoldingsViewProps) {
   const listed = chosenList && countOf(chosenList) > 0 ? chosenList : null
   useMobileWatchlistQuotes(counted.map(({ stock }) => stock))
 
-  const canRecord = isSignedIn && recording.canRead
+  // Screenshots are of mainland positions.
+  const listsMainland = countsInReview(day.market, 'SH') && (currency ?? 'CNY') === 'CNY'
+  const canRecord = isSignedIn && recording.canRead && listsMainland
   const { rootProps, dragging, notice, choose } = useImageDrop<HTMLDivElement>({
     enabled: canRecord,
     onFiles: (files) => void recorder.upload(files),
   })
   const days = useRecordedDays()
-  const { past, filter } = days
+  const past = listsMainland ? days.past : null
+  const filter = listsMainland ? days.filter : null
   const record = past ?? lastConfirmed
   const changes = useMemo(() => buildChangeMap(record?.diff), [record])
   const draft = recording.day?.status === 'draft' && !isComplete(recording.day) ? recording.day : null
@@ -171,7 +173,7 @@ export function HoldingsView(props: HoldingsViewProps) {
       )}
       {isEmpty && !isKnown && !error && <SkeletonRows />}
       {isEmpty && isKnown && <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={choose} />}
-      {isSignedIn && (holdings.length > 0 || record) && (
+      {isSignedIn && listsMainland && (holdings.length > 0 || record) && (
         <HoldingDayChangeBar
           {...days}
           state={recording.loading ? 'loading' : recording.loadFailed ? 'failed' : 'ready'}

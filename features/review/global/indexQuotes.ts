@@ -1,10 +1,10 @@
-import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import { SourceReads } from '#features/review/data/failures.ts'
 import { useReviewData, type Loaded } from '#features/review/data/useReviewData.ts'
 import type { ReviewIndexItem } from '#features/review/market/ReviewIndexCard.tsx'
 import { useFiguresDate, useIsPastReview, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { cutCandlesAtTradeDate, dailyBarDate } from '#packages/core/markets/settledDays.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { reviewMarketProfile, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { toReviewInstrument } from '#state/review/model/model.ts'
@@ -56,7 +56,7 @@ async function readQuote(index: Index, stock: StockInfo, tradeDate: string): Pro
   const endMs = Date.parse(tradeDate) + 2 * DAY_MS
   const to = endMs < Date.now() ? endMs : undefined
   const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { countBack: BARS, adjust: 'none', to })
-  const known = candles.filter(({ time }) => dailyBarDate(time) <= tradeDate)
+  const known = cutCandlesAtTradeDate(stock, candles, tradeDate)
   const [before, last] = [known.at(-2), known.at(-1)]
   if (!last) return undefined
   const { code, name, nameKey, instrumentId } = index
@@ -68,6 +68,6 @@ async function readQuote(index: Index, stock: StockInfo, tradeDate: string): Pro
     price: last.close,
     changePercent: before?.close ? (last.close / before.close - 1) * 100 : null,
     spark: known.slice(-SPARK_DAYS).map(({ close }) => close),
-    asOfDate: dailyBarDate(last.time),
+    asOfDate: dailyBarDate(stock, last.time),
   }
 }

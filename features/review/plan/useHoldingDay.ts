@@ -5,16 +5,17 @@ import { reviewHoldingsOf } from '#features/review/window/completion.ts'
 import { useReviewDay } from '#features/review/window/reviewDay.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
-import { adjacentTradeDate, isMarketTradingDay, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
-import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
-import { computePositionFromTrades, reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { isMarketTradingDay, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
+import { compactTradeDate, shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
   holdingCurrency,
   ledgerTradesOf,
   type Holding,
   type LedgerTrade,
 } from '#packages/core/review/ledger/Holding.ts'
-import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { holdingOnDay, reviewedPosition } from '#packages/core/review/ledger/holdingOnDay.ts'
+import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import { countsInReview, reviewMarketOfInstrument, reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -49,7 +50,8 @@ export function useHoldingDay(tradeDate: string) {
     [holdings, tradeDate],
   )
   const quotes = useSettledQuotes(stocks, tradeDate)
-  const earlier = useSettledQuotes(paid, adjacentTradeDate(reviewMarket, tradeDate, -1))
+  // The last close up to that day is the one before the payout, whichever days the holding's own market was closed on.
+  const earlier = useSettledQuotes(paid, shiftDateText(tradeDate, -1))
   return useMemo(() => {
     const counted = holdings.map((holding) => heldDayOf(holding, tradeDate, quotes, earlier))
     const listed = new Set(reviewHoldingsOf(holdings, reviewMarket))
@@ -57,7 +59,7 @@ export function useHoldingDay(tradeDate: string) {
     const { currency } = reviewMarketProfile(reviewMarket)
     const own = counted.filter(({ holding }) => holdingCurrency(holding) === currency)
     const { marketValue, todayPnl, unpricedCount } = sumPaneTotals(
-      own.map((day) => ({ ...day, todayPnl: day.pnl, pnl: null })),
+      own.map((day) => ({ ...day, todayPnl: day.pnl, pastDay: null, pnl: null })),
     )
     const basis = own.map((day) => day.basis ?? 0).reduce(decimalSum, 0)
     const pct = todayPnl !== null && basis > 0 ? (todayPnl / basis) * 100 : null
@@ -66,27 +68,26 @@ export function useHoldingDay(tradeDate: string) {
 }
 
 function countsOn(holding: Holding, date: string): boolean {
-  const trades = ledgerTradesOf(holding)
-  const isOfDay = reviewedPosition(trades, date).quantity > 0 || trades.some((trade) => trade.date === date)
-  return !holding.deletedAt && isOfDay
+  if (holding.deletedAt) return false
+  return reviewedPosition(holding, date).quantity > 0 || ledgerTradesOf(holding).some((trade) => trade.date === date)
 }
 
 export function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, earlier: SettledQuotes): HeldDay {
   const code = toQualifiedCode(watchItemToInstrument(holding))
-  const trades = ledgerTradesOf(holding)
-  const { price, changePercent, tradeDateKey } = quotes[code] ?? {}
-  const pct = changePercent ?? null
-  const { quantity } = reviewedPosition(trades, tradeDate)
-  if (price === undefined) return { holding, quantity, pnl: null, pct, marketValue: null, basis: null }
-  const isPaid = hasPayoutOn(trades, tradeDate)
-  // Until its market has closed, a foreign share has the price of the day before, which the payout hasn't lowered yet.
+  const { price = null, changePercent = null, tradeDateKey } = quotes[code] ?? {}
+  // Until its market has closed, a foreign share has the price of the day before, which says nothing about the day.
   const isAwaited = tradeDateKey !== compactTradeDate(tradeDate) && canStillClose(holding, tradeDate)
-  const paidClose = isAwaited ? null : earlier[code]?.price
-  const closeBefore = isPaid ? paidClose : pct !== null && pct > -100 ? price / (1 + pct / 100) : null
-  const pnl = computeHoldingDayPnl(trades, tradeDate, price, closeBefore)
-  const marketValue = decimalProduct(quantity, price)
+  const pct = isAwaited ? null : changePercent
+  const { position, profit: pnl } = holdingOnDay(holding, tradeDate, {
+    price: isAwaited ? null : price,
+    previousClose: price !== null && pct !== null && pct > -100 ? price / (1 + pct / 100) : null,
+    rawCloseBefore: () => earlier[code]?.price,
+  })
+  const { quantity } = position
+  const marketValue = price === null ? null : decimalProduct(quantity, price)
   // The value of the evening lacks what was sold by then.
-  const basis = pnl === null ? null : decimalSum(decimalSum(marketValue, cashReceivedOn(trades, tradeDate)), -pnl)
+  const received = cashReceivedOn(ledgerTradesOf(holding), tradeDate)
+  const basis = pnl === null || marketValue === null ? null : decimalSum(decimalSum(marketValue, received), -pnl)
   return { holding, quantity, pnl, pct, marketValue, basis }
 }
 

@@ -10,8 +10,8 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
-import { reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { reviewedPosition, type Ledger } from '#packages/core/review/ledger/holdingOnDay.ts'
 
 /** What the ledger says about a stock at the end of a day, in all broker accounts together. */
 export interface HeldStock {
@@ -21,8 +21,8 @@ export interface HeldStock {
   sinceDay: Day | undefined
   stopLoss: number | undefined
   targetPrice: number | undefined
-  /** The trades of each account. */
-  ledgers: readonly Holding['trades'][]
+  /** One for each account. */
+  ledgers: readonly Ledger[]
 }
 
 interface WatchedStock {
@@ -51,8 +51,7 @@ export async function readMember(
     if (turns.isOver) await turns.next()
     if (holding.deletedAt || holding.quantity <= 0 || holding.status === 'hidden') continue
     const instrument = findHeld(catalogue, holding)
-    const trades = ledgerTradesOf(holding)
-    const position = reviewedPosition(trades, dateKeyOfDay(day))
+    const position = reviewedPosition(holding, dateKeyOfDay(day))
     if (!instrument) unknownHoldings++
     if (!instrument || position.quantity <= 0) continue
     const own: HeldStock = {
@@ -62,7 +61,7 @@ export async function readMember(
       sinceDay: position.cycleStart ? dayOfDateKey(position.cycleStart) : undefined,
       stopLoss: holding.stopLoss,
       targetPrice: holding.targetPrice,
-      ledgers: [trades],
+      ledgers: [{ trades: ledgerTradesOf(holding), bookSnapshots: holding.bookSnapshots }],
     }
     const known = held.get(instrument.instrumentId)
     held.set(instrument.instrumentId, known ? joinAccounts(known, own) : own)

@@ -108,7 +108,7 @@ const holder: Member = {
   ...nobody,
   held: new Map(
     shares.map((instrument) => {
-      const position = { quantity: 100, costBasis: 1000, sinceDay: undefined, ledgers: [[]] }
+      const position = { quantity: 100, costBasis: 1000, sinceDay: undefined, ledgers: [] }
       return [instrument.instrumentId, { instrument, ...position, stopLoss: 9, targetPrice: 20 }]
     }),
   ),

@@ -4,9 +4,9 @@ import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
-import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { holdingCurrency, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
-import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { holdingOnDay, positionOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
 import { tellPlanStocks } from '#packages/core/review/planStocks.ts'
 import { activeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { REVIEW_MARKETS, REVIEW_MARKET_TABLE, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
@@ -37,19 +37,21 @@ export const readReviewWorkspace = defineTool({
     const shownDate = date && date <= today ? date : latest
     const day = days.read({ market, date: shownDate })
     const { notes = {}, workflow, holdingReviews = [], session } = day
-    const dayProfits: DayProfit[] = []
+    const earned: Earned[] = []
     const held = await turns.map(new StoredLedger(docs, now).holdings(), (holding) => {
-      const { id, symbol, name, thesis, trades, deletedAt } = holding
-      const { quantity, avgCost, cycleStart, realizedPnl, dividends } = computePositionFromTrades(trades, today)
-      // What was sold on the day has earned or lost something, too.
-      const ofDay = deletedAt ? undefined : dayProfitOf(holding, markets)
-      if (ofDay) dayProfits.push(ofDay)
-      if (deletedAt || quantity <= 0) return undefined
+      const { id, symbol, name, accountName, thesis, status, deletedAt } = holding
+      if (deletedAt) return undefined
+      earned.push(...earnedBy(holding, markets))
+      const heldOn = date && date < marketDateOf(nowMs, holding.market) ? date : marketDateOf(nowMs, holding.market)
+      const { quantity, avgCost, cycleStart, realizedPnl, dividends } = positionOnDay(holding, heldOn)
+      if (quantity <= 0) return undefined
       const { decision, conclusion } = holdingReviews.find(({ holdingId }) => holdingId === id) ?? {}
       const figures = { quantity, avgCost, heldSince: cycleStart, realizedPnl, dividends }
-      return { symbol, name, currency: holdingCurrency(holding), ...figures, thesis, decision, conclusion }
+      const own = { symbol, name, accountName, currency: holdingCurrency(holding), ...figures }
+      return { ...own, thesis, decision, conclusion, isHidden: status === 'hidden' }
     })
-    const newestFirst = held.filter((holding) => holding !== undefined).toReversed()
+    const all = held.filter((holding) => holding !== undefined).toReversed()
+    const newestFirst = all.flatMap(({ isHidden, ...holding }) => (isHidden ? [] : [holding]))
     return {
       data: {
         date: shownDate,
@@ -63,35 +65,60 @@ export const readReviewWorkspace = defineTool({
         watchItems: activeWatchItems(workflow?.watchItems ?? []),
         holdings: newestFirst.slice(0, MAX_HOLDINGS),
         holdingCount: newestFirst.length,
-        dayProfits: dayProfits.slice(0, MAX_HOLDINGS),
+        hiddenCount: all.length - newestFirst.length,
+        dayProfits: earned.flatMap(({ isHidden, ofDay }) => (ofDay && !isHidden ? [ofDay] : [])).slice(0, MAX_HOLDINGS),
+        // The sums count all that is held, with what the user has hidden, and the first also what was sold on the day.
+        daySums: sumUp(
+          earned.map(({ ofDay }) => ofDay && { currency: ofDay.currency, date: ofDay.date, profit: ofDay.profit }),
+        ),
+        heldSums: sumUp(earned.map(({ ofHolding }) => ofHolding)),
       },
     }
   },
 })
 
-interface DayProfit {
-  symbol: string
-  name: string
+interface Sum {
   currency: string
-  date: string
+  /** Markets with another currency may have traded on another day. */
+  date?: string
   profit: number
 }
 
-/** What the last trading day has brought a holding, as the holdings panel counts it. Undefined when that isn't known. */
-function dayProfitOf(holding: Holding, markets: MarketMoment): DayProfit | undefined {
-  const { symbol, name, trades } = holding
+interface Earned {
+  isHidden: boolean
+  /** By the last trading day. Undefined when that isn't known. */
+  ofDay: (Required<Sum> & Pick<Holding, 'symbol' | 'name' | 'accountName'>) | undefined
+  /** By what is held now, since it was bought. */
+  ofHolding: Sum | undefined
+}
+
+/** None without a price in the holding's own currency. */
+function earnedBy(holding: Holding, markets: MarketMoment): Earned[] {
+  const { symbol, name, accountName, trades, status } = holding
   const instrument = markets.catalogue.findBySymbol(symbol)
   const currency = holdingCurrency(holding)
-  if (!instrument || instrument.currency !== currency) return undefined
+  if (!instrument || instrument.currency !== currency) return []
   const { last, previousClose, asOfMs } = markets.read((market, nowMs) => market.quote(instrument, nowMs))
   const date = marketDateOf(asOfMs, holding.market)
-  const { quantity } = computePositionFromTrades(trades, date)
-  const isConcerned = quantity > 0 || trades.some((trade) => trade.date === date)
-  // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.
   const isBefore = ({ startMs }: MarketBar) => dateKeyOfDay(instrument.schedule.dayOfDailyBar(startMs)) < date
-  const rawClose = hasPayoutOn(trades, date)
-    ? markets.newestBars(instrument, '1d', 2).findLast(isBefore)?.close
-    : undefined
-  const profit = isConcerned ? computeHoldingDayPnl(trades, date, last, rawClose ?? previousClose) : null
-  return profit === null ? undefined : { symbol, name, currency, date, profit }
+  const { position, profit } = holdingOnDay(holding, date, {
+    price: last,
+    previousClose,
+    rawCloseBefore: () => markets.newestBars(instrument, '1d', 2).findLast(isBefore)?.close,
+  })
+  const { quantity, costBasis } = position
+  const isConcerned = quantity > 0 || trades.some((trade) => trade.date === date)
+  const ofDay = isConcerned && profit !== null ? { symbol, name, accountName, currency, date, profit } : undefined
+  const soFar = decimalSum(decimalProduct(quantity, last), -costBasis)
+  return [{ isHidden: status === 'hidden', ofDay, ofHolding: quantity > 0 ? { currency, profit: soFar } : undefined }]
+}
+
+function sumUp(parts: readonly (Sum | undefined)[]): Sum[] {
+  const sums = new Map<string, Sum>()
+  for (const part of parts) {
+    if (!part) continue
+    const key = `${part.currency} ${part.date}`
+    sums.set(key, { ...part, profit: decimalSum(sums.get(key)?.profit ?? 0, part.profit) })
+  }
+  return [...sums.values()]
 }

@@ -1,12 +1,16 @@
 export default {
   empty: 'No holdings yet',
   emptyHint: 'Add what you hold, and see each day what it earns.',
+  allHidden: 'All holdings are hidden',
+  showHidden: 'Show hidden',
   signIn: 'Sign in for prices. Your ledger is kept on this device.',
   today: 'Today',
-  total: 'Total P&L',
+  onDay: '{day}',
+  day: 'Day',
+  total: 'Unrealized P&L',
   quantity: 'Quantity',
   value: 'Value / price',
-  profit: 'Today / total',
+  profit: 'Day / unrealized',
   sold: 'Sold',
   deleted: '{name} was deleted',
 }

@@ -1,12 +1,16 @@
 export default {
   empty: '保有銘柄がありません',
   emptyHint: '追加すると、毎日の損益がわかります。',
+  allHidden: '保有銘柄はすべて非表示です',
+  showHidden: '非表示を見る',
   signIn: 'ログインすると価格が表示されます。記録はこの端末に保存されています。',
   today: '本日の損益',
+  onDay: '{day}の損益',
+  day: '当日損益',
   total: '評価損益',
   quantity: '数量',
   value: '評価額/現在値',
-  profit: '本日/評価',
+  profit: '当日/評価',
   sold: '売却済み',
   deleted: '{name}を削除しました',
 }

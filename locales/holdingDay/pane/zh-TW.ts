@@ -1,12 +1,16 @@
 export default {
   empty: '尚無持股',
   emptyHint: '新增持股後，每天都能看到損益。',
+  allHidden: '所有持股已隱藏',
+  showHidden: '查看已隱藏',
   signIn: '登入後可查看價格。帳本儲存在本機。',
   today: '今日損益',
+  onDay: '{day}損益',
+  day: '當日損益',
   total: '持股損益',
   quantity: '股數',
   value: '市值 / 現價',
-  profit: '今日 / 持股',
+  profit: '當日 / 持股',
   sold: '已出清',
   deleted: '已刪除{name}',
 }

@@ -55,9 +55,9 @@ export default {
   sectorsOther: 'Others {pct}%',
   noIndustry: 'No industry',
   movers: {
-    boost: 'Best today: {name}',
-    drag: 'Worst today: {name}',
-    outflow: 'Main force left {name}: {amount}',
+    boost: 'Best of the day: {name}',
+    drag: 'Worst of the day: {name}',
+    outflow: 'Main force left {name} on {day}: {amount}',
     limit: {
       up: 'limit up',
       down: 'limit down',

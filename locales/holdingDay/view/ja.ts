@@ -55,9 +55,9 @@ export default {
   sectorsOther: 'その他{pct}%',
   noIndustry: '業種なし',
   movers: {
-    boost: '今日の最大益：{name}',
-    drag: '今日の最大損：{name}',
-    outflow: '大口の流出が最大：{name} {amount}',
+    boost: '当日の最大益：{name}',
+    drag: '当日の最大損：{name}',
+    outflow: '{day}に大口の流出が最大：{name} {amount}',
     limit: {
       up: 'ストップ高',
       down: 'ストップ安',

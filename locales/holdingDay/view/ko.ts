@@ -55,9 +55,9 @@ export default {
   sectorsOther: '기타 {pct}%',
   noIndustry: '업종 없음',
   movers: {
-    boost: '오늘 최대 이익: {name}',
-    drag: '오늘 최대 손실: {name}',
-    outflow: '주력자금 최대 유출: {name} {amount}',
+    boost: '당일 최대 이익: {name}',
+    drag: '당일 최대 손실: {name}',
+    outflow: '{day} 주력자금 최대 유출: {name} {amount}',
     limit: {
       up: '상한가',
       down: '하한가',

@@ -55,9 +55,9 @@ export default {
   sectorsOther: '其他 {pct}%',
   noIndustry: '无行业',
   movers: {
-    boost: '今日最赚：{name}',
-    drag: '今日最亏：{name}',
-    outflow: '主力流出最多：{name} {amount}',
+    boost: '当日最赚：{name}',
+    drag: '当日最亏：{name}',
+    outflow: '{day}主力流出最多：{name} {amount}',
     limit: {
       up: '涨停',
       down: '跌停',

@@ -55,9 +55,9 @@ export default {
   sectorsOther: '其他 {pct}%',
   noIndustry: '無產業',
   movers: {
-    boost: '今日最賺：{name}',
-    drag: '今日最虧：{name}',
-    outflow: '主力流出最多：{name} {amount}',
+    boost: '當日最賺：{name}',
+    drag: '當日最虧：{name}',
+    outflow: '{day}主力流出最多：{name} {amount}',
     limit: {
       up: '漲停',
       down: '跌停',

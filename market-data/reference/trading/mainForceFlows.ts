@@ -29,13 +29,19 @@ export function mainForceFlowPercent(
   return total > 0 ? { pct: (100 * sumOf(days.map((day) => day.net))) / total, daysUsed: days.length } : null
 }
 
+export interface MainForceFlow {
+  /** In yuan. */
+  net: number
+  tradeDate: string
+}
+
 /** What large orders have bought less what they have sold on the latest day, in yuan. */
-export function summarizeMainForceFlow(
-  days: readonly Partial<Record<'buyLgAmount' | 'sellLgAmount' | 'buyElgAmount' | 'sellElgAmount', number | null>>[],
-): { net: number } | null {
-  const { buyLgAmount, sellLgAmount, buyElgAmount, sellElgAmount } = days.at(-1) ?? {}
-  if (buyLgAmount == null || sellLgAmount == null || buyElgAmount == null || sellElgAmount == null) return null
-  return { net: (buyLgAmount - sellLgAmount + buyElgAmount - sellElgAmount) * WAN }
+export function summarizeMainForceFlow(days: readonly FlowRecord[]): MainForceFlow | null {
+  const latest = days.at(-1)
+  if (!latest) return null
+  const { tradeDate, buyLgAmount, sellLgAmount, buyElgAmount, sellElgAmount } = latest
+  if (buyLgAmount === null || sellLgAmount === null || buyElgAmount === null || sellElgAmount === null) return null
+  return { tradeDate, net: (buyLgAmount - sellLgAmount + buyElgAmount - sellElgAmount) * WAN }
 }
 
 const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0)

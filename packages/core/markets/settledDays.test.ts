@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { isMarketTradingDay, latestSettledTradeDate, reviewTradeDateOf, type SettledMarket } from './settledDays.ts'
+import {
+  cutCandlesAtTradeDate,
+  isMarketTradingDay,
+  latestSettledTradeDate,
+  reviewTradeDateOf,
+  type SettledMarket,
+} from './settledDays.ts'
 import { compactTradeDate, dashedTradeDate, shiftDateText, tradeDateKeyOfTime } from './zones/tradeDates.ts'
 
 test.each<{ name: string; market: SettledMarket; at: string; settled: string }>([
@@ -20,6 +26,11 @@ test('a review date stands for the latest trade date that is final', () => {
   const dates = ['2026-03-03', '2026-03-09', '2026-03-01', '2026-13-01']
   expect(dates.map((date) => reviewTradeDateOf(date, noon))).toEqual(['2026-03-02', '2026-03-02', '2026-02-27', ''])
   expect(['2026-12-25', 'soon'].map((date) => isMarketTradingDay('US', date))).toEqual([false, false])
+})
+
+test('a daily candle belongs to the day of its own market', () => {
+  const bars = ['2026-03-12T15:00Z', '2026-03-13T15:00Z'].map((time) => ({ time: Date.parse(time) }))
+  expect(cutCandlesAtTradeDate({ market: 'KR', code: '005930' }, bars, '2026-03-13')).toEqual([bars[0]])
 })
 
 test('trade dates are written in two forms', () => {

@@ -1,9 +1,8 @@
 import { isExchangeOpenOn } from './calendars/tradingDays.ts'
-import type { SessionProfileId } from './sessions/SessionProfile.ts'
+import type { SessionInstrument, SessionProfileId } from './sessions/SessionProfile.ts'
 import { tradingScheduleOf, type TradingSchedule } from './sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from './zones/days.ts'
 import { BEIJING_TIME_ZONE, MARKET_TIME_ZONES, NEW_YORK_TIME_ZONE } from './zones/marketTimeZone.ts'
-import { compactTradeDate, tradeDateKeyOfTime } from './zones/tradeDates.ts'
 import { instantOnDay, zonedDay } from './zones/zoneOffset.ts'
 
 interface SettlementRule {
@@ -71,10 +70,18 @@ export function adjacentTradeDate(market: SettledMarket, date: string, direction
   return dateKeyOfDay(day)
 }
 
-/** The candles up to the trade date, in their order. */
-export function cutCandlesAtTradeDate<Bar extends { time: number }>(candles: readonly Bar[], tradeDate: string): Bar[] {
-  const latest = compactTradeDate(tradeDate)
-  return candles.filter(({ time }) => tradeDateKeyOfTime(time) <= latest)
+/** The trade date of an instrument's daily candle, which begins at midnight in its own market or in UTC. */
+export function dailyBarDate(instrument: SessionInstrument, timeMs: number): string {
+  return dateKeyOfDay(tradingScheduleOf(instrument).dayOfDailyBar(timeMs))
+}
+
+/** The instrument's daily candles up to the trade date, in their order. */
+export function cutCandlesAtTradeDate<Bar extends { time: number }>(
+  instrument: SessionInstrument,
+  candles: readonly Bar[],
+  tradeDate: string,
+): Bar[] {
+  return candles.filter(({ time }) => dailyBarDate(instrument, time) <= tradeDate)
 }
 
 function scheduleOf(market: Exclude<SettledMarket, 'GLOBAL'>): TradingSchedule {

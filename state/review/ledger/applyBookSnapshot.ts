@@ -4,6 +4,7 @@ import { holdingStatusOf } from '#packages/core/review/ledger/appendClearingSell
 import {
   bookSnapshotsOf,
   embedBookSnapshots,
+  isSameQuantity,
   noteTextOf,
   openingEntryOf,
 } from '#packages/core/review/ledger/bookSnapshots.ts'
@@ -18,7 +19,6 @@ import {
 } from '#packages/core/review/ledger/Holding.ts'
 import { LEDGER_DECIMALS, validateLedger } from '#packages/core/review/ledger/validateLedger.ts'
 
-const QUANTITY_TOLERANCE = 0.0001
 /** Brokers show a cost with three or four decimals. */
 const COST_TOLERANCE = 0.0001
 
@@ -113,10 +113,6 @@ export function noteBookSnapshot(existing: Holding, change: BookSnapshot): Appli
 
 type Book = Pick<BookSnapshot, 'quantity' | 'avgCost'>
 
-export function isSameQuantity(a: number, b: number): boolean {
-  return Math.abs(a - b) <= QUANTITY_TOLERANCE
-}
-
 function isSameBook(a: Book, b: Book): boolean {
   return isSameQuantity(a.quantity, b.quantity) && Math.abs(a.avgCost - b.avgCost) <= COST_TOLERANCE
 }
@@ -178,8 +174,7 @@ export function rebuildTradesToBook(
   const candidate = [openWith(openingUnits, unitCost), ...later, ...dividends]
   const latestDate = candidate.reduce((latest, trade) => (trade.date > latest ? trade.date : latest), date)
   if (validateLedger(candidate, latestDate)) return fallback
-  const isReached = Math.abs(computePositionFromTrades(candidate).quantity - quantity) <= QUANTITY_TOLERANCE
-  return isReached ? candidate : fallback
+  return isSameQuantity(computePositionFromTrades(candidate).quantity, quantity) ? candidate : fallback
 }
 
 /** Writes the snapshots into the note of the opening entry. Its text changes only where an earlier snapshot wrote it. */

@@ -1,8 +1,9 @@
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { isSameQuantity } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf, tradeKindOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { validateLedger } from '#packages/core/review/ledger/validateLedger.ts'
-import { applyBookSnapshot, isSameQuantity, noteBookSnapshot, type Identity } from './applyBookSnapshot.ts'
+import { applyBookSnapshot, noteBookSnapshot, type Identity } from './applyBookSnapshot.ts'
 
 /** One position as a broker's list showed it at the end of a day. */
 export interface ListedPosition {

@@ -1,6 +1,7 @@
 // How the held value splits over industries, and which holdings moved the day.
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import type { HoldingViewRow } from '#features/holdings/pane/holdingValues.ts'
+import type { MainForceFlow } from '#market-data/reference/trading/mainForceFlows.ts'
 import { inferPriceLimitPct } from '#packages/core/markets/priceLimits.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
@@ -27,7 +28,7 @@ interface Mover {
 interface DayMovers {
   drag: Mover | null
   boost: Mover | null
-  outflow: { name: string; net: number } | null
+  outflow: ({ name: string } & MainForceFlow) | null
 }
 
 /** The largest first. Holdings without an industry count together, under `noIndustry`. */
@@ -58,7 +59,10 @@ export function findBoardFlow<Board extends { name: string }>(
 }
 
 /** Of equal ones, the first. */
-export function pickDayMovers(rows: readonly HoldingViewRow[], mainFlows: ReadonlyMap<string, number>): DayMovers {
+export function pickDayMovers(
+  rows: readonly HoldingViewRow[],
+  mainFlows: ReadonlyMap<string, MainForceFlow>,
+): DayMovers {
   const moved = rows.filter(({ todayPnl }) => todayPnl !== null)
   const least = moved.reduce<HoldingViewRow | null>(
     (found, row) => (row.todayPnl! < (found?.todayPnl ?? 0) ? row : found),
@@ -71,8 +75,8 @@ export function pickDayMovers(rows: readonly HoldingViewRow[], mainFlows: Readon
   const toMover = (row: HoldingViewRow | null): Mover | null =>
     row && { name: row.name, value: row.todayPnl!, limit: limitMarkOf(row) }
   const outflow = rows.reduce<DayMovers['outflow']>((found, { symbol, name }) => {
-    const net = mainFlows.get(symbol) ?? 0
-    return net < (found?.net ?? 0) ? { name, net } : found
+    const flow = mainFlows.get(symbol)
+    return flow && flow.net < (found?.net ?? 0) ? { name, ...flow } : found
   }, null)
   return { drag: toMover(least), boost: toMover(most), outflow }
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { fetchEodScreener, fetchReviewBoardFlows } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { fetchCompanyBasics } from '#market-data/reference/companies/companyBasics.ts'
-import { summarizeMainForceFlow } from '#market-data/reference/trading/mainForceFlows.ts'
+import { summarizeMainForceFlow, type MainForceFlow } from '#market-data/reference/trading/mainForceFlows.ts'
 import { fetchMoneyFlowSeriesWithFallback } from '#market-data/reference/trading/tradingStatistics.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -29,14 +29,14 @@ export interface IndustryFlows {
   industryOf: (symbol: string) => string | null
   /** In yuan. */
   flowOf: (industry: string) => number | null
-  /** In yuan, by symbol. */
-  mainFlows: ReadonlyMap<string, number>
+  /** By symbol. */
+  mainFlows: ReadonlyMap<string, MainForceFlow>
 }
 
 interface Found {
   industries: ReadonlyMap<string, string>
   boards: Boards
-  mainFlows: ReadonlyMap<string, number>
+  mainFlows: ReadonlyMap<string, MainForceFlow>
 }
 
 const NOTHING: Found = { industries: new Map(), boards: [], mainFlows: new Map() }
@@ -74,7 +74,7 @@ export function useHoldingIndustryFlows(symbols: readonly string[], enabled: boo
         () => fetchMoneyFlowSeriesWithFallback(stock, FLOW_DAYS),
         (days) => {
           const flow = summarizeMainForceFlow(days)
-          if (flow) add(({ mainFlows }) => ({ mainFlows: new Map(mainFlows).set(symbol, flow.net) }))
+          if (flow) add(({ mainFlows }) => ({ mainFlows: new Map(mainFlows).set(symbol, flow) }))
         },
       )
     }

@@ -6,7 +6,6 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { askAboutReviewNames, RECAP_SCENE } from '#features/review/asking/askAboutReviewNames.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
-import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import { useReviewData } from '#features/review/data/useReviewData.ts'
 import { review, useFiguresDate } from '#features/review/window/reviewDay.ts'
 import { useDraft } from '#features/review/window/useDraft.ts'
@@ -15,6 +14,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { cutCandlesAtTradeDate } from '#packages/core/markets/settledDays.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
 import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
@@ -113,7 +113,7 @@ function useDailyCandles(stock: StockInfo, tradeDate: string) {
     const daysSince = Math.max(0, (Date.now() - Date.parse(tradeDate)) / DAY_MS)
     const countBack = Math.min(MAX_CANDLES, SHOWN_CANDLES + Math.ceil(daysSince))
     const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { countBack, adjust: 'none' })
-    const known = candles.filter(({ time }) => dailyBarDate(time) <= tradeDate)
+    const known = cutCandlesAtTradeDate(stock, candles, tradeDate)
     return { value: known.slice(-SHOWN_CANDLES), failures: [] }
   })
 }

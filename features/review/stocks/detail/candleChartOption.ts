@@ -2,9 +2,9 @@ import type { EChartsCoreOption } from 'echarts/core'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
-import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { dailyBarDate } from '#packages/core/markets/settledDays.ts'
 import type { LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 
 export interface CandleChartContent {
@@ -35,7 +35,7 @@ export function candleChartOption(
   t: Translate,
 ): EChartsCoreOption {
   const { candles } = content
-  const dates = candles.map(({ time }) => dailyBarDate(time))
+  const dates = candles.map(({ time }) => dailyBarDate(content.instrument, time))
   const hasVolume = candles.some(({ volume }) => volume > 0)
   const priceAxis = { scale: true, position: 'right', splitNumber: 3 }
   const dateAxis = { type: 'category', data: dates }

@@ -1,6 +1,5 @@
 import { ledgerTradesOf, type Holding, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
-import { bookSnapshotsOf } from '#packages/core/review/ledger/bookSnapshots.ts'
-import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { entriesOn, positionOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
 import { tradesForDisplay } from '#packages/core/review/ledger/ledgerOrder.ts'
 
 /** A holding as it stood at the end of a past day. */
@@ -17,32 +16,28 @@ export interface PastHolding {
   hasConflict: boolean
 }
 
-/** The holdings that the ledger knows of on that day. What a broker's book said then wins over the entries. */
+/** The holdings that the ledger knows of on that day. Those that were sold out by then come last. */
 export function pastHoldingsOf(holdings: readonly Holding[], date: string): PastHolding[] {
-  return holdings.flatMap((holding): PastHolding[] => {
+  const past = holdings.flatMap((holding): PastHolding[] => {
     if (holding.deletedAt) return []
-    const all = ledgerTradesOf(holding)
-    const trades = all.filter((trade) => trade.date <= date)
-    const isBeforeLedger = all.some((trade) => trade.kind === 'opening' && trade.date > date)
-    const book = bookSnapshotsOf(holding)
-      .filter((snapshot) => snapshot.date <= date)
-      .toSorted((a, b) => (a.date === b.date ? a.recordedAt - b.recordedAt : a.date < b.date ? -1 : 1))
-      .at(-1)
-    // Entries after the book's own day have changed what it said.
-    const isInForce = book !== undefined && !trades.some((trade) => trade.date > book.date)
-    if (trades.length === 0 && !isBeforeLedger && !isInForce) return []
-    const position = computePositionFromTrades(all, date)
+    const entries = entriesOn(holding, date)
+    const trades = ledgerTradesOf(holding).filter((trade) => trade.date <= date)
+    const isBeforeLedger = entries.some((trade) => trade.kind === 'opening' && trade.date > date)
+    if (trades.length === 0 && !isBeforeLedger) return []
+    const { quantity, avgCost, realizedPnl, dividends, invalidTrade } = positionOnDay(holding, date)
     return [
       {
         holding,
         trades: tradesForDisplay(trades),
-        quantity: isInForce ? book.quantity : position.quantity,
-        avgCost: isInForce ? book.avgCost : position.avgCost,
-        realizedPnl: position.realizedPnl,
-        dividends: position.dividends,
-        isBeforeLedger: isBeforeLedger && !isInForce,
-        hasConflict: position.invalidTrade !== null,
+        quantity,
+        avgCost,
+        realizedPnl,
+        dividends,
+        isBeforeLedger,
+        hasConflict: invalidTrade !== null,
       },
     ]
   })
+  const isSoldOut = ({ quantity, isBeforeLedger }: PastHolding) => quantity === 0 && !isBeforeLedger
+  return past.toSorted((a, b) => Number(isSoldOut(a)) - Number(isSoldOut(b)))
 }

@@ -8,8 +8,8 @@ import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
-import { decimalSum } from '#packages/core/math/Decimal.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
@@ -49,6 +49,13 @@ const HOLDINGS = {
     ja: '台帳に保有銘柄がありません。ウォッチリストの隣の「保有」に買いを記録すると、ここで損益が分かります。',
     ko: "장부에 보유 종목이 없습니다. 관심종목 옆의 '보유'에 매수를 기록하면 여기서 손익을 알 수 있습니다.",
   },
+  hidden: {
+    'zh-CN': '你隐藏了所有持仓。在「持仓」页面可以重新显示。',
+    'zh-TW': '你隱藏了所有持股。在「持股」頁面可以重新顯示。',
+    en: 'All your holdings are hidden. You can show them again under "Holdings".',
+    ja: '保有銘柄はすべて非表示になっています。「保有」画面で再表示できます。',
+    ko: "보유 종목을 모두 숨겼습니다. '보유' 화면에서 다시 표시할 수 있습니다.",
+  },
 } satisfies Record<string, Texts>
 
 /** "持仓里哪只最差": the list begins with it. */
@@ -66,8 +73,11 @@ const TOTALS: Texts = {
   ko: '보유 종목 손익 합계: {list}.',
 }
 
+type Workspace = ToolData<'read_review_workspace'>
+type DayProfit = Workspace['dayProfits'][number]
+
 interface Held {
-  holding: ToolData<'read_review_workspace'>['holdings'][number]
+  holding: Workspace['holdings'][number]
   instrument: Instrument | undefined
 }
 
@@ -81,17 +91,18 @@ function sortHeld(held: Held[], quoted: ToolData<'read_realtime_quote'>, questio
   return side === 0 ? held : held.toSorted((a, b) => rankOf(a) - rankOf(b))
 }
 
-/** One sum for each currency. */
-function tellTotals(held: Held[], quoted: ToolData<'read_realtime_quote'>, language: Language): string {
-  const sums = new Map<string, number>()
-  for (const { holding, instrument } of held) {
-    const last = quoted.find((one) => one.instrument === instrument)?.quote.last
-    if (last === undefined) continue
-    const profit = (last - holding.avgCost) * holding.quantity
-    sums.set(holding.currency, decimalSum(sums.get(holding.currency) ?? 0, profit))
-  }
-  const list = [...sums].map(([currency, profit]) => `${signedAmount(profit)} ${currency}`)
-  return list.length > 0 ? `${fillText(TOTALS[language], { list: listText(list, language) })}\n\n` : ''
+function tellSums(sums: Workspace['daySums'], language: Language): string {
+  return listText(
+    sums.map(({ currency, profit }) => `${signedAmount(profit)} ${currency}`),
+    language,
+  )
+}
+
+/** Of several accounts that hold the same share, each is named. */
+function nameHeld({ symbol, name, accountName }: DayProfit | Held['holding'], { markets, language }: Reading): string {
+  const instrument = markets.catalogue.findBySymbol(symbol)
+  const own = instrument ? nameIn(instrument, language) : plainText(name)
+  return accountName ? `${own} · ${plainText(accountName)}` : own
 }
 
 export const holdingsTopic: Topic = {
@@ -105,19 +116,23 @@ export const holdingsTopic: Topic = {
   async answerMarket(answering) {
     const { question, reading } = answering
     const { language, markets } = reading
-    const { holdings, dayProfits = [] } = (await answering.use('read_review_workspace', {})) ?? {}
-    if (!holdings) return tellUnreadable(answering)
+    const found = await answering.use('read_review_workspace', {})
+    if (!found) return tellUnreadable(answering)
+    const { holdings, hiddenCount, dayProfits, daySums, heldSums } = found
     const days = answering.details.daysOf({ schedule: OWN_DAYS })
     // On a Saturday, the last trading day is yesterday.
-    const isLastDay = dayProfits.length > 0 && dayProfits.every(({ date }) => date === days?.toDate)
+    const isLastDay = daySums.length > 0 && daySums.every(({ date }) => date === days?.toDate)
     const asksLastDay = days?.fromDate === days?.toDate && (isLastDay || days?.areOver === false)
-    if (asksLastDay && holdings.length + dayProfits.length > 0) {
+    if (asksLastDay && holdings.length + daySums.length > 0) {
       answering.details.take('days')
-      tellDay(answering, dayProfits)
+      tellDay(answering, found)
       if (WHY.test(question)) await tellMover(answering, dayProfits)
       return
     }
-    if (holdings.length === 0) return answering.write(HOLDINGS.none[language])
+    if (TOTAL.test(question) && heldSums.length > 0) {
+      answering.write(`${fillText(TOTALS[language], { list: tellSums(heldSums, language) })}\n\n`)
+    }
+    if (holdings.length === 0) return answering.write(HOLDINGS[hiddenCount > 0 ? 'hidden' : 'none'][language])
     const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
     const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)
     const quoted = instrumentIds.length > 0 ? await answering.use('read_realtime_quote', { instrumentIds }) : undefined
@@ -125,7 +140,7 @@ export const holdingsTopic: Topic = {
       const { quantity, avgCost, currency } = holding
       const found = quoted?.find((one) => one.instrument === instrument)
       const known = {
-        name: instrument ? nameIn(instrument, language) : plainText(holding.name),
+        name: nameHeld(holding, reading),
         quantity: formatPlainNumber(quantity, 4),
         cost: formatPlainNumber(avgCost, 3),
       }
@@ -140,7 +155,6 @@ export const holdingsTopic: Topic = {
         ref: `[${found.evidenceId}]`,
       })}`
     })
-    if (TOTAL.test(question)) answering.write(tellTotals(held, quoted ?? [], language))
     answering.write([fillText(HOLDINGS.lead[language], { count: holdings.length }), '', ...lines].join('\n'))
   },
 }
@@ -162,29 +176,21 @@ const DAY = {
   },
 } satisfies Record<string, Texts>
 
-type DayProfit = ToolData<'read_review_workspace'>['dayProfits'][number]
-
 /** What the last trading day has brought. Markets with another currency may have traded on another day. */
-function tellDay(answering: Answering, profits: DayProfit[]): void {
-  const { language, markets } = answering.reading
-  if (profits.length === 0) return answering.write(DAY.unknown[language])
-  const amount = (value: number, currency: string) => `${signedAmount(value)} ${currency}`
-  const days = [...new Set(profits.map(({ date }) => date))].map((date) => {
-    const ofDay = profits.filter((one) => one.date === date)
-    const sums = [...new Set(ofDay.map(({ currency }) => currency))].map((currency) => {
-      const own = ofDay.filter((one) => one.currency === currency)
-      return amount(
-        own.reduce((sum, { profit }) => decimalSum(sum, profit), 0),
-        currency,
-      )
-    })
-    const lines = ofDay
+function tellDay(answering: Answering, { dayProfits, daySums }: Workspace): void {
+  const { reading } = answering
+  const { language } = reading
+  if (daySums.length === 0) return answering.write(DAY.unknown[language])
+  const days = [...new Set(daySums.map(({ date }) => date!))].map((date) => {
+    const list = tellSums(
+      daySums.filter((sum) => sum.date === date),
+      language,
+    )
+    const lines = dayProfits
+      .filter((one) => one.date === date)
       .toSorted((a, b) => Math.abs(b.profit) - Math.abs(a.profit))
-      .map(({ symbol, name, profit, currency }) => {
-        const instrument = markets.catalogue.findBySymbol(symbol)
-        return `- ${instrument ? nameIn(instrument, language) : plainText(name)} ${amount(profit, currency)}`
-      })
-    return [fillText(DAY.total[language], { date, list: listText(sums, language) }), '', ...lines].join('\n')
+      .map((one) => `- ${nameHeld(one, reading)} ${signedAmount(one.profit)} ${one.currency}`)
+    return [fillText(DAY.total[language], { date, list }), '', ...lines].join('\n')
   })
   answering.write(days.join('\n\n'))
 }

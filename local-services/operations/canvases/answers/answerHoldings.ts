@@ -1,5 +1,4 @@
 // How the stocks did, and what is near the user's own stop or target.
-import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import { ledgerText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { text, type Language } from '#local-services/operations/api/languages.ts'
@@ -8,7 +7,7 @@ import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
-import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { holdingOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
 import { readFigures, type Asking, type Figures } from './Asking.ts'
 import { joinTold, plainTell, statedFact, tell, tellFact } from './facts.ts'
 import type { Answer, Section } from './Section.ts'
@@ -25,26 +24,27 @@ const NAMES = {
 }
 
 const TEXTS = {
+  these: text('这些股票', '這些股票', 'These stocks', 'これらの銘柄', '이 종목들'),
   won: text(
-    '持仓当天盈利 {amount}',
-    '持股當天獲利 {amount}',
-    'Your holdings gained {amount} on the day',
-    '保有銘柄は当日{amount}の利益',
-    '보유 종목은 당일 {amount} 이익',
+    '{stocks}当天盈利 {amount}',
+    '{stocks}當天獲利 {amount}',
+    '{stocks} gained {amount} on the day',
+    '{stocks}は当日{amount}の利益',
+    '{stocks}: 당일 {amount} 이익',
   ),
   lost: text(
-    '持仓当天亏损 {amount}',
-    '持股當天虧損 {amount}',
-    'Your holdings lost {amount} on the day',
-    '保有銘柄は当日{amount}の損失',
-    '보유 종목은 당일 {amount} 손실',
+    '{stocks}当天亏损 {amount}',
+    '{stocks}當天虧損 {amount}',
+    '{stocks} lost {amount} on the day',
+    '{stocks}は当日{amount}の損失',
+    '{stocks}: 당일 {amount} 손실',
   ),
   even: text(
-    '持仓当天持平',
-    '持股當天持平',
-    'Your holdings ended the day even',
-    '保有銘柄は当日変わらず',
-    '보유 종목은 당일 보합',
+    '{stocks}当天持平',
+    '{stocks}當天持平',
+    '{stocks} ended the day even',
+    '{stocks}は当日変わらず',
+    '{stocks}: 당일 보합',
   ),
   sides: text(
     '{up} 只上涨，{down} 只下跌',
@@ -146,16 +146,20 @@ export const answerDay: Answer = async (asking) => {
   const sum = known.reduce((one, other) => decimalSum(one, other), 0)
   const up = entering.filter((index) => (change.value(index) ?? 0) > 0).length
   const down = entering.filter((index) => (change.value(index) ?? 0) < 0).length
-  const [only] = entering
-  const sides =
-    entering.length === 1
-      ? joinTold([plainTell(nameAt(asking, only!)), tellFact(change.fact(only!)) ?? plainTell('—')], ' ')
-      : tell(TEXTS.sides[language], { up, down })
+  const name = entering.length === 1 ? nameAt(asking, entering[0]!) : undefined
+  const moved = name === undefined ? tell(TEXTS.sides[language], { up, down }) : tellFact(change.fact(entering[0]!))
+  const sides = moved ?? plainTell('—')
   const amount = statedFact(ledgerText(Math.abs(sum), language), sum, [LEDGER[language]], { isToned: true, date })
-  const result = tell(TEXTS[sum > 0 ? 'won' : sum < 0 ? 'lost' : 'even'][language], { amount })
+  const result = tell(TEXTS[sum > 0 ? 'won' : sum < 0 ? 'lost' : 'even'][language], {
+    stocks: name ?? TEXTS.these[language],
+    amount,
+  })
   const separator = language === 'en' || language === 'ko' ? '; ' : '；'
   return {
-    headline: known.length > 0 ? joinTold([result, sides], separator) : sides,
+    headline:
+      known.length > 0
+        ? joinTold([result, sides], separator)
+        : joinTold([...(name ? [plainTell(name)] : []), sides], ' '),
     paragraphs: tellExtremes(asking, change),
     table: {
       columns: [NAMES.stock, NAMES.price, NAMES.change, ...(profits.size > 0 ? [NAMES.day, NAMES.total] : [])].map(
@@ -242,15 +246,14 @@ function tellExtremes(asking: Asking, change: Figures): ReviewRichText[] {
   return [tell(TEXTS.extremes[asking.language], parts)]
 }
 
-/** As the holdings panel counts it. Null for a position that the ledger didn't know before the day. */
+/** Null for a position that the ledger didn't know before the day. */
 function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, quote }: StockDay): number | null {
-  const date = dateKeyOfDay(day)
-  const profits = ledgers.map((trades) => {
-    // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.
-    const before = hasPayoutOn(trades, date) && market.day(instrument, MAINLAND.previousTradingDay(day), atMs)?.close
-    return computeHoldingDayPnl(trades, date, quote.last, before || quote.previousClose)
-  })
-  const known = profits.filter(isFiniteNumber)
+  const prices = {
+    price: quote.last,
+    previousClose: quote.previousClose,
+    rawCloseBefore: () => market.day(instrument, instrument.schedule.previousTradingDay(day), atMs)?.close,
+  }
+  const known = ledgers.map((ledger) => holdingOnDay(ledger, dateKeyOfDay(day), prices).profit).filter(isFiniteNumber)
   return known.length > 0 ? known.reduce(decimalSum, 0) : null
 }
 

@@ -66,6 +66,17 @@ export function bookSnapshotsOf(holding: Pick<Partial<Holding>, 'bookSnapshots' 
   return parseBookSnapshots(openingEntryOf(trades)?.note ?? '')
 }
 
+const QUANTITY_TOLERANCE = 0.0001
+
+export function isSameQuantity(a: number, b: number): boolean {
+  return Math.abs(a - b) <= QUANTITY_TOLERANCE
+}
+
+/** Whether the book said something else than the ledger, whose entries up to its date then gave way to it. */
+export function changesQuantity({ quantity, previousQuantity }: BookSnapshot): boolean {
+  return !isSameQuantity(quantity, previousQuantity)
+}
+
 export function openingEntryOf(trades: readonly LedgerTrade[]): LedgerTrade | undefined {
   return trades.find(({ kind }) => kind === 'opening')
 }

@@ -76,15 +76,6 @@ export function computePositionFromTrades(trades: readonly LedgerTrade[], cutoff
   return position
 }
 
-/**
- * The position as a review of the day tells it. What was bought since then had no part in the day, but the user holds it
- * and wants to see it.
- */
-export function reviewedPosition(trades: readonly LedgerTrade[], date: string): LedgerPosition {
-  const onDay = computePositionFromTrades(trades, date)
-  return onDay.quantity > 0 ? onDay : computePositionFromTrades(trades)
-}
-
 const TRADES_PER_STEP = 50
 const ZERO = new Decimal(0)
 

@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { appendClearingSell } from './appendClearingSell.ts'
-import { computePositionFromTrades, reviewedPosition } from './computePositionFromTrades.ts'
+import { computePositionFromTrades } from './computePositionFromTrades.ts'
 import type { Holding, LedgerTrade } from './Holding.ts'
+import { reviewedPosition } from './holdingOnDay.ts'
 import { entry } from './ledger.testing.ts'
 import { tradesForDisplay } from './ledgerOrder.ts'
 import { faultOfChange, validateLedger, validateLedgerEntry } from './validateLedger.ts'
@@ -66,10 +67,7 @@ describe('a position follows from its entries', () => {
 
 test('a review shows what was held on its day, and what was only bought since as it is held now', () => {
   const reviewed = (...texts: string[]) =>
-    reviewedPosition(
-      texts.map((text) => entry(text)),
-      '2026-03-02',
-    ).quantity
+    reviewedPosition({ trades: texts.map((text) => entry(text)) }, '2026-03-02').quantity
   expect({
     more: reviewed('buy 100 @10 2026-03-02', 'buy 50 @10 2026-03-04'),
     since: reviewed('buy 50 @10 2026-03-04'),

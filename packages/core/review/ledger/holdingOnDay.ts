@@ -1,0 +1,78 @@
+import type { MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { changesQuantity } from './bookSnapshots.ts'
+import { computePositionFromTrades, type LedgerPosition } from './computePositionFromTrades.ts'
+import { ledgerTradesOf, tradeKindOf, type BookSnapshot, type Holding, type LedgerTrade } from './Holding.ts'
+import { computeHoldingDayPnl, hasPayoutOn } from './profits.ts'
+
+/** What a holding's past follows from. */
+export type Ledger = Pick<Partial<Holding>, 'trades' | 'bookSnapshots'>
+
+export interface DayPrices {
+  /** The close of the day, or the latest price while it trades. */
+  price: MaybeNumber
+  /** The close that quotes measure the day's change from. They have lowered it by a payout of the day. */
+  previousClose: MaybeNumber
+  /** The close of the trading day before as it was. It is asked for only on the day of a payout. */
+  rawCloseBefore: () => MaybeNumber
+}
+
+interface HoldingOnDay {
+  /** At the end of the day. */
+  position: LedgerPosition
+  /** What the day has earned, also by units that were sold on it. Null when that isn't known. */
+  profit: number | null
+}
+
+/** What was held on a day and what the day has earned. All screens and the agent's answers take both from here. */
+export function holdingOnDay(holding: Ledger, date: string, prices: DayPrices): HoldingOnDay {
+  const entries = entriesOn(holding, date)
+  const position = computePositionFromTrades(entries, date)
+  // Nobody knows when on that day, and at which prices, the book's new quantity came about.
+  if (rewritingBooksOf(holding).some((book) => book.date === date)) return { position, profit: null }
+  const closeBefore = hasPayoutOn(entries, date) ? prices.rawCloseBefore() : prices.previousClose
+  return { position, profit: computeHoldingDayPnl(entries, date, prices.price, closeBefore) }
+}
+
+/** What was held at the end of a day. */
+export function positionOnDay(holding: Ledger, date: string): LedgerPosition {
+  return computePositionFromTrades(entriesOn(holding, date), date)
+}
+
+/**
+ * The position as a review of the day tells it. What was bought since then had no part in the day, but the user holds it
+ * and wants to see it.
+ */
+export function reviewedPosition(holding: Ledger, date: string): LedgerPosition {
+  const onDay = positionOnDay(holding, date)
+  return onDay.quantity > 0 ? onDay : computePositionFromTrades(ledgerTradesOf(holding))
+}
+
+/**
+ * The entries that tell of a day. A broker's book that differs from the ledger rewrites all entries up to its own date, so
+ * for an earlier day the book before it holds, unless somebody has entered trades in between.
+ */
+export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[] {
+  const trades = ledgerTradesOf(holding)
+  const later = rewritingBooksOf(holding).findLast((book) => book.date > date)
+  const book = later && newestBookOn(holding.bookSnapshots!, date)
+  if (!book || book.recordedAt > later.recordedAt) return trades
+  const isDividend = (trade: LedgerTrade) => tradeKindOf(trade) === 'dividend'
+  if (trades.some((trade) => trade.date > book.date && trade.date <= date && !isDividend(trade))) return trades
+  const { quantity, avgCost: price } = book
+  const opening: LedgerTrade = { id: 'book', kind: 'opening', side: 'buy', date: book.date, price, quantity }
+  return [opening, ...trades.filter(isDividend)]
+}
+
+const NO_BOOKS: readonly BookSnapshot[] = []
+
+/** A book leaves an opening entry behind. Where somebody has since entered the trades themselves, they tell everything. */
+function rewritingBooksOf(holding: Ledger): readonly BookSnapshot[] {
+  const { bookSnapshots = NO_BOOKS } = holding
+  const isInForce = bookSnapshots.length > 0 && computePositionFromTrades(ledgerTradesOf(holding)).openingDate !== null
+  return isInForce ? bookSnapshots.filter(changesQuantity) : NO_BOOKS
+}
+
+function newestBookOn(books: readonly BookSnapshot[], date: string): BookSnapshot | undefined {
+  const known = books.filter((book) => book.date <= date)
+  return known.toSorted((a, b) => (a.date === b.date ? a.recordedAt - b.recordedAt : a.date < b.date ? -1 : 1)).at(-1)
+}
