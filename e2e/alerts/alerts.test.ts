@@ -26,7 +26,7 @@ function recordSignals(): void {
   })
 }
 
-test('an alert runs, fires once with a toast in every tab and a sound in one, and is there after a reload', async () => {
+test('an alert runs, fires once during an outage with a toast in every tab and a sound in one, and is there after a reload', async () => {
   const stage = await OwnStage.open({ timeMs: START_MS })
   const page = await openWorkbench(BITCOIN, {}, (path, options) => stage.openProduct(path, options))
   const panel = await openAlertsPanel(page)
@@ -41,8 +41,12 @@ test('an alert runs, fires once with a toast in every tab and a sound in one, an
   await tabs[1]!.locator('.alerts-panel').getByText('Running').click()
   await Promise.all(tabs.map((tab) => tab.evaluate(recordSignals)))
 
+  // The hit comes while the services are away, so it is told with its own time.
+  await stage.stop()
   await stage.setTime(START_MS + 2 * HOUR_MS)
-  await Promise.all(tabs.map((tab) => tab.getByRole('status').getByText('MACD golden cross').waitFor()))
+  await stage.start()
+  const toast = /^Alert · 10:\d\d · BTC.* MACD golden cross/
+  await Promise.all(tabs.map((tab) => tab.getByRole('status').getByText(toast).waitFor()))
   await Promise.all(tabs.map((tab) => tab.locator('.alerts-panel').getByText('Triggered').waitFor()))
   const signalsIn = async (tab: Page) => {
     const signals = await tab.evaluate(() => document.body.dataset['signals'] ?? '')

@@ -31,7 +31,7 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
 import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { AlertConditionPicker } from './AlertConditionPicker.tsx'
-import { useAlertEditing } from './alertEditing.ts'
+import { hasEnded, useAlertEditing } from './alertEditing.ts'
 import {
   alertsOf,
   expiryOf,
@@ -148,7 +148,7 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
       // That a code was sent would stand where the email field says that its address is still unverified.
       channels.dispatch({ type: 'SET_FEEDBACK', feedback: undefined })
     }
-    if (problem || hasEnded(draft) || hasChannelProblem) {
+    if (problem || hasEnded({ expiresAt: expiryOf(draft) }) || hasChannelProblem) {
       requestAnimationFrame(() => document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus())
       return false
     }
@@ -323,7 +323,7 @@ function Options({ draft, change }: DraftProps) {
         type="date"
         label={t('panelExtras.alertCreate.labelLastDay')}
         max="9999-12-31"
-        error={hasEnded(draft) ? t('panelExtras.alertCreate.issue.lastDay') : undefined}
+        error={hasEnded({ expiresAt: expiryOf(draft) }) ? t('panelExtras.alertCreate.issue.lastDay') : undefined}
         value={lastDay}
         onChange={({ target }) => change({ lastDay: target.value })}
       />
@@ -344,15 +344,13 @@ function Options({ draft, change }: DraftProps) {
  * search. On a touch screen the keyboard would cover the form, but a date has none.
  */
 function focusFirstEntry(draft: AlertDraft): void {
-  const lastDay = `#${FORM_ID} input[type="date"]`
-  if (!hasEnded(draft) && matchMedia('(pointer: coarse)').matches) return
-  const field = (hasEnded(draft) ? [lastDay] : ['.alert-card input', '.alert-picker input[type="search"]'])
+  const isOver = hasEnded({ expiresAt: expiryOf(draft) })
+  if (!isOver && matchMedia('(pointer: coarse)').matches) return
+  const field = (
+    isOver ? [`#${FORM_ID} input[type="date"]`] : ['.alert-card input', '.alert-picker input[type="search"]']
+  )
     .map((selector) => document.querySelector<HTMLInputElement>(selector))
     .find(Boolean)
   field?.focus()
   field?.select()
-}
-
-function hasEnded(draft: AlertDraft): boolean {
-  return (expiryOf(draft) ?? Infinity) <= Date.now()
 }

@@ -24,6 +24,7 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { AlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { hasEnded } from './alertEditing.ts'
 import { buildAlertInputFromPicks, NO_CONDITION_FIELDS } from './alertInput.ts'
 import { contentsOfAlert, priceEntry, toPick } from './catalog.ts'
 import type { AlertPick, AlertPickerMode, PickContent } from './conditionForms.ts'
@@ -122,7 +123,8 @@ export function saveDraft({ draft, opened, notificationSettings, hasNewChannels 
       ...(isNew('message') && { message: draft.message.trim() || undefined }),
       enabled: true,
       ...(isNew('cooldownMs') && { cooldownMs }),
-      ...(isNew('lastDay') && { expiresAt: expiryOf(draft) }),
+      // The end of a day that was chosen in another display zone may have passed before the shown one's has.
+      ...((isNew('lastDay') || hasEnded(existing ?? {})) && { expiresAt: expiryOf(draft) }),
       ...((!existing || hasNewChannels) && { notificationSettings }),
     }
     if (existing) updateAlert(existing.id, { ...input, enablementIntent: 'user_resume' })

@@ -26,7 +26,11 @@ export function editAlert(request: EditorRequest | null): void {
  * must not start the rule.
  */
 export function askForLaterLastDay(alert: Alert): boolean {
-  const hasEnded = (alert.expiresAt ?? Infinity) <= Date.now()
-  if (hasEnded) editAlert({ alert })
-  return hasEnded
+  if (!hasEnded(alert)) return false
+  editAlert({ alert })
+  return true
+}
+
+export function hasEnded({ expiresAt = Infinity }: { expiresAt?: number | undefined }): boolean {
+  return expiresAt <= Date.now()
 }
