@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { build, type Plugin } from 'vite'
 import { beforeAll } from 'vitest'
+import type { Edition } from '#packages/core/markets/parseEdition.ts'
+import { buildSettings } from '#vite.config.ts'
 
 const addProbe = (file: string): Plugin => ({
   name: 'probe',
@@ -16,10 +18,10 @@ const addProbe = (file: string): Plugin => ({
  * Builds the product with a probe of this folder in its page, for the tests of the calling file. Returns the working folder to hand
  * to `OwnStage.open`. The product that users get has no probe.
  */
-export function buildProbedProduct(probeFile?: string): string {
+export function buildProbedProduct(probeFile?: string, edition?: Edition): string {
   const workingFolder = mkdtempSync(join(tmpdir(), 'kestrune-probed-'))
   beforeAll(async () => {
-    await buildProbedPage(join(workingFolder, 'dist/page'), probeFile)
+    await buildProbedPage(join(workingFolder, 'dist/page'), probeFile, edition)
     // The desktop program looks for it beside the page.
     symlinkSync(resolve('dist/bridge'), join(workingFolder, 'dist/bridge'))
     return () => rmSync(workingFolder, { recursive: true })
@@ -27,6 +29,11 @@ export function buildProbedProduct(probeFile?: string): string {
   return workingFolder
 }
 
-export async function buildProbedPage(outDir: string, probeFile = 'probe.ts'): Promise<void> {
-  await build({ logLevel: 'error', plugins: [addProbe(probeFile)], environments: { client: { build: { outDir } } } })
+export async function buildProbedPage(outDir: string, probeFile = 'probe.ts', edition?: Edition): Promise<void> {
+  await build({
+    logLevel: 'error',
+    define: buildSettings(edition),
+    plugins: [addProbe(probeFile)],
+    environments: { client: { build: { outDir } } },
+  })
 }

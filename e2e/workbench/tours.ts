@@ -1,7 +1,7 @@
 // Walks through the product's screens in any language, and stops at each so that a journey can examine the page.
 import type { Locator, Page } from 'playwright'
 import { ask } from '#e2e/agent/agentJourney.ts'
-import { PHONE, type PageOptions } from '#e2e/harness/openPage.ts'
+import { PHONE, type openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
 import { AVERAGES_WITH_INPUTS } from '#e2e/scripts/optimizerJourney.ts'
 import { closeEditor, editInStudio, openStudio, runFirstBacktest, studioOf } from '#e2e/scripts/studioJourney.ts'
 import { closeLayers, eachBarButton, eachMenuItem, LAYERS, press } from './frameButtons.ts'
@@ -43,8 +43,14 @@ export const TOURS: readonly Tour[] = [
   { name: 'a phone, signed in', options: PHONE, walk: walkOwnPages },
 ]
 
-export async function takeTour(tour: Tour, options: PageOptions, examine: Examine): Promise<void> {
-  const page = await openWorkbench('/', { reducedMotion: 'reduce', ...tour.options, ...options })
+/** `open` may be that of an `OwnStage`. */
+export async function takeTour(
+  tour: Tour,
+  options: PageOptions,
+  examine: Examine,
+  open?: typeof openProduct,
+): Promise<void> {
+  const page = await openWorkbench('/', { reducedMotion: 'reduce', ...tour.options, ...options }, open)
   await stopAt(page, examine, 'start')
   await tour.walk(page, examine)
 }

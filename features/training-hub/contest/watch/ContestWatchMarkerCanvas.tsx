@@ -43,16 +43,23 @@ export function ContestWatchMarkerCanvas({ watch, shown }: { watch: ContestWatch
     const font = `500 ${style.getPropertyValue('--ks-ds-p-font-size-caption') || '12px'} ${style.fontFamily}`
     ctx.font = font
     const area = plotAreaOf(chart)
+    const { controller } = chart
+    const viewport = controller.getViewport()
+    const view = {
+      xOfBar: (index: number) => controller.slotOfBar(index).x,
+      priceToY: (price: number) => viewport.priceToY(price),
+      getAllCandles: () => viewport.getAllCandles(),
+    }
     const layout =
       area &&
-      layoutContestWatchMarkers(chart.controller.getViewport(), area, {
+      layoutContestWatchMarkers(view, area, {
         markers: shown.markers,
         labelOf: (marker) => contestWatchMarkerLabel(marker, t),
         widthOf: (text) => ctx.measureText(text).width,
         startDay: watch.startDay,
         dayOf: (time) => dateKeyOfDay(zonedDay(time, zone)),
       })
-    const { width, height } = chart.controller.getViewport().getConfig()
+    const { width, height } = viewport.getConfig()
     const ratio = window.devicePixelRatio
     const key = [layout?.key, width, height, ratio, colors.up, colors.down, font].join()
     if (key === drawnKey.current) return

@@ -5,7 +5,7 @@ import type { ContestWatchMarker } from './useContestWatchStore.ts'
 const AREA = { left: 0, right: 100, top: 0, bottom: 200 }
 /** Ten bars, 10 px apart, each a time unit long. A price of 1 lies at 1 px. */
 const VIEW = {
-  indexToX: (index: number) => 5 + 10 * index,
+  xOfBar: (index: number) => 5 + 10 * index,
   priceToY: (price: number) => price,
   getAllCandles: () => ({
     time: Float64Array.from({ length: 10 }, (_, index) => index),

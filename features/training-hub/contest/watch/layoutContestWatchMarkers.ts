@@ -44,7 +44,7 @@ interface LayoutInputs {
 }
 
 type Bars = Pick<ReturnType<ChartViewport['getAllCandles']>, 'time' | 'high' | 'low' | 'length'>
-type View = Pick<ChartViewport, 'indexToX' | 'priceToY'> & { getAllCandles: () => Bars }
+type View = Pick<ChartViewport, 'priceToY'> & { xOfBar: (index: number) => number; getAllCandles: () => Bars }
 
 /** Buys stand below their bar and sells above it. Those of one bar are stacked. */
 export function layoutContestWatchMarkers(
@@ -57,7 +57,7 @@ export function layoutContestWatchMarkers(
   const placed = markers.flatMap((marker): PlacedWatchMarker[] => {
     const { id, side, time, price } = marker
     const index = barIndexOf(bars.time, bars.length, time)
-    const x = index < 0 ? NaN : view.indexToX(index)
+    const x = index < 0 ? NaN : view.xOfBar(index)
     if (!(x >= area.left && x <= area.right)) return []
     const stack = `${index}:${side}`
     const offset = stacks.get(stack) ?? 0
@@ -85,7 +85,7 @@ export function layoutContestWatchMarkers(
 function startLineOf(view: View, bars: Bars, area: PlotArea, startDay: string, dayOf: (time: number) => string) {
   const index = findFirstBarOfDay(bars, startDay, dayOf)
   if (index <= 0) return null
-  const x = (view.indexToX(index - 1) + view.indexToX(index)) / 2
+  const x = (view.xOfBar(index - 1) + view.xOfBar(index)) / 2
   return x === clamp(x, area.left, area.right) ? x : null
 }
 
