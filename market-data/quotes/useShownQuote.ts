@@ -15,6 +15,15 @@ export function useShownQuote(stock: StockInfo | null): Quote | null {
   return isHidden ? null : quote
 }
 
+/** The same for a row of a ranking, which comes with its price. */
+export function useShownRow<Row extends { last: number | null; changePct: number | null }>(
+  stock: StockInfo | null,
+  row: Row,
+): Row {
+  const isHidden = useAppStore((state) => isReplayed(state, stock))
+  return isHidden ? { ...row, last: null, changePct: null } : row
+}
+
 /** The same for code that looks once. */
 export function shownQuoteOf(stock: StockInfo): Quote | null {
   return isReplayed(useAppStore.getState(), stock) ? null : selectQuote(stock)

@@ -10,7 +10,8 @@ import { RowStar } from '#features/picker/list/PickerRows.tsx'
 import { usePickerWatchlistStar } from '#features/picker/list/usePickerWatchlistStar.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
-import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.ts'
+import { useShownRow } from '#market-data/quotes/useShownQuote.ts'
+import { fetchPlateMembers, type PlateMembersPage } from '#market-data/reference/infoway/marketBoards.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { MAX_MEMBER_PAGES, MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
@@ -27,7 +28,6 @@ interface MarketBoardMembersProps {
 /** The members of a board, each of which opens on the chart and can join the watchlist. */
 export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersProps) {
   const { t, locale } = useI18n()
-  const { nameOf } = useInstrumentNames()
   const star = usePickerWatchlistStar()
   const [page, setPage] = useStateOf(plate, 1)
   const lang = marketOverviewLang(locale)
@@ -54,22 +54,35 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
       {isStale && <p className="market-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
       <ul className="research-list">
-        {data?.members.map(({ symbol, name: memberName, last, changePct }) => {
-          const stock = normalizeStockInfo({ code: symbol, name: memberName, market, type: 'stock' })
-          return (
-            <li key={symbol}>
-              <span>
-                <InstrumentOpenButton code={symbol} name={stock ? nameOf(stock) : memberName} market={market} />
-                <small>{symbol}</small>
-              </span>
-              <span>{formatInstrumentPrice(last, market, symbol)}</span>
-              <span data-sign={percentSign(changePct)}>{withRealMinus(formatPercentLabel(changePct))}</span>
-              {stock && <RowStar item={stock} star={star} />}
-            </li>
-          )
-        })}
+        {data?.members.map((member) => (
+          <Member key={member.symbol} member={member} market={market} star={star} />
+        ))}
       </ul>
       {star.groupMenu}
     </ResearchCard>
+  )
+}
+
+interface MemberProps {
+  member: PlateMembersPage['members'][number]
+  market: string
+  star: ReturnType<typeof usePickerWatchlistStar>
+}
+
+function Member({ member, market, star }: MemberProps) {
+  const { nameOf } = useInstrumentNames()
+  const { symbol, name } = member
+  const stock = normalizeStockInfo({ code: symbol, name, market, type: 'stock' })
+  const { last, changePct } = useShownRow(stock, member)
+  return (
+    <li>
+      <span>
+        <InstrumentOpenButton code={symbol} name={stock ? nameOf(stock) : name} market={market} />
+        <small>{symbol}</small>
+      </span>
+      <span>{formatInstrumentPrice(last, market, symbol)}</span>
+      <span data-sign={percentSign(changePct)}>{withRealMinus(formatPercentLabel(changePct))}</span>
+      {stock && <RowStar item={stock} star={star} />}
+    </li>
   )
 }

@@ -5,6 +5,8 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { MarketRankingsView } from './MarketRankingsView.tsx'
 import '#features/rankings/RankingsTab.css'
 
@@ -22,13 +24,39 @@ function serveRanking() {
     if (!isAnswered) return Response.json({}, { status: 500 })
     const rows = Array.from({ length: RANK_PAGE_ROWS }, (_, place) => {
       const symbol = `P${number}N${place + 1}`
-      return { instrument_id: `global.us-stock.infoway.${symbol}`, symbol, name: symbol, chg_pct: 1, turnover: 2 }
+      return {
+        instrument_id: `global.us-stock.infoway.${symbol}`,
+        symbol,
+        name: symbol,
+        last: 7,
+        chg_pct: 1,
+        turnover: 2,
+      }
     })
     return Response.json({ ...asked, page: number, limit: RANK_PAGE_ROWS, upstream_total: 3 * RANK_PAGE_ROWS, rows })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   return { answerNext: async (isAnswered: boolean) => (await vi.waitUntil(() => held.shift()))(isAnswered) }
 }
+
+test('a replayed share’s row tells neither its price nor its change', async () => {
+  await speak('en')
+  await openWorkspace()
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+  serveRanking()
+  await render(<MarketRankingsView market="US" kind="stocks" active />)
+  const figuresOf = (name: string) =>
+    page
+      .getByRole('row')
+      .filter({ has: page.getByRole('button', { name, exact: true }) })
+      .element().textContent
+  await expect.poll(() => figuresOf('P1N1')).toMatch(/1\.00%7\.00/)
+  workspace().setCurrentSymbol(usStock('P1N1'))
+  useAppStore.setState({ replayChartIndex: 0, replayCursorTime: 1 })
+  await expect.poll(() => figuresOf('P1N1')).not.toMatch(/1\.00%|7\.00/)
+  expect(figuresOf('P1N2')).toMatch(/1\.00%7\.00/)
+})
 
 test('rows keep their page until the next has come or failed, and that begins at its top', async () => {
   await speak('en')

@@ -24,6 +24,7 @@ import { buildMarketRowEntry } from '#features/rankings/marketRowEntry.ts'
 import { useKeptChoice } from '#features/rankings/useKeptChoice.ts'
 import { SortHeader, type SortDirection } from '#features/rankings/SortHeader.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { useShownRow } from '#market-data/quotes/useShownQuote.ts'
 import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import {
   fetchMarketRank,
@@ -222,10 +223,11 @@ interface RankedRowProps {
   onOpenBoard: (row: MarketRankRow) => void
 }
 
-function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenBoard }: RankedRowProps) {
+function RankedRow({ row: ranked, rank, market, categoryKey, sort, main, others, onOpenBoard }: RankedRowProps) {
   const { t, locale } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const stock = rankRowToInstrument(row, market)
+  const stock = rankRowToInstrument(ranked, market)
+  const row = useShownRow(stock, ranked)
   const boardName = row.localizedNames[locale]
   const name = stock ? nameOf(stock) : (boardName ?? row.name)
   const open = () => (stock ? void selectChartSymbol(stock) : row.plateCode && onOpenBoard(row))
