@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { OPERATIONS_HEADERS } from '#packages/core/wire/operationsRoutes.ts'
 import { adoptCredentials, announceAuthIdentityChange } from '#services/auth/credentials.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
 import { followPolicy, refreshPolicy, useAgentPolicy } from './agentPolicy.ts'
@@ -54,6 +56,8 @@ test('coming back to the page reads again, but neither at once nor during a send
   expect(await comeBackAfter(60)).toBe(1)
   isSubmitting = false
   expect(await comeBackAfter(0)).toBe(2)
+  await speak('ja')
+  expect(page.requests.at(-1)!.headers.get(OPERATIONS_HEADERS.pageLanguage)).toBe('ja')
 
   adoptCredentials('bob', 'token')
   announceAuthIdentityChange('login')

@@ -1,5 +1,6 @@
 // What the agent's service can do now, as it last told. The whole page shares this answer.
 import { create } from 'zustand'
+import { localeStore } from '#app/i18n/i18n.ts'
 import {
   isAgentCapabilities,
   type AgentCapabilities,
@@ -111,7 +112,10 @@ function resetIdentity(): void {
   useAgentPolicy.setState({ projectsEnabled: false, oneClickEnabled: false })
 }
 
-/** Reads the policy now, and again when the user comes back to the page or the account changes. */
+/**
+ * Reads the policy now, and again when the user comes back to the page or the account changes. It holds texts, such as why
+ * no picture can be read, so a change of the language asks for it, too.
+ */
 export function followPolicy(isSubmitting: () => boolean): Release {
   const account = { reading: new AbortController() }
   const readOnReturn = () => {
@@ -124,6 +128,9 @@ export function followPolicy(isSubmitting: () => boolean): Release {
     () => account.reading.abort(),
     listen(window, 'focus', readOnReturn),
     listen(document, 'visibilitychange', readOnReturn),
+    localeStore.subscribe(({ locale }, before) => {
+      if (locale !== before.locale) void refreshPolicy(account.reading.signal)
+    }),
     subscribeAuthIdentityChange(() => {
       account.reading.abort()
       account.reading = new AbortController()
