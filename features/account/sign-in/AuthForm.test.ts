@@ -82,7 +82,7 @@ test('a password of blanks is sent, an account of blanks is not', async () => {
   form.edit('account', world.ada.username)
   await Promise.all([submitPasswordLogin(form), submitPasswordLogin(form)])
   expect(page.routes).toEqual(['users/login'])
-  expect(form.state.messages.password).toBe('账号或密码不正确')
+  expect(form.state.messages.password).toBe('The account or password is incorrect')
 })
 
 test('an answer that arrives after the user has turned elsewhere shows nothing there', async () => {
@@ -104,7 +104,7 @@ test('a code is sent once for each countdown, and is no good for another account
   form.edit('verifyCode', world.service.lastCode(world.ada.email))
   form.edit('account', world.bob.email)
   await submitCodeLogin(form)
-  expect(form.state.messages.verifyCode).toBe('验证码不正确或已过期')
+  expect(form.state.messages.verifyCode).toBe('The verification code is incorrect or has expired')
 })
 
 test('an address that is already registered leads back to the first step, with a fresh challenge', async () => {
@@ -112,7 +112,7 @@ test('an address that is already registered leads back to the first step, with a
   await submitRegistration(form, countdown)
   expect(form.state).toMatchObject({
     step: 'contact',
-    messages: { account: '该邮箱已被注册' },
+    messages: { account: 'This email address is already registered' },
     registeredAccount: world.bob.email,
     isSliderShown: false,
   })
