@@ -45,7 +45,10 @@ export function ReviewFloatingWindow() {
 /** Lets a press on a text focus the part of the window that scrolls, so that the arrow keys scroll it. */
 function focusWithPress(target: EventTarget): void {
   const region = scrollRegionAround(target, 'y')
-  if (region && !region.hasAttribute('tabindex')) region.tabIndex = -1
+  if (!region || region.hasAttribute('tabindex')) return
+  region.tabIndex = -1
+  // Its ring would show with the first key, although no key leads there.
+  region.style.outline = 'none'
 }
 
 /** Its content is made outside, so moving and resizing the window renders nothing of it. */

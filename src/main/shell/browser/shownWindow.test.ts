@@ -70,17 +70,17 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
   const above = await system.atom('_NET_WM_STATE_ABOVE')
   await expect.poll(() => system.read(id!, '_NET_WM_STATE')).toContain(above)
 
-  const findPinned = async (known?: number) => {
+  const findPinned = async () => {
     for (const other of await listed()) {
-      if (other !== known && (await system.read(other, '_NET_WM_STATE')).includes(above)) return other
+      if (other !== id && (await system.read(other, '_NET_WM_STATE')).includes(above)) return other
     }
     return undefined
   }
   const [pinned, ...others] = await Promise.all([openWindow(), openWindow(), openWindow()])
   pinned!.setOnTop(true)
-  await expect.poll(() => findPinned(id)).toBeDefined()
+  await expect.poll(findPinned).toBeDefined()
   pinned!.close()
-  await expect.poll(() => findPinned(id)).toBeUndefined()
+  await expect.poll(findPinned).toBeUndefined()
   for (const other of others) other.close()
   await expect.poll(listed).toEqual([id])
 
@@ -101,20 +101,18 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
 
   window.setState('hidden')
   await expect.poll(listed).toEqual([])
+  const onTop = await openWindow()
+  onTop.setOnTop(true)
+  await expect.poll(findPinned).toBeDefined()
   const crashed = shell.browserProcessId!
   process.kill(crashed, 'SIGKILL')
   await happens(window, 'loaded')
   await expect.poll(() => [shell.browserProcessId === crashed, window.state]).toEqual([false, 'hidden'])
+  await expect.poll(async () => [(await listed()).length, (await findPinned()) !== undefined]).toEqual([1, true])
+  onTop.close()
   await expect.poll(listed).toEqual([])
   window.show()
   await expect.poll(async () => (await listed()).length).toBe(1)
-  ;[id] = await listed()
-
-  window.setOnTop(true)
-  await expect.poll(() => findPinned()).toBe(id)
-  process.kill(shell.browserProcessId!, 'SIGKILL')
-  await happens(window, 'loaded')
-  await expect.poll(() => findPinned()).toBeDefined()
   ;[id] = await listed()
 
   await window.evaluate('void (globalThis.unsaved = true)')
