@@ -139,16 +139,18 @@ test('two tabs that sign in together copy the anonymous workspace once, and a th
   expect(loaded).toEqual([anns, anns, { uiZoom: 120 }])
 })
 
-test('a guest with two tabs still sees in each what it compared, once both have signed in', async () => {
+test('a guest with two tabs still sees in each what it showed and compared, once both have signed in', async () => {
   const key = HABIT_KEYS.comparisons
   const { device, manager } = open()
   const tabs = [manager, open(device).manager]
   for (const [index, { storage, tabCopies }] of tabs.entries()) {
     tabCopies.keep({ namespace: '__web__', key }, `tab ${index}`)
     storage.entries.set(`kestrune___web__:${key}`, JSON.stringify(`tab ${index}`))
+    await tabs[index]!.persist('timeframe', `${index + 1}h`)
   }
   for (const tab of tabs) await tab.setNamespace('ann').ready
   expect(tabs.map(({ tabCopies }) => tabCopies.shown({ namespace: 'ann', key }))).toEqual(['tab 0', 'tab 1'])
+  expect(await Promise.all(tabs.map((tab) => tab.load('timeframe')))).toEqual(['1h', '2h'])
 })
 
 describe('debounced writes', () => {

@@ -127,7 +127,9 @@ async function handOver(key: string, from: string, to: string, access: Namespace
   const [source, target] = [at(from, key), at(to, key)]
   const value = await access.get(source)
   if (isMissing(value)) return false
-  const existing = await access.get(target)
+  // The guest's other tab has moved the shared value already. This one goes on showing its own.
+  const isTabsOwn = ownerOf(key) === 'tab' && isMissing(await access.getShared(source))
+  const existing = isTabsOwn ? undefined : await access.get(target)
   const joined = joinWork(key, existing, value)
   if (joined !== existing) await access.set(target, joined)
   if (ownerOf(key) === 'device' || key === SCHEMA_VERSION_KEY) return true
