@@ -79,7 +79,8 @@ function widthBesideOf(switcher: Element | null): number | undefined {
 function ConversationSwitcher({ controller }: { controller: TurnController }) {
   const { t } = useI18n()
   const { button, dropdown } = useDropdown()
-  const title = useStore(controller.store, ({ conversation }) => conversation.title)
+  const ownTitle = useStore(controller.store, ({ conversation }) => conversation.title)
+  const title = ownTitle || t('chartAgent.conversationLogic.newTitle')
   const projectId = useStore(controller.store, ({ conversation }) => conversation.projectId)
   const project = useStore(controller.history.store, ({ projects }) =>
     projects.find((known) => known.projectId === projectId),

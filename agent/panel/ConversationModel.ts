@@ -2,7 +2,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { agentErrorCodeOf } from '#agent/service/agentErrors.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
-import { t } from '#app/i18n/i18n.ts'
 import { tabStore } from '#app/platform/browserStores.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
@@ -20,8 +19,7 @@ const pointerKeyOf = (userId: string) => `kestrune-chart-agent-conversation:${us
 const NOTHING_TO_SAY = { conversationNotice: '', failedConversationId: null }
 
 export function newConversation(projectId?: string): ConversationState {
-  const title = t('chartAgent.conversationLogic.newTitle')
-  return { id: null, key: NEW + crypto.randomUUID(), title, turns: [], ...(projectId && { projectId }) }
+  return { id: null, key: NEW + crypto.randomUUID(), title: '', turns: [], ...(projectId && { projectId }) }
 }
 
 /** Whether the conversation began in this page. It keeps such a key when it gets its id. */
@@ -155,7 +153,5 @@ export class ConversationModel {
 function titleOf(turn: Turn | undefined): string {
   const characters = Array.from(turn?.question.trim().replaceAll(/\s+/g, ' ') ?? '')
   const isLong = characters.length > MAX_TITLE_LENGTH
-  return (
-    characters.slice(0, MAX_TITLE_LENGTH).join('') + (isLong ? '…' : '') || t('chartAgent.conversationLogic.newTitle')
-  )
+  return characters.slice(0, MAX_TITLE_LENGTH).join('') + (isLong ? '…' : '')
 }

@@ -60,6 +60,7 @@ export interface ConversationState {
   id: string | null
   /** "new:" and a UUID for a conversation that began here, and stays the same when it gets its id. */
   key: string
+  /** Empty until the first question gives it one. */
   title: string
   /** Where the first question puts a new conversation. */
   projectId?: string
