@@ -2,8 +2,11 @@ import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
+import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
+import { holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -23,8 +26,50 @@ export function LedgerSync() {
   return textKey && <span className="ledger-sync">{t(textKey)}</span>
 }
 
+interface LedgerStatusProps {
+  onOpenTrades: (holdingId: string) => void
+}
+
 /** Says which ledgers can't be right, what is stored only on this device, and who gets no prices. */
-export function LedgerStatus({ onOpenTrades }: { onOpenTrades: (holdingId: string) => void }) {
+export function LedgerStatus({ onOpenTrades }: LedgerStatusProps) {
+  return (
+    <>
+      <HeldTwice onOpenTrades={onOpenTrades} />
+      <LedgerFault onOpenTrades={onOpenTrades} />
+    </>
+  )
+}
+
+/** A correction or a restored holding can make one account hold a share twice, which may be meant. */
+function HeldTwice({ onOpenTrades }: LedgerStatusProps) {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const holdings = useReviewWorkspaceStore((review) => review.holdings)
+  const newer = useMemo(() => findHeldTwice(holdings), [holdings])
+  if (!newer) return null
+  return (
+    <StatusLine action={{ label: t('reviewFlow.holdingsStep.checkTrades'), onClick: () => onOpenTrades(newer.id) }}>
+      {t('holdingDay.pane.heldTwice', { name: nameOf(holdingInstrument(newer)) })}
+    </StatusLine>
+  )
+}
+
+/** The newer of two open holdings of the same share in the same account. */
+function findHeldTwice(holdings: readonly Holding[]): Holding | undefined {
+  const known = new Set<string>()
+  const open = holdings.filter(({ deletedAt, quantity }) => !deletedAt && quantity > 0)
+  return open
+    .toSorted((a, b) => a.createdAt - b.createdAt)
+    .find((holding) => {
+      const { symbol: code, market, accountName = '' } = holding
+      const key = [toQualifiedCode({ code, market }), holdingCurrency(holding), accountName].join('|')
+      const isSecond = known.has(key)
+      known.add(key)
+      return isSecond
+    })
+}
+
+function LedgerFault({ onOpenTrades }: LedgerStatusProps) {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const holdings = useReviewWorkspaceStore((review) => review.holdings)

@@ -21,13 +21,17 @@ test("a guest's ledger moves into the account that signs in, and into no other",
   const sent = countSent()
   review().upsertHolding({ ...share, symbol: '000001.SZ', trades: [entry('buy 7 @10')] })
   review().updateHolding(review().holdings[0]!.id, { thesis: 'as a guest' })
+  // The service hears of the removal first, which the guest has taken back.
+  const { id } = review().holdings[0]!
+  review().deleteHolding(id)
+  review().updateHolding(id, { deletedAt: null })
   review().setInitialCapital(300)
   review().updateNote('plan', 'guest')
   expect(countSent()).toBe(sent)
 
   await page.signIn(ann)
   const joined = { initialCapital: 5000, capitalLedger: [{ type: 'deposit', amount: 300 }] }
-  const holdings = [{ symbol: '000001.SZ', thesis: 'as a guest' }, { symbol: '600519.SH' }]
+  const holdings = [{ symbol: '000001.SZ', thesis: 'as a guest', deletedAt: null }, { symbol: '600519.SH' }]
   expect(review()).toMatchObject({ ...joined, holdings })
   expect(await review().hydrateFromCloud()).toBe(true)
   expect(review()).toMatchObject({ ...joined, holdings, outbox: [] })

@@ -6,6 +6,7 @@ import { DialogBody } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { accountNameOf } from '#features/holdings/holdingInstrument.ts'
 import { parseHoldingNumber } from '#features/holdings/holdingNumbers.ts'
 import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
@@ -13,6 +14,7 @@ import { isLotBoundInstrument } from '#features/holdings/trades/tradeFields.ts'
 import { TradeForm } from '#features/holdings/trades/TradeForm.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { defaultCurrencyOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { countReplacedTrades, openHoldingOf, openHoldingsOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
@@ -132,7 +134,7 @@ interface PositionFormProps extends SavingProps {
 
 function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: PositionFormProps) {
   const { t } = useI18n()
-  const [today] = useState(() => marketDateOf(Date.now(), stock.market))
+  const today = marketDateOf(useNowTicker(MINUTE_MS), stock.market)
   const [fields, setFields] = useState({ quantity: '', cost: '', date: today })
   useUnsavedContent(fields.quantity !== '' || fields.cost !== '', {
     reason: 'holding-position',

@@ -3,6 +3,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_NOTE_LENGTH } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
@@ -56,7 +58,7 @@ export function TradeForm(props: TradeFormProps) {
   const { holding, trade, initialKind = 'trade', initialSide = 'buy', needsAccount = false, currentQuote } = props
   const { onDone, onCancel, onSaved } = props
   const { t } = useI18n()
-  const [today] = useState(() => marketDateOf(Date.now(), holding.market))
+  const today = marketDateOf(useNowTicker(MINUTE_MS), holding.market)
   const [id] = useState(() => trade?.id ?? `t-${Date.now()}-${crypto.randomUUID()}`)
   const [opened] = useState(() => startFields(holding, trade, { kind: initialKind, side: initialSide, date: today }))
   const [fields, setFields] = useState(opened)

@@ -7,9 +7,11 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { formatHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
 import { ReviewTradeRecordAskButton } from '#features/review/asking/ReviewTradeRecordAskButton.tsx'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { bookSnapshotsOf, noteTextOf } from '#packages/core/review/ledger/bookSnapshots.ts'
 import {
   holdingCurrency,
@@ -28,6 +30,7 @@ import type { HoldingVersion } from '#packages/core/wire/review.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { reviewApi } from '#state/review/outbox/reviewApi.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { noteRemovedTrade, useRemovedTrades } from './removedTrades.ts'
 import { saveTrades } from './saveTrades.ts'
 import { TradeForm } from './TradeForm.tsx'
 import './TradeHistory.css'
@@ -56,9 +59,9 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
   const { t } = useI18n()
   const [request, setRequest] = useState<(FormRequest & { key: string }) | null>(() => keyed(initialRequest))
   const [error, setError] = useState<LedgerError | null>(null)
-  const [removed, setRemoved] = useState<LedgerTrade | null>(null)
   const trades = ledgerTradesOf(holding)
-  const [today] = useState(() => marketDateOf(Date.now(), holding.market))
+  const removed = useRemovedTrades(holding.id, trades)
+  const today = marketDateOf(useNowTicker(MINUTE_MS), holding.market)
   const shownError = error ?? validateLedger(trades, today)
   const open = (next: FormRequest) => setRequest(keyed(next))
 
@@ -84,7 +87,7 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
     // Another device's trades may have arrived while the question stood open.
     const latest = useReviewWorkspaceStore.getState().holdings.find(({ id }) => id === holding.id) ?? holding
     if (!save(ledgerTradesOf(latest).filter(({ id }) => id !== trade.id))) return
-    setRemoved(trade)
+    noteRemovedTrade(holding.id, trade)
     if (request?.trade?.id === trade.id) setRequest(null)
   }
 
@@ -115,14 +118,14 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
         />
       )}
       {shownError && <ErrorLine>{t(shownError.key, shownError.values)}</ErrorLine>}
-      {removed && (
-        <p className="trade-history__line" role="status">
-          {t('reviewFlow.tradeHistory.removed', { date: removed.date })}
-          <Button size="xs" variant="ghost" onClick={() => save([...trades, removed]) && setRemoved(null)}>
+      {removed.map((trade) => (
+        <p key={trade.id} className="trade-history__line" role="status">
+          {t('reviewFlow.tradeHistory.removed', { date: trade.date })}
+          <Button size="xs" variant="ghost" onClick={() => save([...trades, trade])}>
             {t('reviewFlow.tradeHistory.undoRemove')}
           </Button>
         </p>
-      )}
+      ))}
       {trades.length > 0 ? (
         <TradeTable
           holding={holding}

@@ -5,6 +5,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { review, workflowOf } from '#features/review/window/reviewDay.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
+import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { toCnStockInstrumentId } from '#packages/core/instruments/instrumentId.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -17,13 +18,11 @@ export const RECAP_SCENE = 'review.recap'
 const MAX_NAMES = AGENT_SCHEMA_LIMITS.TurnRequest.mentions.maxItems
 
 /** Asks the agent about stocks of the review, by the names that the screen shows. Returns whether any was found. */
-export function askAboutReviewNames(given: readonly string[]): boolean {
+export async function askAboutReviewNames(given: readonly string[]): Promise<boolean> {
   const names = [...new Set(given)]
   const asked = names.slice(0, MAX_NAMES)
-  const found = asked.map((name) => {
-    const stock = stockOfName(name)
-    return stock && instrumentMentionFor(stock)
-  })
+  const stocks = await Promise.all(asked.map(findStockOfName))
+  const found = stocks.map((stock) => stock && instrumentMentionFor(stock))
   const mentions = found.flatMap((mention) => mention?.mentions ?? [])
   const separator = t('reviewFlow.aiAsk.nameSeparator')
   if (mentions.length === 0) {
@@ -46,12 +45,14 @@ export function askAboutReviewNames(given: readonly string[]): boolean {
   return true
 }
 
-/** The day's own stocks first, then the watchlist's. */
-function stockOfName(name: string): StockInfo | undefined {
+/** The day's own stocks first, then the watchlist's. A watched board names its stocks without their identifiers. */
+async function findStockOfName(name: string): Promise<StockInfo | undefined> {
   const watched = workflowOf(review()).watchItems.map(watchItemToInstrument)
   const stock = [...watched, ...useAppStore.getState().watchlist].find(
     (own) => instrumentDisplayName(own) === name || own.name === name,
   )
-  const instrumentId = stock && (stock.instrumentId ?? toCnStockInstrumentId(stock.code, stock.market))
+  if (!stock) return undefined
+  const known = stock.instrumentId ?? toCnStockInstrumentId(stock.code, stock.market)
+  const instrumentId = known ?? (await resolveInstrumentId(stock).catch(() => undefined))
   return instrumentId ? { ...stock, instrumentId } : undefined
 }

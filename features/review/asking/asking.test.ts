@@ -16,6 +16,12 @@ test('a sale takes from the oldest purchases first, exactly, and its excess matc
     ],
     openLots: [{ trade: second, remaining: 50 }],
   })
+  const [bought, split] = [entry('buy 100 @100 2026-01-05'), entry('more 100 2026-01-06')]
+  const afterSplit = matchTradeLots([bought, split, entry('sell 100 @55 2026-01-07')])
+  expect({ cost: afterSplit.matches[0]!.buy.price, left: afterSplit.openLots[0]!.remaining }).toEqual({
+    cost: 50,
+    left: 100,
+  })
   expect(matchTradeLots([first, entry('sell 5 @12 2026-01-07')]).matches.map(({ quantity }) => quantity)).toEqual([0.3])
 })
 

@@ -1,9 +1,10 @@
 import { Decimal } from '#packages/core/math/Decimal.ts'
 import { tradeKindOf, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 import { compareLedgerTrades } from '#packages/core/review/ledger/ledgerOrder.ts'
+import { LEDGER_DECIMALS } from '#packages/core/review/ledger/validateLedger.ts'
 
 interface TradeLots {
-  /** Which purchase each part of a sale came from. */
+  /** Which purchase each part of a sale came from, in the units and at the price that it had by then. */
   matches: { buy: LedgerTrade; sell: LedgerTrade; quantity: number }[]
   openLots: { trade: LedgerTrade; remaining: number }[]
 }
@@ -18,11 +19,17 @@ export function matchTradeLots(trades: readonly LedgerTrade[]): TradeLots {
   return lots
 }
 
+interface Lot {
+  trade: LedgerTrade
+  remaining: Decimal
+}
+
 function matchAll(trades: readonly LedgerTrade[]): TradeLots {
-  const lots: { trade: LedgerTrade; remaining: Decimal }[] = []
+  let lots: Lot[] = []
   const matches: TradeLots['matches'] = []
   for (const trade of trades.toSorted(compareLedgerTrades)) {
     const kind = tradeKindOf(trade)
+    if (kind === 'adjustment') lots = splitLots(lots, trade)
     if (!(trade.price > 0 && trade.quantity > 0) || (kind !== 'trade' && kind !== 'opening')) continue
     let left = new Decimal(trade.quantity)
     if (trade.side === 'buy') {
@@ -42,4 +49,20 @@ function matchAll(trades: readonly LedgerTrade[]): TradeLots {
     .filter(({ remaining }) => remaining.gt(0))
     .map(({ trade, remaining }) => ({ trade, remaining: remaining.toNumber() }))
   return { matches, openLots }
+}
+
+/** New units without new money belong to all that is held, in proportion, and make each unit cheaper. */
+function splitLots(lots: readonly Lot[], { side, quantity }: LedgerTrade): Lot[] {
+  const held = lots.reduce((sum, { remaining }) => sum.plus(remaining), new Decimal(0))
+  const after = side === 'buy' ? held.plus(quantity) : held.minus(quantity)
+  if (held.lte(0) || after.lte(0)) return [...lots]
+  const ratio = after.div(held)
+  return lots.map(({ trade, remaining }) => ({
+    trade: {
+      ...trade,
+      price: new Decimal(trade.price).div(ratio).toDecimalPlaces(LEDGER_DECIMALS).toNumber(),
+      quantity: ratio.times(trade.quantity).toDecimalPlaces(LEDGER_DECIMALS).toNumber(),
+    },
+    remaining: remaining.times(ratio),
+  }))
 }

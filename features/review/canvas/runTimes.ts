@@ -3,6 +3,9 @@ import type { Translate } from '#app/i18n/i18n.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { displayTimeZone } from '#app/i18n/time/secondaryClock.ts'
 import type { ReviewCanvasRun, ReviewRunSummary } from '#packages/core/canvas/ReviewCanvas.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 
 /** "Dec 15" of "2026-12-15". Empty for what is no date. */
 export function dayLabel(date: string): string {
@@ -33,6 +36,12 @@ export function runWhenLabel(
   { date, session, finishedAt }: Pick<ReviewCanvasRun, 'date' | 'session' | 'finishedAt'>,
 ): string {
   const time = timeLabel(finishedAt)
-  const keys = WHEN_KEYS[session ?? 'own']
+  // Figures that were still to come on the day of the run have come since.
+  const isDayOver = finishedAt !== null && beijingDay(Date.parse(finishedAt)) < beijingDay(Date.now())
+  const keys = WHEN_KEYS[session === 'prevClose' && isDayOver ? 'closedDay' : (session ?? 'own')]
   return t(`aiCanvasResult.page.${time ? keys.withTime : keys.plain}`, { day: dayLabel(date) || date, time })
+}
+
+function beijingDay(timeMs: number): Day {
+  return zonedDay(timeMs, BEIJING_TIME_ZONE)
 }

@@ -1,13 +1,17 @@
 import { beforeEach, expect, test } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
+import type { Locale } from '#app/i18n/locale.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { NO_CONSENT } from '#local-services/operations/canvases/answers/chooseAuthor.ts'
 import { newBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ConditionGroup, ConditionLeaf, ConditionNode, ConditionRhs } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import { comparableFields } from '#packages/core/canvas/FieldCatalog.ts'
+import type { ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
 import { blockLine, canvasRunBlocker } from './blockTexts.ts'
 import { CATALOG, leafOf, LIBRARY, runOf, sampleDraft } from './canvases.testing.ts'
 import { conditionText, findField } from './conditionText.ts'
+import { answerNotes } from './results/answerNotes.ts'
 import { composeRunSections } from './results/composeRunSections.ts'
 import { runWhenLabel } from './runTimes.ts'
 import { searchCatalogFields } from './searchCatalogFields.ts'
@@ -111,10 +115,19 @@ test('one page for several prompts says which of them it answers, and what a fil
   })
 })
 
-test.each([
+test.each<Pick<ReviewCanvasRun, 'session'> & { finishedAt?: string; text: string }>([
   { session: null, text: 'Dec 15 close' },
   { session: 'prevClose', text: "Figures of the Dec 15 close (today's are complete after 19:30)" },
   { session: 'closedDay', text: 'Figures of the Dec 15 close' },
-] as const)('a result says which close it rests on ($session)', ({ session, text }) => {
-  expect(runWhenLabel(t, { date: '2026-12-15', session, finishedAt: null })).toBe(text)
+  // On a later day, nothing of that day is still to come.
+  { session: 'prevClose', finishedAt: '2020-12-16T04:00:00Z', text: 'Figures of the Dec 15 close · finished 12:00' },
+])('a result says which close it rests on ($session $finishedAt)', ({ session, finishedAt = null, text }) => {
+  expect(runWhenLabel(t, { date: '2026-12-15', session, finishedAt })).toBe(text)
+})
+
+test('the note of a missing consent has its button in each language', async () => {
+  for (const [locale, note] of Object.entries(NO_CONSENT)) {
+    await speak(locale as Locale)
+    expect(answerNotes({ notes: [note] }, t)).toMatchObject([{ action: 'consent' }])
+  }
 })

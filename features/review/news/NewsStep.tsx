@@ -20,7 +20,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import type { NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { activeWatchItems, reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
-import { reviewMarketOfSymbol, toReviewInstrument } from '#state/review/model/model.ts'
+import { reviewMarketOfSymbol, toReviewInstrument, watchItemToInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import type { ReviewNewsEvent } from './newsEvents.ts'
@@ -238,7 +238,8 @@ function useReviewHits(): (event: ReviewNewsEvent) => string[] {
   const { watchItems } = useReviewWorkflow()
   const { reviewMarket } = useReviewDay()
   const holdings = useReviewWorkspaceStore((state) => state.holdings)
+  const { nameOf } = useInstrumentNames()
   const own = [...activeWatchItems(watchItems), ...reviewHoldingsOf(holdings, reviewMarket)]
-  const names = new Map(own.map(({ symbol, name }) => [reviewSymbolKey(symbol), name || symbol]))
+  const names = new Map(own.map((item) => [reviewSymbolKey(item.symbol), nameOf(watchItemToInstrument(item))]))
   return ({ stockKeys }) => stockKeys.flatMap((key) => names.get(key) ?? [])
 }

@@ -22,6 +22,7 @@ import {
   workflowOf,
 } from '#features/review/window/reviewDay.ts'
 import { useDraft } from '#features/review/window/useDraft.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MAX_MEMO_LENGTH } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
@@ -66,9 +67,10 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
   const { plan, buildNow } = useReviewPlan()
   const isReadOnly = isPast || isCompleted
   const instrumentOf = useTargetInstruments()
+  const boardNameOf = useBoardNames()
   const targets = plan.observationTargets
   const stocks = targets.map(instrumentOf)
-  const complete = () => completeDay({ buildPlan: buildNow, marketTradeDate: figuresDate, t })
+  const complete = () => completeDay({ buildPlan: buildNow, marketTradeDate: figuresDate, boardNameOf, t })
 
   return (
     <div className="review-columns">
@@ -116,7 +118,7 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
               item={target}
               isReadOnly={isReadOnly}
               isPast={isPast}
-              onAskAgent={() => askAboutReviewNames([target.name])}
+              onAskAgent={() => void askAboutReviewNames([target.name])}
               onJumpToChart={() => void selectChartSymbol(instrumentOf(target))}
               onOpenNews={(id) => {
                 selectNews(id)

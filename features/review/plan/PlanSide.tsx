@@ -7,7 +7,8 @@ import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.
 import { useByTheClock } from '#features/review/window/useByTheClock.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
-import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { holdingCurrency } from '#packages/core/review/ledger/Holding.ts'
+import { reviewMarketProfile, reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import type { HoldingDecision } from '#packages/core/review/records/ReviewDay.ts'
 import {
   formatSignedPercent,
@@ -96,6 +97,10 @@ function HoldingsToday() {
 
 function HeldRow({ day: { holding, pnl, pct } }: { day: HeldDay }) {
   const { t } = useI18n()
+  const { reviewMarket } = useReviewDay()
+  const currency = holdingCurrency(holding)
+  // The sum above counts the market's own currency alone.
+  const isForeign = currency !== reviewMarketProfile(reviewMarket).currency
   const { nameOf } = useInstrumentNames()
   const name = nameOf(watchItemToInstrument(holding))
   const decision = useReviewWorkspaceStore(
@@ -112,7 +117,9 @@ function HeldRow({ day: { holding, pnl, pct } }: { day: HeldDay }) {
   return (
     <li className="plan-side__held">
       <span>{[name, holding.accountName].filter(Boolean).join(' · ')}</span>
-      <span className={reviewToneClass(pnl)}>{formatSignedAmount(pnl)}</span>
+      <span className={reviewToneClass(pnl)}>
+        {[formatSignedAmount(pnl), isForeign && currency].filter(Boolean).join(' ')}
+      </span>
       <QuietSelect
         label={`${t('reviewFlow.holdingsStep.decisionLabel')} · ${name}`}
         options={options}

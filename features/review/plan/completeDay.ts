@@ -12,17 +12,20 @@ interface Completion {
   buildPlan: () => ReviewPlan
   /** The day of the figures that the plan rests on. */
   marketTradeDate: string | null
+  /** Boards are known by their Chinese names. */
+  boardNameOf: (name: string) => string
   t: Translate
 }
 
 /** Seals the day's plan, and writes it into the day's notes. Each completion is a version of its own. */
-export function completeDay({ buildPlan, marketTradeDate, t }: Completion): void {
+export function completeDay({ buildPlan, marketTradeDate, boardNameOf, t }: Completion): void {
   flushPendingNoteEdits()
   const plan = buildPlan()
   const before = useReviewWorkspaceStore.getState()
   const { reviewDate } = before
   const words = { memo: workflowOf(before).battleMemo ?? '', conclusion: notesOf(before).conclusion }
-  const planText = buildPlanText(reviewDate, plan, words, t)
+  const mainline = plan.mainline.map((sector) => ({ ...sector, name: boardNameOf(sector.name) }))
+  const planText = buildPlanText(reviewDate, { ...plan, mainline }, words, t)
   const lastPlanText = trimmedText(fieldsOf(before.snapshotsByDate[reviewDate]?.payload)['planText'])
   before.updateNote('plan', mergePlanTextBlock(notesOf(before).plan, planText, lastPlanText))
 

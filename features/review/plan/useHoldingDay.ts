@@ -74,14 +74,13 @@ function countsOn(holding: Holding, date: string): boolean {
 
 export function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, earlier: SettledQuotes): HeldDay {
   const code = toQualifiedCode(watchItemToInstrument(holding))
-  const { price = null, changePercent = null, tradeDateKey } = quotes[code] ?? {}
-  // Until its market has closed, a foreign share has the price of the day before, which says nothing about the day.
+  const { price = null, changePercent: pct = null, tradeDateKey } = quotes[code] ?? {}
+  // Until its market has closed, a foreign share has the price of the day before, which the payout hasn't lowered yet.
   const isAwaited = tradeDateKey !== compactTradeDate(tradeDate) && canStillClose(holding, tradeDate)
-  const pct = isAwaited ? null : changePercent
   const { position, profit: pnl } = holdingOnDay(holding, tradeDate, {
-    price: isAwaited ? null : price,
+    price,
     previousClose: price !== null && pct !== null && pct > -100 ? price / (1 + pct / 100) : null,
-    rawCloseBefore: () => earlier[code]?.price,
+    rawCloseBefore: () => (isAwaited ? null : earlier[code]?.price),
   })
   const { quantity } = position
   const marketValue = price === null ? null : decimalProduct(quantity, price)

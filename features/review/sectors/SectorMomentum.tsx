@@ -2,21 +2,18 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
-import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
 import { useReviewBoardMomentum } from './useSectorData.ts'
 
-interface SectorMomentumProps {
-  kind: BoardKind
+interface SectorMomentumProps extends ReturnType<typeof useReviewBoardMomentum> {
   onSelectSector: (board: { code: string; name: string }) => void
 }
 
 /** The boards that gained fastest towards the close. */
-export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
+export function SectorMomentum({ value, isLoading, dataState, onSelectSector }: SectorMomentumProps) {
   const { t } = useI18n()
   const boardNameOf = useBoardNames()
-  const { value, isLoading, dataState } = useReviewBoardMomentum(kind)
   return (
     <>
       <DataNote dataState={dataState} />

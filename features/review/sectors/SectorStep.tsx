@@ -15,7 +15,7 @@ import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.t
 import { SectorMomentum } from './SectorMomentum.tsx'
 import { SectorPane } from './SectorPane.tsx'
 import { SectorRotationView } from './SectorRotationView.tsx'
-import { useReviewBoardFlows } from './useSectorData.ts'
+import { useReviewBoardFlows, useReviewBoardMomentum } from './useSectorData.ts'
 import './SectorStep.css'
 
 const VIEWS = ['rank', 'rotation', 'momentum'] as const
@@ -36,7 +36,10 @@ export function SectorStep() {
   // The other views know boards that no money flow is known of.
   const unranked = !ranked && chosen?.code === selectedId ? chosen : undefined
   const selected = ranked ?? unranked ?? boards[0]
-  const shownDate = dashedTradeDate(flow?.tradeDate ?? '') || figuresDate
+  const momentum = useReviewBoardMomentum(kind, view === 'momentum')
+  // The momentum of today's boards is known hours before the money flows are.
+  const shown = view === 'momentum' ? momentum.value : flow
+  const shownDate = dashedTradeDate(shown?.tradeDate ?? '') || figuresDate
   const select = (board: NamedBoard) => {
     setChosen(board)
     review().selectSector(kind, board.code)
@@ -46,7 +49,7 @@ export function SectorStep() {
     <div className="review-page sector-step">
       <div className="review-page__head">
         <h3>{t('reviewDomain.steps.sector.title')}</h3>
-        {flow && <span>{t('reviewFlow.marketStep.dataThrough', { date: shownDate })}</span>}
+        {shown && <span>{t('reviewFlow.marketStep.dataThrough', { date: shownDate })}</span>}
         <span className="review-page__actions">
           <ReviewStepAskButton scene="review.sector" date={shownDate} />
         </span>
@@ -79,7 +82,7 @@ export function SectorStep() {
       {view === 'rotation' && <SectorRotationView kind={kind} onSelectSector={select} onOpenRank={openRank} />}
       {view === 'momentum' && (
         <SectorMomentum
-          kind={kind}
+          {...momentum}
           onSelectSector={(board) => {
             select(board)
             openRank()

@@ -32,8 +32,8 @@ export function useReviewBoardRotation(kind: BoardKind) {
 }
 
 /** The boards that gain fastest. Their figures follow the day until its close. */
-export function useReviewBoardMomentum(kind: BoardKind) {
-  return useReviewData(`review:board-momentum:v1:${kind}`, async () => {
+export function useReviewBoardMomentum(kind: BoardKind, enabled: boolean) {
+  return useReviewData(enabled ? `review:board-momentum:v1:${kind}` : null, async () => {
     const value = await marketDataApi.fetchBoardMomentum({ kind, limit: MOMENTUM_BOARDS })
     return { value, failures: [], nextAtMs: value.nextRefreshAtMs }
   })

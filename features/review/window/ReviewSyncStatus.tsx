@@ -3,15 +3,51 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
 const RETRY_DELAYS_MS = [2 * SECOND_MS, 5 * SECOND_MS, 15 * SECOND_MS]
 
-/** Tells what is not at the service yet, and keeps trying for a while. In sync it shows nothing. */
+/** Tells where the review is kept. In sync it shows nothing. */
 export function ReviewSyncStatus({ visible }: { visible: boolean }) {
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  return isSignedIn ? <AccountSync visible={visible} /> : <KeptHere visible={visible} />
+}
+
+/** Without an account, nothing waits to be synced. */
+function KeptHere({ visible }: { visible: boolean }) {
+  const { t } = useI18n()
+  const hasWritten = useReviewWorkspaceStore((review) => review.outbox.length > 0)
+  const { button, dropdown } = useDropdown()
+  if (!hasWritten) return null
+  return (
+    <>
+      <Button size="xs" variant="ghost" className="review-sync" {...button}>
+        {t('reviewFlow.panel.keptHere')}
+      </Button>
+      <DropdownPortal
+        {...dropdown}
+        isOpen={dropdown.isOpen && visible}
+        placement="bottom-end"
+        role="dialog"
+        className="ks-popover review-sync__details"
+        ariaLabel={t('reviewFlow.panel.syncDetails')}
+      >
+        <p>{t('reviewFlow.panel.keptHereDetail')}</p>
+        <Button size="sm" onClick={() => requestLogin()}>
+          {t('rightPanel.watchlist.signIn')}
+        </Button>
+      </DropdownPortal>
+    </>
+  )
+}
+
+/** Tells what is not at the service yet, and keeps trying for a while. */
+function AccountSync({ visible }: { visible: boolean }) {
   const { t } = useI18n()
   const error = useReviewWorkspaceStore((review) => review.cloudError)
   const isBusy = useReviewWorkspaceStore((review) => review.cloudLoading || review.cloudSyncing)

@@ -1,9 +1,15 @@
+import { Trash2 } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { t as translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useSettledQuotes } from '#features/review/data/useSettledQuotes.ts'
 import { WatchItemDetail } from '#features/review/stocks/detail/WatchItemDetail.tsx'
 import type { SettledQuote } from '#market-data/end-of-day/fetchSettledQuotes.ts'
@@ -11,7 +17,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { activeWatchItems, type WatchItem } from '#packages/core/review/records/watchItems.ts'
 import { formatSignedPercent, reviewToneClass, watchItemToInstrument } from '#state/review/model/model.ts'
-import { useFiguresDate, useIsPastReview, useReviewWorkflow } from './reviewDay.ts'
+import { review, useFiguresDate, useIsPastReview, useReviewWorkflow } from './reviewDay.ts'
 import './WatchDock.css'
 
 /** All stocks that the day watches, in view at every step. */
@@ -53,6 +59,16 @@ export function WatchDock() {
           {t('reviewFlow.watchDock.more', { count: hidden.length })}
         </button>
       )}
+      {!isPast && items.length > 1 && (
+        <Tooltip content={t('reviewFlow.watchDock.removeAll')}>
+          <IconButton
+            size="sm"
+            icon={<Icon icon={Trash2} size="sm" />}
+            aria-label={t('reviewFlow.watchDock.removeAll')}
+            onClick={() => void removeAll(items.length)}
+          />
+        </Tooltip>
+      )}
       <MenuOrSheet {...more.dropdown} label={t('reviewFlow.watchDock.title')} placement="top-end">
         {hidden.map((item) => (
           <MenuItem
@@ -83,6 +99,16 @@ export function WatchDock() {
       )}
     </footer>
   )
+}
+
+async function removeAll(count: number): Promise<void> {
+  const isConfirmed = await confirmDialog({
+    variant: 'danger',
+    title: translate('reviewFlow.watchDock.removeAllTitle', { count }),
+    message: translate('reviewFlow.watchDock.removeAllMessage'),
+    confirmText: translate('reviewFlow.watchDock.removeAll'),
+  })
+  if (isConfirmed) review().removeAllWatchItems()
 }
 
 interface DockItemProps {

@@ -37,6 +37,8 @@ export interface Member {
   entries: readonly WatchedStock[]
   /** How many holdings the catalogue doesn't know. */
   unknownHoldings: number
+  /** How many open holdings the user has hidden. */
+  hiddenHoldings: number
 }
 
 /** Hidden holdings are left out, as on the holdings panel. */
@@ -46,10 +48,14 @@ export async function readMember(
   { catalogue, day, turns }: { catalogue: Catalogue; day: Day; turns: Turns },
 ): Promise<Member> {
   const held = new Map<InstrumentId, HeldStock>()
-  let unknownHoldings = 0
+  let [unknownHoldings, hiddenHoldings] = [0, 0]
   for (const holding of ledger.holdings()) {
     if (turns.isOver) await turns.next()
-    if (holding.deletedAt || holding.quantity <= 0 || holding.status === 'hidden') continue
+    if (holding.deletedAt || holding.quantity <= 0) continue
+    if (holding.status === 'hidden') {
+      hiddenHoldings++
+      continue
+    }
     const instrument = findHeld(catalogue, holding)
     const position = reviewedPosition(holding, dateKeyOfDay(day))
     if (!instrument) unknownHoldings++
@@ -71,7 +77,7 @@ export async function readMember(
     groupIds,
   }))
   const watched = new Set(entries.flatMap(({ instrument }) => instrument?.instrumentId ?? []))
-  return { held, watched, entries, unknownHoldings }
+  return { held, watched, entries, unknownHoldings, hiddenHoldings }
 }
 
 /** The groups of the watchlist, as the user has named them. */

@@ -53,7 +53,10 @@ export class StoredLedger {
     const isCurrent = this.docs.revisionOf(HOLDING, sent.id) === joined.rev
     const known = isCurrent ? joined.known : this.docs.get<Holding>(HOLDING, sent.id)?.body
     if (!known) {
-      const deletedAt = this.docs.get<number>(EARLY_DELETION, sent.id)?.body ?? sent.deletedAt
+      // Whoever has taken a removal back sends the holding later than the removal, and means it to stay.
+      const isRestored = changed.includes('deletedAt')
+      const earlier = isRestored ? undefined : this.docs.get<number>(EARLY_DELETION, sent.id)?.body
+      const deletedAt = earlier ?? sent.deletedAt
       return this.store(withDerivedFields({ ...sent, deletedAt }))
     }
     return this.store({

@@ -3,6 +3,7 @@ export default {
   name: 'Canvas name',
   params: 'Block settings',
   undo: 'Undo',
+  undoFull: 'The canvas is full, so "{name}" has no place any more',
   saved: 'Saved',
   dirty: 'Not saved yet',
   saving: 'Saving…',

@@ -3,6 +3,7 @@ export default {
   name: 'キャンバス名',
   params: 'ブロックの設定',
   undo: '元に戻す',
+  undoFull: 'キャンバスがいっぱいのため「{name}」を戻せません',
   saved: '保存済み',
   dirty: '未保存',
   saving: '保存中…',

@@ -3,6 +3,7 @@ export default {
   name: '캔버스 이름',
   params: '블록 설정',
   undo: '실행 취소',
+  undoFull: "캔버스가 가득 차 '{name}' 블록을 되돌릴 수 없습니다",
   saved: '저장됨',
   dirty: '저장 안 됨',
   saving: '저장 중…',

@@ -3,6 +3,7 @@ export default {
   name: '畫布名稱',
   params: '這一塊的設定',
   undo: '復原',
+  undoFull: '畫布已滿，放不回「{name}」',
   saved: '已儲存',
   dirty: '未儲存',
   saving: '儲存中…',

@@ -4,6 +4,7 @@ export default {
   allHidden: 'All holdings are hidden',
   showHidden: 'Show hidden',
   signIn: 'Sign in for prices. Your ledger is kept on this device.',
+  heldTwice: '{name} stands in one account twice. All totals count both.',
   today: 'Today',
   onDay: '{day}',
   day: 'Day',

@@ -4,6 +4,7 @@ export default {
   allHidden: '保有銘柄はすべて非表示です',
   showHidden: '非表示を見る',
   signIn: 'ログインすると価格が表示されます。記録はこの端末に保存されています。',
+  heldTwice: '{name}が同じ口座に2件あります。合計には両方が含まれます。',
   today: '本日の損益',
   onDay: '{day}の損益',
   day: '当日損益',

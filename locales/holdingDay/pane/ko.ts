@@ -4,6 +4,7 @@ export default {
   allHidden: '보유 종목을 모두 숨겼습니다',
   showHidden: '숨긴 종목 보기',
   signIn: '로그인하면 가격이 표시됩니다. 기록은 이 기기에 저장되어 있습니다.',
+  heldTwice: '{name} 종목이 한 계좌에 두 번 있습니다. 합계에는 둘 다 포함됩니다.',
   today: '오늘 손익',
   onDay: '{day} 손익',
   day: '당일 손익',

@@ -4,6 +4,7 @@ export default {
   allHidden: '所有持仓已隐藏',
   showHidden: '查看已隐藏',
   signIn: '登录后可查看价格。账本保存在本机。',
+  heldTwice: '{name}在同一账户里有两笔持仓，合计都算在内。',
   today: '今日盈亏',
   onDay: '{day}盈亏',
   day: '当日盈亏',

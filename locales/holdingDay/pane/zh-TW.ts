@@ -4,6 +4,7 @@ export default {
   allHidden: '所有持股已隱藏',
   showHidden: '查看已隱藏',
   signIn: '登入後可查看價格。帳本儲存在本機。',
+  heldTwice: '{name}在同一帳戶裡有兩筆持股，合計都算在內。',
   today: '今日損益',
   onDay: '{day}損益',
   day: '當日損益',

@@ -1,6 +1,6 @@
 export default {
   initialCapital: 'Initial capital',
-  carriedFromYesterday: 'Watched yesterday',
+  carriedFromYesterday: 'Watched in the last review',
   capitalIncrease: 'Deposit',
   capitalDecrease: 'Withdrawal',
   snapshotScreenshot: 'Broker screenshot · {date}',

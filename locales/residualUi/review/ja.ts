@@ -1,6 +1,6 @@
 export default {
   initialCapital: '初期資金',
-  carriedFromYesterday: '前日の監視',
+  carriedFromYesterday: '前回の振り返りの監視',
   capitalIncrease: '入金',
   capitalDecrease: '出金',
   snapshotScreenshot: '証券会社の画面 · {date}',

@@ -1,6 +1,6 @@
 export default {
   initialCapital: '초기 자금',
-  carriedFromYesterday: '어제의 관찰',
+  carriedFromYesterday: '지난 복기의 관찰',
   capitalIncrease: '입금',
   capitalDecrease: '출금',
   snapshotScreenshot: '증권사 화면 · {date}',

@@ -16,4 +16,6 @@ export default {
   syncExplanation: 'Everything you write is saved on this device first and then synced to your account.',
   syncNeedsReview: 'The service did not accept a change. It is still on this device.',
   retrySync: 'Sync now',
+  keptHere: 'Kept on this device',
+  keptHereDetail: 'Your review is kept on this device. Sign in to have it on your others, too.',
 }

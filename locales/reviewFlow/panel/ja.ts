@@ -15,4 +15,6 @@ export default {
   syncExplanation: '入力した内容はまずこの端末に保存され、その後アカウントに同期されます。',
   syncNeedsReview: 'サービスが受け付けなかった変更があります。この端末には残っています。',
   retrySync: '今すぐ同期',
+  keptHere: 'この端末に保存',
+  keptHereDetail: '振り返りはこの端末に保存されています。ログインすると、ほかの端末でも見られます。',
 }

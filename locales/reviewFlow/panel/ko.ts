@@ -15,4 +15,6 @@ export default {
   syncExplanation: '입력한 내용은 먼저 이 기기에 저장된 뒤 계정에 동기화됩니다.',
   syncNeedsReview: '서비스가 받지 않은 변경이 있습니다. 이 기기에는 남아 있습니다.',
   retrySync: '지금 동기화',
+  keptHere: '이 기기에 저장됨',
+  keptHereDetail: '복기는 이 기기에 저장되어 있습니다. 로그인하면 다른 기기에서도 볼 수 있습니다.',
 }

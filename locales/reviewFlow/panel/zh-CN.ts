@@ -15,4 +15,6 @@ export default {
   syncExplanation: '你写下的内容会先保存在本机，再同步到账号。',
   syncNeedsReview: '有一项更改未被服务接受，仍保存在本机。',
   retrySync: '立即同步',
+  keptHere: '保存在本机',
+  keptHereDetail: '复盘保存在本机。登录后，其他设备也能看到。',
 }

@@ -15,4 +15,6 @@ export default {
   syncExplanation: '你寫下的內容會先儲存在本機，再同步到帳號。',
   syncNeedsReview: '有一項更改未被服務接受，仍儲存在本機。',
   retrySync: '立即同步',
+  keptHere: '儲存在本機',
+  keptHereDetail: '複盤儲存在本機。登入後，其他裝置也能看到。',
 }

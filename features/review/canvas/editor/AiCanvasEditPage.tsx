@@ -130,9 +130,11 @@ function Editor(props: EditorProps) {
         label: translate('aiCanvasEdit.page.undo'),
         onClick: () =>
           setBlocks((known) => {
+            if (known.some((block) => block.uid === uid)) return known
             // Others may have taken its place meanwhile, and a canvas over its limits can't be saved.
-            const isWelcome = canAddRole(library.limits, known, roleOf(removed))
-            return isWelcome && !known.some((block) => block.uid === uid) ? known.toSpliced(at, 0, removed) : known
+            if (canAddRole(library.limits, known, roleOf(removed))) return known.toSpliced(at, 0, removed)
+            notify.warning(translate('aiCanvasEdit.page.undoFull', { name: blockName(translate, removed) }))
+            return known
           }),
       },
     })

@@ -97,8 +97,8 @@ export function AnswerTable({ answer: { table, title } }: Pick<AnswerProps, 'ans
   return <FoldedTable {...shown} label={title} moreLabel={(n) => t('aiCanvasResult.list.moreRows', { n, count: n })} />
 }
 
-function isFigure({ text }: AnswerCell): boolean {
-  return text === EMPTY_VALUE || isNumericText(text)
+function isFigure({ text, sortValue }: AnswerCell): boolean {
+  return text === EMPTY_VALUE || typeof sortValue === 'number' || isNumericText(text)
 }
 
 export function cellOf(value: ReviewRichText | null | undefined): AnswerCell {

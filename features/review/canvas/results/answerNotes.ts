@@ -1,7 +1,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { ReviewRunAnswer } from '#packages/core/canvas/ReviewCanvas.ts'
 
-export type AnswerNoteAction = 'rerun' | 'holdings'
+export type AnswerNoteAction = 'rerun' | 'holdings' | 'consent'
 
 export interface AnswerNoteItem {
   kind: 'text'
@@ -17,6 +17,7 @@ export function answerNotes({ notes }: Pick<ReviewRunAnswer, 'notes'>, t: Transl
   const actions = new Map<string, AnswerNoteAction>([
     [t('aiCanvasShared.rerun.label'), 'rerun'],
     [t('aiCanvasHome.record.short'), 'holdings'],
+    [t('aiCanvasResult.note.consent'), 'consent'],
   ])
   const found = new Map<string, AnswerNoteItem>()
   for (const note of notes) {

@@ -1,4 +1,5 @@
 import { ListFilter, Trash2 } from 'lucide-react'
+import { useMemo } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -16,8 +17,10 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { cutCandlesAtTradeDate } from '#packages/core/markets/settledDays.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
-import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
+import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
+import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { openHoldingsOf } from '#packages/core/review/ledger/openHoldingOf.ts'
+import type { WatchItem } from '#packages/core/review/records/watchItems.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { ReviewCandleChart } from './ReviewCandleChart.tsx'
@@ -40,25 +43,23 @@ export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProp
   const { nameOf } = useInstrumentNames()
   const stock = watchItemToInstrument(item)
   const name = nameOf(stock) || item.symbol
-  const { value: candles = [], dataState } = useDailyCandles(stock, useFiguresDate())
-  const holding = useReviewWorkspaceStore(({ holdings }) =>
-    holdings.find((own) => !own.deletedAt && reviewSymbolKey(own.symbol) === reviewSymbolKey(item.symbol)),
-  )
+  const { value: candles, isLoading, dataState } = useDailyCandles(stock, useFiguresDate())
+  const holdings = useReviewWorkspaceStore((state) => state.holdings)
+  const held = useMemo(() => joinAccounts(openHoldingsOf(holdings, watchItemToInstrument(item))), [holdings, item])
   const note = useDraft(item.note ?? '', (text) => review().updateWatchItemNote(item.symbol, text.trim()))
   const noteLabel = t('reviewFlow.recap.remarkPlaceholder')
   return (
     <div className="watch-detail">
-      <ReviewCandleChart
-        instrument={{ market: stock.market, code: stock.code }}
-        candles={candles}
-        height={CHART_HEIGHT_PX}
-        {...(holding && {
-          avgCost: holding.avgCost,
-          stopLoss: holding.stopLoss,
-          targetPrice: holding.targetPrice,
-          trades: ledgerTradesOf(holding),
-        })}
-      />
+      {isLoading ? (
+        <div aria-busy style={{ height: CHART_HEIGHT_PX }} />
+      ) : (
+        <ReviewCandleChart
+          instrument={{ market: stock.market, code: stock.code }}
+          candles={candles ?? []}
+          height={CHART_HEIGHT_PX}
+          {...held}
+        />
+      )}
       <DataNote dataState={dataState} />
       {readOnly ? (
         item.note && <p>{item.note}</p>
@@ -78,7 +79,7 @@ export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProp
           scene={RECAP_SCENE}
           target={readOnly ? `${name} · ${t('reviewFlow.aiAsk.historical')}` : name}
           disabled={readOnly}
-          onAsk={() => askAboutReviewNames([name])}
+          onAsk={() => void askAboutReviewNames([name])}
         />
         <Button
           size="xs"
@@ -105,6 +106,19 @@ export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProp
       </div>
     </div>
   )
+}
+
+/** What the ledger says about a stock, in all accounts that hold it together. */
+function joinAccounts(accounts: readonly Holding[]) {
+  if (accounts.length === 0) return undefined
+  const quantity = accounts.map((holding) => holding.quantity).reduce(decimalSum)
+  const cost = accounts.map((holding) => decimalProduct(holding.quantity, holding.avgCost)).reduce(decimalSum)
+  return {
+    avgCost: cost / quantity,
+    stopLoss: accounts.find(({ stopLoss }) => stopLoss)?.stopLoss,
+    targetPrice: accounts.find(({ targetPrice }) => targetPrice)?.targetPrice,
+    trades: accounts.flatMap(ledgerTradesOf),
+  }
 }
 
 /** The unadjusted bars up to the day under review. */

@@ -49,7 +49,9 @@ function PastHoldingBlock({ item }: { item: PastHolding }) {
   const cost = formatHoldingNumber(item.avgCost, COST_DECIMALS)
   const position = isBeforeLedger
     ? t('reviewFlow.holdingHistory.unknownBasis')
-    : t('reviewFlow.holdingHistory.quantityCost', { quantity, cost })
+    : item.quantity > 0
+      ? t('reviewFlow.holdingHistory.quantityCost', { quantity, cost })
+      : t('reviewFlow.holdingHistory.soldOut')
   return (
     <details>
       <summary>

@@ -6,12 +6,7 @@ import { listStocks } from '#local-services/operations/canvases/answers/listStoc
 import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { filterStocks } from '#local-services/operations/canvases/filter/filterStocks.ts'
 import { groupOf, isSource, promptModeOf, promptNameOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
-import type {
-  CanvasProblem,
-  ReviewCanvasRun,
-  ReviewRunAnswer,
-  ReviewRunStep,
-} from '#packages/core/canvas/ReviewCanvas.ts'
+import type { CanvasProblem, ReviewCanvasRun, ReviewRunAnswer } from '#packages/core/canvas/ReviewCanvas.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { enterStocks, sortStocks } from './selectStocks.ts'
 
@@ -36,6 +31,13 @@ const TEXTS = {
     'Your ledger has no holdings yet',
     '台帳に保有銘柄がまだありません',
     '장부에 아직 보유 종목이 없습니다',
+  ),
+  allHidden: text(
+    '账本里的持仓都已隐藏',
+    '帳本裡的持股都已隱藏',
+    'All holdings of your ledger are hidden',
+    '台帳の保有銘柄はすべて非表示です',
+    '장부의 보유 종목이 모두 숨겨져 있습니다',
   ),
   nothing: text(
     '没有股票符合条件',
@@ -105,7 +107,7 @@ export async function runBlocks({ run, problems, answerPrompt, save }: Running, 
     const step = run.steps[place]!
     // Without stocks there is nothing to ask about. A source that found none is told as such.
     if (place > 0 && entering.length === 0) {
-      headline ??= tellNothing(run.blocks[0]!, run.steps[0]!, language)
+      headline ??= tellNothing(run, ground)
       Object.assign(step, { status: 'skipped', in: 0, out: 0 })
       continue
     }
@@ -167,9 +169,7 @@ async function finish(run: ReviewCanvasRun, asking: Asking, headline: string | n
   }
   run.headline =
     headline ??
-    (entering.length > 0
-      ? fillText(TEXTS.found[language], { count: entering.length })
-      : tellNothing(run.blocks[0]!, run.steps[0]!, language))
+    (entering.length > 0 ? fillText(TEXTS.found[language], { count: entering.length }) : tellNothing(run, asking))
 }
 
 /** A page without any answer would leave the user to guess. */
@@ -202,7 +202,9 @@ function tellFailure(error: unknown, language: Language): string {
   return TEXTS.failed[language]
 }
 
-function tellNothing(source: CanvasBlock, step: ReviewRunStep, language: Language): string {
+function tellNothing({ blocks, steps }: ReviewCanvasRun, { member, language }: Omit<Asking, 'entering'>): string {
+  const [source, step] = [blocks[0]!, steps[0]!]
   const isLedger = source.kind === 'group' && groupOf(source) === 'hold' && step.out === 0 && !step.note
-  return TEXTS[isLedger ? 'noHoldings' : 'nothing'][language]
+  const reason = !isLedger ? 'nothing' : member.hiddenHoldings > 0 ? 'allHidden' : 'noHoldings'
+  return TEXTS[reason][language]
 }

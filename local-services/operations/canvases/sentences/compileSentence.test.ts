@@ -167,7 +167,7 @@ test.each([
 })
 
 const day = new CanvasDay(market, dayOfDateKey('2026-03-06'))
-const member = { held: new Map(), watched: new Set<string>(), entries: [], unknownHoldings: 0 }
+const member = { held: new Map(), watched: new Set<string>(), entries: [], unknownHoldings: 0, hiddenHoldings: 0 }
 
 /** The stocks that a sentence finds. Without a condition it finds none, and says so. */
 async function find(sentence: string): Promise<number[]> {

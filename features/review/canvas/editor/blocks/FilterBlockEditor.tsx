@@ -11,12 +11,11 @@ import { useFieldCatalog } from '#features/review/canvas/editor/fields/useFieldC
 import type { CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ConditionLeaf, ConditionNode, FieldRef } from '#packages/core/canvas/conditions.ts'
 import {
+  combineConditions,
   EMPTY_ROOT,
   hasEnabledCondition,
-  insertNode,
   isGroup,
   leavesOf,
-  newConditionId,
   removeNode,
 } from '#packages/core/canvas/conditionTree.ts'
 import { isUsable, type FieldCatalog, type QuickCondition } from '#packages/core/canvas/FieldCatalog.ts'
@@ -105,7 +104,7 @@ function QuickPills({ catalog, block: { where = EMPTY_ROOT, gate }, onChange }: 
           onChange({
             where: present
               ? removeNode(where, present.id)
-              : insertNode(where, where.id, { ...quick.leaf, id: newConditionId(where, gate) }),
+              : combineConditions(where, gate, { ...EMPTY_ROOT, children: [quick.leaf] }, 'merge'),
           })
         return (
           <Button
