@@ -38,6 +38,8 @@ test.each([
   ['BTC/USDT', '03-03 10:00:07', undefined],
   ['600519.SH', '03-03 11:29:40', 91 * MINUTE_MS],
   ['RB9999.SHF', '03-03 20:59:50', undefined],
+  // The night ends at 23:00, and its trades stay over midnight.
+  ['RB9999.SHF', '03-03 22:59:10', 91 * MINUTE_MS],
   ['AAPL', '03-03 23:00:07', undefined],
 ] as const)('%s at %s: each trade once, and both sides together are the volume', async (symbol, time, pauseMs) => {
   const { follow } = openPage(time)

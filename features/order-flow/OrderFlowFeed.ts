@@ -8,13 +8,13 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
-import { resolveSessionDate } from '#packages/core/markets/sessions/resolveSessionDate.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { CvdPoint, FlowTotals } from '#packages/core/wire/stream.ts'
 import {
   compareTrades,
   copyFlowTotals,
+  currentSessionDate,
   filterCvdToSession,
   isCurrentSessionTime,
   isPlausibleTradePrice,
@@ -147,7 +147,7 @@ export class OrderFlowFeed {
   private follow(): Owner {
     const { live, stock } = this
     const following = new Owner()
-    if (this.currentSessionDate() === this.sessionDate) this.resume()
+    if (currentSessionDate(this.market, this.symbol) === this.sessionDate) this.resume()
     else this.begin()
     live.subscribe(stock)
     for (const channel of CHANNELS) live.subscribeChannel(stock, channel)
@@ -177,7 +177,7 @@ export class OrderFlowFeed {
     // The closing book stays until the next session: a resting market tells it only once.
     const { bids, asks, hasDepthData } = restingSince === null ? NOTHING : this.view
     this.view = { ...NOTHING, restingSince, bids, asks, hasDepthData }
-    this.sessionDate = this.currentSessionDate()
+    this.sessionDate = currentSessionDate(this.market, this.symbol)
     this.knownTrades = new Set()
     this.volumes = { sum: 0, count: 0 }
     this.toldUntilMs = Infinity
@@ -187,13 +187,9 @@ export class OrderFlowFeed {
     return tradingScheduleOf(this.stock).restingSince(Date.now()) ?? null
   }
 
-  private currentSessionDate(): string {
-    return resolveSessionDate(Date.now(), this.market, this.symbol)
-  }
-
   private readonly checkSession = (): void => {
     this.watch.start(SESSION_CHECK_MS, this.checkSession)
-    if (this.currentSessionDate() !== this.sessionDate) {
+    if (currentSessionDate(this.market, this.symbol) !== this.sessionDate) {
       this.begin()
       this.tell()
     }

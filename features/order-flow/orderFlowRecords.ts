@@ -2,8 +2,10 @@
 import type { OrderflowDerivedMetrics, OrderflowSnapshot } from '#market-data/live/events/Orderflow.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { resolveSessionDate } from '#packages/core/markets/sessions/resolveSessionDate.ts'
-import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { dateKeyOfDay, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
@@ -73,12 +75,20 @@ export function orderFlowSessionMarket(stock: Pick<StockInfo, 'code' | 'market'>
 }
 
 export function isCurrentSessionTime(timeMs: number, market: string, symbol: string): boolean {
-  return timeMs > 0 && resolveSessionDate(timeMs, market, symbol) === resolveSessionDate(Date.now(), market, symbol)
+  return timeMs > 0 && resolveSessionDate(timeMs, market, symbol) === currentSessionDate(market, symbol)
+}
+
+/** Once a future's night has opened, its trading day goes on through the hours of rest that follow. */
+export function currentSessionDate(market: string, symbol: string): string {
+  const nowMs = Date.now()
+  return normalizeMarketCode(market, symbol) === 'FUTURES'
+    ? dateKeyOfDay(tradingScheduleOf({ market, symbol }).tradingDayOf(nowMs))
+    : resolveSessionDate(nowMs, market, symbol)
 }
 
 /** The points are in order of time, so only the border of the session is looked for. */
 export function filterCvdToSession(points: readonly CvdPoint[], market: string, symbol: string): readonly CvdPoint[] {
-  const today = resolveSessionDate(Date.now(), market, symbol)
+  const today = currentSessionDate(market, symbol)
   let [first, end] = [0, points.length]
   while (first < end) {
     const middle = (first + end) >> 1

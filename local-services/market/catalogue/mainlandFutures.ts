@@ -150,7 +150,7 @@ function mainContract(product: FuturesProduct): Instrument {
     instrumentId: `cn.futures-continuous.${facts.exchange}.${product.productCode}`.toLowerCase(),
     displaySymbol: product.mainSymbol,
     names: { zh: `${product.name}主连`, en: `${product.productCode} Continuous` },
-    aliases: [`KQ.m@${exchangeFirst(product)}`],
+    aliases: [`KQ.m@${exchangeFirst(product)}`, `${product.productCode}主力`, `${product.name}主力`],
     productKind: 'futures-continuous',
     marketGroup: 'continuous',
     futures: { kind: 'main' },
@@ -174,7 +174,11 @@ function datedContract(product: FuturesProduct, deliveryMonth: number): Instrume
     ...productFacts(product, digits),
     displaySymbol: `${product.productCode}${digits}.${product.exchange}`,
     names: { zh: contractNameOf(product, digits), en: product.productCode + digits },
-    aliases: [exchangeFirst(product) + digits],
+    // Zhengzhou, and every broker, write its contracts with three digits: TA702.
+    aliases: [
+      exchangeFirst(product) + digits,
+      ...(product.exchange === 'ZCE' ? [product.productCode + digits.slice(1)] : []),
+    ],
     marketGroup: 'monthly',
     listedDay: Math.max(FIRST_DAY, expiryDay(deliveryMonth - CONTRACT_LIFE_MONTHS) + 1),
     lastDay: expiryDay(deliveryMonth),

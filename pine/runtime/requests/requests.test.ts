@@ -3,6 +3,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { listedStock, marketBars } from '#market-data/dataService.testing.ts'
 import { sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
@@ -148,4 +149,15 @@ test.each([
   const texts = `${own} ${others}`.split(' ')
   const found = texts.filter((text) => isOwnRequestSymbol(text, { ticker: chart, tickerid: chart }))
   expect(found.join(' ')).toBe(own)
+})
+
+test('a report of an evening counts for its daily bar, and for the hours from the next day on', () => {
+  // Of Tuesday, March 17.
+  const financialData = { 'EPS:FQ': [{ endDate: '2025-12-31', annDate: '2026-03-17', value: 7 }] }
+  const knownOn = (timeframe: BarInterval, count: number) => {
+    const chart = seriesOf(SHANGHAI, timeframe, count)
+    const [values] = plotsOf('plot(request.financial("", "EPS", "FQ"))', chart, { financialData })
+    return new Date(chart.bars.time[values!.findIndex((value) => value === 7)]! + 8 * HOUR_MS).getUTCDate()
+  }
+  expect([knownOn('1d', 5), knownOn('1h', 12)]).toEqual([17, 18])
 })

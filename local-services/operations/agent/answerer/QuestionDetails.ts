@@ -1,7 +1,8 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { dateKeyOfDay, dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
+import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
@@ -10,6 +11,7 @@ import {
   datesInQuestion,
   dateWordsIn,
   lastDaysIn,
+  spanNamed,
   spansCompared,
   timesIn,
   withoutDates,
@@ -33,6 +35,12 @@ export interface AskedDays {
 
 /** By 5:00 in Beijing, the markets that trade at night have closed. */
 const DAWN_MINUTE = 5 * 60
+
+const INTERIM_REPORT =
+  /(?:中|半年|半年度)[报報](?![价價])|\b(?:interim|half[- ]year(?:ly)?|semi-?annual)\b|中間決算|半期報告|반기 ?(?:보고서|실적)/i
+const ANNUAL_REPORT =
+  /(?<![今去明每])年度?[报報](?![价價])|\b(?:annual|full[- ]year)\b|通期|本決算|年次報告|연간 ?(?:보고서|실적)|사업보고서/i
+const QUARTER = /quarter|季|四半期|분기/i
 
 const LEFT_OUT: Texts = {
   'zh-CN': '没有考虑：{list}。',
@@ -126,28 +134,35 @@ export class QuestionDetails {
       for (let left = lastDays; left > 1; left--) from = schedule.previousTradingDay(from)
       return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(opened), areOver: false }
     }
-    const today = Math.min(zonedDay(endMs, schedule.profile.timezone), lastDay)
+    const { timezone } = schedule.profile
+    // On a mainland morning, New York's day before is "yesterday" there.
+    const today = Math.min(zonedDay(endMs, EDITION === 'cn' ? BEIJING_TIME_ZONE : timezone), lastDay)
+    // An evening session belongs to the next trading day.
+    const tradingDay = Math.max(today, Math.min(schedule.tradingDayOf(endMs), lastDay))
     if (asksLastNight(this.dateText)) {
       const dawnMs = instantOnDay(zonedDay(endMs, BEIJING_TIME_ZONE), DAWN_MINUTE, BEIJING_TIME_ZONE)
       const day = schedule.lastOpenedDay(dawnMs)
       return { fromDate: dateKeyOfDay(day), toDate: dateKeyOfDay(day), areOver: day < today }
     }
-    const span = this.spanOn(today)
-    if (!span) return undefined
-    const areOver = span.to < today
-    // An evening session may belong to the next date already.
+    const [span, atNight] = [this.spanOn(today), this.spanOn(tradingDay)]
+    if (!span || !atNight) return undefined
     if (span.from < span.to) {
-      const last = span.to === today ? Math.max(today, opened) : span.to
-      return { fromDate: dateKeyOfDay(Math.min(span.from, opened)), toDate: dateKeyOfDay(last), areOver }
+      // A week or a month leaves out the night that belongs to the next one.
+      const last = span.to === today && atNight.from <= today ? atNight.to : span.to
+      const from = Math.min(span.from, opened)
+      return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(last), areOver: last < tradingDay }
     }
-    const traded = span.isStart ? schedule.nextTradingDay(span.from - 1) : schedule.previousTradingDay(span.to + 1)
-    const day = dateKeyOfDay(span.to === today ? opened : Math.min(traded, opened))
-    return { fromDate: day, toDate: day, areOver }
+    const { from, to, isStart } = atNight
+    const traded = isStart ? schedule.nextTradingDay(from - 1) : schedule.previousTradingDay(to + 1)
+    const day = dateKeyOfDay(to === tradingDay ? opened : Math.min(traded, opened))
+    return { fromDate: day, toDate: day, areOver: to < tradingDay }
   }
 
   takeDays(instrument: Traded): AskedDays | undefined {
     const days = this.daysOf(instrument)
-    if (days) this.take('days')
+    // The night of a mainland future is a part of its day, and bars of days don't tell it apart.
+    const isPartOfDay = days && asksLastNight(this.dateText) && startsInEvening(instrument.schedule, days.toDate)
+    if (days && !isPartOfDay) this.take('days')
     return days
   }
 
@@ -180,15 +195,26 @@ export class QuestionDetails {
     return spans
   }
 
-  /** The year or the quarter that the question is about, as accounts name it: "2025" or "2025Q3". */
+  /** The period that the question is about, as accounts name it: "2025", "2025H1", "2025Q3", or the last "annual" report. */
   get accountingPeriod(): string | undefined {
-    const span = this.spanOn(this.markets.catalogue.day)
-    if (!span) return undefined
-    const { year, month } = dateOfDay(span.from)
-    const lasts = (months: number) =>
-      span.from === dayOfDate(year, month, 1) && span.to === dayOfDate(year, month + months, 0)
-    if (month === 1 && lasts(12)) return String(year)
-    return month % 3 === 1 && lasts(3) ? `${year}Q${Math.ceil(month / 3)}` : undefined
+    const report = INTERIM_REPORT.test(this.dateText)
+      ? 'interim'
+      : ANNUAL_REPORT.test(this.dateText)
+        ? 'annual'
+        : undefined
+    const { day: today } = this.markets.catalogue
+    const span = this.menu ? this.menu.days : spanNamed(this.dateText, today)
+    if (!span) return report
+    const { year, month, day } = dateOfDay(span.from)
+    const lasts = (months: number) => span.to === dayOfDate(year, month + months, 0)
+    if (day !== 1 || span.from === span.to) return report
+    // "This year" and "this quarter" have no end yet.
+    const isRunning = span.to === today
+    const isQuarter = lasts(3) || (isRunning && QUARTER.test(this.dateText))
+    if (month % 3 === 1 && isQuarter) return `${year}Q${Math.ceil(month / 3)}`
+    if (month % 6 === 1 && lasts(6)) return `${year}H${Math.ceil(month / 6)}`
+    if (month !== 1 || !(lasts(12) || isRunning)) return report
+    return report === 'interim' ? `${year}H1` : String(year)
   }
 
   takeTimeframe(): BarInterval | undefined {
@@ -227,4 +253,11 @@ export class QuestionDetails {
   private spanOn(today: Day): DaySpan | undefined {
     return this.menu ? this.menu.days : datesInQuestion(this.dateText, today)
   }
+}
+
+function startsInEvening(schedule: Traded['schedule'], date: string): boolean {
+  const { timezone } = schedule.profile
+  const day = dayOfDateKey(date)
+  const [opening] = schedule.windowsOf(day)
+  return timezone === BEIJING_TIME_ZONE && opening !== undefined && zonedDay(opening.startMs, timezone) < day
 }

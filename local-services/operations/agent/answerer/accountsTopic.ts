@@ -1,5 +1,5 @@
 import { changeText, ledgerText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
@@ -12,6 +12,14 @@ const RESULTS: Texts = {
   ko: '{name} 종목의 {period} 매출액은 {revenue}(전년 대비 {growth}), 순이익은 {income}, 주당순이익은 {eps}입니다. 발표일은 {date}입니다 {ref}.',
 }
 
+const NOT_OUT: Texts = {
+  'zh-CN': '{period}的业绩这里没有。最近公布的是：',
+  'zh-TW': '{period}的業績這裡沒有。最近公布的是：',
+  en: 'There are no results for {period} here. The latest ones:',
+  ja: '{period}の業績はここにはありません。最新の発表：',
+  ko: '{period} 실적은 여기에 없습니다. 최근 발표:',
+}
+
 const NEXT_UNKNOWN: Texts = {
   'zh-CN': '下一次财报的日期这里还没有。上一次：',
   'zh-TW': '下一次財報的日期這裡還沒有。上一次：',
@@ -21,7 +29,25 @@ const NEXT_UNKNOWN: Texts = {
 }
 const ASKS_NEXT = /什么时候|什麼時候|何时|何時|哪天|下次|下一次|\b(?:when|next)\b|いつ|次の|언제|다음/i
 
-const YEAR: Texts = { 'zh-CN': '{period}年', 'zh-TW': '{period}年', en: '{period}', ja: '{period}年', ko: '{period}년' }
+const PERIODS: Record<string, Texts> = {
+  Y: { 'zh-CN': '{year}年', 'zh-TW': '{year}年', en: '{year}', ja: '{year}年', ko: '{year}년' },
+  H1: {
+    'zh-CN': '{year}年上半年',
+    'zh-TW': '{year}年上半年',
+    en: 'the first half of {year}',
+    ja: '{year}年上半期',
+    ko: '{year}년 상반기',
+  },
+  H2: {
+    'zh-CN': '{year}年下半年',
+    'zh-TW': '{year}年下半年',
+    en: 'the second half of {year}',
+    ja: '{year}年下半期',
+    ko: '{year}년 하반기',
+  },
+  interim: { 'zh-CN': '中报', 'zh-TW': '半年報', en: 'a half year', ja: '半期', ko: '반기' },
+  annual: { 'zh-CN': '年报', 'zh-TW': '年報', en: 'a whole year', ja: '通期', ko: '연간' },
+}
 
 export const accountsTopic: Topic = {
   suits: toCompanies,
@@ -36,24 +62,22 @@ export const accountsTopic: Topic = {
     const { details, reading } = answering
     const { language } = reading
     const period = details.accountingPeriod
-    const isYear = period !== undefined && !period.includes('Q')
-    // Each row is a quarter, unless a whole year is asked for.
-    if (!isYear) details.take('timeframe')
-    const ofYear = isYear && (await answering.use('read_company_financials', { instrumentId, year: Number(period) }))
-    // The last year may not have been reported yet.
-    const found = ofYear || (await answering.use('read_company_financials', { instrumentId }))
+    // Each row is a quarter, unless another period is asked for.
+    if (!period || period.includes('Q')) details.take('timeframe')
+    const asked = period && (await answering.use('read_company_financials', { instrumentId, period }))
+    const found = asked || (await answering.use('read_company_financials', { instrumentId }))
     if (!found) return tellUnreadable(answering)
     const { instrument, quarters, evidenceId } = found
-    const asked = quarters.find((one) => one.period === period)
-    if (asked) details.take('days')
-    const { period: told, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = asked ?? quarters[0]!
-    if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)
+    if (period) details.take('days')
+    const { period: told, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!
+    if (period && !asked) answering.write(`${fillText(NOT_OUT[language], { period: periodText(period, language) })}\n`)
+    else if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)
     const { currency } = instrument
     const amount = (value: number) => moneyText(value, currency, language)
     answering.write(
       fillText(RESULTS[language], {
         name: nameIn(instrument, language),
-        period: /^\d+$/.test(told) ? fillText(YEAR[language], { period: told }) : told,
+        period: periodText(told, language),
         revenue: amount(revenue),
         growth: revenueGrowth === null ? '--' : changeText(revenueGrowth),
         income: amount(netIncome),
@@ -64,4 +88,10 @@ export const accountsTopic: Topic = {
     )
     answering.writeBlocks()
   },
+}
+
+/** A quarter stands as accounts name it, such as 2025Q3. */
+function periodText(period: string, language: Language): string {
+  const texts = PERIODS[period.slice(4) || 'Y'] ?? PERIODS[period]
+  return texts ? fillText(texts[language], { year: period.slice(0, 4) }) : period
 }

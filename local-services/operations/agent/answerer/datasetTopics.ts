@@ -5,7 +5,13 @@ import {
   type DatasetField,
   type ResearchDatasetName,
 } from '#local-services/operations/agent/tools/datasets/researchDatasets.ts'
-import { changeText, moneyText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
+import {
+  changeText,
+  moneyText,
+  nameIn,
+  payoutText,
+  percentText,
+} from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
@@ -247,6 +253,7 @@ function tellCell(
   const value = {
     amount: () => moneyText(cell, currency, language),
     price: () => formatFixed(cell, 2),
+    payout: () => payoutText(cell, currency, language),
     percent: () => percentText(cell),
     change: () => changeText(cell),
     number: () => withRealMinus(formatPlainNumber(cell, 2)),

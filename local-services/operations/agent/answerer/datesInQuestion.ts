@@ -49,6 +49,7 @@ const MONTHS = [
 const MONTH = `(${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?${name === 'september' ? '|sept' : ''}`).join('|')})`
 const CHINESE_WEEKDAYS = '日一二三四五六'
 const QUARTERS = '一二三四'
+const QUARTER_NAMES = ['first', 'second', 'third', 'fourth']
 
 /** Earlier than any bar. */
 const FIRST_YEAR = 1990
@@ -173,13 +174,16 @@ const RULES: SpanRule[] = [
     read: (today, match) => monthsBefore(today, 12 * numberOf(match.slice(1).find(Boolean))),
   },
   {
-    words: /(?:(20\d\d)年)?([上下])半年/,
-    read(today, [, year, half]) {
-      const from = dateIn(year, today, half === '上' ? 1 : 7, 1)
+    words:
+      /(?:(20\d\d)[年년]? ?)?([上下]半[年期]|[상하]반기|H[12](?<=20\d\d ?H\d)(?!\d))|\b(first|second|1st|2nd) half(?: of)?(?: the year)?,?(?: (20\d\d))?\b|\b(H[12]),? (20\d\d)\b/i,
+    read(today, [, year, half, ordinal, ordinalYear, short, shortYear]) {
+      const isFirst = /^(?:上|상|H1|first|1st)/i.test((half ?? ordinal ?? short)!)
+      const from = dateIn(year ?? ordinalYear ?? shortYear, today, isFirst ? 1 : 7, 1)
       return { from, to: monthStart(from, 6) - 1 }
     },
   },
-  { words: /半年(?![线線])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
+  // Not "半年报", which is a report.
+  { words: /半年(?![线線报報])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
   {
     words: new RegExp(
       String.raw`(上[个個]?)?(?:周|週|星期)([一二三四五六日天])(?:至|到|[-~～])(?:周|週|星期)?([一二三四五六日天])|\b(${WEEKDAYS.join('|')}) (?:to|through|until) (${WEEKDAYS.join('|')})\b`,
@@ -222,11 +226,16 @@ const RULES: SpanRule[] = [
     read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? numberOf(number) : monthNamed(name), 1)),
   },
   {
-    words:
-      /(?<!than |compared to |vs )\b(?:in |since )?(?:the )?Q([1-4])\b(?: (20\d\d))?|(?:(20\d\d)年?)?第?([一二三四1-4])季度?(?![线線])/i,
-    read(today, [, english, year, chineseYear = year, chinese]) {
-      const quarter = Number(english ?? (QUARTERS.indexOf(chinese!) + 1 || chinese))
-      const from = dateIn(chineseYear, today, 3 * quarter - 2, 1)
+    words: new RegExp(
+      [
+        String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q([1-4])|(${QUARTER_NAMES.join('|')}) quarter)\b(?: of)?,?(?: (20\d\d)\b)?`,
+        String.raw`(?:(20\d\d)[年년]? ?)?(?:第?([一二三四1-4])(?:季度?|四半期)|([1-4]) ?분기|Q([1-4])(?<=20\d\d ?Q\d))(?![线線足봉])`,
+      ].join('|'),
+      'i',
+    ),
+    read(today, [, short, name, year, yearBefore = year, ...written]) {
+      const quarter = short ?? written.find(Boolean) ?? QUARTER_NAMES.indexOf(name!.toLowerCase()) + 1
+      const from = dateIn(yearBefore, today, 3 * (QUARTERS.indexOf(String(quarter)) + 1 || Number(quarter)) - 2, 1)
       return { from, to: monthStart(from, 3) - 1 }
     },
   },
@@ -306,7 +315,7 @@ const TIMES = new RegExp(
     String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点點時시](?:半|\d{1,2}分)?`,
     String.raw`\d{1,2}[点點](?:半|[钟鐘整]|\d{1,2}分|(?=[的时時]))|\d{1,2}(?:時(?!間)|시(?!간))`,
     String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
-    String.raw`早[盘盤]|尾[盘盤]|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
+    String.raw`[早尾夜][盘盤]|\bnight session\b|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
     String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?[线線]?|\b(?:past|last) \d+ (?:bars|candles)\b`,
   ].join('|'),
   'i',
@@ -369,7 +378,10 @@ export function withYears(question: string, today: Day): string {
     )
     .replaceAll(/(?:今年|올해) ?的?(?=第?[一二三四1-4]季|[上下]半年|\d{1,2} ?[月월])/g, `${year}年`)
     .replaceAll(
-      new RegExp(String.raw`\b(${MONTH}(?: \d{1,2}(?:st|nd|rd|th)?)?|Q[1-4]),?(?: of)? (last|this) year\b`, 'gi'),
+      new RegExp(
+        String.raw`\b(${MONTH}(?: \d{1,2}(?:st|nd|rd|th)?)?|Q[1-4]|(?:${QUARTER_NAMES.join('|')}) (?:quarter|half)),?(?: of)? (last|this) year\b`,
+        'gi',
+      ),
       (_, date, month, which) => `${date} ${/last/i.test(which) ? year - 1 : year}`,
     )
 }
@@ -387,6 +399,12 @@ export function asksLastNight(question: string): boolean {
 
 /** The days that a question asks about by a date or words like "this week". Undefined when there are none, or none yet. */
 export function datesInQuestion(question: string, today: Day): DaySpan | undefined {
+  const span = spanNamed(question, today)
+  return span && span.from <= today ? { ...span, to: Math.min(span.to, today) } : undefined
+}
+
+/** As `datesInQuestion`, with the days that are still to come. */
+export function spanNamed(question: string, today: Day): DaySpan | undefined {
   for (const { words, read } of RULES) {
     const match = words.exec(question)
     if (!match) continue
@@ -400,7 +418,7 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
     // "去年年底到现在" counts from the last close of the year.
     const from = isEnd ? span.to + (lasts ? 1 : 0) : span.from
     const to = isStart ? span.from : span.to
-    return from <= today ? { from, to: lasts ? today : Math.min(to, today), isStart } : undefined
+    return { from, to: lasts ? today : to, isStart }
   }
   return undefined
 }

@@ -4,7 +4,9 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { INDICES } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { dayAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
@@ -134,18 +136,21 @@ export const hoursTopic: Topic = {
     const nowMs = markets.endMs
     const isOpen = schedule.restingSince(nowMs) === undefined && isWithin(instrument, nowMs)
     const opened = schedule.lastOpenedDay(nowMs)
-    // A break at midday is followed by the same day's afternoon.
-    const hasMore = schedule.windowsOf(opened).some(({ endMs }) => endMs > nowMs)
-    const next = hasMore && !NEXT_DAY.test(answering.question) ? opened : schedule.nextTradingDay(opened)
-    const asked = dayAheadIn(answering.question, zonedDay(nowMs, timezone))
+    const today = zonedDay(nowMs, timezone)
+    const next = NEXT_DAY.test(answering.question)
+      ? schedule.nextTradingDay(opened)
+      : [today, opened].find((day) => sessionsOn(instrument, day).some(({ endMs }) => endMs > nowMs))
+    const asked = dayAheadIn(answering.question, today)
     answering.details.take('days', 'time', ...(asked === undefined ? [] : (['holiday'] as const)))
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
-    const day = asked === undefined ? next : isClosedThen ? schedule.nextTradingDay(asked) : asked
+    const day = isClosedThen ? schedule.nextTradingDay(asked) : (asked ?? next ?? schedule.nextTradingDay(opened))
     const state = isClosedThen ? 'closedOn' : asked !== undefined ? 'openOn' : isOpen ? 'open' : 'closed'
     const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
     const clock = (ms: number) => time.format(ms)
     const { windows, pause } = joinHours(
-      schedule.windowsOf(day).map(({ startMs, endMs }) => ({ start: clock(startMs), end: clock(endMs) })),
+      sessionsOn(instrument, day)
+        .filter(({ endMs }) => state !== 'closed' || endMs > nowMs)
+        .map(({ startMs, endMs }) => ({ start: clock(startMs), end: clock(endMs) })),
     )
     answering.write(
       fillText(HOURS[state][language], {
@@ -158,6 +163,14 @@ export const hoursTopic: Topic = {
     )
     if (pause) answering.write(`\n${fillText(PAUSE[language], { pause: writeHours(pause) })}`)
   },
+}
+
+/** In Beijing those that begin on the date, since a night there belongs to the next trading day. */
+function sessionsOn({ schedule }: Instrument, day: Day): SessionWindow[] {
+  const own = schedule.windowsOf(day)
+  if (schedule.profile.timezone !== BEIJING_TIME_ZONE) return [...own]
+  const evening = schedule.windowsOf(schedule.nextTradingDay(day))
+  return [...own, ...evening].filter(({ startMs }) => zonedDay(startMs, BEIJING_TIME_ZONE) === day)
 }
 
 interface Hours {

@@ -11,7 +11,7 @@ import { defineTool } from './AgentTool.ts'
 
 const MAX_CANDIDATES = 5
 const NOT_CHINESE = /^[^\p{Script=Han}]+$/u
-const DATED_CONTRACT = /^([a-z]{1,2})(\d\d(?:0[1-9]|1[0-2]))$/i
+const DATED_CONTRACT = /^([a-z]{1,2})(\d?\d(?:0[1-9]|1[0-2]))$/i
 const PLURAL = /^[a-z]{3,}[^s]s$/
 const MAX_NAMES = AGENT_SCHEMA_LIMITS.Turn.targetClarifications.maxItems
 
@@ -53,7 +53,9 @@ export const findInstruments = defineTool({
 export function contractNamed(text: string): string | undefined {
   const [, code, digits] = DATED_CONTRACT.exec(text.trim()) ?? []
   const product = code && PICKER_FUTURES_PRODUCTS.find(({ productCode }) => productCode === code.toUpperCase())
-  return product ? `${product.productCode}${digits}.${product.exchange}` : undefined
+  // Only Zhengzhou writes a year with one digit.
+  if (!product || (digits!.length < 4 && product.exchange !== 'ZCE')) return undefined
+  return `${product.productCode}${digits!.padStart(4, '2')}.${product.exchange}`
 }
 
 /** The instruments that a name fits: exactly, else as the beginning of a symbol or of a word in a name. */

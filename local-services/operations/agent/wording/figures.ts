@@ -4,10 +4,11 @@ import { fillText, joinList, type Language, type Texts } from '#local-services/o
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { SHARES_PER_LOT, volumeUnitOf } from '#packages/core/instruments/volumeUnitOf.ts'
 import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
-import { formatFixed, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatFixed, formatPlainNumber, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 
 const PERCENT_DECIMALS = 2
+const PAYOUT_DECIMALS = 6
 const ENGLISH_LIST = new Intl.ListFormat('en')
 const CENTS = new Intl.NumberFormat('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 
@@ -54,7 +55,15 @@ const YUAN: Texts = {
 
 /** A large sum of money: "CNY 1.64T", "1.64万亿元", "2.08万亿 USD". */
 export function moneyText(value: number, currency: string, language: Language): string {
-  const amount = withRealMinus(formatMagnitude(value, language))
+  return withCurrency(withRealMinus(formatMagnitude(value, language)), currency, language)
+}
+
+/** With all decimals: what a share pays may be less than a cent. */
+export function payoutText(value: number, currency: string, language: Language): string {
+  return withCurrency(formatPlainNumber(value, PAYOUT_DECIMALS), currency, language)
+}
+
+function withCurrency(amount: string, currency: string, language: Language): string {
   if (currency === 'CNY') return fillText(YUAN[language], { amount })
   return language === 'en' ? `${currency} ${amount}` : `${amount} ${currency}`
 }

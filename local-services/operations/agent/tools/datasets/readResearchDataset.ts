@@ -116,7 +116,7 @@ export const readResearchDataset = defineTool({
           ...(days && { start_date: compactDate(day - days) }),
         }
     const found = abroad ? await abroad.read(instrument!, reading) : await readDataset(wanted, query, reading)
-    const read = found.map((row) => fields.map((field) => cellOf(row, field)))
+    const read = found.map((row) => fields.map((field) => cellOf(row, field, language)))
     if (read.length === 0) throw new ToolRefusal('no_data', 'The table has no rows about this.')
     // The first column tells the time, and not every table begins with the newest.
     const rows = read.toSorted(([a], [b]) => String(b).localeCompare(String(a))).slice(0, MAX_ROWS)
@@ -154,7 +154,8 @@ export const readResearchDataset = defineTool({
   },
 })
 
-function unitOf(form: DatasetField['form'], currency = 'CNY', language: Language): string {
+function unitOf(written: DatasetField['form'], currency = 'CNY', language: Language): string {
+  const form = written === 'payout' ? 'price' : written
   if (currency !== 'CNY' && form === 'amount') return fillText(YI_OF[language], { currency })
   if (currency !== 'CNY' && form === 'price') return currency
   if (form === 'amount') return YI_YUAN[language]

@@ -1,10 +1,10 @@
 // The datasets of the data service that have no tool of their own, with what their columns mean.
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { northboundMetricOf } from '#packages/core/markets/northboundMetricOf.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 
 /** How a cell is written. Amounts of money come in the unit that `scale` turns into yuan. */
-type Form = 'date' | 'text' | 'number' | 'price' | 'percent' | 'change' | 'amount'
+type Form = 'date' | 'text' | 'number' | 'price' | 'payout' | 'percent' | 'change' | 'amount'
 
 export interface DatasetField {
   key: string
@@ -13,6 +13,8 @@ export interface DatasetField {
   scale?: number
   /** For a column that the service has to put together. */
   read?: (row: ReferenceRow) => string | number | null
+  /** The service's own words in the reader's language. */
+  words?: Record<string, Texts>
 }
 
 export interface ResearchDataset {
@@ -155,7 +157,7 @@ export const RESEARCH_DATASETS = {
       {
         key: 'cash_div_tax',
         label: { 'zh-CN': '每股派现', 'zh-TW': '每股現金股利', en: 'Cash per share', ja: '1株配当', ko: '주당 배당금' },
-        form: 'price',
+        form: 'payout',
       },
       {
         key: 'stk_div',
@@ -169,6 +171,16 @@ export const RESEARCH_DATASETS = {
         form: 'number',
         // Most payouts add none.
         read: (row) => numberOf(row, 'stk_div') || null,
+      },
+      {
+        key: 'div_proc',
+        label: { 'zh-CN': '进度', 'zh-TW': '進度', en: 'Stage', ja: '段階', ko: '단계' },
+        form: 'text',
+        words: {
+          预案: { 'zh-CN': '预案', 'zh-TW': '預案', en: 'Proposed', ja: '提案', ko: '예고' },
+          股东大会通过: { 'zh-CN': '已通过', 'zh-TW': '已通過', en: 'Approved', ja: '承認', ko: '승인' },
+          实施: { 'zh-CN': '已实施', 'zh-TW': '已實施', en: 'Paid', ja: '実施', ko: '실시' },
+        },
       },
       date('ex_date', { 'zh-CN': '除息日', 'zh-TW': '除息日', en: 'Ex-date', ja: '権利落ち日', ko: '배당락일' }),
     ],
@@ -320,9 +332,13 @@ export const RESEARCH_DATASETS = {
 
 export type ResearchDatasetName = keyof typeof RESEARCH_DATASETS
 
-export function cellOf(row: ReferenceRow, { key, form, read, scale = 1 }: DatasetField): string | number | null {
+export function cellOf(row: ReferenceRow, field: DatasetField, language: Language): string | number | null {
+  const { key, form, read, words, scale = 1 } = field
   const value = read ? read(row) : row[key]
-  if (form === 'text' || form === 'date') return typeof value === 'string' ? value : null
+  if (form === 'text' || form === 'date') {
+    // A date that isn't known yet is empty.
+    return typeof value === 'string' && value !== '' ? (words?.[value]?.[language] ?? value) : null
+  }
   return typeof value === 'number' && Number.isFinite(value) ? value * scale : null
 }
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
@@ -17,11 +18,15 @@ import { researchResult } from './researchResult.ts'
 const SOURCE = `${DATA_ROUTES.reference}/income`
 /** A year, and the same quarter of the one before. */
 const QUARTERS = 5
-const MAX_QUARTERS = 40
+/** More than any company has reported. */
+const MAX_QUARTERS = 200
+const PERIOD = /^(\d{4})(?:([HQ])([1-4]))?$/
+/** The reports that everybody calls by these names, and the quarters they end with. */
+const LAST_REPORTS = { annual: { quarter: 4, part: '' }, interim: { quarter: 2, part: 'H1' } }
 
-/** One quarter by itself, or a whole year. Parts and growth are in percent. */
+/** One quarter by itself, a half year or a whole year. Parts and growth are in percent. */
 export interface QuarterReading {
-  /** 2025Q4, or 2025. */
+  /** 2025Q4, 2025H1 or 2025. */
   period: string
   endDate: string
   announcedDate: string
@@ -34,7 +39,7 @@ export interface QuarterReading {
 
 export interface CompanyReading {
   instrument: Instrument
-  /** The newest first. When a year was asked for: that year, then its quarters. */
+  /** The newest first. When a period was asked for: that one, then the quarters in it, or those before it. */
   quarters: QuarterReading[]
   evidenceId: string
 }
@@ -49,7 +54,13 @@ const METRICS: { key: keyof QuarterReading & Term; unit: (currency: string) => s
 
 const args = z.object({
   instrumentId: z.string().max(191).optional().describe("A company's id. Without it: the chart's."),
-  year: z.int().min(1900).max(2999).optional().describe('A whole year that has been reported.'),
+  period: z
+    .string()
+    .regex(/^(?:\d{4}(?:H[12]|Q[1-4])?|annual|interim)$/)
+    .optional()
+    .describe(
+      'A year, half year or quarter, such as 2025, 2025H1 or 2025Q3; or the last "annual" or "interim" report.',
+    ),
 })
 
 export const readCompanyFinancials = defineTool({
@@ -60,14 +71,14 @@ export const readCompanyFinancials = defineTool({
   async run(wanted: z.output<typeof args>, reading) {
     const { instrument } = chooseSeries(wanted, reading)
     const { language } = reading
-    const { year } = wanted
-    const query = { ts_code: instrument.displaySymbol, limit: String(year ? MAX_QUARTERS : QUARTERS) }
+    const { period } = wanted
+    const query = { ts_code: instrument.displaySymbol, limit: String(period ? MAX_QUARTERS : QUARTERS) }
     const [income, ratios] = [
       await readDataset('income', query, reading),
       await readDataset('fina_indicator', query, reading),
     ]
     const reported = income.map((row, i) => toQuarter(row, ratios[i]!))
-    const quarters = year ? yearOf(reported, year) : reported
+    const quarters = period ? readPeriod(reported, period, instrument) : reported
     const [latest] = quarters
     if (!latest) throw new ToolRefusal('no_data')
 
@@ -75,7 +86,7 @@ export const readCompanyFinancials = defineTool({
       fromMs: instrument.schedule.dailyBarTime(dayOfDateKey(quarters.at(-1)!.endDate)),
       toMs: instrument.schedule.dailyBarTime(dayOfDateKey(latest.endDate) + 1),
     }
-    const subject = { source: SOURCE, range, rangeKind: year ? 'dates' : 'recent' } as const
+    const subject = { source: SOURCE, range, rangeKind: period ? 'dates' : 'recent' } as const
     const result = researchResult('read_company_financials', instrument, subject, reading)
     const evidence = {
       id: reading.newEvidenceId(),
@@ -122,25 +133,42 @@ export const readCompanyFinancials = defineTool({
   },
 })
 
-/** A year with its quarters; empty unless all four are out. */
-function yearOf(reported: QuarterReading[], year: number): QuarterReading[] {
-  const [quarters, before] = [year, year - 1].map((one) =>
-    reported.filter(({ period }) => period.startsWith(`${one}Q`)),
-  )
-  if (quarters?.length !== 4) return []
-  const sumOf = (key: 'revenue' | 'netIncome' | 'earningsPerShare', list = quarters) =>
-    list.reduce((sum, quarter) => sum + quarter[key], 0)
+/** The period with its quarters, or a quarter with those before it. Empty unless all of it is out. */
+function readPeriod(reported: QuarterReading[], wanted: string, company: Instrument): QuarterReading[] {
+  const period = wanted in LAST_REPORTS ? lastReport(reported, wanted as keyof typeof LAST_REPORTS) : wanted
+  const [, year, part, number] = PERIOD.exec(period) ?? []
+  if (part === 'Q') {
+    const at = reported.findIndex((one) => one.period === period)
+    return at < 0 ? [] : reported.slice(at, at + QUARTERS)
+  }
+  const last = part ? 2 * Number(number) : 4
+  const numbers = part ? [last, last - 1] : [4, 3, 2, 1]
+  const quartersOf = (one: number) => {
+    const found = numbers.flatMap((quarter) => reported.find((known) => known.period === `${one}Q${quarter}`) ?? [])
+    return found.length === numbers.length ? found : undefined
+  }
+  const quarters = quartersOf(Number(year))
+  if (!quarters) return []
+  const before = quartersOf(Number(year) - 1)
+  const sumOf = (key: 'revenue' | 'netIncome', list = quarters) => list.reduce((sum, quarter) => sum + quarter[key], 0)
   const [revenue, netIncome] = [sumOf('revenue'), sumOf('netIncome')]
   const total = {
     ...quarters[0]!,
-    period: String(year),
+    period,
     revenue,
-    revenueGrowth: before?.length === 4 ? 100 * (revenue / sumOf('revenue', before) - 1) : null,
+    revenueGrowth: before ? 100 * (revenue / sumOf('revenue', before) - 1) : null,
     netIncome,
     netMargin: (100 * netIncome) / revenue,
-    earningsPerShare: roundTo(sumOf('earningsPerShare'), 4),
+    // Quarters may have had different numbers of shares.
+    earningsPerShare: roundTo(netIncome / booksOf(company).sharesOn(dayOfDateKey(quarters[0]!.endDate)).total, 4),
   }
   return [total, ...quarters]
+}
+
+function lastReport(reported: QuarterReading[], name: keyof typeof LAST_REPORTS): string {
+  const { quarter, part } = LAST_REPORTS[name]
+  const found = reported.find(({ period }) => period.endsWith(`Q${quarter}`))
+  return `${found?.period.slice(0, 4)}${part}`
 }
 
 function toQuarter(income: ReferenceRow, ratios: ReferenceRow): QuarterReading {

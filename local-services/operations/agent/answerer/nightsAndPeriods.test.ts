@@ -1,0 +1,52 @@
+// Questions about a future whose nights belong to the next trading day, and about results of a named period.
+import { afterAll, expect, test } from 'vitest'
+import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { TestServices } from '#local-services/services.testing.ts'
+
+const services = await TestServices.open()
+const agent = new AgentClient(services, await services.register())
+afterAll(() => services.close())
+
+async function ask(time: string, symbol: string, text: string): Promise<string> {
+  services.clock.set({ startMs: Date.parse(`${time}+08:00`), speed: 0 })
+  const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
+  const context = chartOf(services, symbol)
+  const { answer } = await agent.answer(question({ question: text, origin: 'typed', context, responseLanguage }))
+  return answer!.interpretation
+}
+
+// 2026-03-10 is a Tuesday.
+test.each([
+  { time: '2026-03-10T16:00', today: '03-10', yesterday: '03-09', week: '03-10', opening: '03-10：21:00–23:00' },
+  { time: '2026-03-10T22:10', today: '03-11', yesterday: '03-10', week: '03-11' },
+  { time: '2026-03-10T23:01', today: '03-11', yesterday: '03-10', week: '03-11', opening: '03-11：09:00' },
+  { time: '2026-03-11T00:30', today: '03-11', yesterday: '03-10', week: '03-11', opening: '03-11：09:00' },
+  { time: '2026-03-13T22:10', today: '03-16', yesterday: '03-13', week: '03-13' },
+  { time: '2026-03-14T12:00', today: '03-16', yesterday: '03-13', week: '03-13', opening: '03-16：09:00' },
+])('at $time, rebar tells of the days that are meant', async ({ time, today, yesterday, week, opening }) => {
+  const tell = (text: string) => ask(time, 'RB9999.SHF', text)
+  expect(await tell('今天涨了多少')).toMatch(`2026-${today}，`)
+  expect(await tell('昨天涨了多少')).toMatch(`2026-${yesterday}，`)
+  expect(await tell('3月10日涨了多少')).toMatch('2026-03-10，')
+  expect(await tell('本周涨了多少')).toMatch(`2026-03-09 至 2026-${week} `)
+  expect(await tell('什么时候开盘')).toMatch(opening ? `2026-${opening}` : '现在正在交易')
+})
+
+const LATEST = /^There are no results for .+\nIn 2026Q3,/
+
+test.each([
+  ['First quarter 2026 results', /^In 2026Q1,/],
+  ['Results for the third quarter of 2025', /^In 2025Q3,/],
+  ['Net income in Q2 2023', /^In 2023Q2,/],
+  ['Earnings in the first half of 2025?', /^In the first half of 2025,/],
+  ['H1 2025 revenue', /^In the first half of 2025,/],
+  ['中报净利润', /^岚川酒业2026年上半年/],
+  ['去年年报业绩', /^岚川酒业2025年营/],
+  ['年报业绩', /^岚川酒业2025年营/],
+  ['2025年三季报', /^岚川酒业2025Q3/],
+  ['Revenue in 2017?', /^In 2017,.+ of CNY [\d.]+B, \+/],
+  ['Results of Q4 2026', LATEST],
+  ['Revenue in 2001', LATEST],
+])('%s', async (text, told) => {
+  expect(await ask('2026-12-29T14:00', '600519.SH', text)).toMatch(told)
+})
