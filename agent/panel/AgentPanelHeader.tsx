@@ -10,6 +10,7 @@ import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { playTeachVideo, teachVideoCategoryState } from '#features/education/videos/teachVideoScreen.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import type { TurnController } from './TurnController.ts'
@@ -73,7 +74,8 @@ function TutorialButton() {
 /** The list is as wide as the panel that it belongs to. */
 function widthBesideOf(switcher: Element | null): number | undefined {
   const panel = switcher?.closest('.agent-panel')
-  return panel && switcher ? panel.getBoundingClientRect().right - switcher.getBoundingClientRect().left : undefined
+  if (!panel || !switcher) return undefined
+  return (panel.getBoundingClientRect().right - switcher.getBoundingClientRect().left) / readZoomFactor()
 }
 
 function ConversationSwitcher({ controller }: { controller: TurnController }) {

@@ -1,7 +1,9 @@
 import { useLayoutEffect, type RefObject } from 'react'
 import { onThemeApplied } from '#app/kit/theme/applyTheme.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { watchPixelRatio } from '#packages/core/lifetime/watchPixelRatio.ts'
 
-/** Draws at once, and again when `draw`, the canvas's size or the theme changes. A burst of changes draws once. */
+/** Draws at once, and again when `draw`, the canvas's size, the screen's pixel density or the theme changes. A burst of changes draws once. */
 export function useRedraw(ref: RefObject<HTMLCanvasElement | null>, draw: (canvas: HTMLCanvasElement) => void): void {
   useLayoutEffect(() => {
     const canvas = ref.current
@@ -14,7 +16,7 @@ export function useRedraw(ref: RefObject<HTMLCanvasElement | null>, draw: (canva
     draw(canvas)
     const observer = new ResizeObserver(drawNextFrame)
     observer.observe(canvas)
-    const release = onThemeApplied(drawNextFrame)
+    const release = releaseAll(onThemeApplied(drawNextFrame), watchPixelRatio(window, drawNextFrame))
     return () => {
       release()
       observer.disconnect()

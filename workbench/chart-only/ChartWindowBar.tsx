@@ -3,7 +3,7 @@ import { chartWindowUiStore, useChartWindowView } from '#features/chart-windows/
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
-import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
+import { useMediaQueryMatch } from '#app/platform/device/useMediaQueryMatch.ts'
 import type { ControlRow, MenuButtonRow } from '#workbench/places/rows.ts'
 import { useChartLinking } from '#workbench/grid/ChartGrid.tsx'
 import { WindowControls } from '#workbench/title-bar/WindowControls.tsx'

@@ -30,6 +30,9 @@ export function useSidePanelResize(gripRef: RefObject<HTMLElement | null>) {
     [gripRef, width],
   )
 
+  /** In a small window, the panel is narrower than it was made. */
+  const shownWidth = () => Math.min(width, gripRef.current?.parentElement?.offsetWidth || width)
+
   function commit(wanted: number): void {
     setWidth(clampWidth(wanted))
     writeStoredJson(STORAGE_KEY, clampWidth(wanted))
@@ -46,9 +49,10 @@ export function useSidePanelResize(gripRef: RefObject<HTMLElement | null>) {
       if (press.button !== 0) return
       press.preventDefault()
       press.currentTarget.setPointerCapture(press.pointerId)
+      const start = shownWidth()
       draggedWidth.current = width
       drag.start(press, {
-        onMove: ({ x }) => setWidth((draggedWidth.current = clampWidth(width - x))),
+        onMove: ({ x }) => setWidth((draggedWidth.current = clampWidth(start - x))),
         onEnd: () => commit(draggedWidth.current),
       })
     },
@@ -57,7 +61,7 @@ export function useSidePanelResize(gripRef: RefObject<HTMLElement | null>) {
       const next = KEY_WIDTHS.get(event.key)
       if (!next) return
       event.preventDefault()
-      commit(next(width))
+      commit(next(shownWidth()))
     },
   }
   return { width, gripProps }

@@ -1,6 +1,7 @@
 import { useEffect, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { OutlastedByDialogs } from '#app/kit/dialog/OutlastedByDialogs.tsx'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { PLACES } from '#workbench/places/places.ts'
@@ -27,7 +28,11 @@ const PARTS: Record<FramePart, (props: { isNarrow: boolean }) => ReactNode> = {
   top: Top,
   left: () => <Docks rows={PLACES.docks} side="left" />,
   below: () => <Docks rows={PLACES.docks} side="bottom" />,
-  right: ({ isNarrow }) => !isNarrow && <RightPanel rows={PLACES.rail} />,
+  right: ({ isNarrow }) => (
+    <OutlastedByDialogs isShown={!isNarrow}>
+      <RightPanel rows={PLACES.rail} />
+    </OutlastedByDialogs>
+  ),
   bottom: Bottom,
   unseen: Unseen,
 }
@@ -56,11 +61,12 @@ function Top({ isNarrow }: { isNarrow: boolean }) {
 }
 
 function Bottom({ isNarrow }: { isNarrow: boolean }) {
-  if (!isNarrow) return <StatusBar items={PLACES.statusItems} />
   return (
     <>
-      <NarrowPane rows={PLACES.rail} />
-      <BottomBar places={PLACES} />
+      <OutlastedByDialogs isShown={isNarrow}>
+        <NarrowPane rows={PLACES.rail} />
+      </OutlastedByDialogs>
+      {isNarrow ? <BottomBar places={PLACES} /> : <StatusBar items={PLACES.statusItems} />}
     </>
   )
 }

@@ -25,6 +25,7 @@ import { useEffect, useEffectEvent, useRef, useState, type CSSProperties } from 
 import { themeModeOf } from '#app/kit/theme/themeIds.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import { watchPixelRatio } from '#packages/core/lifetime/watchPixelRatio.ts'
 import type { BaseChartProps } from './BaseChartProps.ts'
 import { CHART_THEMES } from './chartThemes.ts'
 
@@ -45,31 +46,34 @@ export function ChartCanvas({
 }: Omit<BaseChartProps, 'height' | 'className' | 'style'>) {
   const themeName = useThemeStore((state) => CHART_THEMES[themeModeOf(state.currentTheme)].name)
   const [zoom, setZoom] = useState(readZoomFactor)
+  const [density, setDensity] = useState(devicePixelRatio)
   const host = useRef<HTMLDivElement>(null)
   const chart = useRef<EChartsType>(null)
   const eventNames = Object.keys(onEvents ?? {}).join(' ')
   const handle = useEffectEvent((name: string, event: unknown) => onEvents?.[name]?.(event as never))
 
-  // A change of theme or zoom creates a new chart, so each effect below depends on both.
+  useEffect(() => watchPixelRatio(window, () => setDensity(devicePixelRatio)), [])
+
+  // A change of theme, zoom or pixel density creates a new chart, so each effect below depends on both.
   useEffect(() => {
-    const created = init(host.current, themeName, { renderer: 'canvas', devicePixelRatio: devicePixelRatio * zoom })
+    const created = init(host.current, themeName, { renderer: 'canvas', devicePixelRatio: density * zoom })
     chart.current = created
     const release = followSize(created, host.current!, () => setZoom(readZoomFactor()))
     return () => {
       release()
       created.dispose()
     }
-  }, [themeName, zoom])
+  }, [themeName, zoom, density])
 
   useEffect(() => {
     const stillness = matchMedia('(prefers-reduced-motion: reduce)').matches && { animation: false }
     chart.current!.setOption({ ...option, ...stillness }, { notMerge, lazyUpdate })
-  }, [themeName, zoom, option, notMerge, lazyUpdate])
+  }, [themeName, zoom, density, option, notMerge, lazyUpdate])
 
   useEffect(() => {
     if (loading) chart.current!.showLoading('default', LOADING_SIGN)
     else chart.current!.hideLoading()
-  }, [themeName, zoom, loading])
+  }, [themeName, zoom, density, loading])
 
   useEffect(() => {
     const bound = chart.current!
@@ -79,7 +83,7 @@ export function ChartCanvas({
     return () => {
       if (!bound.isDisposed()) for (const [name, listener] of listeners) bound.off(name, listener)
     }
-  }, [themeName, zoom, eventNames])
+  }, [themeName, zoom, density, eventNames])
 
   return <div ref={host} style={zoomAsScale(zoom)} aria-busy={loading} />
 }

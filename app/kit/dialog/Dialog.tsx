@@ -1,9 +1,10 @@
-import { useEffect, useMemo, useState, type ReactNode } from 'react'
+import { use, useEffect, useMemo, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useActivationOrder } from '#app/kit/focus/useActivationOrder.ts'
 import { UprightLayer } from '#app/platform/rotation/rotatedLayer.tsx'
 import { DialogContext } from './DialogContext.ts'
 import { dialogStack } from './dialogStack.ts'
+import { HoldPlaceContext } from './OutlastedByDialogs.tsx'
 
 /** This must match the duration of the exit animation in the stylesheet. */
 export const DIALOG_EXIT_MS = 120
@@ -28,8 +29,11 @@ export function Dialog({ open, onOpenChange, children }: DialogProps) {
   // This keeps the last `order` during the exit animation, so that a fading dialog stays on its layer.
   const [shownOrder, setShownOrder] = useState(order)
   if (open && shownOrder !== order) setShownOrder(order)
-  const isClosing = !open && shownOrder > 0
+  const isShown = shownOrder > 0
+  const isClosing = !open && isShown
+  const holdPlace = use(HoldPlaceContext)
 
+  useEffect(() => (isShown ? holdPlace?.() : undefined), [isShown, holdPlace])
   useEffect(readDialogLayer, [])
   useEffect(() => {
     if (!isClosing) return undefined
@@ -49,7 +53,7 @@ export function Dialog({ open, onOpenChange, children }: DialogProps) {
     }),
     [id, openedAtMs, shownOrder, isClosing, onOpenChange],
   )
-  return shownOrder > 0 && <DialogContext value={state}>{children}</DialogContext>
+  return isShown && <DialogContext value={state}>{children}</DialogContext>
 }
 
 /** With `upright` the dialog is not turned with a phone's forced landscape. */

@@ -1,7 +1,8 @@
-import { useState, type PointerEvent } from 'react'
+import { useEffect, useRef, useState, type PointerEvent } from 'react'
 import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { isUprightOverlayMode, useLandscapeLayer } from '#app/platform/rotation/rotatedLayer.tsx'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 const GRIP_HEIGHT_PX = 60
@@ -13,6 +14,20 @@ export function useDialogDrag() {
   const [isDragging, setDragging] = useState(false)
   const landscapeLayer = useLandscapeLayer()
   const drag = usePointerDrag()
+  const dialogRef = useRef<Element>(null)
+  const isAside = offset.x !== 0 || offset.y !== 0
+  // In a smaller window, a dialog that was pushed aside could lie outside of it.
+  useEffect(() => {
+    if (!isAside) return undefined
+    return listen(window, 'resize', () => {
+      const { left, top, width, height } = dialogRef.current!.getBoundingClientRect()
+      const zoom = readZoomFactor()
+      setOffset(({ x, y }) => ({
+        x: x + (clamp(left, 0, Math.max(0, innerWidth - width)) - left) / zoom,
+        y: y + (clamp(top, 0, Math.max(0, innerHeight - height)) - top) / zoom,
+      }))
+    })
+  }, [isAside])
 
   function onPointerDown(event: PointerEvent): void {
     const zoom = readZoomFactor()
@@ -21,6 +36,7 @@ export function useDialogDrag() {
     const isTurned = landscapeLayer !== null && !isUprightOverlayMode()
     if (isTurned || depthPx > GRIP_HEIGHT_PX || !isPressOnGrip(event, CONTROLS)) return
     event.preventDefault()
+    dialogRef.current = event.currentTarget
     setDragging(true)
     drag.start(event, {
       // The mouse can leave the window, but the grabbed point must stay inside it, or the dialog could not be dragged
@@ -34,6 +50,6 @@ export function useDialogDrag() {
     })
   }
 
-  const transform = offset.x || offset.y ? `translate(${offset.x}px, ${offset.y}px)` : undefined
+  const transform = isAside ? `translate(${offset.x}px, ${offset.y}px)` : undefined
   return { transform, isDragging, onPointerDown }
 }

@@ -5,6 +5,7 @@ import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { useViewportBreakpoints } from '#app/platform/device/useViewportBreakpoints.ts'
 import { removeSkeleton } from '#app/start/boot/BootScreen.tsx'
 import { getStartupMarks } from '#app/start/boot/startupMarks.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -89,10 +90,13 @@ function useInterfaceZoom(): void {
   const uiZoom = useAppStore((state) => state.uiZoom)
   useLayoutEffect(() => {
     const zoom = uiZoom / 100
+    const isChanged = zoom !== readZoomFactor()
     document.documentElement.style.setProperty('zoom', String(zoom))
     // Lengths that the browser gives, such as those of the system's title bar, have to be divided by it.
     document.documentElement.style.setProperty('--ks-ui-zoom', String(zoom))
     document.documentElement.setAttribute('data-ui-zoom', String(uiZoom))
     eventBus.emit('app:ui-zoom-change', { uiZoom, zoom })
+    // For styles, the window has another size now.
+    if (isChanged) window.dispatchEvent(new Event('resize'))
   }, [uiZoom])
 }

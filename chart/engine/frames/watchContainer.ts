@@ -1,7 +1,7 @@
 import type { ChartClock } from '#chart/engine/context/ChartClock.ts'
-import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { watchPixelRatio } from '#packages/core/lifetime/watchPixelRatio.ts'
 
 /** What a chart needs of its window. */
 export interface ChartDisplay {
@@ -23,7 +23,6 @@ export function watchContainer(
 ): Owner {
   const watch = new Owner()
   const frame = watch.own(new Slot())
-  const ratioListener = watch.own(new Slot())
 
   function scheduleResize(): void {
     if (frame.current) return
@@ -35,21 +34,9 @@ export function watchContainer(
     )
   }
 
-  // A query matches one ratio and reports leaving it, so each change needs a new one.
-  function watchDevicePixelRatio(): void {
-    const query = display.matchMedia?.(`(resolution: ${display.devicePixelRatio || 1}dppx)`)
-    if (!query) return
-    ratioListener.set(
-      listen(query, 'change', () => {
-        watchDevicePixelRatio()
-        scheduleResize()
-      }),
-    )
-  }
-
   const observer = new ResizeObserver(scheduleResize)
   observer.observe(container)
   watch.own(() => observer.disconnect())
-  watchDevicePixelRatio()
+  watch.own(watchPixelRatio(display, scheduleResize))
   return watch
 }

@@ -19,6 +19,7 @@ import {
   RESIZE_EDGES,
   storeReviewWindowBounds,
   type ResizeEdge,
+  type ReviewWindowBounds,
 } from './reviewWindowBounds.ts'
 import './ReviewFloatingWindow.css'
 
@@ -75,12 +76,13 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
   }, [isMinimized, covered])
 
   function startDrag(event: PointerEvent, edge?: ResizeEdge): void {
-    let latest = bounds
+    let latest: ReviewWindowBounds | undefined
     const isStarted = drag.start(event, {
       onMove: (travel) => setBounds((latest = draggedBounds(bounds, travel, edge))),
       onEnd() {
         document.body.classList.remove(DRAGGING_CLASS)
-        storeReviewWindowBounds(latest)
+        // A press alone keeps the size that a larger window had.
+        if (latest) storeReviewWindowBounds(latest)
       },
     })
     if (isStarted) document.body.classList.add(DRAGGING_CLASS)

@@ -1,5 +1,6 @@
 import { useMemo, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { usePlaceOnChart } from '#features/training/plan/trainingViewportTicker.ts'
 import { shownTimeframe } from '#features/training/review/drillReviewSession.ts'
 import { reviewBucketOf } from '#features/training/review/reviewCursor.ts'
@@ -44,7 +45,7 @@ export function ReviewOverlayCanvas({ active }: { active: ActiveDrillReview }) {
     })
     const colors = colorsOf(style)
     const { width, height } = chart.controller.getViewport().getConfig()
-    const ratio = window.devicePixelRatio
+    const ratio = devicePixelRatio * readZoomFactor()
     const key = [scene?.key, width, height, ratio, colors.up, colors.accent, colors.ground].join()
     if (key === drawnKey.current) return
     drawnKey.current = key

@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { usePanelDrag } from '#app/kit/interaction/usePanelDrag.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { useDealing } from '#features/training/start/dealing.ts'
 import { TRAINING_PANE } from '#features/training/trainingScreens.ts'
@@ -33,7 +34,7 @@ export function FloatingTraining() {
   const dock = useTrainingDock((state) => state.dock)
   const isInPanel = useAppStore((state) => state.passingPane === TRAINING_PANE)
   const hasNoPanel = useUsesSheets()
-  const [isFolded, setFolded] = useState(() => innerHeight < OPEN_DOCK_NEEDS_PX)
+  const [isFolded, setFolded] = useState(() => innerHeight / readZoomFactor() < OPEN_DOCK_NEEDS_PX)
   // On the chart's own instrument, the question begins when the user has chosen its first bar. One that is being dealt
   // stands on the chart a moment before it has its dock.
   useEffect(() => {

@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { plotAreaOf, usePlaceOnChart } from '#features/training/plan/trainingViewportTicker.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -60,7 +61,7 @@ export function ContestWatchMarkerCanvas({ watch, shown }: { watch: ContestWatch
         dayOf: (time) => dateKeyOfDay(zonedDay(time, zone)),
       })
     const { width, height } = viewport.getConfig()
-    const ratio = window.devicePixelRatio
+    const ratio = devicePixelRatio * readZoomFactor()
     const key = [layout?.key, width, height, ratio, colors.up, colors.down, font].join()
     if (key === drawnKey.current) return
     drawnKey.current = key

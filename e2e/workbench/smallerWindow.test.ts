@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { openWorkbench } from './openWorkbench.ts'
+
+test('a list typed beside the charts outlasts a smaller window and a larger zoom, with every button in reach', async () => {
+  const page = await openWorkbench()
+  await page.getByRole('button', { name: 'Watchlist actions' }).click()
+  await page.getByRole('menuitem', { name: 'Import codes' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Import codes' })
+  const list = dialog.getByRole('textbox')
+  await list.fill('600519\n000858')
+  // Pushed aside, to see the chart.
+  const head = (await dialog.boundingBox())!
+  await page.mouse.move(head.x + head.width / 2, head.y + 8)
+  await page.mouse.down()
+  await page.mouse.move(head.x + head.width / 2 + 400, head.y + 200, { steps: 3 })
+  await page.mouse.up()
+
+  for (const [width, zoom] of [
+    [640, 100],
+    [1280, 150],
+  ] as const) {
+    await page.setViewportSize({ width, height: 720 })
+    await page.evaluate((percent) => workspaceState().setUiZoom(percent), zoom)
+    expect(await list.inputValue()).toBe('600519\n000858')
+    for (const button of await dialog.getByRole('button').all()) {
+      await expect
+        .poll(() =>
+          button
+            .boundingBox()
+            .then((box) => box!.x >= 0 && box!.y >= 0 && box!.x + box!.width <= width && box!.y + box!.height <= 720),
+        )
+        .toBe(true)
+    }
+  }
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await dialog.waitFor({ state: 'detached' })
+})
