@@ -24,6 +24,13 @@ const NUMBER = /(?:\d+(?:\.(?![\p{L}_])\d*)?|\.\d+)(?:[eE](?:[+-]\d*|\d+))?/uy
 const COLOR = /#[\da-f]+/iy
 const IDENTIFIER = /[\p{L}_][\p{L}\p{Nd}_]*/uy
 
+const NAMES = /[\p{L}_][\p{L}\p{Nd}_]*/gu
+const TEXT_OR_COMMENT = /"[^"\r\n]*"|'[^'\r\n]*'|\/\/.*/g
+/** `VAR = 0.0` and `VAR := 1` */
+const ASSIGNED_NAME = /(?<![\p{L}\p{Nd}_.])[\p{L}_][\p{L}\p{Nd}_]*[ \t]*(?::=|=(?![=>]))/gu
+/** `f(In, To) =>` and `[a, By] = …` */
+const LISTED_NAMES = /\([^()]*\)[ \t]*=>|\[[^[\]]*\][ \t]*=(?!=)/g
+
 const ESCAPES = new Map(Object.entries({ n: '\n', t: '\t' }))
 
 /** Skipping one of these like any other foreign character would turn `!ready` into `ready`. */
@@ -64,8 +71,8 @@ export class PineLexer {
   private hasHeaderKeyword = false
   /** The width of the line that opened the `type` or `enum` whose members are being read. */
   private memberHeaderWidth = Infinity
-  /** For each keyword that isn't written in small letters, whether the script uses it as a variable. */
-  private readonly assignedWords = new Map<string, boolean>()
+  /** The names that the script declares. They are looked up for keywords that aren't written in small letters. */
+  private declaredNames: ReadonlySet<string> | undefined
 
   /** `onToken` is told where each name, literal and operator stands in the text, for callers that rewrite it. */
   constructor(
@@ -221,17 +228,12 @@ export class PineLexer {
     // A letter that takes two code units still counts as one column.
     this.lineStart += value.length - Array.from(value).length
     const keyword = previous?.type === 'Dot' ? undefined : KEYWORDS.get(value.toLowerCase())
-    const isName = !keyword || (value !== value.toLowerCase() && this.isAssigned(value))
+    const isName = !keyword || (value !== value.toLowerCase() && this.isDeclared(value))
     return { type: isName ? 'Identifier' : keyword, value, ...start }
   }
 
-  /** Whether the script gives the word a value somewhere, as in `VAR = 0.0`. Each word is looked up once. */
-  private isAssigned(word: string): boolean {
-    const known = this.assignedWords.get(word)
-    if (known !== undefined) return known
-    const isAssigned = new RegExp(String.raw`(?<![\p{L}\p{Nd}_.])${word}[ \t]*(?::=|=(?![=>]))`, 'u').test(this.source)
-    this.assignedWords.set(word, isAssigned)
-    return isAssigned
+  private isDeclared(word: string): boolean {
+    return (this.declaredNames ??= findDeclaredNames(this.source)).has(word)
   }
 
   /** Returns nothing for a character that the language doesn't know, and skips it. */
@@ -280,6 +282,13 @@ export class PineLexer {
   private emit(type: TokenType, value: string, position: SourcePosition): void {
     this.tokens.push({ type, value, ...position })
   }
+}
+
+/** The names before an equals sign, alone or in square brackets, and the parameters of functions. */
+function findDeclaredNames(source: string): ReadonlySet<string> {
+  const code = source.replace(TEXT_OR_COMMENT, ' ')
+  const places = [...code.matchAll(ASSIGNED_NAME), ...code.matchAll(LISTED_NAMES)]
+  return new Set(places.flatMap(([place]) => place.match(NAMES) ?? []))
 }
 
 /** A field or a member of an enum may be named like a keyword, as `AND` and `type` are. */

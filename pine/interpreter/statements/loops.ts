@@ -21,10 +21,11 @@ import type {
 } from '#pine/syntax/PineAst.ts'
 import { compileBranch } from './blocks.ts'
 
+type LoopValue = Exclude<ReturnType<Execute>, LoopSignal>
 type LoopNode = ForStatement | ForInStatement | WhileStatement
 
-/** Runs the body for the `turn`-th time, counting from 0, and returns whether the loop goes on. */
-type RunTurn = (turn: number) => boolean
+/** Runs the body for the `turn`-th time, counting from 0. It returns `BREAK` when that ends the loop. */
+type RunTurn = (turn: number) => ReturnType<Execute>
 
 /** Calls within a body count as steps of their own, so a turn by itself is little work. */
 const TURNS_PER_STEP = 16
@@ -54,7 +55,11 @@ export function compileSignal(node: BreakStatement | ContinueStatement, scope: S
   }
 }
 
-/** The end is evaluated anew for each turn. Only a negative step counts down: from 10 to 0 is no turn without it. */
+/**
+ * A loop has the value of its last finished turn, which a function that ends with the loop returns.
+ *
+ * The end is evaluated anew for each turn. Only a negative step counts down: from 10 to 0 is no turn without it.
+ */
 export function compileFor(node: ForStatement, scope: Scope): Execute {
   const start = scope.compile(node.start)
   const end = scope.compile(node.end)
@@ -73,18 +78,21 @@ export function compileFor(node: ForStatement, scope: Scope): Execute {
     if (step > 0 && last < position - 1) scope.run.events.warnAt(node, RUN_WARNINGS.loopCountsUp, scope.module.path)
 
     let turn = 0
+    let value: LoopValue = null
     while (true) {
       // Entering a `try` for each turn would take a tenth of a short loop's time.
       try {
         for (; step > 0 ? position <= last : position >= last; turn++, position += step) {
           if (turn % TURNS_PER_STEP === 0) noteTurn(turn)
           counter.setKnownNumber(position)
-          if (body() === BREAK) return null
+          const result = body()
+          if (result === BREAK) return value
+          if (result !== CONTINUE) value = result
           if (!isEndFixed) last = readNumber(end) || 0
         }
-        return null
+        return value
       } catch (failure) {
-        if (endsLoop(failure)) return null
+        if (endsLoop(failure)) return value
         turn++
         position += step
         last = readNumber(end) || 0
@@ -103,12 +111,15 @@ export function compileForIn(node: ForInStatement, scope: Scope): Execute {
   return () => {
     const elements = elementsOf(read(iterable))?.slice()
     if (!elements) scope.run.events.warnAt(node, 'for...in 目标不是数组类型', scope.module.path)
+    let value: LoopValue = null
     for (let turn = 0; elements && turn < elements.length; turn++) {
       index.value = turn
       element.value = elements[turn] ?? null
-      if (!runTurn(turn)) break
+      const result = runTurn(turn)
+      if (result === BREAK) break
+      if (result !== CONTINUE) value = result
     }
-    return null
+    return value
   }
 }
 
@@ -117,9 +128,13 @@ export function compileWhile(node: WhileStatement, scope: Scope): Execute {
   const condition = scope.compile(node.condition)
   const runTurn = compileTurn(node, new Map(), scope)
   return () => {
-    let turn = 0
-    while (script.isTruthy(read(condition)) && runTurn(turn)) turn++
-    return null
+    let value: LoopValue = null
+    for (let turn = 0; script.isTruthy(read(condition)); turn++) {
+      const result = runTurn(turn)
+      if (result === BREAK) break
+      if (result !== CONTINUE) value = result
+    }
+    return value
   }
 }
 
@@ -129,9 +144,9 @@ function compileTurn(node: LoopNode, variables: ReadonlyMap<string, Variable>, s
   return (turn) => {
     if (turn % TURNS_PER_STEP === 0) noteTurn(turn)
     try {
-      return body() !== BREAK
+      return body()
     } catch (failure) {
-      return !endsLoop(failure)
+      return endsLoop(failure) ? BREAK : CONTINUE
     }
   }
 }
