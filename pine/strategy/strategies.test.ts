@@ -316,6 +316,12 @@ describe('brackets', () => {
       fills: ['1 +10 @100', '2 -10 @100', '2 +10 @100.5 stop_loss'],
     },
     {
+      name: 'a reversed position has the stop and the target on its own side',
+      script: [buy, '1: entry("S", short, 10); exit("X", stop = 102, limit = 95)'],
+      bars: '100 100 100 100/100/94/94',
+      fills: ['1 +10 @100', '2 -10 @100', '3 +10 @95 take_profit'],
+    },
+    {
       name: 'a reversal leaves a waiting entry its bracket',
       script: [buy, '1: entry("W", long, 1, stop = 110); exit("X", "W", stop = 108); entry("S", short, 10)'],
       bars: '100 100 100 109/111/100/100',

@@ -21,6 +21,8 @@ export interface ExitGroup extends Pick<
   trailHighWaterMark?: number
   /** It was issued together with an entry that it covers, and that entry has not filled yet. */
   awaitsEntry: boolean
+  /** It has covered an earlier position, so its fixed prices may have been meant for either. */
+  isInherited?: boolean
 }
 
 /** What the levels of a bracket are measured from. */
@@ -41,6 +43,14 @@ export function hasTrigger(group: ExitGroup): boolean {
   const stop = group.lossTarget ?? group.lossPctTarget ?? group.stopLossPrice
   const trails = group.trailOffset !== undefined && (group.trailPoints ?? group.trailPrice) !== undefined
   return target !== undefined || stop !== undefined || trails
+}
+
+/** Keeps the fixed prices that a position opened at `price` can have been given: its target ahead, its stop behind. */
+export function dropMisplacedPrices(group: ExitGroup, price: number, sign: number): void {
+  const isAhead = (level = NaN) => sign * level > sign * price
+  if (!isAhead(group.takeProfitPrice)) group.takeProfitPrice = undefined
+  if (!isAhead(group.trailPrice)) group.trailPrice = undefined
+  if (!(sign * (group.stopLossPrice ?? NaN) < sign * price)) group.stopLossPrice = undefined
 }
 
 /** The level of the bracket that the leg reaches first. At equal prices a take-profit goes before a stop. */

@@ -3,7 +3,7 @@ import { ALL_ENTRIES } from '#packages/core/scripts/PineStrategyCommand.ts'
 import type { AccountRules } from '#pine/strategy/account/AccountRules.ts'
 import type { PositionLedger } from '#pine/strategy/account/PositionLedger.ts'
 import { restOf } from '#pine/strategy/account/quantities.ts'
-import { hasTrigger, type ExitGroup } from './ExitGroup.ts'
+import { dropMisplacedPrices, hasTrigger, type ExitGroup } from './ExitGroup.ts'
 import { collectOcaAffectedOrderIds, type StrategyOrder } from './StrategyOrder.ts'
 
 /** What a partial bracket has done so far. It outlives the bracket, which scripts issue anew on every bar. */
@@ -116,7 +116,18 @@ export class OrderBook {
     const isReversal = sizeBefore * this.ledger.positionSize < 0
     this.endExitGroups(covering.filter((group) => isReversal || !this.isExitGroupApplicable(group)))
     if (this.ledger.positionSize === 0) this.reservations.clear()
-    for (const group of this.exitGroups) if (order && coversEntry(group, order)) group.awaitsEntry = false
+    if (order) this.startExitGroups(order)
+  }
+
+  /** The order has opened the position that these brackets waited for. */
+  private startExitGroups(order: StrategyOrder): void {
+    const position = this.ledger.openTrades.at(-1)
+    const started = this.exitGroups.filter((group) => coversEntry(group, order))
+    for (const group of started) {
+      if (group.isInherited && position) dropMisplacedPrices(group, position.entryPrice, Math.sign(this.ledger.positionSize))
+      group.awaitsEntry = group.isInherited = false
+    }
+    if (!started.every(hasTrigger)) this.exitGroups = this.exitGroups.filter(hasTrigger)
   }
 
   private endExitGroups(ended: readonly ExitGroup[]): void {
@@ -128,9 +139,8 @@ export class OrderBook {
   private passOnToNextEntry(group: ExitGroup): boolean {
     if (!group.awaitsEntry || !this.pendingOrders.some((order) => coversEntry(group, order))) return false
     group.trailHighWaterMark = undefined
-    // Without an entry id, nothing tells for which position a fixed price was meant.
-    if (group.fromEntryId === undefined) group.takeProfitPrice = group.stopLossPrice = group.trailPrice = undefined
-    return hasTrigger(group)
+    group.isInherited = group.fromEntryId === undefined
+    return true
   }
 }
 
