@@ -51,11 +51,15 @@ export interface ScriptReading {
 
 interface Requested {
   readonly expression: Expression
+  /** The chart's own bars are requested, on which everything has its value. */
+  readonly isOfChart: boolean
   readonly definitions: Definition | undefined
   readonly owner: Owner
 }
 
 const DECLARATION_WORDS = new Set(['indicator', 'strategy', 'study', 'library'])
+const LOWER_TIMEFRAMES = 'request.security_lower_tf'
+const OWN_SYMBOLS = new Set(['syminfo.tickerid', 'syminfo.ticker'])
 const POINT_FIELDS = ['index', 'time', 'price']
 const TIME_FUNCTIONS = new Set(['time', 'time_close', 'timeframe.change'])
 const REQUESTS = new Set(['request.security', 'request.security_lower_tf'])
@@ -420,28 +424,38 @@ class ScriptReader {
     if (period && this.textOf(period)?.trim() === '') this.report('emptyTimeframe', period, { isPossible: true })
 
     const expression = argumentOf(node, 'expression', 2)
-    if (expression) this.requested.push({ expression, definitions: this.definitions, owner: this.owner })
+    if (!expression) return
+    const symbol = argumentOf(node, 'symbol', 0)
+    const isOwnSymbol = this.textOf(symbol) === '' || (symbol && OWN_SYMBOLS.has(dottedNameOf(symbol) ?? ''))
+    const isOwnTimeframe = period && dottedNameOf(period) === 'timeframe.period'
+    const isOfChart = Boolean(isOwnSymbol && isOwnTimeframe) && dottedNameOf(node.callee) !== LOWER_TIMEFRAMES
+    this.requested.push({ expression, isOfChart, definitions: this.definitions, owner: this.owner })
   }
 
   /** A function may request its parameter, so what its calls give for that is requested too. */
   private judgeRequests(): void {
     const { fixed } = this.skipped
     const known = new Set<Expression>()
-    for (const { expression, definitions, owner } of this.requested) {
+    for (const { expression, isOfChart, definitions, owner } of this.requested) {
       if (known.has(expression)) continue
       known.add(expression)
       const { findings, parameters } = findUnrequestable(expression, this.module, definitions, (node) =>
         fixed.isFixed(node, owner),
       )
       if (findings.length > 0) this.reading.doubtfulRequests.add(expression)
-      this.reading.findings.push(...findings)
+      if (!isOfChart) this.reading.findings.push(...findings)
       if (!owner || parameters.size === 0) continue
       for (const { call, owner: caller } of fixed.callsOf(owner)) {
         const args = fixed.argumentsFor(owner, call)
         for (const [position, { name }] of owner.params.entries()) {
           const argument = parameters.has(name) ? args[position] : undefined
           if (argument)
-            this.requested.push({ expression: argument, definitions: this.definitionsAtCalls.get(call), owner: caller })
+            this.requested.push({
+              expression: argument,
+              isOfChart,
+              definitions: this.definitionsAtCalls.get(call),
+              owner: caller,
+            })
         }
       }
     }

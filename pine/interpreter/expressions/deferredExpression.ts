@@ -2,7 +2,7 @@
 // worked out once, from the order of the statements; only captured values are looked at again on each bar.
 import { printSimpleSeriesExpression } from '#pine/engine/printSimpleSeriesExpression.ts'
 import { isBuiltinVariable } from '#pine/interpreter/builtinVariables.ts'
-import { computed, type Operand, type Variable } from '#pine/interpreter/Operand.ts'
+import { computed, read, type Operand, type Variable } from '#pine/interpreter/Operand.ts'
 import type { Definitions, Scope } from '#pine/interpreter/Scope.ts'
 import type { UserFunction } from '#pine/interpreter/ScriptModule.ts'
 import { namesDeclaredBy, surveyFunction } from '#pine/interpreter/surveyNames.ts'
@@ -37,6 +37,12 @@ export function compileDeferred(expr: Expression, scope: Scope): Operand {
   const names = capture(expr, scope)
   const fixed = { kind: 'deferred_expression', expr, serialized: printSimpleSeriesExpression(expr), ...names } as const
   const captured = findValueBindings(names)
+  const elements =
+    captured.length > 0 && expr.type === 'ArrayExpression'
+      ? expr.elements.map((element) => compileDeferred(element, scope))
+      : undefined
+  const onChart = scope.run.doubtfulRequests.has(expr) ? scope.compile(expr) : undefined
+  const readOnChart = onChart && (() => read(onChart))
   let latest: DeferredExpression | undefined
   let latestValues: PineValue[] = []
   const isUnchanged = ({ value }: ValueBinding, index: number) => isScalar(value) && value === latestValues[index]
@@ -44,7 +50,9 @@ export function compileDeferred(expr: Expression, scope: Scope): Operand {
     if (latest && captured.every(isUnchanged)) return latest
     latestValues = captured.map(({ value }) => value)
     const cacheKey = `${siteKey} ${JSON.stringify(latestValues.map(sanitizeBindingForCache))}`
-    if (latest?.cacheKey !== cacheKey) latest = { ...fixed, cacheKey }
+    if (latest?.cacheKey !== cacheKey) {
+      latest = { ...fixed, cacheKey, readOnChart, elements: elements?.map((element) => read(element) as DeferredExpression) }
+    }
     return latest
   })
 }

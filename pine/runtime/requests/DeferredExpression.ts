@@ -41,6 +41,10 @@ export interface DeferredExpression extends CapturedNames {
   readonly serialized: string | undefined
   /** Within a run, equal keys mean the same expression with the same captured values. */
   readonly cacheKey: string
+  /** The elements of a tuple that captures values, so that those without any are worked out only once. */
+  readonly elements?: readonly DeferredExpression[]
+  /** The value on the chart's own bar, for an expression that can't be worked out on others as it is written. */
+  readonly readOnChart?: () => PineValue
 }
 
 export function isDeferredExpression(value: PineArgument): value is DeferredExpression {

@@ -21,11 +21,13 @@ import {
   withCloseTimes,
   type TimedBars,
 } from './barTimes.ts'
+import type { PineValue } from '#pine/runtime/values/PineValue.ts'
 import type { DeferredExpression } from './DeferredExpression.ts'
 import { evaluateRequest, listOf, type RequestSeries } from './RequestEvaluator.ts'
 import { isOwnRequestSymbol } from './requestedSymbol.ts'
 
 const MAX_DYNAMIC_REQUESTS = 200
+const NO_VALUE: RequestSeries = { kind: 'constant', value: null }
 
 export interface SecurityRequest {
   /** Where the call stands. */
@@ -42,6 +44,12 @@ export interface SecurityRequest {
 interface IntrabarSeries {
   series: RequestSeries
   starts: Int32Array
+}
+
+/** The chart's own value, which has to be read on each bar. */
+interface ValueOnChart {
+  kind: 'onChart'
+  read: () => PineValue
 }
 
 /** What a request yields, or why it yields nothing. Without a reason, the log says so already. */
@@ -80,7 +88,21 @@ export class SecurityRequests {
   }
 
   /** One value for each bar of the chart. */
-  onChartBars(request: SecurityRequest): RequestSeries | undefined {
+  onChartBars(request: SecurityRequest): RequestSeries | ValueOnChart | undefined {
+    const { readOnChart } = request.expression
+    return readOnChart && this.isOfChart(request) ? { kind: 'onChart', read: readOnChart } : this.seriesOf(request)
+  }
+
+  private isOfChart({ symbol, timeframe }: SecurityRequest): boolean {
+    return timeframe.period === this.chart.timeframe.period && isOwnRequestSymbol(symbol.trim(), this.run.symbol)
+  }
+
+  private seriesOf(request: SecurityRequest): RequestSeries | undefined {
+    const { elements } = request.expression
+    if (elements) {
+      const items = elements.map((expression) => this.seriesOf({ ...request, expression }) ?? NO_VALUE)
+      return { kind: 'tuple', items }
+    }
     const key = JSON.stringify([keyOf(request), request.hasGaps, request.looksAhead])
     // An expression that captures a changing value is a new request on every bar, each over all requested bars.
     if (!this.mappedResultCache.has(key)) {

@@ -54,7 +54,10 @@ export function registerSecurityFunctions(): PineBuiltinTable {
     ),
     'request.security': requestFunction(
       (all, request) => all.onChartBars(request),
-      (series, run) => (series ? valueOnBudget(series, run.barIndex, run, 'request.security tuple') : null),
+      (series, run) => {
+        if (series?.kind === 'onChart') return series.read()
+        return series ? valueOnBudget(series, run.barIndex, run, 'request.security tuple') : null
+      },
     ),
     'request.security_lower_tf': requestFunction(
       (all, request) => all.withinChartBars(request),
