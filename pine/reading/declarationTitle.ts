@@ -2,11 +2,13 @@
 
 /** A quote in the title is of the other kind, or follows a backslash. */
 const QUOTED_TITLE = String.raw`(?<quote>["'])(?<title>(?:\\.|(?!\k<quote>)[^\\\r\n])+)\k<quote>`
-const DECLARATION = String.raw`^[ \t]*(?:strategy|indicator|study)\s*\(\s*`
+const DECLARATION = String.raw`^[ \t]*(?:strategy|indicator|study|library)\s*\(\s*`
+/** The arguments before a named one. A bracket or a comma within a text ends none of them. */
+const EARLIER_ARGUMENTS = String.raw`(?:[^"'()]|"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|\([^()]*\))*?`
 
 const IN_COMMENT = titleAfter(String.raw`//\s*@(?:indicator|strategy)\s*\(\s*`)
 const BY_POSITION = titleAfter(DECLARATION)
-const BY_NAME = titleAfter(String.raw`${DECLARATION}title\s*=\s*`)
+const BY_NAME = titleAfter(String.raw`${DECLARATION}${EARLIER_ARGUMENTS}\btitle\s*=\s*`)
 
 export function readScriptDeclarationTitle(code: string): string | null {
   const titles = [IN_COMMENT, BY_POSITION, BY_NAME].map((form) => form.exec(code)?.groups?.['title'])

@@ -244,7 +244,11 @@ export class PineLexer {
     this.pos += value.length
 
     const word = WORDS_FOR_FOREIGN_OPERATORS.get(value)
-    if (word) throw new PineSyntaxError(`无效的运算符 '${value}' (${describe(start)})，应为 ${word}`, start)
+    if (word) {
+      // After a text without its closing quotes, this may be more of that text.
+      const advice = this.lapses.length > 0 ? '' : `，应为 ${word}`
+      throw new PineSyntaxError(`无效的运算符 '${value}' (${describe(start)})${advice}`, start)
+    }
     const type = OPERATORS.get(value)
     if (type === 'LParen' || type === 'LBracket') this.parenDepth++
     if (type === 'RParen' || type === 'RBracket') this.parenDepth = Math.max(0, this.parenDepth - 1)

@@ -30,8 +30,9 @@ export class PineParser {
       throw new PineSyntaxError(`脚本长度超出限制（最大 ${MAX_PINE_SCRIPT_LENGTH} 字符）`, TOP)
     }
     const lexer = new PineLexer(source)
-    const reader = new TokenReader(lexer.tokenize())
+    let reader: TokenReader | undefined
     try {
+      reader = new TokenReader(lexer.tokenize())
       const program: PineAst = { type: 'Program', version: readVersion(reader), body: parseStatements(reader), ...TOP }
       const lapses = [...lexer.lapses, ...reader.lapses].sort((a, b) => a.line - b.line || a.column - b.column)
       if (lapses.length > 0) program.lapses = lapses

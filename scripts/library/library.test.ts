@@ -111,6 +111,21 @@ test('inputs outlast the removal of their script from the chart and any undo, ex
   expect(store().scriptInputOverridesById, 'without the anchor').toEqual({ a: { Length: 3 }, b: { Length: 7 } })
 })
 
+test('a step takes out or adds only its own script, and never brings a deleted one back', async () => {
+  const a = parseCatalogId((await add('A')).id).key
+  const b = parseCatalogId((await add('B')).id).key
+  store().activateScript(a)
+  store().setScriptVisible(a, false)
+  store().activateScript(b)
+  store().setScriptVisible(a, true)
+  undoAppHistory()
+  expect(store()).toMatchObject({ activeScriptIds: [a], scriptVisibilityById: { [a]: true } })
+  store().deactivateScript(a)
+  store().removeScript(a)
+  undoAppHistory()
+  expect(store().activeScriptIds).toEqual([])
+})
+
 test('a changed commission leaves the capital that another tab has set', async () => {
   store().setBacktestSettings({ backtestConfig: { slippage: 1 }, explicitBacktestConfigFields: ['slippage'] })
   await persistenceManager.flushPendingWrites()

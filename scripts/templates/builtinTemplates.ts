@@ -1,5 +1,6 @@
 import chineseTexts from '#locales/template/zh-CN.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
+import { readScriptDeclarationTitle, replaceScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import type { TemplateCode, TemplateCodeLanguage } from '#pine/templates/templateCode.ts'
 import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
 
@@ -66,12 +67,24 @@ export function templateCodeForLanguage(id: string, language: TemplateCodeLangua
   return language === 'en' ? CODE_BY_ID.get(id)?.((_, en) => en) : undefined
 }
 
-/** The companion of the template that has this code, in either language. A changed script has none. */
+/** The companion of the template that has this code, in either language and under any name. A changed script has none. */
 export function companionIndicatorTypesOf(code: string): string[] {
-  const id = Object.keys(TEMPLATE_CODES).find((id) => {
-    const template = CODE_BY_ID.get(id)!
-    return template((zh) => zh) === code || template((_, en) => en) === code
-  })
-  const companion = id && ROWS[id as keyof typeof ROWS].companion
+  const id = findTemplate((text) => withoutTitle(text) === withoutTitle(code))
+  const companion = id && ROWS[id].companion
   return companion ? [companion] : []
+}
+
+/** Whether the title is that of a template, in either language. */
+export function declaresTemplateTitle(code: string): boolean {
+  const title = readScriptDeclarationTitle(code)
+  return title !== null && findTemplate((text) => readScriptDeclarationTitle(text) === title) !== undefined
+}
+
+function findTemplate(matches: (code: string) => boolean): keyof typeof ROWS | undefined {
+  const ids = Object.keys(ROWS) as (keyof typeof ROWS)[]
+  return ids.find((id) => matches(TEMPLATE_CODES[id]((zh) => zh)) || matches(TEMPLATE_CODES[id]((_, en) => en)))
+}
+
+function withoutTitle(code: string): string {
+  return replaceScriptDeclarationTitle(code, '-')
 }

@@ -3,7 +3,6 @@ import { AVWAP_ANCHOR_INPUT_TITLE } from '#pine/templates/templateCode.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 import type { InputOverrideValue, ScriptFields, ScriptSlice } from './ScriptState.ts'
 
-type Activations = Pick<ScriptFields, 'activeScriptIds' | 'scriptVisibilityById'>
 type Inputs = Record<string, InputOverrideValue>
 
 /** The bar at which an average starts. An input is known by its title; under both, it survives a change of language. */
@@ -11,19 +10,29 @@ const ANCHOR_TITLES = Object.values(AVWAP_ANCHOR_INPUT_TITLE)
 
 /** Which scripts are on the chart, and how. Every id here is an activation id. */
 export function activeScriptsSlice({ get, save }: ScriptSlice) {
-  /** `beside` is what the step changes in other fields. */
-  function saveAsStep(label: string, after: Activations, beside?: { undo: () => void; redo: () => void }): void {
+  const isKnown = (id: string) => [...get().savedScripts, ...get().strategyLibrary].some((script) => script.id === id)
+
+  /** The other scripts on the chart stay as they are by then. A script that has been deleted since does not come back. */
+  function pushStep(id: string, label: string, step: { undo: () => void; redo: () => void }): void {
+    const wasKnown = isKnown(id)
+    pushAppHistoryAction({ label, ...step, canRun: () => !wasKnown || isKnown(id) })
+    step.redo()
+  }
+
+  function putOnChart(id: string, isVisible: boolean | undefined, position = Infinity): void {
     const { activeScriptIds, scriptVisibilityById } = get()
-    const undo = () => {
-      save({ activeScriptIds, scriptVisibilityById })
-      beside?.undo()
-    }
-    const redo = () => {
-      save(after)
-      beside?.redo()
-    }
-    pushAppHistoryAction({ label, undo, redo })
-    redo()
+    save({
+      activeScriptIds: activeScriptIds.filter((other) => other !== id).toSpliced(position, 0, id),
+      scriptVisibilityById: withEye(scriptVisibilityById, id, isVisible),
+    })
+  }
+
+  function takeOffChart(id: string, isVisible: boolean | undefined): void {
+    const { activeScriptIds, scriptVisibilityById } = get()
+    save({
+      activeScriptIds: activeScriptIds.filter((other) => other !== id),
+      scriptVisibilityById: withEye(scriptVisibilityById, id, isVisible),
+    })
   }
 
   const anchorOf = (id: string) => get().scriptInputOverridesById[id]?.[ANCHOR_TITLES[0]!]
@@ -46,23 +55,31 @@ export function activeScriptsSlice({ get, save }: ScriptSlice) {
     activateScript(id: string): void {
       const { activeScriptIds, scriptVisibilityById: visibility } = get()
       if (activeScriptIds.includes(id)) return
-      saveAsStep(t('scriptingUi.history.enableScript'), {
-        activeScriptIds: [...activeScriptIds, id],
-        scriptVisibilityById: id in visibility ? visibility : { ...visibility, [id]: true },
+      const eye = visibility[id]
+      pushStep(id, t('scriptingUi.history.enableScript'), {
+        undo: () => takeOffChart(id, eye),
+        redo: () => putOnChart(id, eye ?? true),
       })
     },
 
     /** The script keeps its inputs for the next time, except for an anchor: that is a bar of what the chart showed. */
     deactivateScript(id: string): void {
-      const state = get()
-      if (!state.activeScriptIds.includes(id) && !(id in state.scriptVisibilityById)) return
-      const { activeScriptIds, scriptVisibilityById } = withoutActivations(state, [id])
+      const { activeScriptIds, scriptVisibilityById: visibility } = get()
+      const position = activeScriptIds.indexOf(id)
+      if (position < 0 && !(id in visibility)) return
+      const eye = visibility[id]
       const anchor = anchorOf(id)
-      saveAsStep(
-        t('scriptingUi.history.disableScript'),
-        { activeScriptIds, scriptVisibilityById },
-        { undo: () => setScriptAnchor(id, anchor), redo: () => setScriptAnchor(id, undefined) },
-      )
+      pushStep(id, t('scriptingUi.history.disableScript'), {
+        undo() {
+          if (position >= 0) putOnChart(id, eye, position)
+          else takeOffChart(id, eye)
+          setScriptAnchor(id, anchor)
+        },
+        redo() {
+          takeOffChart(id, undefined)
+          setScriptAnchor(id, undefined)
+        },
+      })
     },
 
     /** Starts the script's average at a bar, as one undoable step. */
@@ -99,6 +116,11 @@ export function withoutActivations(state: ScriptFields, ids: readonly string[]) 
     scriptVisibilityById: omit(state.scriptVisibilityById, ids),
     scriptInputOverridesById: omit(state.scriptInputOverridesById, ids),
   }
+}
+
+/** Undefined takes the script's entry out. */
+function withEye(visibility: Record<string, boolean>, id: string, isVisible: boolean | undefined) {
+  return isVisible === undefined ? omit(visibility, [id]) : { ...visibility, [id]: isVisible }
 }
 
 function omit<Value>(record: Record<string, Value>, keys: readonly string[]): Record<string, Value> {

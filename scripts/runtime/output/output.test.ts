@@ -75,6 +75,12 @@ test.each<[Partial<BacktestRange>, offset: number, length: number, clamped: bool
 test.each([
   ['indicator("Old", overlay = true)', '$& $1', 'indicator("$& $1", overlay = true)'],
   ["x = 1\nstrategy( title = 'Old')", "It's", "x = 1\nstrategy( title = 'It\\'s')"],
+  ['library("Old")', 'New', 'library("New")'],
+  [
+    'indicator(overlay = (true), shorttitle = "A)", title = "Old")',
+    'New',
+    'indicator(overlay = (true), shorttitle = "A)", title = "New")',
+  ],
   ['// @indicator("Old")\nindicator("Other")', 'New', '// @indicator("New")\nindicator("Other")'],
 ])('the title of %j', (code, title, rewritten) => {
   expect(readScriptDeclarationTitle(code)).toBe('Old')

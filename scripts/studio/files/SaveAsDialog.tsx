@@ -8,6 +8,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
+import { loadedNameOf } from './scriptFiles.ts'
 import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
 
 interface SaveAsDialogProps {
@@ -19,7 +20,7 @@ interface SaveAsDialogProps {
 
 export function SaveAsDialog({ saveAsName, onSaveAsNameChange, onConfirm, onClose }: SaveAsDialogProps) {
   const { t } = useI18n()
-  const templateName = useScriptStore((state) => state.loadedTemplateName)
+  const templateName = useScriptStore(loadedNameOf)
   const hasScriptId = useScriptStore((state) => state.currentScriptId !== null)
   const kind = useEditorScriptKind()
   const hint = templateName

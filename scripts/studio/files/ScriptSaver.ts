@@ -20,7 +20,9 @@ import {
   onUserChange,
   type EditorSnapshot,
 } from '#scripts/studio/EditorSnapshot.ts'
-import { keepRunsOfRenamedScript } from '#scripts/studio/run/studioRunStore.ts'
+import { keepRunsOfRenamedScript } from '#scripts/studio/run/studioRun.ts'
+import { declaresTemplateTitle } from '#scripts/templates/builtinTemplates.ts'
+import { loadedNameOf } from './scriptFiles.ts'
 
 const STATE_BY_ERROR = {
   save_busy: 'busy',
@@ -140,7 +142,7 @@ export class ScriptSaver {
       }
       const store = useScriptStore.getState()
       if (title !== undefined) {
-        keepRunsOfRenamedScript(save.code, code)
+        keepRunsOfRenamedScript(save.code, { code, scriptId: written.scriptId })
         store.openInEditor({ code, scriptId: written.scriptId })
       }
       store.addOutputLog({
@@ -202,8 +204,7 @@ function failure(errorCode: SaveErrorCode, message?: string): ScriptSaveResult {
 /** A copy of a template must not bear the template's own name. */
 function proposeName(code: string): string {
   const declared = readScriptDeclarationTitle(code)
-  const isTemplateTitle = StrategyCatalog.query({ source: 'builtin' }).some(({ title }) => title === declared)
-  const templateName = isTemplateTitle ? declared : useScriptStore.getState().loadedTemplateName
+  const templateName = loadedNameOf(useScriptStore.getState()) ?? (declaresTemplateTitle(code) ? declared : null)
   if (templateName) return templateName + t('scriptStudio.fileOps.customSuffix')
   return declared ?? t('scriptStudio.common.unnamedScript')
 }

@@ -24,6 +24,14 @@ export function editorScriptTitle({ currentScriptId, currentCode }: ScriptFields
   return readScriptDeclarationTitle(currentCode) ?? t('scriptStudio.common.unsavedScript')
 }
 
+/** The name under which the text was loaded, while it still declares the title that came with it. */
+export function loadedNameOf({ loadedTemplateName, currentCode, draftBaseline }: ScriptFields): string | null {
+  if (!loadedTemplateName || draftBaseline === null) return null
+  const title = readScriptDeclarationTitle(currentCode)
+  const isSame = title === null ? currentCode === draftBaseline : title === readScriptDeclarationTitle(draftBaseline)
+  return isSame ? loadedTemplateName : null
+}
+
 export async function startNewScript(): Promise<void> {
   const question = { message: t('scriptStudio.fileOps.newDirtyMessage'), confirmText: t('scriptStudio.fileOps.new') }
   if (!(await loadScriptIntoStudio({ code: '' }, question))) return

@@ -21,6 +21,7 @@ import { diagnoseZeroTrades } from '#scripts/run/diagnoseZeroTrades.ts'
 import { consoleLinesOf } from '#scripts/run/engineWarnings.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
+import { checkableSourceOf } from '#scripts/run/requests/savedLibraries.ts'
 import { runBacktest, type FinishedBacktest } from '#scripts/run/runBacktest.ts'
 import { toBacktestChartOutput } from '#scripts/run/toBacktestChartOutput.ts'
 import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
@@ -95,7 +96,8 @@ export async function executeScript(
 }
 
 async function runIndicator({ request, symbol, chart, signal, log }: Run): Promise<Execution> {
-  const { code, timeframe } = request
+  const { timeframe } = request
+  const code = checkableSourceOf(request.code)
   // The chart's columns change in place while the other symbols load.
   const candles = copyBars(chart.bars)
   const { isLastBarForming } = chart

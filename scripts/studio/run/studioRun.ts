@@ -99,6 +99,17 @@ export async function redrawLastRun(): Promise<void> {
   if (drawn) await redrawScript(sha256Hex(drawn.code))
 }
 
+/**
+ * Saving under a new name changes the title that the text declares, which no result depends on. Call it before the editor
+ * holds the renamed script.
+ */
+export function keepRunsOfRenamedScript(code: string, renamed: Pick<RunRequest, 'code' | 'scriptId'>): void {
+  const { lastBacktest, lastIndicatorRun } = useStudioRunStore.getState()
+  // In place, since a run under way hands its request on to its result.
+  for (const request of [active?.request, drawn, lastBacktest?.request, lastIndicatorRun?.request])
+    if (request?.code === code) Object.assign(request, renamed)
+}
+
 export function clearStudioDrawing(): void {
   drawn = undefined
   eventBus.emit('script:clear', { chartIndex: STUDIO_CHART_INDEX })

@@ -82,16 +82,6 @@ export function onRunInputsChange(listener: () => void): Release {
   )
 }
 
-/** Saving under a new name changes the title that the text declares, which no result depends on. */
-export function keepRunsOfRenamedScript(code: string, renamedCode: string): void {
-  const rename = <Run extends { request: RunRequest }>(run: Run | undefined) =>
-    run?.request.code === code ? { ...run, request: { ...run.request, code: renamedCode } } : run
-  useStudioRunStore.setState(({ lastBacktest, lastIndicatorRun }) => ({
-    lastBacktest: rename(lastBacktest),
-    lastIndicatorRun: rename(lastIndicatorRun),
-  }))
-}
-
 function forgetRuns(): void {
   useStudioRunStore.setState(NO_RUNS)
 }
