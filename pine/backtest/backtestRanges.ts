@@ -75,6 +75,7 @@ const FIRST_DAYS: Record<Exclude<RangePreset, 'all' | 'custom'>, (today: Calenda
 
 const ALIASES: Partial<Record<RangePreset, BacktestRange>> = { '3mo': '3m', '6mo': '6m' }
 
+const LONG_TERM: RangeOptions = { available: ['1y', '3y', 'all'], default: 'all' }
 const OPTIONS_BY_TIMEFRAME = new Map<string, RangeOptions>([
   ['1m', { available: ['1d', '5d'], default: '5d' }],
   ['5m', { available: ['5d', '1mo'], default: '1mo' }],
@@ -83,8 +84,10 @@ const OPTIONS_BY_TIMEFRAME = new Map<string, RangeOptions>([
   ['1h', { available: ['3m', '6m'], default: '3m' }],
   ['4h', { available: ['6m', '1y'], default: '6m' }],
   ['1d', { available: ['1y', '3y', 'all', 'custom'], default: 'all' }],
-  ['1w', { available: ['1y', '3y', 'all'], default: 'all' }],
-  ['1mo', { available: ['1y', '3y', 'all'], default: 'all' }],
+  ['1w', LONG_TERM],
+  ['1mo', LONG_TERM],
+  ['1q', LONG_TERM],
+  ['1y', LONG_TERM],
 ])
 const OTHER_OPTIONS: RangeOptions = { available: ['1y'], default: '1y' }
 

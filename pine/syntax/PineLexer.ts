@@ -246,8 +246,9 @@ export class PineLexer {
     const word = WORDS_FOR_FOREIGN_OPERATORS.get(value)
     if (word) {
       // After a text without its closing quotes, this may be more of that text.
-      const advice = this.lapses.length > 0 ? '' : `，应为 ${word}`
-      throw new PineSyntaxError(`无效的运算符 '${value}' (${describe(start)})${advice}`, start)
+      const isInText = this.lapses.length > 0
+      const message = `无效的运算符 '${value}' (${describe(start)})，应为 ${word}`
+      throw new PineSyntaxError(isInText ? `无效的运算符 '${value}' (${describe(start)})` : message, start)
     }
     const type = OPERATORS.get(value)
     if (type === 'LParen' || type === 'LBracket') this.parenDepth++

@@ -39,14 +39,17 @@ async function openChart(bars = BARS) {
   const context = chart.controller.getContext()
   await expect.poll(() => context.viewport.getAllCandles().length).toBe(bars.length)
   const feed = chart.own(new ChartScriptFeed(chart))
-  function activate(code: string): void {
-    StrategyCatalog.activate(StrategyCatalog.addScript({ title: 'Own', code, kind: 'indicator' }))
-    feed.runner.setScripts(activeScriptsOf(StrategyCatalog.query(), useScriptStore.getState()))
+  const follow = () => feed.runner.setScripts(activeScriptsOf(StrategyCatalog.query(), useScriptStore.getState()))
+  function activate(code: string): string {
+    const id = StrategyCatalog.addScript({ title: 'Own', code, kind: 'indicator' })
+    StrategyCatalog.activate(id)
+    follow()
+    return id
   }
   const plots = () => context.scriptPlotOverlays.map(({ title }) => title)
   const counted = () => context.scriptTables[0]?.cells[0]?.text
   const problems = () => Object.values(feed.runner.status.getState()).map(({ error }) => error)
-  return { chart, context, activate, plots, counted, problems }
+  return { chart, context, activate, follow, plots, counted, problems }
 }
 
 function studioResult(request?: ScriptApplyRequest): ScriptResultCommand {
@@ -89,6 +92,16 @@ test.each([
   const { activate, problems } = await openChart()
   activate(`indicator("Own", overlay=true)\n${plot}`)
   await expect.poll(problems).toEqual([problem && { ...problem, type: 'runtime' }])
+})
+
+test("a renamed script's pane takes its new name, while no bar arrives", async () => {
+  const { context, activate, follow } = await openChart()
+  const titles = () => context.scriptSubPanels.map(({ title }) => title)
+  const id = activate('indicator("Own")\nplot(close)')
+  await expect.poll(titles).toEqual(['Own'])
+  StrategyCatalog.updateScript(id, { title: 'Renamed' })
+  follow()
+  await expect.poll(titles).toEqual(['Renamed'])
 })
 
 test('when the chart steps back, what knows later bars is hidden at once, and active scripts run again', async () => {

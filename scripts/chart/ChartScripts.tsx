@@ -8,7 +8,7 @@ import { useLegendSource, type LegendItem, type StatusLine } from '#chart/host/l
 import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import { useActiveStrategyCatalogItems } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { openScriptInStudioLater } from '#scripts/studio/studioDock.ts'
+import { editScriptLater } from '#scripts/studio/studioDock.ts'
 import { activeScriptsOf, type ActiveScript } from './activeScripts.ts'
 import { ANCHOR_VWAP_ROW } from './anchorVwap.ts'
 import { ChartScriptFeed } from './ChartScriptFeed.ts'
@@ -66,7 +66,7 @@ function legendItemOf({ scriptId, item, isVisible }: ActiveScript, status: Scrip
     category: status?.hasPanel ? 'sub' : 'overlay',
     visible: isVisible,
     onToggleVisibility: () => store.toggleScriptVisible(scriptId),
-    onSettings: item.source === 'custom' ? () => openScriptInStudioLater(item.id) : undefined,
+    onSettings: item.source === 'custom' ? () => editScriptLater(item.id) : undefined,
     onRemove: () => store.deactivateScript(scriptId),
   }
 }

@@ -213,6 +213,11 @@ export class ScriptRunner extends Owner {
 
   private publish(): void {
     this.gathering.clear()
+    // A script may have been renamed since its run, and the next one may be days away.
+    for (const job of this.jobs.values()) {
+      const placed = job.drawing?.placed.withTitle(job.script.item.title)
+      if (job.drawing && placed && placed !== job.drawing.placed) job.drawing = { ...job.drawing, placed }
+    }
     const finished = [...this.jobs].flatMap(([id, { drawing, error }]) => (drawing ? [{ id, drawing, error }] : []))
     this.target.showActiveScripts(new Map(finished.map(({ id, drawing }) => [id, drawing])))
     const status = Object.fromEntries(

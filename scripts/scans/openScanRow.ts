@@ -27,12 +27,11 @@ interface ScannedRun extends ScannedSpan {
   tradeDirection: BacktestTradeDirection
 }
 
-/** `closeRanking` is not called when the row can't be opened now. */
+/** `closeRanking` is called once the row's script is in the studio. */
 export async function openScanRow(run: ScannedRun, closeRanking: () => void): Promise<void> {
   const strategy = StrategyCatalog.getById(run.strategyId)
   if (!strategy) return
   if (isBarredByReplay(run)) return void notify.warning(t('scriptStudio.crossScanner.notInReplay'))
-  closeRanking()
   const script = studioScriptOf(strategy)
   const { currentScriptId, currentCode } = useScriptStore.getState()
   // The studio would keep the unsaved edits of its open script, but the row's figures are those of the saved text.
@@ -40,6 +39,7 @@ export async function openScanRow(run: ScannedRun, closeRanking: () => void): Pr
   await runInStudio({
     script: isEdited ? { code: script.code, name: strategy.title } : script,
     ...buildScanApplyConfig(run),
+    onLoaded: closeRanking,
   })
 }
 

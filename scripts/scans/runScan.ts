@@ -96,7 +96,9 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
         : { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
       if ('figures' in result) rows[index] = result
       else if (!omittedStocks.has(stock)) {
-        omissions[index] = { ...result, stockName: instrumentDisplayName(stock) }
+        const { id: strategyId } = strategy
+        const named = result.strategyTitle === undefined ? result : { ...result, strategyId }
+        omissions[index] = { ...named, stock, stockName: instrumentDisplayName(stock) }
         if (result.strategyTitle === undefined) omittedStocks.add(stock)
       }
     },

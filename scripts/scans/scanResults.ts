@@ -1,4 +1,5 @@
 // The rows of the two scans, their order, and the account of what has no row.
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
 import type { RejectReasonCounters } from '#pine/backtest/runPolicy.ts'
@@ -86,7 +87,10 @@ type EntryRefusal = keyof RejectReasonCounters['entry']
 /** A stock, a strategy or a pair of them that has no row. */
 export interface ScanOmission {
   reason: (typeof OMISSION_REASONS)[number]
+  /** The names are of the language at the time of the scan, for a strategy or a stock that is no longer known. */
+  stock?: StockInfo
   stockName?: string
+  strategyId?: string
   strategyTitle?: string
   /** The engine's or the data service's own words. */
   message?: string
@@ -129,10 +133,15 @@ export function dropOutdatedRows<Row extends ScanFigures>(
 ): { rows: Row[]; omissions: ScanOmission[] } {
   const fingerprints = new Map(strategies.map((strategy) => [strategy.id, fingerprintStrategyCode(strategy)]))
   const isCurrent = (row: Row) => fingerprints.get(strategyOf(row).id) === row.strategyCodeFingerprint
-  const outdatedTitles = new Set(rows.filter((row) => !isCurrent(row)).map((row) => strategyOf(row).title))
+  const outdated = rows.filter((row) => !isCurrent(row)).map(strategyOf)
+  const outdatedTitles = new Map(outdated.map(({ id, title }) => [id, title]))
   return {
     rows: rows.filter(isCurrent),
-    omissions: [...outdatedTitles].map((strategyTitle) => ({ reason: 'changed', strategyTitle })),
+    omissions: [...outdatedTitles].map(([strategyId, strategyTitle]) => ({
+      reason: 'changed',
+      strategyId,
+      strategyTitle,
+    })),
   }
 }
 

@@ -157,9 +157,11 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
       omissions: [
         ...unwatched.map((stockName): ScanOmission => ({ reason: 'notInWatchlist', stockName })),
         ...account.omissions,
-        ...cutLookaheads.map(({ stockName, strategyTitle }): ScanOmission => ({
+        ...cutLookaheads.map(({ stockCode, stockName, strategyId, strategyTitle }): ScanOmission => ({
           reason: 'lookahead',
+          stock: stocks.find((stock) => watchlistEntryKey(stock) === stockCode),
           stockName,
+          strategyId,
           strategyTitle,
         })),
       ],

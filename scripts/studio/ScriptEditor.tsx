@@ -73,8 +73,13 @@ export function ScriptEditor() {
 
   const { requestSave } = files
   useEffect(() => {
-    return registerScriptEditorController({ run: runEditorScript, stop: stopRun, save: requestSave })
-  }, [requestSave])
+    return registerScriptEditorController({
+      run: runEditorScript,
+      stop: stopRun,
+      edit: openCodeModal,
+      save: requestSave,
+    })
+  }, [openCodeModal, requestSave])
 
   const runControls = {
     onRunClick: handleRunClick,

@@ -7,6 +7,8 @@ import type { RunOptions, RunOutcome } from './run/studioRun.ts'
 export interface ScriptEditorController {
   run(options: RunOptions): Promise<RunOutcome>
   stop(): void
+  /** Shows the script's text. */
+  edit(): void
   /** A new script asks for its name first. */
   save(options: SaveOptions): Promise<ScriptSaveResult>
 }

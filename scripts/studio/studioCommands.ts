@@ -7,6 +7,7 @@ import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { whenScriptEditorOpen } from './scriptEditorController.ts'
 import { useStudioRunStore } from './run/studioRunStore.ts'
 
 /** The studio has this long to open before its run button is pointed out. */
@@ -53,6 +54,11 @@ export async function loadScriptIntoStudio(
 export async function openCatalogScriptInStudio(catalogId: string): Promise<boolean> {
   const item = StrategyCatalog.getById(catalogId)
   return item !== undefined && loadScriptIntoStudio(studioScriptOf(item))
+}
+
+/** Also shows the script's text. */
+export async function editCatalogScript(catalogId: string): Promise<void> {
+  if (await openCatalogScriptInStudio(catalogId)) (await whenScriptEditorOpen(new AbortController().signal))?.edit()
 }
 
 /** The user's own script opens as itself, any other as an unsaved copy. */

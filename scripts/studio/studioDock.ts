@@ -38,8 +38,8 @@ export const openStudioLater = () => withCommands(({ openStudio }) => openStudio
 export const toggleStudioLater = () => withCommands(({ toggleStudio }) => toggleStudio())
 export const loadStrategyLater = (request: LoadStrategyRequest) =>
   withCommands(({ loadStrategy }) => void loadStrategy(request))
-export const openScriptInStudioLater = (catalogId: string) =>
-  withCommands(({ openCatalogScriptInStudio }) => void openCatalogScriptInStudio(catalogId))
+export const editScriptLater = (catalogId: string) =>
+  withCommands(({ editCatalogScript }) => void editCatalogScript(catalogId))
 
 function withCommands(use: (commands: typeof import('./studioCommands.ts')) => void): void {
   importWithRecovery(() => import('./studioCommands.ts')).then(use, (error: unknown) => {

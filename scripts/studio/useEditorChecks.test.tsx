@@ -15,9 +15,10 @@ test.each([
   { name: 'the library itself', code: `${LIBRARY} + ta.misspelt(x)` },
 ])("the functions of the user's own library are known in $name, and others are marked", async ({ code }) => {
   await openWorkspace()
-  StrategyCatalog.addScript({ title: 'Tools', code: LIBRARY, kind: 'indicator' })
   setStudioCode(code)
   const { result } = await renderHook(useEditorChecks)
   const marked = () => result.current.compatibility?.unsupported.map(({ name }) => name)
+  await expect.poll(marked).toContain('ta.misspelt')
+  StrategyCatalog.addScript({ title: 'Tools', code: LIBRARY, kind: 'indicator' })
   await expect.poll(marked).toEqual(['ta.misspelt'])
 })

@@ -42,13 +42,15 @@ export function useEditorChecks() {
   return { errors, warnings, compatibility }
 }
 
-/** Also runs once at the start. */
+/** Also runs once at the start, and when a library that the text imports may have been saved. */
 function afterTyping(delayMs: number, check: (code: string) => void): Release {
   const timer = new Timer()
   const schedule = () => timer.start(delayMs, () => check(useScriptStore.getState().currentCode))
   schedule()
   return releaseAll(
-    useScriptStore.subscribe((state, before) => state.currentCode !== before.currentCode && schedule()),
+    useScriptStore.subscribe(({ currentCode, savedScripts }, before) => {
+      if (currentCode !== before.currentCode || savedScripts !== before.savedScripts) schedule()
+    }),
     () => timer.clear(),
   )
 }

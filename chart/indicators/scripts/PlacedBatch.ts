@@ -25,6 +25,13 @@ export class PlacedBatch {
     this.emptyPanels = { ...EMPTY_SCRIPT_BATCH, subPanels }
   }
 
+  /** The same outputs under another name, which their panels show. */
+  withTitle(title: string): PlacedBatch {
+    if (this.given.subPanels.every((panel) => panel.title === title)) return this
+    const subPanels = this.given.subPanels.map((panel) => ({ ...panel, title }))
+    return new PlacedBatch({ ...this.given, subPanels }, this.origin)
+  }
+
   /**
    * Returns the batch placed by the indexes of `bars`: the same object until these change. On another series only the
    * empty panels are left.

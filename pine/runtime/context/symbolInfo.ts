@@ -67,6 +67,12 @@ export function describeScriptSymbol(info: PineSymbolInfo = {}): ScriptSymbol {
   return symbol
 }
 
+/** Undefined for a pair or a future whose own tick the host has not named: the usual one fits few of them. */
+export function knownMintickOf({ market, type, mintick }: PineSymbolInfo, symbol: ScriptSymbol): number | undefined {
+  const isUsual = market !== undefined && type !== 'crypto' && type !== 'futures'
+  return isUsual || positiveOr(mintick, 0) > 0 ? symbol.mintick : undefined
+}
+
 /** A tick that is not above 0 changes nothing. */
 export function setMintick(symbol: ResolvedSymbolInfo, mintick: number | undefined): void {
   symbol.mintick = positiveOr(mintick, symbol.mintick)

@@ -1,4 +1,5 @@
 // How `str.tostring` and the placeholders of `str.format` write numbers. The two follow different rules.
+import { Decimal } from '#packages/core/math/Decimal.ts'
 import { twoDigits } from '#packages/core/markets/zones/days.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { zonedCalendarFields } from '#pine/runtime/context/zonedTime.ts'
@@ -17,12 +18,14 @@ const VOLUME_UNITS: [unit: number, letter: string][] = [
   [1e3, 'K'],
 ]
 
-export function formatNumberText(value: number, format: string | undefined): string {
+/** `mintick` is the instrument's, where that is known. */
+export function formatNumberText(value: number, format: string | undefined, mintick?: number): string {
   if (!Number.isFinite(value)) return 'NaN'
   if (format === undefined) return Number.isInteger(value) ? String(value) : withSignificantDigits(value)
   const name = format.replace(/^format\./, '')
   if (name === 'volume') return formatVolume(value, VOLUME_UNITS)
   if (name === 'percent') return formatPercent(value)
+  if (name === 'mintick' && mintick) return value.toFixed(new Decimal(mintick).decimalPlaces())
   if (name === 'price' || name === 'mintick' || name === 'inherit') return value.toFixed(priceDecimals(Math.abs(value)))
   if (/[0#.,]/.test(format)) return formatByPattern(format, value)
   return (/[yMdHhms]/.test(format) && formatUtcTime(value, format)) || String(value)

@@ -5,6 +5,7 @@ import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { COLLECTION_ELEMENT_LIMIT } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { formatPineTime } from '#pine/runtime/context/formatPineTime.ts'
+import { knownMintickOf } from '#pine/runtime/context/symbolInfo.ts'
 import { resolveScriptUtcOffset } from '#pine/runtime/context/zonedTime.ts'
 import { builtin, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
 import { Allowance } from './Allowance.ts'
@@ -105,11 +106,11 @@ function ofSearch(operate: (source: string, search: string) => PineValue): Row {
   return ofSource(['search|str'], (source, [search], allowance) => operate(source, allowance.textOf(search, 'search')))
 }
 
-function toText([value = null, format]: PineArgument[], allowance: Allowance): string {
+function toText([value = null, format]: PineArgument[], allowance: Allowance, run: PineRun): string {
   if (typeof value === 'string') return value
   if (typeof value !== 'number') return allowance.text(formatPineText(value, 'string-coercion'))
   const pattern = format === undefined || format === null ? undefined : allowance.textOf(format, 'format')
-  return allowance.text(formatNumberText(value, pattern))
+  return allowance.text(formatNumberText(value, pattern, knownMintickOf(run.options.symbolInfo ?? {}, run.symbol)))
 }
 
 function format([given, ...values]: PineArgument[], allowance: Allowance): string {

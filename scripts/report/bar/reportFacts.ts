@@ -3,6 +3,7 @@ import type { Translate } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
+import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
@@ -27,8 +28,8 @@ export function buildBacktestRuleFacts(result: BacktestReport, isNarrowed: boole
     (tradeDirection === 'long_only' || !config.allowShort) && t('scriptStudio.summary.noShort'),
     tradeDirection === 'short_only' && t('scriptStudio.summary.noLong'),
     t(config.processOrdersOnClose ? 'scriptStudio.summary.fillOnClose' : 'scriptStudio.summary.fillOnOpen'),
-    config.lotSize > 1
-      ? t('scriptStudio.summary.lotSize', { size: config.lotSize })
+    config.qtyStep || config.lotSize > 1
+      ? t('scriptStudio.summary.lotSize', { size: positiveOr(config.qtyStep, config.lotSize) })
       : t('scriptStudio.summary.lotSize1'),
     config.positionSizePct > 0
       ? t('scriptStudio.summary.positionPct', { pct: Math.round(config.positionSizePct * 100) })

@@ -1,6 +1,8 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
+import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { entryRejectReasonLabels } from '#scripts/run/rejectReasons.ts'
 import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
 import { NOTICE_LABEL_KEYS, OMISSION_REASONS, type ScanOmission } from '#scripts/scans/scanResults.ts'
@@ -18,7 +20,7 @@ const REASON_LABEL_KEYS: Record<ScanOmission['reason'], string> = {
 /** Names all that has no row in a ranking, reason by reason. */
 export function Omissions({ omissions }: { omissions: readonly ScanOmission[] }) {
   const { t } = useI18n()
-  const byReason = groupBy(omissions, ({ reason }) => reason)
+  const byReason = groupBy(omissions.map(withPresentNames), ({ reason }) => reason)
   if (omissions.length === 0) return null
   return (
     <section className="scan-result__omissions" aria-label={t('scriptStudio.crossScanner.leftOut')} tabIndex={0}>
@@ -35,6 +37,13 @@ export function Omissions({ omissions }: { omissions: readonly ScanOmission[] })
       </dl>
     </section>
   )
+}
+
+/** In the language of the page. */
+function withPresentNames(omission: ScanOmission): ScanOmission {
+  const { stock, strategyId } = omission
+  const strategyTitle = (strategyId && StrategyCatalog.getById(strategyId)?.title) || omission.strategyTitle
+  return { ...omission, strategyTitle, stockName: stock ? instrumentDisplayName(stock) : omission.stockName }
 }
 
 /** A strategy is named once, with its stocks. Those that fared the same on the same stocks share a line. */

@@ -76,7 +76,11 @@ function rankingOfRank(result: PersistedSingleRank, strategies: ScanStrategy[], 
     ],
     rows: current.rows,
     // The title names the one stock already.
-    omissions: [...result.omissions, ...current.omissions].map((omission) => ({ ...omission, stockName: undefined })),
+    omissions: [...result.omissions, ...current.omissions].map((omission) => ({
+      ...omission,
+      stock: undefined,
+      stockName: undefined,
+    })),
     stoppedEarly,
     nameColumns: [
       {

@@ -20,6 +20,8 @@ export interface StudioRunOrder {
   adjustment: KlineAdjust
   settings: BacktestSettings
   exactWindow: ExactWindow
+  /** Is called once the script is in the editor, where the user may keep their unsaved text instead. */
+  onLoaded?: () => void
 }
 
 /**
@@ -30,6 +32,7 @@ export interface StudioRunOrder {
 export async function runInStudio(order: StudioRunOrder): Promise<RunOutcome> {
   const { script, symbol, timeframe, settings, exactWindow } = order
   if (!(await loadScriptIntoStudio(script))) return { status: 'cancelled' }
+  order.onLoaded?.()
   stopRun()
   const editor = captureEditor()
   const opened = await selectChartSymbol(symbol, { chartIndex: STUDIO_CHART_INDEX })
