@@ -51,7 +51,12 @@ export function compileDeferred(expr: Expression, scope: Scope): Operand {
     latestValues = captured.map(({ value }) => value)
     const cacheKey = `${siteKey} ${JSON.stringify(latestValues.map(sanitizeBindingForCache))}`
     if (latest?.cacheKey !== cacheKey) {
-      latest = { ...fixed, cacheKey, readOnChart, elements: elements?.map((element) => read(element) as DeferredExpression) }
+      latest = {
+        ...fixed,
+        cacheKey,
+        readOnChart,
+        elements: elements?.map((element) => read(element) as DeferredExpression),
+      }
     }
     return latest
   })

@@ -134,7 +134,7 @@ plot(array.sum(request.security_lower_tf("${name}", "${period}", close)))`
 
 test('a request that is new on every bar stops at the limit', () => {
   const chart = seriesOf(COIN, '1h', 203)
-  const code = 'var count = 0\nif true\n    count += 1\nplot(request.security("", "60", count))'
+  const code = 'var count = 0\nif true\n    count += 1\nplot(request.security("", "120", count))'
   const { plots, logs } = runScript(code, { timeframe: '1h' }, { bars: chart.bars, options: {} })
   expect([...plots[0]!.values].slice(199)).toEqual([200, NaN, NaN, NaN])
   expect(logs.at(-1)).toMatchObject({ message: 'request.security 动态请求超过 200 次上限', line: 4 })

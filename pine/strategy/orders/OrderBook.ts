@@ -124,7 +124,8 @@ export class OrderBook {
     const position = this.ledger.openTrades.at(-1)
     const started = this.exitGroups.filter((group) => coversEntry(group, order))
     for (const group of started) {
-      if (group.isInherited && position) dropMisplacedPrices(group, position.entryPrice, Math.sign(this.ledger.positionSize))
+      if (group.isInherited && position)
+        dropMisplacedPrices(group, position.entryPrice, Math.sign(this.ledger.positionSize))
       group.awaitsEntry = group.isInherited = false
     }
     if (!started.every(hasTrigger)) this.exitGroups = this.exitGroups.filter(hasTrigger)

@@ -80,7 +80,11 @@ test('a template is saved under a name of its own, which goes into its code', as
 test.each([
   { name: 'pasted over a template', code: 'indicator("Pasted")', proposed: 'Pasted' },
   { name: 'edited in a template', code: 'strategy("Cross")\nplot(close)', proposed: 'Cross by Ann (custom)' },
-  { name: 'of a template in the other language', code: 'indicator("Stochastic 随机振荡器")', proposed: 'Stochastic 随机振荡器 (custom)' },
+  {
+    name: 'of a template in the other language',
+    code: 'indicator("Stochastic 随机振荡器")',
+    proposed: 'Stochastic 随机振荡器 (custom)',
+  },
 ])('the proposed name of a text that was $name', async ({ code, proposed }) => {
   const saver = new ScriptSaver()
   await loadScriptIntoStudio({ code: 'strategy("Cross")', name: 'Cross by Ann' })
