@@ -147,12 +147,13 @@ function followChartWindow(key: string): void {
 }
 
 /**
- * A chart window lies beside the main one, whose settings it shows at once. What is its own stays. The main window alone
- * has the switch that links the charts of all windows.
+ * A chart window lies beside the main one, whose settings it shows at once. What is its own stays, and so does what its
+ * user has chosen since. The main window alone has the switch that links the charts of all windows.
  */
 function isFollowed(key: string): boolean {
   if (FOLLOWED_KEYS.has(key)) return true
-  return isDetachedChartWindow() && (key === 'chartSyncEnabled' || !KEYS_OF_CHART_WINDOW.has(key))
+  if (!isDetachedChartWindow() || persistenceManager.hasUnstoredChange(key)) return false
+  return key === 'chartSyncEnabled' || !KEYS_OF_CHART_WINDOW.has(key)
 }
 
 /**

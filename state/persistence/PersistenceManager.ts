@@ -339,6 +339,12 @@ export class PersistenceManager {
     return this._localModifiedAt.get(key)
   }
 
+  /** Whether a change made here is still on its way. What is stored is older, and must not replace it. */
+  hasUnstoredChange(key: string): boolean {
+    const isPending = [...this._pendingWrites.values()].some((write) => write.key === key)
+    return isPending || this.windowChanges.isSending(key)
+  }
+
   /** Forgets which keys were modified, but keeps their times. */
   resetLocalModifications(): void {
     this._locallyModifiedKeys.clear()

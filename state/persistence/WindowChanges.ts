@@ -50,7 +50,7 @@ export function withOwnFields<Value>(key: string, value: Value, own: unknown): V
  * the entry once the change is stored, or replaces it by the reason why it can't be.
  */
 export class WindowChanges {
-  private readonly waiting = new Map<string, { resolve(): void; reject(error: Error): void }>()
+  private readonly waiting = new Map<string, { key: string; resolve(): void; reject(error: Error): void }>()
   private lastNumber = 0
 
   /** It lives as long as the page's entries. */
@@ -70,7 +70,12 @@ export class WindowChanges {
       if (!isQuotaFailure(error)) throw error
       throw new StorageFullError(`No room to send the change of "${change.key}"`, { cause: error })
     }
-    return new Promise((resolve, reject) => this.waiting.set(name, { resolve, reject }))
+    return new Promise((resolve, reject) => this.waiting.set(name, { key: change.key, resolve, reject }))
+  }
+
+  /** Whether the main window has yet to store a change of this key that was made here. */
+  isSending(key: string): boolean {
+    return [...this.waiting.values()].some((change) => change.key === key)
   }
 
   /** In the main window: stores the changes one after the other, beginning with those that were left waiting. */
