@@ -27,7 +27,8 @@ export function buildMeBar(page: BoardPage, official: LobbyOfficialState, isSign
   if (today && (today.phase === 'none' || today.phase === 'open')) return { kind: 'todo', today }
   if (me.rank) return { kind: 'ranked', rank: me.rank, today }
   if (today?.phase === 'active') return { kind: 'active', today }
-  if (me.reason === 'no_name') return { kind: 'join' }
+  // A name changes nothing on a board that has closed.
+  if (me.reason === 'no_name' && isCurrent) return { kind: 'join' }
   if (me.reason === 'drawdown') return { kind: 'drawdown' }
   // A day whose attempts are all void has ended without a result that could still be placed.
   return { kind: 'unranked', today: today?.scoredSessionId ? today : null, isCurrent }

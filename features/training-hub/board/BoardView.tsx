@@ -23,7 +23,11 @@ import { formatOfficialClose } from '#features/training-hub/official/officialTex
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
 import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
 import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
-import { useDrillProfileStore, useOwnProfileVersion } from '#features/training-hub/profile/drillProfileStore.ts'
+import {
+  followBoardName,
+  useDrillProfileStore,
+  useOwnProfileVersion,
+} from '#features/training-hub/profile/drillProfileStore.ts'
 import { BoardBar, type BoardScope, type BoardTab } from './BoardBar.tsx'
 import { BoardDetail } from './BoardDetail.tsx'
 import { BoardHead, BoardPodium, BoardRow, type EntriesProps } from './BoardEntries.tsx'
@@ -178,6 +182,10 @@ function BoardColumn({
   ].join('|')
   const board = useBoardPage({ period, periodKey: target.periodKey, scope }, version)
   const { page, top3, items, status, reload } = board
+  const ownName = page?.me?.boardName
+  useEffect(() => {
+    if (ownName !== undefined) followBoardName(ownName)
+  }, [page, ownName])
   const [search, setSearch] = useState<string | null>(null)
   const found = useDrillUserSearch(search ?? '', search !== null)
   const locating = useLocating(board, target.focusMe)

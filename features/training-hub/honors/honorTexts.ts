@@ -1,11 +1,12 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { HonorKey } from '#packages/core/training/honors.ts'
-import type {
-  DrillReward,
-  HonorBadgeRecord,
-  HonorPeriod,
-  HonorRecord,
-  LeagueTier,
+import {
+  LEAGUE_TIERS,
+  type DrillReward,
+  type HonorBadgeRecord,
+  type HonorPeriod,
+  type HonorRecord,
+  type LeagueTier,
 } from '#packages/core/wire/drillHub.ts'
 import { isHonorObtained, ruleOf } from '#features/training-hub/model/honors.ts'
 import { normalizeLeagueTier, parseSeasonKey } from '#features/training-hub/model/leagues.ts'
@@ -68,7 +69,9 @@ export function formatHonorPeriodLabel(
   const text = (name: string, values: Record<string, string | number>) => t(`${HONOR}.period.${name}`, values)
   if (period === 'season') {
     const season = seasonText(periodKey, t)
-    return leagueTier ? text('season', { season, tier: leagueTierLabel(leagueTier, t) }) : season
+    if (!leagueTier) return season
+    // Each season has a league of its own, which counts from 1.
+    return text('season', { season, tier: leagueTierLabel(LEAGUE_TIERS[(tier ?? 0) - 1] ?? leagueTier, t) })
   }
   const read = parsePeriodKey(period, periodKey)
   const label = read ? formatPeriodLabel(read, t) : periodKey

@@ -10,6 +10,7 @@ import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
 import { BoardView, type BoardTarget } from '#features/training-hub/board/BoardView.tsx'
 import { ContestHub } from '#features/training-hub/contest/ContestHub.tsx'
+import { loadDrillProfile } from '#features/training-hub/profile/drillProfileStore.ts'
 import { useDrillHubStore, type DrillHubRequest } from '#features/training-hub/useDrillHubStore.ts'
 import { HubMineView, type HubNavigation } from './HubMineView.tsx'
 import { HubUserView } from './HubUserView.tsx'
@@ -36,6 +37,10 @@ interface TrainingHubProps {
 /** The user's records, the boards, and other players. */
 export function TrainingHub({ open, request, onClose }: TrainingHubProps) {
   const { t } = useI18n()
+  useEffect(() => {
+    // Another device may have changed it.
+    if (open) void loadDrillProfile({ force: true })
+  }, [open])
   return (
     <TitledDialog
       open={open}

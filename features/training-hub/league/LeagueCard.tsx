@@ -5,6 +5,7 @@ import type { LeagueStanding } from '#packages/core/wire/drillHub.ts'
 import { LeagueTierBadge } from '#features/training-hub/honors/badges.tsx'
 import { leagueTierLabel } from '#features/training-hub/honors/honorTexts.ts'
 import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import { LEAGUE_ZONE_LABEL_KEYS } from './leagueText.ts'
 
 /** Where the user stands in this week's league, and the way to it. */
@@ -12,6 +13,7 @@ export function LeagueCard({ standing, onOpen }: { standing: LeagueStanding; onO
   const { t } = useI18n()
   const { tier: held, groupRank, groupSize, zone, points } = standing
   const tier = leagueTierLabel(held, t)
+  const hasLeftBoards = useDrillProfileStore(({ profile }) => profile?.joinBoard === false)
   const line =
     groupRank && groupSize
       ? [
@@ -19,7 +21,7 @@ export function LeagueCard({ standing, onOpen }: { standing: LeagueStanding; onO
           zone ? t(LEAGUE_ZONE_LABEL_KEYS[zone]) : '',
           t('drillUi.league.card.points', { count: points }),
         ]
-      : [t('drillUi.league.card.noGroup')]
+      : [t(hasLeftBoards ? 'drillUi.board.meBarOffHint' : 'drillUi.league.card.noGroup')]
   return (
     <button
       type="button"

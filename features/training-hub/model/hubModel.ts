@@ -216,6 +216,8 @@ export function parsePeriodStats(value: unknown): PeriodTradeStats | null {
 /** The user's own place on a board. */
 export interface BoardMe {
   period: BoardPeriod
+  /** Null without one. */
+  boardName: string | null
   rank: number | null
   equityReturn: number | null
   days: number | null
@@ -234,6 +236,7 @@ export function parseBoardMe(period: BoardPeriod, value: unknown): BoardMe | nul
   const rank = placeOf(value['rank'])
   return {
     period,
+    boardName: textOf(value['boardName']) || null,
     rank,
     equityReturn: numberOrNull(value['equityReturn']),
     days: numberOrNull(value['days']),

@@ -1,11 +1,9 @@
 import { useState } from 'react'
-import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
-import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
-import { formatTrainingPercent } from '#features/training/archive/trainingFormat.ts'
 import type { RechallengeOffer } from '#features/training/session/attempts.ts'
 import { invalidateDrillCache } from '#features/training/session/drillFetch.ts'
+import { askRechallenge } from '#features/training/start/askRechallenge.ts'
 import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { resetOfficialStatusCache } from './officialStatus.ts'
@@ -15,20 +13,11 @@ import './official.css'
  * Begins a further attempt, after asking: its result replaces the one that counts, also when it is worse. Returns
  * whether one has begun.
  */
-export async function confirmRechallenge({ currentReturn, nextNo }: RechallengeOffer): Promise<boolean> {
-  const text = (name: string, values?: Record<string, string | number>) => t(`drillSessionUi.attempt.${name}`, values)
-  const current = currentReturn === null ? text('currentScore') : formatTrainingPercent(currentReturn)
-  const isConfirmed = await confirmDialog({
-    title: text('rechallengeTitle', { no: nextNo }),
-    message: text('rechallengeConfirm', { current }),
-    confirmText: text('rechallengeOk'),
-    cancelText: t('chartUi.replay.shell.guardCancel'),
-    variant: 'warning',
-  })
-  if (!isConfirmed) return false
+export async function confirmRechallenge(offer: RechallengeOffer): Promise<boolean> {
+  if (!(await askRechallenge(offer))) return false
   invalidateDrillCache()
   resetOfficialStatusCache()
-  return requestTrainingQuestion({ official: true })
+  return requestTrainingQuestion({ official: true, confirmedNo: offer.nextNo })
 }
 
 interface RechallengeButtonProps extends Pick<ButtonProps, 'variant' | 'size' | 'disabled'> {

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
@@ -26,6 +26,10 @@ const log = createLogger('drillProfile')
 export function DrillProfileSettingsDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   const { profile, status } = useDrillProfile(open)
+  useEffect(() => {
+    // Another device may have changed it.
+    if (open) void loadDrillProfile({ force: true })
+  }, [open])
   const bio = useBioDraft()
   const [saving, setSaving] = useState<keyof DrillProfileChanges>()
   const text = (name: string) => t(`drillUi.board.${name}`)

@@ -29,12 +29,16 @@ function forget(): void {
   useDrillProfileStore.setState(UNREAD)
 }
 
-/** With `force` also when it has been read. */
+/** Whose profile is on its way. */
+let loadingFor: string | null = null
+
+/** With `force` also when it has been read. The known one shows meanwhile, and after a failure. */
 export async function loadDrillProfile({ force = false } = {}): Promise<void> {
-  const { status } = useDrillProfileStore.getState()
+  const { status, profile: known } = useDrillProfileStore.getState()
   const userId = currentUserId()
-  if (!userId || status === 'loading' || (status === 'ready' && !force)) return
-  useDrillProfileStore.setState({ status: 'loading' })
+  if (!userId || loadingFor === userId || (status === 'ready' && !force)) return
+  loadingFor = userId
+  if (!known) useDrillProfileStore.setState({ status: 'loading' })
   const answer: Partial<DrillProfileState> = await drillApi.profile().then(
     (profile) => {
       returnRetry.reset()
@@ -43,10 +47,17 @@ export async function loadDrillProfile({ force = false } = {}): Promise<void> {
     (failure: unknown) => {
       log.warn('The profile could not be read.', failure)
       returnRetry.after(failure)
-      return { status: 'error' }
+      return known ? {} : { status: 'error' }
     },
   )
+  if (loadingFor === userId) loadingFor = null
   if (currentUserId() === userId) useDrillProfileStore.setState(answer)
+}
+
+/** A board says which name it has for the user. Another one than is known here was chosen on another device. */
+export function followBoardName(name: string | null): void {
+  const { profile } = useDrillProfileStore.getState()
+  if (profile && profile.boardName !== name) void loadDrillProfile({ force: true })
 }
 
 /** Rejects with the service's failure, and changes nothing then. */

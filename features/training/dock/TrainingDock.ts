@@ -14,7 +14,8 @@ import { PlanOperations } from '#features/training/plan/PlanOperations.ts'
 import { classifyQuickMove, sideOf, type Direction } from '#features/training/quick/quickMoves.ts'
 import { trainingSettleSummary } from '#features/training/results/trainingSettleSummary.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
-import { loadDrillReviewWithRetry } from '#features/training/session/drillFetch.ts'
+import { lastLockedAttempt, parseOfficialAttempts } from '#features/training/session/attempts.ts'
+import { loadDrillReviewWithRetry, loadOfficialToday } from '#features/training/session/drillFetch.ts'
 import {
   applyDrillStepResult,
   drillErrorCode,
@@ -404,7 +405,7 @@ export class TrainingDock extends Owner {
     if (this.isOver) return true
     this.playback.setPlaying(false)
     const title = t('drillSessionUi.endQuestion')
-    const isMeant = await confirmDialog({ title, message: t(this.endWarning()), confirmText: title })
+    const isMeant = await confirmDialog({ title, message: t(await this.endWarning()), confirmText: title })
     if (!isMeant || this.isDisposed) return false
     if (this.isServerRun) return this.endAtService()
     this.settleNow('leave')
@@ -414,13 +415,18 @@ export class TrainingDock extends Owner {
     return true
   }
 
-  /** Without a trade, an attempt at the day's question counts too, and replaces the one before it. */
-  private endWarning(): string {
+  /**
+   * Without a trade, an attempt at the day's question counts too, and replaces the one that counted. On its first bar it is
+   * void.
+   */
+  private async endWarning(): Promise<string> {
     const { run } = this
-    const { attempt, rounds } = drillViewStore.getState().view ?? {}
-    const hasTraded = run?.position || rounds?.some(({ accountReturnRate }) => accountReturnRate !== null)
+    const { view } = drillViewStore.getState()
+    const hasTraded = run?.position || view?.rounds.some(({ accountReturnRate }) => accountReturnRate !== null)
     if (!this.isOfficialRun || hasTraded) return 'drillSessionUi.endQuestionConfirm'
-    return `drillSessionUi.endQuestionConfirmNoTrade${attempt && attempt.no > 1 ? 'Replace' : ''}`
+    const replaces =
+      view?.attempt && view.attempt.no > 1 && view.run.cursor > view.startIndex && (await hasResultToday())
+    return `drillSessionUi.endQuestionConfirmNoTrade${replaces ? 'Replace' : ''}`
   }
 
   /** With its end, a question gets its true dates, and what this page has noted lies on other bars. */
@@ -733,4 +739,10 @@ function syncMessageOf(code: string): string | null {
     default:
       return 'drillSessionUi.syncFailed'
   }
+}
+
+/** Whether one of the day's earlier attempts counts. As long as nobody can tell, it may. */
+async function hasResultToday(): Promise<boolean> {
+  const today = await loadOfficialToday().catch(() => null)
+  return today === null || lastLockedAttempt(parseOfficialAttempts(today)) !== null
 }

@@ -173,6 +173,8 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
   const lacksName = status !== null && lacksBoardName(status)
   const hasLeftBoards = status?.joinBoard === false
   const [isEditing, setEditing] = useState(false)
+  // After midnight, the present board is another one.
+  const editionDay = drillViewStore(({ view }) => (view?.id === sessionId ? view?.editionDay : undefined))
   const offer = status && !status.practicing ? rechallengeOffer(status.attempts) : null
   useEffect(() => {
     if (lacksName) void offerBoardNameOnce()
@@ -193,7 +195,16 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
           {isEditing && <DrillProfileSettingsDialog open onClose={() => setEditing(false)} />}
           {offer && <AttemptRechallengeButton size="md" variant={lacksName ? 'secondary' : 'primary'} info={offer} />}
           <ResultActions sessionId={sessionId}>
-            <Button onClick={() => openDrillHub({ tab: 'board', period: 'day', focusMe: true })}>
+            <Button
+              onClick={() =>
+                openDrillHub({
+                  tab: 'board',
+                  period: 'day',
+                  focusMe: true,
+                  ...(editionDay && { periodKey: editionDay }),
+                })
+              }
+            >
               {t('drillSessionUi.viewBoard')}
             </Button>
           </ResultActions>

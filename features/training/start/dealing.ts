@@ -4,6 +4,8 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import { confirmTrainingExit } from '#chart/host/replay/confirmTrainingExit.ts'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { closeTrainingDock, openTrainingDock, useTrainingDock } from '#features/training/dock/trainingDocks.ts'
+import { parseOfficialAttempts, rechallengeOffer } from '#features/training/session/attempts.ts'
+import { loadOfficialToday } from '#features/training/session/drillFetch.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -12,6 +14,7 @@ import { currentUserId } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { askRechallenge } from './askRechallenge.ts'
 import { trainingStartFailureMessage } from './startFailures.ts'
 import { startLocalQuestion } from './startLocalQuestion.ts'
 import { openServerDrillOnChart, startOfficialDrill, startServerDrill } from './startServerDrill.ts'
@@ -37,18 +40,26 @@ onStartFresh(() => useDealing.setState({ busy: false, floor: 0 }))
 interface QuestionRequest {
   /** One of the day's questions, in place of one of the user's own. */
   official?: boolean
+  /** The number of the further attempt that the user has been asked about. */
+  confirmedNo?: number
 }
+
+let isAsking = false
 
 /**
  * Deals a question by what the user last chose, or the day's. Returns whether one has begun; why none has is told here.
  * A second request while one is under way does nothing, and a question of the kind that is being traded on goes on.
  */
-export async function requestTrainingQuestion({ official = false }: QuestionRequest = {}): Promise<boolean> {
-  if (useDealing.getState().busy) return false
+export async function requestTrainingQuestion({
+  official = false,
+  confirmedNo,
+}: QuestionRequest = {}): Promise<boolean> {
+  if (useDealing.getState().busy || isAsking) return false
   const { dock } = useTrainingDock.getState()
   // Practice on a question that has ended is no reason to begin none.
   const isTradedOn = dock?.mode === 'random' && !dock.isOver && dock.run?.mode !== 'practice'
   if (isTradedOn && official === (drillViewStore.getState().kind === 'official')) return true
+  if (official && !(await mayReplaceResult(confirmedNo))) return false
   if (!(await confirmTrainingExit('switch-question'))) return false
   const wasTraining = useAppStore.getState().replayTrainingMode
   if (!wasTraining) eventBus.emit('open-training')
@@ -82,6 +93,20 @@ export async function requestTrainingQuestion({ official = false }: QuestionRequ
     stopWatching()
     clearTimeout(timer)
     useDealing.setState({ busy: false, floor: 0 })
+  }
+}
+
+/** Another device may have played on, so that the next attempt is not the one that this page knows of. */
+async function mayReplaceResult(confirmedNo?: number): Promise<boolean> {
+  isAsking = true
+  try {
+    const offer = rechallengeOffer(parseOfficialAttempts(await loadOfficialToday(null, { fresh: true })))
+    return !offer || offer.nextNo === confirmedNo || (await askRechallenge(offer))
+  } catch {
+    // The start reads the day itself, and tells why it can't.
+    return true
+  } finally {
+    isAsking = false
   }
 }
 

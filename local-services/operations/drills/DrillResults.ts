@@ -14,6 +14,8 @@ export interface DrillResult {
   endedAt: number
   path: AccountPath
   trades: TradeFacts[]
+  /** One of the player's own questions that ended on its first bar. */
+  isVoid?: true
   /** Of the day's questions. */
   official?: { day: Day; challengeId: string; attemptNo: number; state: AttemptState }
 }
@@ -38,13 +40,13 @@ export function listResults(docs: Documents): DrillResult[] {
   return results.sort((a, b) => a.endedAt - b.endedAt)
 }
 
-/** The results that count. A void attempt is only listed. */
+/** The results that count. What ended on its first bar is only listed. */
 export function countedResults(docs: Documents): DrillResult[] {
-  return listResults(docs).filter(({ official }) => official?.state !== 'void')
+  return listResults(docs).filter(({ isVoid, official }) => !isVoid && official?.state !== 'void')
 }
 
-export function addResult(docs: Documents, session: StoredSession): DrillResult {
-  return docs.put(RESULT_KIND, session.id, resultOf(session)).body
+export function addResult(docs: Documents, session: StoredSession, isVoid = false): DrillResult {
+  return docs.put<DrillResult>(RESULT_KIND, session.id, { ...resultOf(session), ...(isVoid && { isVoid }) }).body
 }
 
 /** Questions that ended before there were results get theirs when they are first asked for. */

@@ -62,12 +62,17 @@ export class DrillSessions {
     surroundings.database.define(INDEX)
   }
 
-  /** Reads a session's bars in turns. Every route waits for it, so that its transaction finds them at hand. */
-  async prepare({ docs }: Pick<Caller, 'docs'>, turns: Turns, id = this.findActive(docs)?.id): Promise<void> {
+  /**
+   * Reads a session's bars in turns. Every route waits for it, so that its transaction finds them at hand. Resolves to
+   * whether there is such a session with a question.
+   */
+  async prepare({ docs }: Pick<Caller, 'docs'>, turns: Turns, id = this.findActive(docs)?.id): Promise<boolean> {
     const { questions } = this.surroundings
-    if (id === undefined || (await questions.open(id, turns))) return
-    const challengeId = docs.get<StoredSession>(OFFICIAL_SESSION, id)?.body.official?.challengeId
-    if (challengeId !== undefined) await questions.open(challengeId, turns, id)
+    const session = id === undefined ? undefined : findSession(docs, id)
+    if (id === undefined || !session) return false
+    if (await questions.open(id, turns)) return true
+    const challengeId = session.official?.challengeId
+    return challengeId !== undefined && (await questions.open(challengeId, turns, id)) !== undefined
   }
 
   async deal(caller: Caller, turns: Turns, { board, days, adjust }: Wish): Promise<Dealt> {
@@ -268,8 +273,9 @@ export class DrillSessions {
     const records = [...session.records, recordOf(session, question)]
     const path = playedPathOf(session)
     const ended: StoredSession = { ...session, status: 'finished', records, path, endedAt, finishReason }
+    const isUnplayed = ended.run.cursor === question.startIndex
     if (!ended.official) {
-      addResult(docs, ended)
+      addResult(docs, ended, isUnplayed)
       return this.save(docs, { ...ended, ...inTrueDates(ended, question) })
     }
     const { attempt, day } = ended.official
@@ -277,7 +283,7 @@ export class DrillSessions {
       official.endPractice(day, userId, ended.id)
       return this.save(docs, ended)
     }
-    const state = ended.run.cursor === question.startIndex ? 'void' : 'locked'
+    const state = isUnplayed ? 'void' : 'locked'
     const closed = { ...ended, official: { ...ended.official, attempt: { ...attempt, state } } } as const
     official.endAttempt(day, userId, addResult(docs, closed))
     return this.save(docs, closed)
@@ -312,9 +318,9 @@ export class DrillSessions {
   }
 
   private find(docs: Documents, id: string): StoredSession {
-    const session = docs.get<StoredSession>(PERSONAL_SESSION, id) ?? docs.get<StoredSession>(OFFICIAL_SESSION, id)
+    const session = findSession(docs, id)
     if (!session) throw new Failure('drill_not_found')
-    return session.body
+    return session
   }
 
   private findRunning(docs: Documents, id: string): StoredSession {
@@ -408,4 +414,8 @@ function attempt(apply: () => void): TrainingRefusal | undefined {
     if (error instanceof TrainingRefusal) return error
     throw error
   }
+}
+
+function findSession(docs: Documents, id: string): StoredSession | undefined {
+  return (docs.get<StoredSession>(PERSONAL_SESSION, id) ?? docs.get<StoredSession>(OFFICIAL_SESSION, id))?.body
 }

@@ -1,4 +1,5 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { OFFICIAL_QUESTIONS } from '#packages/core/training/officialRules.ts'
 import { redateEvent } from '#packages/core/training/rebaseTrainingRun.ts'
 import type { TrainingEvent } from '#packages/core/training/TrainingRun.ts'
@@ -35,6 +36,7 @@ export function describeView(
     totalBars: bars.length,
     questionDays,
     official: official !== undefined,
+    ...(official && { editionDay: dateKeyOfDay(official.day) }),
     ...(official?.attempt && { attempt: attemptOf(official.attempt) }),
     bars: { from, items: bars.slice(from, run.cursor + 1) },
     run,

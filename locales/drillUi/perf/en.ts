@@ -1,7 +1,7 @@
 export default {
   title: 'Performance',
   infoPersonal: 'The returns of all personal questions, added up.',
-  info: 'The returns of all finished Arena questions, added up.',
+  info: 'The returns of all finished Arena questions, added up. Attempts that a later one has replaced are included.',
   infoAria: 'What this counts',
   scopeAria: 'Kind of question',
   scopePersonal: 'Personal',

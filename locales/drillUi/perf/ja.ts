@@ -1,7 +1,7 @@
 export default {
   title: '成績',
   infoPersonal: '個人の問題すべての収益率の合計です。',
-  info: '終了したアリーナの問題すべての収益率の合計です。',
+  info: '終了したアリーナの問題すべての収益率の合計です。後の挑戦で置き換えられたものも含みます。',
   infoAria: '集計の説明',
   scopeAria: '問題の種類',
   scopePersonal: '個人',

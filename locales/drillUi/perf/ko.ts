@@ -1,7 +1,7 @@
 export default {
   title: '성과',
   infoPersonal: '모든 개인 문제의 수익률 합계입니다.',
-  info: '끝난 모든 아레나 문제의 수익률 합계입니다.',
+  info: '끝난 모든 아레나 문제의 수익률 합계입니다. 이후 도전으로 대체된 것도 포함합니다.',
   infoAria: '집계 설명',
   scopeAria: '문제 종류',
   scopePersonal: '개인',

@@ -1,7 +1,7 @@
 export default {
   title: '表现',
   infoPersonal: '所有个人题目收益率的合计。',
-  info: '所有已完成的擂台题目收益率的合计。',
+  info: '所有已完成的擂台题目收益率的合计，包括被之后挑战替换的成绩。',
   infoAria: '统计说明',
   scopeAria: '题目类型',
   scopePersonal: '个人',

@@ -1,7 +1,7 @@
 export default {
   title: '表現',
   infoPersonal: '所有個人題目報酬率的合計。',
-  info: '所有已完成的擂台題目報酬率的合計。',
+  info: '所有已完成的擂台題目報酬率的合計，包括被之後挑戰取代的成績。',
   infoAria: '統計說明',
   scopeAria: '題目類型',
   scopePersonal: '個人',

@@ -55,6 +55,8 @@ export interface DrillSessionView {
   questionDays: number
   /** Whether it is one of the day's questions. */
   official: boolean
+  /** The day whose question it is. */
+  editionDay?: string
   /** Only while one of the day's questions is played for the boards. Without it, such a question is practice. */
   attempt?: { no: number; seq: number; max: number; state: AttemptState }
   bars: DrillBars

@@ -4,7 +4,7 @@ import { publishNotice } from '#local-services/operations/notices/notices.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { MIN_REWARDED_PLAYERS, REWARD_POINTS } from '#packages/core/training/officialRules.ts'
 import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
 import { leagueOf, settleLeagueWeek, zoneOf } from './leagues.ts'
@@ -78,7 +78,7 @@ export class Closings extends Owner {
     }
   }
 
-  /** Attempts that still run are ended where they stand, and count. */
+  /** Attempts that still run are ended where they stand, and count. One that is lost holds nobody else up. */
   private async endAttempts(day: Day, turns: Turns): Promise<void> {
     const { calendar, official, sessions } = this.drills
     const { database, documentsOf } = this.operations
@@ -88,9 +88,14 @@ export class Closings extends Owner {
       const running = attempts.find(({ state }) => state === 'active')
       if (!running) continue
       const player = { userId, docs: documentsOf(userId) }
-      await sessions.prepare(player, turns, running.sessionId)
+      const { sessionId } = running
+      const isThere = await sessions.prepare(player, turns, sessionId)
       if (this.isDisposed) return
-      database.transaction(() => sessions.endWithDay(player, running.sessionId, endedAt))
+      if (!isThere) log.error(`An attempt of ${dateKeyOfDay(day)} is void, since its question is gone`, sessionId)
+      database.transaction(() => {
+        if (isThere) sessions.endWithDay(player, sessionId, endedAt)
+        else official.voidAttempt(day, userId, sessionId)
+      })
       if (turns.isOver) await turns.next()
     }
   }

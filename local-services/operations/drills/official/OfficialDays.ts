@@ -109,6 +109,15 @@ export class OfficialDays {
     this.saveEntry(day, { ...entry, attempts, ...(state === 'locked' && { result: counting }) })
   }
 
+  /** What the player has earned on the day before goes on counting. */
+  voidAttempt(day: Day, userId: string, sessionId: string): void {
+    const entry = this.entryOf(day, userId)
+    const attempts = entry.attempts.map((attempt) =>
+      attempt.sessionId === sessionId ? ({ ...attempt, state: 'void' } as const) : attempt,
+    )
+    this.saveEntry(day, { ...entry, attempts })
+  }
+
   endPractice(day: Day, userId: string, sessionId: string): void {
     const { practice, ...entry } = this.entryOf(day, userId)
     if (practice?.sessionId === sessionId) this.saveEntry(day, entry)

@@ -163,3 +163,21 @@ test('the best quarter of a league moves up, the last moves down, and who has le
   const summary = services.operations.documentsOf(crowd[8]!).list('drillLeagueWeek')
   expect(summary).toMatchObject([{ body: { result: 'excluded', rank: null } }])
 })
+
+test("an attempt that is lost with its account holds up nobody's next day", async () => {
+  const { services, time } = await startAt(LAST_SUNDAY)
+  const { database } = services.operations
+  const [ann, bob] = [await Player.register(services, 'ann'), await Player.register(services, 'bob')]
+  await ann.playOfficial()
+  await ann.startOfficial(2)
+  // As it was left by a service that moved the session to another account, and not the day's entry.
+  database.transaction(() =>
+    services.operations.documentsOf(ann.account.id).remove('officialDrillSession', ann.view.id),
+  )
+
+  time.ms = noonOf(LAST_SUNDAY + 1)
+  await bob.signIn()
+  expect(await bob.today()).toMatchObject({ day: '2027-03-01' })
+  const closed = await services.call<BoardPage>(`${BOARDS}/day?key=2027-02-28`)
+  expect(closed.top3).toMatchObject([{ name: 'ann', attemptNo: 1 }])
+})

@@ -20,7 +20,7 @@ export function describeLeague(drills: Drills, { userId, docs }: Visitor, docume
   const tier = weeks.length > 0 || isMember ? tierOf(docs) : null
   const tiersOfSeason = weeks
     .filter(({ weekKey }) => seasonOf(dayOfDateKey(weekKey)).key === season.key)
-    .map(({ tierAfter }) => tierAfter)
+    .flatMap(({ tierBefore, tierAfter }) => [tierBefore, tierAfter])
   const best = Math.max(...[tier, ...tiersOfSeason].map((each) => LEAGUE_TIERS.indexOf(each!)))
   return {
     tier,

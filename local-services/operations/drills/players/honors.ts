@@ -87,9 +87,10 @@ const NO_PERIOD = { rank: null, tier: null, count: null }
 /** The best tier of each season. Everybody has the first one, so it is no honour. */
 function bestLeagues({ weeks, today }: PlayerFacts): Earned | undefined {
   const seasons = new Map<string, { level: number; reachedAt: number }>()
-  for (const { weekKey, tierAfter, settledAt } of weeks) {
+  for (const { weekKey, tierBefore, tierAfter, settledAt } of weeks) {
     const season = seasonOf(dayOfDateKey(weekKey)).key
-    const level = LEAGUE_TIERS.indexOf(tierAfter!)
+    // Who moves down in the first week has still begun in the higher one.
+    const level = Math.max(...[tierBefore, tierAfter].map((tier) => LEAGUE_TIERS.indexOf(tier!)))
     if (level > (seasons.get(season)?.level ?? 0)) seasons.set(season, { level, reachedAt: settledAt })
   }
   const newest = [...seasons].at(-1)
