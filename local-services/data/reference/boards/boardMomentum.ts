@@ -29,7 +29,7 @@ export const boardMomentum: Dataset = ({ market, query, nowMs }) => {
     const before = new Map<string, QuotedShare>()
     for (const one of yield* quoteShares(market, 'CN', Math.max(openMs, asOfMs - MOMENTUM_SPAN_MS)))
       before.set(one.share.displaySymbol, one)
-    const boards = boardStandings(shares, 'CN', kind).map(({ board, members }) => {
+    const boards = boardStandings(shares, 'CN', kind).map(({ board, members, changePct: change }) => {
       const average = (valueOf: (member: QuotedShare) => number) =>
         members.reduce((sum, member) => sum + valueOf(member), 0) / members.length
       return {
@@ -43,10 +43,7 @@ export const boardMomentum: Dataset = ({ market, query, nowMs }) => {
           average(({ quote }) => (100 * (quote.last - (quote.open ?? quote.last))) / quote.previousClose),
           3,
         ),
-        avg_change_percent: roundTo(
-          average(({ changePct }) => changePct),
-          3,
-        ),
+        avg_change_percent: roundTo(change, 3),
         up_ratio: roundTo(
           average(({ changePct }) => Number(changePct > 0)),
           4,

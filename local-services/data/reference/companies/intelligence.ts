@@ -9,6 +9,7 @@ import { boardsOf, isMember, type Board } from '#local-services/market/catalogue
 import { booksOf } from '#local-services/market/companies/Books.ts'
 import { lastDayOfQuarter } from '#local-services/market/companies/Quarter.ts'
 import { lastFourQuarters, valueCompany, type Valuation } from '#local-services/market/companies/valuation.ts'
+import { boardStandings } from '#local-services/market/days/boardStandings.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
 import { splitWhole } from '#local-services/market/splitWhole.ts'
 import { dateKeyOfDay, dateOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
@@ -170,18 +171,19 @@ function describePanorama(subject: Subject) {
   }
 }
 
-/** The change of a concept's average share, and what its buyers took beyond its sellers. */
-function describeConcepts({ concepts, language, shares }: Subject) {
-  const tags = concepts.map((board) => {
-    const members = shares.filter(({ share }) => isMember(board, share))
-    const turnover = members.reduce((sum, member) => sum + member.turnover * Math.sign(member.changePct), 0)
-    return {
+/** The changes of the concepts, and what their buyers took beyond their sellers. */
+function describeConcepts({ company, concepts, language, shares }: Subject) {
+  const standings = boardStandings(shares, company.market, 'concept')
+  const tags = concepts
+    .flatMap((concept) => standings.find(({ board }) => board === concept) ?? [])
+    .map(({ board, members, changePct }) => ({
       counter_id: board.code,
       name: board.names[language],
-      chg: roundTo(members.reduce((sum, { changePct }) => sum + changePct, 0) / members.length, 2),
-      inflow: Math.round(0.05 * turnover),
-    }
-  })
+      chg: roundTo(changePct, 2),
+      inflow: Math.round(
+        0.05 * members.reduce((sum, member) => sum + member.turnover * Math.sign(member.changePct), 0),
+      ),
+    }))
   return { concept: { tags } }
 }
 

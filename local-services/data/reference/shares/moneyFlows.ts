@@ -52,7 +52,10 @@ export function moneyFlowRow(at: InstrumentDay): ReferenceRow | undefined {
   }
 }
 
-/** Amounts are in yuan: what flowed in, less what flowed out. Rates are shares of the turnover, in percent. */
+/**
+ * Amounts are in yuan: what was bought, less what was sold. `net_amount` is that of the main force, and rates are
+ * shares of the turnover, in percent.
+ */
 export const marketFlow = marketRows(PUBLISHED_AT.moneyFlow, ({ day, shares }) => {
   const { net, turnover, bySize } = sumFlows(shares)
   const rateOf = (amount: number) => roundTo((100 * amount) / turnover, 2)
@@ -165,16 +168,16 @@ export const connectTop10 = marketRows(PUBLISHED_AT.moneyFlow, ({ day, shares })
   )
 })
 
+/** `net` is the flow of the main force: of the large and the very large orders. */
 function sumFlows(shares: readonly ShareDay[]): { net: number; turnover: number; bySize: Record<string, number> } {
   const bySize: Record<string, number> = {}
-  let [net, turnover] = [0, 0]
+  let turnover = 0
   for (const at of shares) {
-    net += netFlowOf(at.report)
     turnover += at.report.turnover
     for (const { size, boughtTurnover, soldTurnover } of flowBySize(at))
       bySize[size] = (bySize[size] ?? 0) + boughtTurnover - soldTurnover
   }
-  return { net, turnover, bySize }
+  return { net: (bySize['lg'] ?? 0) + (bySize['elg'] ?? 0), turnover, bySize }
 }
 
 function countMoves(shares: readonly ShareDay[]) {
