@@ -5,7 +5,16 @@ import { validateOhlcBar } from '#packages/core/markets/validateOhlcBar.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
 const PLAIN_FIELDS = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
-const OPTIONAL_NUMBERS = ['turnover', 'oi', 'settle', '_quoteTimestamp', '_factRevision', '_factUpdatedAt'] as const
+const OPTIONAL_NUMBERS = [
+  'turnover',
+  'oi',
+  'settle',
+  'prevClose',
+  'prevSettle',
+  '_quoteTimestamp',
+  '_factRevision',
+  '_factUpdatedAt',
+] as const
 const OPTIONAL_TEXTS = ['_factState', '_factOrigin', '_factPlane', '_factLineageId'] as const
 
 type SanitizeOptions = NonNullable<Parameters<typeof validateOhlcBar>[1]> & { enabled: boolean }

@@ -55,7 +55,14 @@ export async function loadLivePriceFactor(symbol: StockInfo, quote: QuoteBasis):
 
 export function scaleCandle(bar: Candle, factor: number): Candle {
   if (factor === 1) return bar
-  return { ...bar, open: bar.open * factor, high: bar.high * factor, low: bar.low * factor, close: bar.close * factor }
+  return {
+    ...bar,
+    open: bar.open * factor,
+    high: bar.high * factor,
+    low: bar.low * factor,
+    close: bar.close * factor,
+    ...(bar.prevClose !== undefined && { prevClose: bar.prevClose * factor }),
+  }
 }
 
 /** The prices of such a chart's bars are not those of the market. */

@@ -40,6 +40,8 @@ export interface RealtimeBarDetail {
     openInterest: number | undefined
     oi: number | undefined
     settle: number | undefined
+    previousClose?: number
+    previousSettlement?: number
     quality: string | undefined
     state: CandleFactState
     revision: number

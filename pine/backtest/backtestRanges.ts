@@ -112,8 +112,8 @@ export function rangeStartBefore(range: keyof typeof FIRST_DAYS, endMs: number):
   return endMs - (daysBack(0)(lastDay) - FIRST_DAYS[range](lastDay)) * DAY_MS
 }
 
-export function getDefaultCustomDates(symbol?: ZonedInstrument | null): WindowDates {
-  return calcPresetRangeDates('3y', symbol)!
+export function getDefaultCustomDates(symbol?: ZonedInstrument | null, nowMs = Date.now()): WindowDates {
+  return calcPresetRangeDates('3y', symbol, nowMs)!
 }
 
 export function isValidCustomRange(start = '', end = ''): boolean {
@@ -128,15 +128,16 @@ export function normalizeBacktestWindow(
   customStart = '',
   customEnd = '',
   symbol?: ZonedInstrument | null,
+  nowMs = Date.now(),
 ): BacktestWindow {
   const options = backtestRangeOptionsForTimeframe(timeframe)
   const range = options.available.find((offered) => offered === (ALIASES[requested] ?? requested)) ?? options.default
   if (range !== 'custom') {
-    const dates = calcPresetRangeDates(range, symbol)
+    const dates = calcPresetRangeDates(range, symbol, nowMs)
     return { range, startDate: dates?.start ?? '', endDate: dates?.end ?? '' }
   }
   if (isValidCustomRange(customStart, customEnd)) return { range, startDate: customStart, endDate: customEnd }
-  const { start, end } = getDefaultCustomDates(symbol)
+  const { start, end } = getDefaultCustomDates(symbol, nowMs)
   return { range, startDate: start, endDate: end, customRangeFallback: true }
 }
 

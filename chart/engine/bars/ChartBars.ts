@@ -6,7 +6,7 @@ export const LIMIT_CODES: Readonly<Record<LimitFlag, number>> = { up: 1, down: -
 
 const REQUIRED_COLUMNS = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
 /** These columns hold NaN where a bar lacks the value. */
-const OPTIONAL_COLUMNS = ['turnover', 'tradeCount', 'oi', 'settle', 'prevClose'] as const
+const OPTIONAL_COLUMNS = ['turnover', 'tradeCount', 'oi', 'settle', 'prevClose', 'prevSettle'] as const
 const NUMBER_COLUMNS = [...REQUIRED_COLUMNS, ...OPTIONAL_COLUMNS]
 const ALL_COLUMNS = [...NUMBER_COLUMNS, 'limitFlag'] as const
 const PACKED_BAR_FIELDS = ALL_COLUMNS.length
@@ -41,6 +41,7 @@ export class ChartBars implements BarColumns {
   oi = this.time
   settle = this.time
   prevClose = this.time
+  prevSettle = this.time
   /** Whether each bar closed at its price limit, encoded as in `LIMIT_CODES`. */
   limitFlag: Int8Array = new Int8Array(0)
 
@@ -216,5 +217,6 @@ function writeCandle(storage: Storage, index: number, candle: Candle): void {
   storage.oi[index] = candle.oi ?? NaN
   storage.settle[index] = candle.settle ?? NaN
   storage.prevClose[index] = candle.prevClose ?? NaN
+  storage.prevSettle[index] = candle.prevSettle ?? NaN
   storage.limitFlag[index] = candle.limitFlag ? LIMIT_CODES[candle.limitFlag] : 0
 }

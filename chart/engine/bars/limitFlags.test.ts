@@ -5,7 +5,7 @@ import { applyLimitFlags, fillPrevCloseInBatch, limitRuleFor, liveLimitFlag } fr
 const DAYS = ['2024-03-04T00:00', '2024-03-05T00:00', '2024-03-06T00:00']
 const STOCK = { code: '600519.SH', name: '贵州茅台', market: 'SH', timeframe: '1d', times: DAYS, closes: [10, 11, 9.9] }
 
-test.each<Partial<typeof STOCK> & { title: string; flags: string; type?: string }>([
+test.each<Partial<typeof STOCK> & { title: string; flags: string; type?: string; previousCloses?: number[] }>([
   { title: 'a main-board stock', flags: '- up down' },
   { title: 'a cent short of the limit', closes: [10, 10.99, 9.9], flags: '- - -' },
   { title: 'a limit on half a cent', closes: [1.15, 1.26, 1.39], flags: '- - up' },
@@ -15,6 +15,25 @@ test.each<Partial<typeof STOCK> & { title: string; flags: string; type?: string 
     market: 'SZ',
     type: 'etf',
     closes: [0.604, 0.655, 0.721],
+    flags: '- - up',
+  },
+  {
+    title: 'forward-adjusted prices, which lie between those that are quoted',
+    closes: [9.9137, 10.9047, 9.8145],
+    flags: '- up down',
+  },
+  {
+    title: 'an ex-dividend day, which counts from the lowered close',
+    closes: [11.5, 10.35, 11.39],
+    previousCloses: [NaN, 10, NaN],
+    flags: '- - up',
+  },
+  {
+    title: 'the minutes of an ex-dividend day',
+    timeframe: '1m',
+    times: ['2024-03-04T14:59', '2024-03-05T09:30', '2024-03-05T14:00'],
+    closes: [11.5, 10.35, 11],
+    previousCloses: [NaN, 10, NaN],
     flags: '- - up',
   },
   { title: 'special treatment', name: '*ST国华', closes: [10, 10.5, 10.4], flags: '- up -' },
@@ -37,7 +56,7 @@ test.each<Partial<typeof STOCK> & { title: string; flags: string; type?: string 
   { title: 'bars of two days', timeframe: 'custom_2D', flags: '- - -' },
   { title: 'another market', code: '00700', market: 'HK', flags: '- - -' },
   { title: 'a foreign suffix and no market', code: 'AAPL.US', market: '', flags: '- - -' },
-])('$title: $flags, in a whole series and bar by bar', ({ flags, type, ...given }) => {
+])('$title: $flags, in a whole series and bar by bar', ({ flags, type, previousCloses, ...given }) => {
   const { code, name, market, timeframe, times, closes } = { ...STOCK, ...given }
   const rule = limitRuleFor(code, name, market, timeframe, type)
   const bars = new ChartBars(
@@ -48,6 +67,7 @@ test.each<Partial<typeof STOCK> & { title: string; flags: string; type?: string 
       low: close,
       close,
       volume: 1,
+      ...(previousCloses?.[i] && { prevClose: previousCloses[i] }),
     })),
   )
   fillPrevCloseInBatch(bars)

@@ -14,8 +14,8 @@ import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { LIMIT_CODES, type ChartBars } from './ChartBars.ts'
 
 const CHINA_OFFSET_MS = 8 * HOUR_MS
-/** In price steps. Corrects floating-point error: 1.15 × 1.1 gives 1.2649999…, which the exchange rounds to 1.27. */
-const ROUNDING_SLACK = 1e-6
+/** In price steps: more than floating-point error, and less than any limit lies beside the middle of two prices. */
+const TIE_SLACK = 0.01
 
 /** These assets have no price limit, although their codes look like those of stocks. */
 const WITHOUT_STOCK_LIMIT = new Set(['index', 'bond'])
@@ -43,7 +43,10 @@ export function limitRuleFor(
   return { mode, decimals, limitPctForTime: limitHistoryOf(code, name, inferPriceLimitPct(code)) }
 }
 
-/** Flags the bars of a whole series that closed at their limit. Previous closes must be filled. */
+/**
+ * Flags the bars of a whole series that closed at their limit. Previous closes must be filled. Those of intraday bars
+ * count where a day begins.
+ */
 export function applyLimitFlags(
   { length, time, close, prevClose, limitFlag }: ChartBars,
   rule: LimitRule | null,
@@ -52,8 +55,8 @@ export function applyLimitFlags(
   if (!rule) return
   let reference = NaN
   for (let i = 0; i < length; i++) {
-    if (rule.mode === 'daily') reference = prevClose[i]!
-    else if (i > 0 && tradingDayIndex(time[i]!) !== tradingDayIndex(time[i - 1]!)) reference = close[i - 1]!
+    const beginsDay = i === 0 || tradingDayIndex(time[i]!) !== tradingDayIndex(time[i - 1]!)
+    if (beginsDay || rule.mode === 'daily') reference = prevClose[i]!
     const flag = flagOf(close[i]!, reference, rule.limitPctForTime(time[i]!), rule.decimals)
     if (flag) limitFlag[i] = LIMIT_CODES[flag]
   }
@@ -83,9 +86,11 @@ export function fillPrevCloseFromSeries(bar: Candle, series: ChartBars): void {
   if (Number.isFinite(prevClose)) bar.prevClose ??= prevClose
 }
 
-function previousTradingDayClose(bar: Candle, { length, time, close }: ChartBars): number | undefined {
+/** The first bar of a day has it. The live bar itself may be that one. */
+function previousTradingDayClose(bar: Candle, { length, time, prevClose }: ChartBars): number | undefined {
   const day = tradingDayIndex(bar.time)
-  return close[lastIndexWhere(length, (index) => tradingDayIndex(time[index]!) < day)]
+  const first = 1 + lastIndexWhere(length, (index) => tradingDayIndex(time[index]!) < day)
+  return first < length && time[first]! < bar.time ? prevClose[first] : bar.prevClose
 }
 
 function limitModeForTimeframe(timeframe: string): LimitRule['mode'] | null {
@@ -99,14 +104,13 @@ function tradingDayIndex(time: number): number {
   return Math.floor((time + CHINA_OFFSET_MS) / DAY_MS)
 }
 
+/**
+ * The exchange rounds a limit to a price that can be quoted. Adjusted prices don't lie on such steps, so a close is
+ * compared with the exact limit, and may be half a step away. A limit in the middle of two prices is rounded up.
+ */
 function flagOf(close: number, reference: number, pct: number, decimals: number): LimitFlag | undefined {
   if (!(reference > 0 && pct > 0)) return undefined
-  const stepsPerUnit = 10 ** decimals
-  const halfStep = 0.5 / stepsPerUnit
-  if (close >= roundToStep(reference * (1 + pct), stepsPerUnit) - halfStep) return 'up'
-  return close <= roundToStep(reference * (1 - pct), stepsPerUnit) + halfStep ? 'down' : undefined
-}
-
-function roundToStep(price: number, stepsPerUnit: number): number {
-  return Math.round(price * stepsPerUnit + ROUNDING_SLACK) / stepsPerUnit
+  const stepsAbove = (price: number) => (close - price) * 10 ** decimals
+  if (stepsAbove(reference * (1 + pct)) > TIE_SLACK - 0.5) return 'up'
+  return stepsAbove(reference * (1 - pct)) < 0.5 + TIE_SLACK ? 'down' : undefined
 }

@@ -41,6 +41,7 @@ const startStreamBars = (chart: HostedChart) => forEachLiveSeries(chart, listenT
 export function streamBarToCandle(event: RealtimeBarDetail): Candle | null {
   const { bar, state, factState, revision, serverTime } = event
   const { time, startTime, endTime, timeLabel, open, high, low, close, volume, turnover, oi, settle } = bar
+  const { previousClose: prevClose, previousSettlement: prevSettle } = bar
   const candle: Candle = {
     time,
     startTime,
@@ -54,6 +55,8 @@ export function streamBarToCandle(event: RealtimeBarDetail): Candle | null {
     turnover,
     ...(oi !== undefined && { oi }),
     ...(settle !== undefined && { settle }),
+    ...(prevClose !== undefined && { prevClose }),
+    ...(prevSettle !== undefined && { prevSettle }),
     _factRevision: revision,
     _factState: factState,
     _factOrigin: event.factOrigin.trim(),

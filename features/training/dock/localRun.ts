@@ -38,10 +38,9 @@ function withLimitFlags({ symbol, timeframe, candles }: ChartSession): readonly 
   let [day, close, previousClose] = [NaN, NaN, NaN]
   return candles.map((bar) => {
     const barDay = bucketStartTime(bar.time, '1d')
-    if (barDay !== day) [day, previousClose] = [barDay, close]
+    if (barDay !== day) [day, previousClose] = [barDay, bar.prevClose ?? close]
     close = bar.close
-    const dated = { ...bar, prevClose: bar.prevClose ?? previousClose }
-    const limitFlag = liveLimitFlag(dated, series, { ...rule, mode: 'daily' })
+    const limitFlag = liveLimitFlag({ ...bar, prevClose: previousClose }, series, { ...rule, mode: 'daily' })
     return limitFlag ? { ...bar, limitFlag } : bar
   })
 }

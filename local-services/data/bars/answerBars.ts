@@ -106,6 +106,8 @@ function toWireBar({ instrumentId, interval }: Series, bar: ServedBar): BarV3 {
     turnover: bar.turnover,
     open_interest: bar.openInterest,
     settle: bar.settle,
+    ...(bar.previousClose !== undefined && { previous_close: bar.previousClose }),
+    ...(bar.previousSettlement !== undefined && { previous_settlement: bar.previousSettlement }),
     state: stateOf(bar),
     revision: bar.revision,
     origin: BAR_ORIGIN,

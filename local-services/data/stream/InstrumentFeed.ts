@@ -112,6 +112,8 @@ export function toBarEvent({ instrumentId, interval }: Series, bar: ServedBar): 
     turnover: bar.turnover,
     openInterest: bar.openInterest ?? undefined,
     settle: bar.settle ?? undefined,
+    previousClose: bar.previousClose,
+    previousSettlement: bar.previousSettlement,
     finality: stateOf(bar),
     revision: bar.revision,
     source: BAR_ORIGIN,

@@ -31,6 +31,13 @@ interface ExDay {
   factor: number
 }
 
+/** The first day on which a main contract stands for another dated one. */
+interface ContractChange {
+  index: number
+  /** What the new contract was settled at on the day before, in ticks. */
+  previousSettlement: number
+}
+
 /**
  * The price history of one instrument, including the part of today that has not happened yet. It extends the daily
  * series with a `DailyWalk` as far as it is asked, and builds a `DayPath` for a day that is read within the day.
@@ -49,6 +56,9 @@ export class PriceHistory {
   private lastPath: { index: number; path: DayPath } | undefined
   /** The payouts so far, oldest first. */
   readonly exDays: ExDay[] = []
+  private readonly contractChanges: ContractChange[] = []
+  /** The figures of the last day that was walked, before any contract's premium. */
+  private lastWalked: { day: Day; figures: PricesAndLots } | undefined
 
   constructor(
     readonly instrument: Instrument,
@@ -71,7 +81,11 @@ export class PriceHistory {
       if (!schedule.isTradingDay(next)) continue
       if (dividends) this.payOut(next)
       const figures = this.walk.next(next)
-      if (next >= listedDay) this.addDay(next, this.asContract(figures, next))
+      if (next >= listedDay) {
+        this.changeContract(next)
+        this.addDay(next, this.asContract(figures, next))
+      }
+      this.lastWalked = { day: next, figures }
     }
     return this.days.indexUpTo(day)
   }
@@ -115,6 +129,11 @@ export class PriceHistory {
     return this.instrument.futures && this.days.length > 0 ? this.days.figuresAt(0).open : this.walk.issuePrice
   }
 
+  /** Whether something was paid out before the day, so that it doesn't follow from the close of the day before. */
+  isExDay(index: number): boolean {
+    return this.exDays.some((exDay) => exDay.index === index)
+  }
+
   /** A day without trading, which has the index of the next one, has to be named. */
   limitsAt(index: number, day = this.days.dayAt(index)): PriceLimits | undefined {
     return this.walk.limitsOn(day, this.closeBefore(index))
@@ -123,6 +142,19 @@ export class PriceHistory {
   /** The day's average price, in ticks. */
   settlementAt(index: number): number {
     return Math.round(this.averagePrice(this.days.figuresAt(index)))
+  }
+
+  /**
+   * The settlement, in ticks, from which a future's change on a day counts: that of the contract which it stands for on
+   * that day. Before the first day it is the first open.
+   */
+  settlementBefore(index: number): number {
+    return this.changedSettlement(index) ?? (index > 0 ? this.settlementAt(index - 1) : this.closeBefore(index))
+  }
+
+  /** Only on the first day after a main contract has changed, when it isn't the settlement of the day before. */
+  changedSettlement(index: number): number | undefined {
+    return this.contractChanges.find((change) => change.index === index)?.previousSettlement
   }
 
   /** In ticks, with a fraction. */
@@ -159,9 +191,16 @@ export class PriceHistory {
     return role?.kind === 'dated' ? role.deliveryMonth : role?.kind === 'main' ? busiestMonth(day) : undefined
   }
 
-  /** A dated contract is its product's path times a premium that shrinks to nothing at delivery. */
-  private asContract(figures: PricesAndLots, day: Day): PricesAndLots {
+  private changeContract(day: Day): void {
     const month = this.deliveryMonthOn(day)
+    if (this.days.length === 0 || !this.lastWalked || month === this.deliveryMonthOn(this.lastWalked.day)) return
+    const before = this.asContract(this.lastWalked.figures, this.lastWalked.day, month)
+    const previousSettlement = Math.round(this.averagePrice({ ...before, turnover: this.turnoverOf(before) }))
+    this.contractChanges.push({ index: this.days.length, previousSettlement })
+  }
+
+  /** A dated contract is its product's path times a premium that shrinks to nothing at delivery. */
+  private asContract(figures: PricesAndLots, day: Day, month = this.deliveryMonthOn(day)): PricesAndLots {
     if (month === undefined) return figures
     const carry = (2 * uniform(this.key, -2) - 1) * MAX_CARRY * this.instrument.model.volatility
     const price = (ticks: number) => Math.round(ticks * (1 + (carry * (expiryDay(month) - day)) / 365))
@@ -185,14 +224,18 @@ export class PriceHistory {
   }
 
   private addDay(day: Day, figures: PricesAndLots): void {
-    const { open, high, low, close, lots } = figures
-    const turnover = Math.round(((open + 2 * high + 2 * low + close) / 6) * lots * this.tickValue)
+    const { open, close, lots } = figures
+    const turnover = this.turnoverOf(figures)
     const move = (close / (this.lastClose || open) - 1) / FLOW.fullMove
     const chance = 2 * uniform(this.flowKey, day) - 1
     const balance = FLOW.max * ((1 - FLOW.chance) * (move / Math.sqrt(1 + move * move)) + FLOW.chance * chance)
     const boughtLots = Math.round((lots * (1 + balance)) / 2)
     this.lastClose = close
     this.days.push(day, figures, { turnover, boughtTurnover: Math.round((turnover * boughtLots) / lots) })
+  }
+
+  private turnoverOf({ open, high, low, close, lots }: PricesAndLots): number {
+    return Math.round(((open + 2 * high + 2 * low + close) / 6) * lots * this.tickValue)
   }
 }
 

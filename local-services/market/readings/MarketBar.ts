@@ -17,6 +17,13 @@ export interface MarketBar extends Prices {
   /** Futures only; the settlement price only on a finished day or longer. */
   openInterest: number | null
   settle: number | null
+  /** Only unadjusted bars that begin an ex-dividend day have it: the last close, lowered by the payout. */
+  previousClose?: number
+  /**
+   * Only the daily bar on which a main contract has changed has it: the settlement, on the day before, of the contract
+   * that it stands for now.
+   */
+  previousSettlement?: number
   isFinal: boolean
   /** The count of revealed ticks, plus one when final. */
   revision: number

@@ -111,7 +111,9 @@ function readIntraday(
       const untilMs = Math.min(endMs, revealedUntil(nowMs))
       const span = { startMs, endMs, index, ticks: ticksBetween(windows, startMs, untilMs), openInterest }
       const prices = scaled(toPrices(history, path.between(startMs, untilMs)!), scale)
-      newestFirst.push(toBar(history, prices, span, nowMs))
+      const bar = toBar(history, prices, span, nowMs)
+      if (i === 0) tellPreviousClose(bar, history, index, scaleAt)
+      newestFirst.push(bar)
     }
   }
   return { bars: newestFirst.reverse(), hasMore: false }
@@ -131,13 +133,24 @@ function readPeriods(
     const firstDay = startOf(history.days.dayAt(last))
     const first = history.days.indexUpTo(firstDay - 1) + 1
     const startMs = schedule.dailyBarTime(firstDay)
-    if (startMs < beforeMs)
-      newestFirst.push(
-        sumDays(history, { first, last, startMs, holds: (day) => startOf(day) === firstDay }, nowMs, scaleAt),
-      )
+    if (startMs < beforeMs) {
+      const range = { first, last, startMs, holds: (day: Day) => startOf(day) === firstDay }
+      const bar = sumDays(history, range, nowMs, scaleAt)
+      if (period === '1d') {
+        tellPreviousClose(bar, history, first, scaleAt)
+        const settlement = history.changedSettlement(first)
+        if (settlement !== undefined) bar.previousSettlement = history.toPrice(settlement)
+      }
+      newestFirst.push(bar)
+    }
     last = first - 1
   }
   return { bars: newestFirst.reverse(), hasMore: last >= 0 }
+}
+
+/** Adjusted prices have no step on an ex-dividend day, so the close before is the right one there. */
+function tellPreviousClose(bar: MarketBar, history: PriceHistory, index: number, scaleAt: ScaleAt): void {
+  if (scaleAt === UNADJUSTED && history.isExDay(index)) bar.previousClose = history.toPrice(history.closeBefore(index))
 }
 
 interface DayRange {

@@ -50,7 +50,6 @@ export function readQuote(history: PriceHistory, nowMs: number): MarketQuote {
   const { open, high, low, close, volume, turnover } = toPrices(history, revealedDay(history, index, nowMs))
   const asOfMs = lastTickMs(history, index, nowMs)
   const previousClose = history.toPrice(history.closeBefore(index))
-  const previousSettlement = index > 0 ? history.toPrice(history.settlementAt(index - 1)) : previousClose
   return {
     asOfMs,
     revision: revisionAt(asOfMs),
@@ -59,7 +58,7 @@ export function readQuote(history: PriceHistory, nowMs: number): MarketQuote {
     high,
     low,
     previousClose,
-    previousSettlement: instrument.futures ? previousSettlement : null,
+    previousSettlement: instrument.futures ? history.toPrice(history.settlementBefore(index)) : null,
     openInterest: instrument.futures ? history.openInterestAt(index) : null,
     volume,
     turnover,

@@ -4,7 +4,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 
 const DATABASE_NAME = 'KestruneDB'
-const DATABASE_VERSION = 8
+const DATABASE_VERSION = 9
 const IDB_ERROR_THRESHOLD = 3
 const RECOVERY_INTERVAL_MS = 30_000
 /** A database that takes longer is slower than the network. It may be blocked by an older tab, or never answer. */
@@ -20,6 +20,7 @@ const CLEARED_UPGRADES: Record<number, string> = {
   3: 'IndexedDB v4 升级：已清空旧 klines 缓存（成交量/额单位 手/千元→股/元 迁移）',
   4: 'IndexedDB v5 升级：已清空旧 klines 缓存（港股切换 Infoway provider-open）',
   6: 'IndexedDB v7 升级：已清空旧 klines 缓存（周线锚定周一→周五迁移）',
+  8: 'IndexedDB v9 升级：已清空旧 klines 缓存（除权日与换月日的 K 线新增昨收与昨结算价）',
 }
 
 type StoreName = 'klines' | 'stocks' | 'quotes'
@@ -160,18 +161,8 @@ function createStores(db: IDBDatabase): void {
 }
 
 function upgradeKlines(klines: IDBObjectStore, oldVersion: number): void {
-  if (oldVersion < DATABASE_VERSION - 1) {
-    klines.clear()
-    if (CLEARED_UPGRADES[oldVersion]) log.info(CLEARED_UPGRADES[oldVersion])
-    return
-  }
-  const request = klines.getAllKeys()
-  request.addEventListener('success', () => {
-    const legacyKeys = request.result.filter((key) => typeof key !== 'string' || !key.includes('adj='))
-    for (const key of legacyKeys) klines.delete(key)
-    if (legacyKeys.length > 0)
-      log.info(`IndexedDB v8 升级：已删除 ${legacyKeys.length} 条无复权维度的 legacy kline 缓存`)
-  })
+  klines.clear()
+  if (CLEARED_UPGRADES[oldVersion]) log.info(CLEARED_UPGRADES[oldVersion])
 }
 
 function expiredKeys(klines: IDBObjectStore): IDBRequest<IDBValidKey[]> {

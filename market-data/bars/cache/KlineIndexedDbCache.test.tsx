@@ -69,14 +69,11 @@ test('a series is written later, but before the page is left', async () => {
   expect(await openTab().getKline('A', '1d', DAY_MS, QFQ)).toEqual(BARS)
 })
 
-test.each([
-  { version: 3, kept: [null, null] },
-  { version: 7, kept: [BARS, null] },
-])('an upgrade from version $version drops the series that no longer fit', async ({ version, kept }) => {
-  const old = await openOldTab(version, [keyOf('A'), 'A:1d'])
+test.each([3, 8])('an upgrade from version %i drops the series, which lack what newer ones tell', async (version) => {
+  const old = await openOldTab(version, [keyOf('A')])
   old.close()
   const tab = openTab()
-  expect([await tab.getKline('A', '1d', DAY_MS, QFQ), await tab.getKline('A', '1d')]).toEqual(kept)
+  expect(await tab.getKline('A', '1d', DAY_MS, QFQ)).toBeNull()
 })
 
 test('a database that an old tab holds open is given up after a second, and taken when that tab closes', async () => {
@@ -86,13 +83,13 @@ test('a database that an old tab holds open is given up after a second, and take
   await vi.advanceTimersByTimeAsync(1000)
   expect([await read, tab.isMemoryFallback()]).toEqual([null, true])
   old.close()
-  await expect.poll(() => tab.getKline('A', '1d', DAY_MS, QFQ)).toEqual(BARS)
+  await expect.poll(() => tab.isMemoryFallback()).toBe(false)
 })
 
 test('a tab lets go when a newer version asks', async () => {
   const tab = openTab()
   await tab.ready()
-  const newer = await outcomeOf(indexedDB.open(NAME, 9))
+  const newer = await outcomeOf(indexedDB.open(NAME, 10))
   newer.close()
   expect(tab.isMemoryFallback()).toBe(true)
 })

@@ -59,7 +59,7 @@ function aggregateCandles(parts: Candle[], instrument: SessionInstrument, timefr
 }
 
 function joinParts(parts: Candle[], startTime: number, endTime: number): Candle {
-  const last = parts.at(-1)!
+  const [first, last] = [parts[0]!, parts.at(-1)!]
   const sum = (figureOf: (part: Candle) => number | undefined) =>
     parts.reduce((total, part) => total + (figureOf(part) ?? 0), 0)
   return {
@@ -67,7 +67,8 @@ function joinParts(parts: Candle[], startTime: number, endTime: number): Candle 
     time: startTime,
     startTime,
     endTime,
-    open: parts[0]!.open,
+    open: first.open,
+    ...(first.prevClose !== undefined && { prevClose: first.prevClose }),
     high: Math.max(...parts.map(({ high }) => high)),
     low: Math.min(...parts.map(({ low }) => low)),
     volume: sum(({ volume }) => volume),

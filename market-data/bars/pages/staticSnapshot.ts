@@ -64,7 +64,7 @@ async function readPage(request: StaticPageRequest): Promise<BarsPage | null> {
   )
   const page = { bars: days, liveCandle: null, hasMore, noData: false, nextCursor: null, meta: metaOf(request, market) }
   if (isWeekly) return aggregatePage(page, request.instrument, '1w', { countBack: request.limit, to: request.beforeMs })
-  const bars = days.slice(-request.limit)
+  const bars = (request.adjustment === 'raw' ? withExDividendCloses(days, hot.adj) : days).slice(-request.limit)
   const hasOlder = hasMore || days.length > bars.length
   return { ...page, bars, hasMore: hasOlder, noData: bars.length === 0, nextTime: hasOlder ? bars[0]?.time : undefined }
 }
@@ -118,6 +118,18 @@ function toCandles(
       _factUpdatedAt: endTime,
     }
   })
+}
+
+/** Unadjusted prices fall by what is paid out, so the first day after it counts from a close that is lowered alike. */
+function withExDividendCloses(days: Candle[], { points }: ParsedHotFile['adj']): Candle[] {
+  const marked = [...days]
+  points.forEach(([fromMs, factor], i) => {
+    const index = countBefore(days, fromMs)
+    const [before, day] = [days[index - 1], days[index]]
+    if (before && day)
+      marked[index] = { ...day, prevClose: adjustPrice(before.close, (points[i - 1]?.[1] ?? 1) / factor) }
+  })
+  return marked
 }
 
 function metaOf(request: StaticPageRequest, { generatedAtMs }: { generatedAtMs: number }): CandlePageMeta {

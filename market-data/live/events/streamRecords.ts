@@ -31,6 +31,8 @@ export interface StreamBar {
   turnover: number
   openInterest?: number
   settle?: number
+  previousClose?: number
+  previousSettlement?: number
   state: CandleFactState
   revision: number
   origin: string
@@ -139,7 +141,7 @@ export function toStreamBar(payload: unknown): StreamBar | undefined {
   if (!isJsonObject(payload)) return undefined
   const { fact } = payload
   if (!isJsonObject(fact)) return isUsableBar(payload) ? payload : undefined
-  const { volume, turnover, openInterest, settle, revision, quality } = fact
+  const { volume, turnover, openInterest, settle, previousClose, previousSettlement, revision, quality } = fact
   const bar = {
     instrumentId: trimmedText(payload['instrumentId']),
     interval: trimmedText(payload['interval']),
@@ -153,6 +155,8 @@ export function toStreamBar(payload: unknown): StreamBar | undefined {
     turnover: isFiniteNumber(turnover) ? turnover : 0,
     ...(isFiniteNumber(openInterest) && { openInterest }),
     ...(isFiniteNumber(settle) && { settle }),
+    ...(isFiniteNumber(previousClose) && { previousClose }),
+    ...(isFiniteNumber(previousSettlement) && { previousSettlement }),
     state: fact['finality'],
     revision: isWhole(revision) ? revision : 0,
     origin: trimmedText(fact['source']),

@@ -23,8 +23,15 @@ export interface Candle {
   /** Settlement price. */
   settle?: number
 
-  /** A chart adds these two to its own copies; they are never sent or stored. */
+  /**
+   * What the bar's change counts from. The service sends it where that isn't the close of the bar before, which is on
+   * ex-dividend days with unadjusted prices. A chart fills it in for its own copies of all other bars.
+   */
   prevClose?: number
+  /** The earlier settlement of the contract that a main one stands for from this day on. */
+  prevSettle?: number
+
+  /** A chart adds it to its own copies; it is never sent or stored. */
   limitFlag?: LimitFlag
 
   _factRevision?: number

@@ -61,6 +61,7 @@ test('only currencies and spot commodities lack a volume', () => {
 test.each([
   [{ prevClose: 10 }, { close: 11, settle: 12 }, true, 12],
   [{ prevClose: 10 }, { close: 11, settle: 12 }, false, 10],
+  [{ prevSettle: 13 }, { close: 11, settle: 12 }, true, 13],
   [{ prevClose: NaN }, { close: 11, settle: NaN }, true, 11],
   [{}, undefined, false, 0],
 ])('the change of %j after %j (futures: %s) counts from %d', (bar, previous, isFuturesLike, price) => {

@@ -72,6 +72,10 @@ export interface BarV3 {
   turnover: number
   open_interest: number | null
   settle: number | null
+  /** Of an unadjusted bar that begins an ex-dividend day: the last close, lowered by what was paid out. */
+  previous_close?: number
+  /** Of the first daily bar after a main contract has changed: the settlement before it of the new contract. */
+  previous_settlement?: number
   state: CandleFactState
   /** The revision is at least 1, and is the same over HTTP and the stream. */
   revision: number

@@ -41,6 +41,9 @@ export interface BarPayload extends BarAddress {
     turnover: number
     openInterest?: number
     settle?: number
+    /** These two are the bar's `previous_close` and `previous_settlement` over HTTP. */
+    previousClose?: number
+    previousSettlement?: number
     finality: CandleFactState
     revision: number
     source: string

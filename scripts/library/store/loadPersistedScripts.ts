@@ -4,12 +4,8 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { fieldsOf, isJsonObject, isOneOf, listOf, type Fields } from '#packages/core/records/readFields.ts'
-import {
-  explicitFieldsOf,
-  normalizeBacktestConfig,
-  readBacktestRange,
-  TRADE_DIRECTIONS,
-} from '#pine/backtest/BacktestConfig.ts'
+import { readBacktestRange } from '#pine/backtest/BacktestConfig.ts'
+import { BACKTEST_SETTING_KEYS, readBacktestSettings } from '#pine/backtest/storedBacktestSettings.ts'
 import { CHART_CONTENT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { isNewer, isSameScriptCode, keepOneOfEach } from '#scripts/library/SavedScript.ts'
 import type { SCRIPT_LIBRARY_KEYS } from '#packages/core/storage/madeLists.ts'
@@ -35,19 +31,10 @@ const READERS: FieldReaders = {
   scriptFolders: (stored) => (Array.isArray(stored) ? stored.filter(isFolder) : undefined),
   scriptVisibilityById: (stored) => pickValues(stored, (value) => typeof value === 'boolean'),
   scriptInputOverridesById: readOverrides,
-  tradeDirection: (stored) => (isOneOf(stored, TRADE_DIRECTIONS) ? stored : undefined),
   showScriptSignalShapes: (stored) => (typeof stored === 'boolean' ? stored : undefined),
 }
 
-const BACKTEST_KEYS = [
-  'backtestConfig',
-  'explicitBacktestConfigFields',
-  ...['backtestCompute', 'backtestView', 'backtest'].flatMap((stem) => [
-    `${stem}Range`,
-    `${stem}StartDate`,
-    `${stem}EndDate`,
-  ]),
-]
+const BACKTEST_KEYS = [...BACKTEST_SETTING_KEYS, 'backtestViewRange', 'backtestViewStartDate', 'backtestViewEndDate']
 
 const log = createLogger('ScriptStore')
 
@@ -155,15 +142,12 @@ function storePrunedLibrary(
 }
 
 function readBacktestFields(stored: Fields): Partial<ScriptFields> {
-  const text = (...keys: string[]) => keys.map((key) => stored[key]).find((value) => typeof value === 'string')
-  const range = readBacktestRange(text('backtestComputeRange', 'backtestRange')) ?? 'all'
-  const startDate = text('backtestComputeStartDate', 'backtestStartDate') ?? ''
-  const endDate = text('backtestComputeEndDate', 'backtestEndDate') ?? ''
-  const config = isJsonObject(stored['backtestConfig']) ? normalizeBacktestConfig(stored['backtestConfig']) : undefined
+  const { backtestConfig, explicitFields, tradeDirection, range, startDate, endDate } = readBacktestSettings(stored)
+  const text = (key: string) => (typeof stored[key] === 'string' ? stored[key] : undefined)
   return {
-    backtestConfig: config,
-    explicitBacktestConfigFields:
-      config && (readTexts(stored['explicitBacktestConfigFields']) ?? explicitFieldsOf(config)),
+    backtestConfig,
+    explicitBacktestConfigFields: explicitFields,
+    tradeDirection,
     backtestComputeRange: range,
     backtestComputeStartDate: startDate,
     backtestComputeEndDate: endDate,

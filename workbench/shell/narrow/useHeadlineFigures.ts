@@ -3,7 +3,9 @@ import { useQuote } from '#market-data/quotes/useQuote.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { changeReferencePrice } from '#packages/core/instruments/prices/priceChange.ts'
 import { percentChangeOf } from '#packages/core/numbers/percentChangeOf.ts'
+import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
@@ -35,7 +37,7 @@ function shownReplayIndex({ replayIndex, replayPhase }: AppState): number {
   return replayPhase < 0 ? replayIndex : -1
 }
 
-/** Bars longer than a day do not tell the close of the day before. */
+/** Bars longer than a day do not tell the close of the day before, and those of minutes no settlement. */
 export function figuresAt(
   { candles, timeframe, symbol }: Pick<ChartSession, 'candles' | 'timeframe' | 'symbol'>,
   index = candles.length - 1,
@@ -43,11 +45,16 @@ export function figuresAt(
   const price = candles[index]?.close
   const minutes = getMinutes(timeframe)
   if (price === undefined || !symbol || minutes > DAY_MINUTES) return { price }
-  let before = index - 1
+  const isSettled = usesSettlementBasis({ instrumentId: symbol.instrumentId, symbol: symbol.code })
+  let first = index
   if (minutes < DAY_MINUTES) {
+    if (isSettled) return { price }
     const schedule = tradingScheduleOf(symbol)
     const day = schedule.tradingDayOf(candles[index]!.time)
-    while (before >= 0 && schedule.tradingDayOf(candles[before]!.time) === day) before--
+    while (first > 0 && schedule.tradingDayOf(candles[first - 1]!.time) === day) first--
   }
-  return { price, changePercent: percentChangeOf(price, candles[before]?.close) }
+  return {
+    price,
+    changePercent: percentChangeOf(price, changeReferencePrice(candles[first]!, candles[first - 1], isSettled)),
+  }
 }

@@ -15,6 +15,7 @@ import ja from '#locales/scriptingUi/phrases/ja.ts'
 import ko from '#locales/scriptingUi/phrases/ko.ts'
 import zhCN from '#locales/scriptingUi/phrases/zh-CN.ts'
 import zhTW from '#locales/scriptingUi/phrases/zh-TW.ts'
+import { TRADE_DIRECTIONS, type BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
@@ -101,8 +102,21 @@ export const RULES =
 const TIME_SPAN =
   /\d+\s*(?:个|個)?(?:年|月|周|週|天|日(?!线|線|均)|小时|小時|分钟|分鐘|か月|ヶ月|時間|分|년|개월|주|일|시간|분)|\d+[\s-]*(?:y|yr|years?|mo|months?|w|weeks?|d|days?|h|hours?|m|min|minutes?)\b/gi
 
+/** On which side of the market the strategy may open positions, where the question says so. */
+const DIRECTIONS = {
+  both: /多空都做|多空都可|[双雙]向|\bboth (?:directions|sides)\b|両方向|양방향/i,
+  long_only: /[只仅僅]做多|\blong[- ]only\b|\bonly (?:go )?long\b|(?:買い|ロング)(?:のみ|だけ)|(?:매수|롱)만/i,
+  short_only:
+    /[只仅僅](?:做空|放空)|\bshort[- ]only\b|\bonly (?:go )?short\b|(?:売り|ショート)(?:のみ|だけ)|(?:매도|숏)만/i,
+} satisfies Record<BacktestTradeDirection, RegExp>
+
+function directionIn(question: string): BacktestTradeDirection | undefined {
+  return TRADE_DIRECTIONS.find((direction) => DIRECTIONS[direction].test(question))
+}
+
 /** "RSI低于20买入，高于80卖出，止损5%". The numbers of a time span and of an instrument's code are no rules. */
-function describesRules({ question, reading }: Answering): boolean {
+function describesRules({ question: asked, reading }: Answering): boolean {
+  const question = Object.values(DIRECTIONS).reduce((text, words) => text.replace(words, ' '), asked)
   if (RULES.test(question)) return true
   const { names } = namesInQuestion(question, reading.markets.catalogue)
   const rest = names.reduce((text, name) => text.replace(name, ' '), withoutDates(question))
@@ -146,13 +160,13 @@ export const backtestTopic: Topic = {
     const ready = readyScriptFor(question, language)
     if (!isNamed && describesRules(answering)) return offerReady(answering, ready?.isStrategy ? ready.code : undefined)
     const strategy = isNamed || ready ? own : undefined
-    let run = await answering.use('run_backtest', { strategy, instrumentId })
+    const how = { instrumentId, tradeDirection: directionIn(question) }
+    let run = await answering.use('run_backtest', { strategy, ...how })
     // Whoever has saved none may mean the one that the conversation has just brought.
     const draft = run?.titles.length === 0 ? answering.reading.draft()?.draft : undefined
-    if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, instrumentId })
+    if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, ...how })
     // "Backtest a moving average crossover" means a strategy that anybody knows.
-    if (run && !run.result && ready?.isStrategy)
-      run = await answering.use('run_backtest', { code: ready.code, instrumentId })
+    if (run && !run.result && ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, ...how })
     if (!run) return tellUnreadable(answering)
     if (run.result) {
       answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))

@@ -5,6 +5,7 @@ import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { connectDataService, listedStock } from '#market-data/dataService.testing.ts'
 import { calcPresetRangeDates } from '#pine/backtest/backtestRanges.ts'
 import { runBacktest as runInStudio } from '#scripts/run/runBacktest.ts'
+import type { BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { provideFinancialReaders } from '#scripts/run/requests/loadPineFinancialData.ts'
 import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
@@ -27,8 +28,7 @@ function runForAgent(code: string, request: Partial<BacktestRequest> = {}) {
     instrumentId: 'cn.stock.sse.600519',
     interval: '1d',
     adjustment: 'raw',
-    range: '1y',
-    tradeDirection: 'both',
+    settings: { range: '1y' },
     code,
     libraries: [],
     nowMs,
@@ -62,6 +62,17 @@ test.each([
     head: 'slippage = 2',
     financial: '"REVENUE_ONE_YEAR_GROWTH"',
   },
+  {
+    name: "the user's own settings",
+    interval: '1d',
+    range: '3y',
+    head: 'initial_capital = 1e6',
+    own: {
+      backtestConfig: { initialCapital: 200_000, commission: 0.002, processOrdersOnClose: true, positionSizePct: 0.5 },
+      explicitFields: ['initialCapital', 'commission', 'processOrdersOnClose', 'positionSizePct'],
+      tradeDirection: 'long_only',
+    },
+  },
   { name: 'its own weeks', interval: '1d', range: '1y', head: 'slippage = 2', filter: 'syminfo.tickerid, "W"' },
 ] as const)('the agent and the studio report the same of $name', async ({ interval, range, head, ...extras }) => {
   const stop = 'stop' in extras ? '\nstrategy.exit("X", "L", stop = strategy.position_avg_price * 0.99)' : ''
@@ -76,11 +87,19 @@ test.each([
   const { start: startDate, end: endDate } = calcPresetRangeDates(range, symbol)!
   const loaded = await loadRunBars({ symbol, timeframe: interval, window: { range, startDate, endDate } })
   if (!loaded.ok) throw new Error(loaded.message)
-  const settings = { backtestConfig: {}, tradeDirection: 'both' } as const
+  const settings: BacktestSettings = {
+    backtestConfig: {},
+    explicitFields: [],
+    tradeDirection: 'both',
+    ...('own' in extras && extras.own),
+  }
   const studio = await runInStudio({ code, bars: loaded.bars, settings })
   if (!studio.ok) throw new Error(studio.message)
 
-  const reply = runForAgent(code, { interval, range })
+  const reply = runForAgent(code, {
+    interval,
+    settings: { ...settings, range, explicitFields: [...settings.explicitFields!] },
+  })
   if (!('report' in reply)) throw new Error(JSON.stringify(reply))
   const { metrics, trades, equity, time } = reply.report
   expect(time).toEqual(studio.report.candles.time.slice())

@@ -29,10 +29,10 @@ import {
 import { isBarInterval, type Adjustment, type BarInterval } from '#packages/core/wire/bars.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { FINA_INDICATOR_COLUMNS, INCOME_COLUMNS } from '#packages/core/wire/statementColumns.ts'
-import type { BacktestProjectionConfig, BacktestRange, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
+import type { BacktestProjectionConfig } from '#pine/backtest/BacktestConfig.ts'
 import { buildFinancialData, FINANCIAL_PERIOD_COUNT } from '#pine/backtest/financialData.ts'
 import { BacktestEngine } from '#pine/backtest/BacktestEngine.ts'
-import { backtestRangeOptionsForTimeframe, calcPresetRangeDates } from '#pine/backtest/backtestRanges.ts'
+import { normalizeBacktestWindow } from '#pine/backtest/backtestRanges.ts'
 import type { BacktestStatistics, BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { priceOneLot } from '#pine/backtest/priceOneLot.ts'
 import {
@@ -45,6 +45,7 @@ import {
   usesBarMagnifier,
 } from '#pine/backtest/requestedBars.ts'
 import { resolveStrategyRunPolicy } from '#pine/backtest/runPolicy.ts'
+import type { StoredBacktestSettings } from '#pine/backtest/storedBacktestSettings.ts'
 import { resolveTradeRule } from '#pine/backtest/tradeRule.ts'
 import { PineEngine } from '#pine/engine/PineEngine.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
@@ -64,9 +65,8 @@ export interface BacktestRequest {
   instrumentId: string
   interval: BarInterval
   adjustment: Adjustment
-  /** Without one, or when the timeframe doesn't offer it: the studio's. */
-  range?: BacktestRange | undefined
-  tradeDirection: BacktestTradeDirection
+  /** How the strategy is tested. Of a range that the timeframe doesn't offer, the studio makes another. */
+  settings?: Partial<StoredBacktestSettings>
   code: string
   /** The user's own libraries. */
   libraries: { title: string; code: string }[]
@@ -151,7 +151,7 @@ class BacktestRun {
   }
 
   run(): BacktestReply {
-    const { code, interval, tradeDirection, purpose } = this.request
+    const { code, interval, purpose, settings = {} } = this.request
     const issues = engine.validate(code)
     if (issues.length > 0) return { failures: issues }
     const { candles, warmupCount } = this.readWindow()
@@ -166,7 +166,9 @@ class BacktestRun {
     const policyOf = (scriptMeta?: PineScriptMeta) => {
       const marketRule = resolveTradeRule(tradedForm(this.instrument))
       const symbolCode = this.instrument.displaySymbol
-      return resolveStrategyRunPolicy({ backtestConfig: {}, marketRule, tradeDirection, symbolCode, scriptMeta })
+      const { backtestConfig = {}, explicitFields = [], tradeDirection = 'both' } = settings
+      const user = { backtestConfig, explicitFields, tradeDirection }
+      return resolveStrategyRunPolicy({ ...user, marketRule, symbolCode, scriptMeta })
     }
     const { strategyConfig, mintick } = policyOf()
     const symbolInfo = { ...this.symbolInfo(), mintick }
@@ -219,22 +221,23 @@ class BacktestRun {
 
   /** The closed bars of the range, and the warm-up before them. */
   private readWindow(): { candles: BarColumns; warmupCount: number } {
-    const { interval, range, nowMs } = this.request
+    const { interval, settings: { range = 'all', startDate, endDate } = {}, nowMs } = this.request
     const { market: marketCode, type, displaySymbol, schedule } = this.instrument
-    const options = backtestRangeOptionsForTimeframe(interval)
-    const chosen = range && options.available.includes(range) ? range : options.default
-    const dates = calcPresetRangeDates(chosen, { market: marketCode, type, code: displaySymbol }, nowMs)
+    const symbol = { market: marketCode, type, code: displaySymbol }
+    const window = normalizeBacktestWindow(interval, range, startDate, endDate, symbol, nowMs)
     const all = this.read(this.instrument, interval, MAX_INPUT_BARS)
     const isDaily = getMinutes(interval) >= MINUTES_PER_DAY
     const dayOf = (time: number) => (isDaily ? schedule.dayOfDailyBar(time) : zonedDay(time, schedule.profile.timezone))
     // The bars of a suspended share end before the range begins. As in the studio, it moves back to their end.
     const lastDay = all.length > 0 ? dayOf(all.time.at(-1)!) : Infinity
-    const [start, end] = dates ? [dayOfDateKey(dates.start), dayOfDateKey(dates.end)] : [-Infinity, lastDay]
+    const [start, end] =
+      window.range === 'all' ? [-Infinity, lastDay] : [dayOfDateKey(window.startDate), dayOfDateKey(window.endDate)]
     const firstDay = start > lastDay ? lastDay - (end - start) : start
     const first = all.time.findIndex((time) => dayOf(time) >= firstDay)
     if (first < 0) return { candles: sliceBars(all, 0, 0), warmupCount: 0 }
     const warmupCount = Math.min(first, MAX_WARMUP_BARS)
-    return { candles: sliceBars(all, first - warmupCount, all.length), warmupCount }
+    const next = all.time.findIndex((time) => dayOf(time) > Math.max(end, firstDay))
+    return { candles: sliceBars(all, first - warmupCount, next < 0 ? all.length : next), warmupCount }
   }
 
   private read(instrument: Instrument, interval: BarInterval, limit: number): BarColumns {

@@ -136,15 +136,10 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   const last = bars.at(-1)!
   const before = leading.at(-1)?.close ?? closeBefore(bars[0]!, instrument, markets)
   const closes = [...leading, ...bars].map(({ close }) => close)
-  // A day's change leaves out what was paid out before it, as that of its quote does, also where the prices are unadjusted.
-  const exDates =
-    adjustment === 'raw' && interval === '1d' ? markets.read((market, nowMs) => market.exDates(instrument, nowMs)) : []
-  const factorAt = ({ startMs }: MarketBar) => exDates.findLast((exDate) => exDate.startMs <= startMs)?.factor ?? 1
   const changed = bars.map((bar, i) => {
     const previous = bars[i - 1] ?? leading.at(-1)
-    const basis = previous?.settle ?? previous?.close ?? before
-    const paidOut = previous ? factorAt(bar) / factorAt(previous) : 1
-    return { ...bar, changePercent: ((bar.close * paidOut) / basis - 1) * 100 }
+    const basis = bar.previousSettlement ?? previous?.settle ?? bar.previousClose ?? previous?.close ?? before
+    return { ...bar, changePercent: (bar.close / basis - 1) * 100 }
   })
   const lastChangePercent = changed.at(-1)!.changePercent
   return {

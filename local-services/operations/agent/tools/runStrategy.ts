@@ -9,6 +9,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
 import { formatCount, formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -16,6 +17,11 @@ import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { ScriptContent } from '#packages/core/wire/scriptSync.ts'
 import { TRADE_DIRECTIONS } from '#pine/backtest/BacktestConfig.ts'
+import {
+  BACKTEST_SETTING_KEYS,
+  readBacktestSettings,
+  type StoredBacktestSettings,
+} from '#pine/backtest/storedBacktestSettings.ts'
 import { PINE_ENGINE_SOURCE_HASH } from '#pine/engine/engineSourceHash.ts'
 import { MAX_PINE_SCRIPT_LENGTH } from '#pine/limits.ts'
 import { defineTool, type Finding, type Reading } from './AgentTool.ts'
@@ -86,8 +92,11 @@ const args = z.object({
     .describe('A strategy in the Pine language, in place of a saved one.'),
   instrumentId: instrumentIdArg,
   interval: z.enum(BAR_INTERVALS).optional(),
-  range: z.enum(['1mo', '3m', '6m', '1y', '3y', 'all']).optional().describe('Up to now. Without it: the usual one.'),
-  tradeDirection: z.enum(TRADE_DIRECTIONS).optional(),
+  range: z
+    .enum(['1mo', '3m', '6m', '1y', '3y', 'all'])
+    .optional()
+    .describe("Up to now. Without it: that of the user's own settings."),
+  tradeDirection: z.enum(TRADE_DIRECTIONS).optional().describe("Without it: that of the user's own settings."),
 })
 
 export const runStrategy = defineTool({
@@ -109,14 +118,14 @@ export const runStrategy = defineTool({
     if (code === undefined) return { data: { titles } }
 
     const { instrument, interval, adjustment } = series
-    const tradeDirection = wanted.tradeDirection ?? 'both'
+    const own = ownSettings(reading)
+    const tradeDirection = wanted.tradeDirection ?? own.tradeDirection ?? 'both'
     const reply = await reading.backtests.run(reading.turns.party, {
       ...reading.markets.coordinates,
       instrumentId: instrument.instrumentId,
       interval,
       adjustment,
-      range: wanted.range,
-      tradeDirection,
+      settings: { ...own, range: wanted.range ?? own.range, tradeDirection },
       code,
       libraries: librariesFor(code, scripts),
       chanLunParams: fieldsOf(readSyncedValue(reading.docs, 'chanLunParams')),
@@ -170,6 +179,12 @@ export const runStrategy = defineTool({
     }
   },
 })
+
+/** How the script studio tests the user's strategies. */
+function ownSettings({ docs }: Reading): StoredBacktestSettings {
+  const stored = BACKTEST_SETTING_KEYS.map((key) => [key, fromStoredForm(readSyncedValue(docs, key))] as const)
+  return readBacktestSettings(Object.fromEntries(stored))
+}
 
 /** The last one that was written comes first. */
 export async function readScripts({ docs, turns }: Reading): Promise<OwnScript[]> {

@@ -59,7 +59,6 @@ async function checkDraft(code: string, reading: Reading): Promise<PineDraftChec
     instrumentId: instrument.instrumentId,
     interval,
     adjustment,
-    tradeDirection: 'both',
     code,
     libraries: librariesFor(code, await readScripts(reading)),
   })

@@ -6,9 +6,9 @@ export function percentFromBase(price: number, base: number): number {
 
 /** What a bar's change is measured against; 0 when nothing is known. Futures go by the previous settlement. */
 export function changeReferencePrice(
-  bar: Pick<Candle, 'prevClose'>,
+  bar: Pick<Candle, 'prevClose' | 'prevSettle'>,
   previous: Pick<Candle, 'close' | 'settle'> | null | undefined,
   isFuturesLike: boolean,
 ): number {
-  return (isFuturesLike && previous?.settle) || bar.prevClose || previous?.close || 0
+  return (isFuturesLike && (bar.prevSettle || previous?.settle)) || bar.prevClose || previous?.close || 0
 }
