@@ -82,6 +82,7 @@ export class ChartController extends Owner {
   readonly ensureEarlierHistory = this.#navigation((part) => part.ensureEarlierHistory)
   readonly isPriceAutoScale = this.#navigation((part) => part.isPriceAutoScale)
   readonly setPriceAutoScale = this.#navigation((part) => part.setPriceAutoScale)
+  readonly resetPriceScale = this.#navigation((part) => part.resetPriceScale)
   readonly togglePriceAutoScale = this.#navigation((part) => part.togglePriceAutoScale)
   readonly flashArrowAtIndex = this.#navigation((part) => part.flashArrowAtIndex)
   readonly setPatternArrowMarker = this.#navigation((part) => part.setPatternArrowMarker)

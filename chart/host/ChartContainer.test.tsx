@@ -9,7 +9,7 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { getKlineService, type KlineService } from '#market-data/bars/KlineService.ts'
 import { BAR_GAP_EVENT } from '#market-data/charts/chartEvents.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
-import { livePriceFactor } from '#market-data/charts/livePriceFactor.ts'
+import { livePriceFactor, scaleCandle } from '#market-data/charts/livePriceFactor.ts'
 import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import { REALTIME_BAR_EVENT } from '#market-data/live/liveEvents.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -158,6 +158,17 @@ test.each([
   change()
   await answer({ candles: DAYS.slice(100, 200) })
   expect(chart.session.candles).toHaveLength(barCount)
+})
+
+test('bars of another adjustment stay at their time, and fill a price axis that was set by hand', async () => {
+  await mount()
+  const { controller } = chart
+  const edge = rightEdgeTime()
+  controller.setPriceAutoScale(false)
+  useChartPreferencesStore.setState({ klineAdjust: 'hfq' })
+  load(DAYS.slice(200, 500).map((bar) => scaleCandle(bar, 5)))
+  await expect.poll(() => viewport().getRange().minPrice).toBeGreaterThan(2 * DAYS[499]!.close)
+  expect(rightEdgeTime()).toBe(edge)
 })
 
 test('a page that fails says so, and leaves the chart as it was', async () => {

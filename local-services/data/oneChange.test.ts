@@ -7,6 +7,7 @@ import { barChange } from '#chart/engine/legend/readouts/barReadouts.ts'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import { toCandle } from '#market-data/bars/pages/BarsPage.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { deriveQuoteChange } from '#packages/core/quotes/quoteChange.ts'
 import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
@@ -49,7 +50,7 @@ test.each([
 ])('chart, title, lists, review and agent tell one change on $day of $symbol', async ({ symbol, date, change }) => {
   const { read, ask } = await openAfternoon(date)
   const { instrumentId } = chartOf(services, symbol)
-  const market = symbol.split('.')[1]!
+  const market = symbol.endsWith('.SH') ? 'SH' : 'FUTURES'
   const told: Record<string, string> = {}
   for (const adjustment of ['raw', 'qfq']) {
     const asked = { instrument_id: instrumentId!, interval: '1d', adjustment, prepost: 'false', limit: '5' }
@@ -58,7 +59,7 @@ test.each([
     fillPrevCloseInBatch(bars)
     const chart = { currentMarket: market, currentSymbolCode: symbol, priceDecimals: 2 } as ChartState
     told[`chart, ${adjustment}`] = barChange(chart, bars.last!, bars.at(bars.length - 2)).percent
-    const instrument = {
+    const instrument: StockInfo = {
       instrumentId: instrumentId!,
       code: symbol,
       name: '',

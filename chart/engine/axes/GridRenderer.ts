@@ -2,7 +2,7 @@ import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { KeptImage } from '#chart/engine/frames/KeptImage.ts'
 import { RenderPass } from '#chart/engine/frames/RenderPass.ts'
-import { timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
+import { percentBaseOf, timeAxisMarksOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { withAlpha } from '#packages/core/theme/colorText.ts'
 import { AXIS_LABEL_HALF_HEIGHT, axisFont, FIGURE_DROP_PX, type AxisLabel } from './AxisLabel.ts'
 import { GridLineImage } from './GridLineImage.ts'
@@ -72,7 +72,7 @@ export class GridRenderer extends RenderPass {
       maxPrice,
       scaleType,
       targetCount: getPriceTickCount(viewport.getChartHeight()),
-      percentBase: scaleType === 'percent' ? viewport.getPercentBasePrice() : null,
+      percentBase: scaleType === 'percent' ? percentBaseOf(this.context) : null,
       minStep: 10 ** -priceDecimals,
     })
   }

@@ -261,7 +261,7 @@ export class ChartDataManager extends Owner {
     const { viewport } = this.context
     const { time: oldTimes } = viewport.getAllCandles()
     // Comparison closes that are aligned to the old indices must not affect the new price range.
-    if (this.hasComparisonSeries()) viewport.setComparePriceSources([])
+    if (this.hasComparisonSeries()) viewport.withholdComparePriceSources()
     const result = change()
     moveMarks(this.context, oldTimes, viewport.getAllCandles().time)
     fillPrevCloseInBatch(viewport.getAllCandles())

@@ -180,6 +180,12 @@ export class ChartInteraction extends Owner {
     this.context.redraw()
   }
 
+  /** Fits the price range at once, also where it was set by hand or still narrows after a pan. */
+  resetPriceScale(): void {
+    this.context.viewport.resetPriceScale()
+    this.context.redraw()
+  }
+
   /** Toggles the automatic price range, and returns whether it is now on. */
   togglePriceAutoScale(): boolean {
     this.setPriceAutoScale(!this.isPriceAutoScale())

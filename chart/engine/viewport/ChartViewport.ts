@@ -340,6 +340,11 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
     this.setPriceSources('compare', sources)
   }
 
+  /** Leaves the comparisons out of the price range until they are set again, which is no reason to fit it anew. */
+  withholdComparePriceSources(): void {
+    if (this.state.priceSources.set('compare', [])) this.recalculate()
+  }
+
   /** Says whether indicators, scripts and comparisons are drawn, and so may widen the automatic price range. */
   setOverlaysDrawn(areDrawn: boolean): void {
     if (!this.state.priceSources.setOverlaysDrawn(areDrawn)) return
@@ -514,7 +519,12 @@ export class ChartViewport extends Owner implements ReadonlyViewport {
   }
 
   private setPriceSources(kind: PriceSourceKind, sources: readonly PriceSource[]): void {
-    if (this.state.priceSources.set(kind, sources)) this.recalculate()
+    const { state } = this
+    const isFewer = sources.length < state.priceSources.countOf(kind)
+    if (!state.priceSources.set(kind, sources)) return
+    // After a pan the range narrows only slowly, and would stay as wide as the line that has just gone.
+    if (isFewer && state.yAxisMode === 'tracking') state.yAxisMode = 'auto'
+    this.recalculate()
   }
 
   /** This is the only place where the transform changes, so no cache keyed by the version can miss a change. */

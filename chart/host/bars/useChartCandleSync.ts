@@ -7,6 +7,7 @@ import {
   watchShownSession,
 } from '#chart/host/replay/shownSession.ts'
 import { TimeframeAnchor } from '#chart/host/timeframe/TimeframeAnchor.ts'
+import { priceBasisOf } from '#market-data/bars/Series.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -42,6 +43,8 @@ class CandleSync extends Owner {
   private readonly anchor: TimeframeAnchor
   private series: ChartSession | undefined
   private applied: AppliedBars | undefined
+  /** What decides the prices of the bars that were set last, such as their adjustment. */
+  private priceBasis: string | undefined
 
   constructor(private readonly chart: HostedChart) {
     super()
@@ -104,7 +107,7 @@ class CandleSync extends Owner {
     if (chart.status.getState().renderError) chart.status.setState({ renderError: null })
   }
 
-  private apply({ candles, dataVersion, lastMutation }: ChartSession): void {
+  private apply({ candles, dataVersion, lastMutation, symbol, timeframe }: ChartSession): void {
     const { controller, chartIndex } = this.chart
     const applied = this.applied?.length ? this.applied : undefined
     if (candles.length === 0) return controller.setCandles([])
@@ -124,6 +127,10 @@ class CandleSync extends Owner {
     log.debug(`全量同步: ${candles.length} 条 K 线`, { keepPosition, mode: lastMutation?.mode })
     if (!keepPosition) this.anchor.freeze()
     controller.setCandles(candles, keepPosition)
+    // The time stays where it is, but adjusted prices may be several times as high as those that were shown.
+    const priceBasis = symbol ? priceBasisOf(symbol, timeframe) : undefined
+    if (keepPosition && priceBasis !== this.priceBasis) controller.resetPriceScale()
+    this.priceBasis = priceBasis
     this.anchor.restore({ keptPosition: keepPosition })
   }
 

@@ -67,9 +67,14 @@ test('a new colour reaches the price pane, and new values of a panel reach the p
   expect(countDifferences(shown, pixels())).toBeGreaterThan(0)
 })
 
-test('prices widen the range; directions and hidden overlays do not', () => {
+test('prices widen the range; directions, hidden overlays and hidden lines do not', () => {
   const { viewport, show } = open()
-  show(overlayOf('VOLSTOP', { stop: 120, direction: -1 }), overlayOf('SMA', { sma: 500 }, [], { visible: false }))
+  const withoutFarLine = { style: { lineVisibility: [true, false] } }
+  show(
+    overlayOf('VOLSTOP', { stop: 120, direction: -1 }),
+    overlayOf('SMA', { sma: 500 }, [], { visible: false }),
+    overlayOf('MA', { ma5: 110, ma250: 500 }, [], withoutFarLine),
+  )
   const { minPrice, maxPrice } = viewport.getRange()
   expect([minPrice > 80, maxPrice > 120 && maxPrice < 130]).toEqual([true, true])
 })

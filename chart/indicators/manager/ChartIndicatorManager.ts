@@ -8,6 +8,7 @@ import type {
 } from '#chart/engine/context/records.ts'
 import type { IndicatorManagerPart } from '#chart/engine/parts.ts'
 import { isPriceSeries } from '#chart/indicators/catalogue/isPriceSeries.ts'
+import { isLineVisible } from '#chart/indicators/strokes/Pen.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -95,7 +96,11 @@ export class ChartIndicatorManager extends Owner implements IndicatorManagerPart
     const { viewport, overlayIndicators } = this.context
     const sources = overlayIndicators
       .filter(({ config }) => config?.visible !== false)
-      .flatMap(({ result }) => Object.entries(result.values).filter(([name]) => isPriceSeries(result.type, name)))
+      .flatMap(({ config, result }) =>
+        Object.entries(result.values).filter(
+          ([name], position) => isLineVisible(config, position) && isPriceSeries(result.type, name),
+        ),
+      )
       .map(([, values]) => ({ values }))
     viewport.setSupplementalPriceSources(sources)
   }

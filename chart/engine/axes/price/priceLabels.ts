@@ -4,6 +4,7 @@ import { AXIS_LABEL_HALF_HEIGHT, axisFont, type AxisLabel } from '#chart/engine/
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import { percentBaseOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
 import type { PriceTickSet } from './generatePriceTicks.ts'
 import { priceAxisBottom } from './scaleBadge.ts'
@@ -16,7 +17,7 @@ const MIN_PITCH_PX = LABEL_HEIGHT_PX + 2
 /** Returns any price as the axis would write it: on the percent scale, as its distance from the base. */
 export function formatAxisPrice(context: PassContext, price: number): string {
   const { viewport } = context
-  const base = viewport.getScaleType() === 'percent' ? viewport.getPercentBasePrice() : null
+  const base = viewport.getScaleType() === 'percent' ? percentBaseOf(context) : null
   return base ? formatPercent(price, { base, decimals: 2 }) : formatPrice(context, price)
 }
 

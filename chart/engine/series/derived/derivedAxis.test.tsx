@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { formatAxisPrice } from '#chart/engine/axes/price/priceLabels.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import { openTestChart } from '#chart/engine/openTestChart.testing.ts'
@@ -57,6 +58,9 @@ test.each(SLOTTED)('%s follows the window, and widens the price range only while
   expect(shown.at(-1)!.index).toBeGreaterThan(viewport.getStartIndex())
   const { minPrice, maxPrice } = viewport.getRange()
   expect(shown.every(({ bar }) => bar.low > minPrice && bar.high < maxPrice)).toBe(true)
+  chart.setScaleType('percent')
+  expect(formatAxisPrice(context, shown[0]!.bar.open)).toBe('0.00%')
+  chart.setScaleType('linear')
 
   chart.setChartType('kagi')
   settle()

@@ -149,6 +149,14 @@ export function slotOfBar({ chartType, renderers, viewport }: PlacedChart, index
   return slot ?? { x: viewport.indexToX(index), width: viewport.getCandleWidth() + viewport.getCandleSpacing() }
 }
 
+/**
+ * Returns the price at which the percent scale has its zero: the open of the first element shown where elements have
+ * slots of their own, and otherwise that of the viewport's first bar.
+ */
+export function percentBaseOf(chart: PlacedChart): number | null {
+  return derivedSlotsOf(chart)?.[0]?.bar.open ?? chart.viewport.getPercentBasePrice()
+}
+
 /** Returns the bars on the screen: from the one that completed the first shown element to the last one in view. */
 export function shownBarsOf(chart: PlacedChart): VisibleRange {
   const visible = chart.viewport.getVisibleRange()

@@ -19,6 +19,10 @@ export class PriceSources {
     compare: [],
   }
 
+  countOf(kind: PriceSourceKind): number {
+    return this.lists[kind].length
+  }
+
   /** Replaces the sources of one kind, and returns whether they changed. Their values are compared by identity. */
   set(kind: PriceSourceKind, sources: readonly PriceSource[]): boolean {
     const held = this.lists[kind]

@@ -108,6 +108,19 @@ test('panning widens the range at once, and narrows it slowly but not while coas
   expect(spanOf(viewport)).toBeCloseTo(wide - 0.12 * (wide - flat))
 })
 
+test('after a pan, new values of a far line change no range, and its removal fits it at once', () => {
+  const viewport = openViewport({ candles: flatCandles() })
+  const show = (price: number) => viewport.setSupplementalPriceSources([{ values: new Float64Array(1000).fill(price) }])
+  const fitted = spanOf(viewport)
+  show(300)
+  viewport.pan(10)
+  const wide = spanOf(viewport)
+  show(300)
+  expect(spanOf(viewport)).toBe(wide)
+  viewport.setSupplementalPriceSources([])
+  expect(spanOf(viewport)).toBeCloseTo(fitted)
+})
+
 test('a zoom gesture eases the range, and settles it at its end', () => {
   const viewport = openViewport({ candles: makeCandles(1000, 0, (day) => (day === 910 ? 150 : 100)) })
   viewport.setSmoothZoomPrice(true)

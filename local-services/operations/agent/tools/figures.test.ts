@@ -12,6 +12,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { WyckoffResult } from '#packages/core/analysis/wyckoff.ts'
 import type { PatternRecognitionResult } from '#packages/core/wire/analyses.ts'
 import type { MarketOverviewReply } from '#packages/core/wire/marketBoards.ts'
+import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
@@ -90,16 +91,26 @@ test("a future's day has the change of its quote, from the settlement", async ()
   expect(card.get('prevClose')).toBeCloseTo(card.get('last')! - card.get('change')!, 6)
 })
 
-test('the volume ratio of a watched share is that of its statistics, and a suspended one has none', async () => {
+test('the volume ratio of a watched share is that of this morning, and a suspended one has none', async () => {
   for (const symbol of ['600519.SH', '600666.SH'])
     await services.call(OPERATIONS_ROUTES.watchlist, {
       token: agent.token,
       body: { symbol, stockName: symbol, stockMarket: 'SH', stockType: 'stock' },
     })
   const turn = await agent.answer(question({ question: 'Check my watchlist' }))
-  const { data } = await readData<Success<ReferenceReply>>(`${DATA_ROUTES.reference}/daily_basic?ts_code=600519.SH`)
+  const query = new URLSearchParams({
+    instrument_id: SHARE,
+    interval: '1d',
+    adjustment: 'raw',
+    prepost: 'false',
+    limit: '6',
+  })
+  const { bars } = await readData<BarsResponseV3>(`${DATA_ROUTES.bars}?${query.toString()}`)
+  const [today, ...before] = bars.map(({ volume }) => volume).toReversed()
+  const usual = before.reduce((sum, volume) => sum + volume, 0) / before.length
   const { rows } = answerBlockToTable(turn.answerBlocks![0]!)
-  expect(rows.map((row) => row.at(-1))).toEqual([expect.closeTo(data.rows[0]!['volume_ratio'] as number, 2), null])
+  // After 61 of the day's 240 minutes.
+  expect(rows.map((row) => row.at(-1))).toEqual([expect.closeTo(today! / (usual * (61 / 240)), 1), null])
 })
 
 test('results are those of the company’s accounts', async () => {

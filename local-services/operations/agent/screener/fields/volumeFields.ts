@@ -30,7 +30,14 @@ const LAST_PUBLISHED = text(
  * The volume of the day's minutes so far against that of a usual minute. A suspended share has no volume of the day, and
  * neither has any share before the first minute.
  */
-function volumeRatio({ instrument, day, atMs, bars: { volume }, quote, isTraded }: StockDay): number | undefined {
+export function volumeRatio({
+  instrument,
+  day,
+  atMs,
+  bars: { volume },
+  quote,
+  isTraded,
+}: StockDay): number | undefined {
   const windows = instrument.schedule.windowsOf(day)
   const traded = ticksBetween(windows, 0, atMs) / ticksBetween(windows, 0, Infinity)
   const before = volume.subarray(-1 - USUAL_DAYS, -1)

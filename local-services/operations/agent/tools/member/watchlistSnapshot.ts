@@ -2,6 +2,8 @@ import { z } from 'zod'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
+import { volumeRatio } from '#local-services/operations/agent/screener/fields/volumeFields.ts'
+import { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
@@ -14,8 +16,6 @@ const MAX_INSTRUMENTS = 100
 const MAX_ROWS = 30
 /** About as many daily bars as a year has. */
 const YEAR_BARS = 250
-/** As many as every volume ratio of the product compares with. */
-const USUAL_VOLUME_BARS = 5
 
 const TITLE: Texts = { 'zh-CN': '自选股', 'zh-TW': '自選股', en: 'Watchlist', ja: 'ウォッチリスト', ko: '관심종목' }
 const LABELS = {
@@ -29,7 +29,7 @@ export interface WatchedInstrument {
   changePercent: number | null
   /** Where the price stands between the low and the high of a year, in percent. */
   yearRangePercent: number | null
-  /** The last whole bar's volume as a multiple of the average of those before it. A suspended share has none. */
+  /** Of the present day, as the stock search has it. A suspended share has none. */
   volumeRatio: number | null
 }
 
@@ -103,16 +103,15 @@ function lookAt(instrument: Instrument, { markets }: Reading): WatchedInstrument
   const bars = markets.newestBars(instrument, '1d', YEAR_BARS, 'qfq')
   const low = Math.min(...bars.map((bar) => bar.low))
   const high = Math.max(...bars.map((bar) => bar.high))
-  // A bar that is still forming has traded for a part of its time.
-  const volumes = bars.filter((bar) => markets.isClosed(bar)).map(({ volume }) => volume)
-  const before = volumes.slice(-USUAL_VOLUME_BARS - 1, -1)
-  const usual = before.reduce((sum, volume) => sum + volume, 0) / before.length
+  const ratio = markets.read((market, nowMs) =>
+    volumeRatio(new StockDay(market, instrument, instrument.schedule.lastOpenedDay(nowMs), nowMs)),
+  )
   return {
     instrument,
     price,
     changePercent,
     yearRangePercent: high > low ? round(((price - low) / (high - low)) * 100) : null,
-    volumeRatio: usual > 0 && !instrument.isSuspended ? round(volumes.at(-1)! / usual) : null,
+    volumeRatio: ratio === undefined ? null : round(ratio),
   }
 }
 
