@@ -69,7 +69,7 @@ test('a new colour reaches the price pane, and new values of a panel reach the p
 
 test('prices widen the range; directions, hidden overlays and hidden lines do not', () => {
   const { viewport, show } = open()
-  const withoutFarLine = { style: { lineVisibility: [true, false] } }
+  const withoutFarLine = { style: { colors: [], lineWidth: 1, lineVisibility: [true, false] } }
   show(
     overlayOf('VOLSTOP', { stop: 120, direction: -1 }),
     overlayOf('SMA', { sma: 500 }, [], { visible: false }),
