@@ -24,12 +24,12 @@ async function openAfternoon(date: string) {
   const agent = new AgentClient(services, await services.register())
   const headers = { Authorization: `Bearer ${agent.token}`, 'Content-Type': 'application/json' }
   return {
-    async read<Reply>(path: string, query: Record<string, string> = {}, body?: object): Promise<Reply> {
+    read: async <Reply>(path: string, query: Record<string, string> = {}, body?: object): Promise<Reply> => {
       const url = `${services.dataOrigin}${path}?${new URLSearchParams(query).toString()}`
       const sent = body && { method: 'POST', body: JSON.stringify(body) }
       return (await (await fetch(url, { headers, ...sent })).json()) as Reply
     },
-    async ask(asked: string, symbol: string) {
+    ask: async (asked: string, symbol: string) => {
       const { answer } = await agent.answer(question({ question: asked, context: chartOf(services, symbol) }))
       const [, verb, percent] = /(rose|fell) ([\d.]+)%/.exec(answer.interpretation) ?? []
       return verb ? percentText((verb === 'rose' ? 1 : -1) * Number(percent)) : answer.interpretation
