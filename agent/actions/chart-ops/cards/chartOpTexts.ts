@@ -30,14 +30,16 @@ const REASONS: Record<string, string> = {
   CHART_ROLLBACK_INCOMPLETE: 'rollbackIncomplete',
 }
 
-const VIEW_LIMIT_REASONS: Record<string, string> = {
+/** The keys of what the chart itself tells for the same reason. */
+const CHART_REASONS: Record<string, string> = {
   [VIEW_LIMIT_CODES.view]: VIEW_LIMIT_KEYS.view,
   [VIEW_LIMIT_CODES.chartType]: VIEW_LIMIT_KEYS.chartType,
+  replay_not_in_intraday: 'chartUi.intraday.noReplay',
 }
 
 export function chartOpReason(t: Translate, code: string): string {
-  const limitKey = VIEW_LIMIT_REASONS[code]
-  if (limitKey) return t(limitKey)
+  const chartKey = CHART_REASONS[code]
+  if (chartKey) return t(chartKey)
   const word = REASONS[code]
   // The service's tools have reasons of their own for what they refuse.
   return word ? t(`chartAgent.chartOps.err.${word}`) : toolStepStateLabel('set_chart_view', 'failed', code)

@@ -1,5 +1,5 @@
 // The timeframe of a chart, and the time that it shows.
-import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { assertShown, ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { loadBackTo } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
@@ -41,6 +41,7 @@ const workspace = useAppStore.getState
 /** Waits only when earlier bars have to be loaded for it. */
 export function applyViewOp(chartIndex: number, op: ViewOp): ViewSnapshot | Promise<ViewSnapshot> {
   if (op.op === 'set_timeframe') return setTimeframe(chartIndex, op)
+  if (chartTimeframeOf(workspace(), chartIndex) === 'intraday') assertShown('view')
   const chart = mountedChart(chartIndex)
   const range = visibleRange(chart)
   if (!chart || !range) throw new ChartOpError('chart_unavailable')

@@ -9,6 +9,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { loadEarlierBars } from './chartView.ts'
 
 interface ReplayRunUndo {
@@ -142,6 +143,7 @@ export function undoReplayControl(undo: ReplayControlUndo): void {
 function startReplay(barMs: number, before: ReplayRunUndo, isActive: boolean): ReplayRunUndo | Promise<ReplayRunUndo> {
   const { chartIndex, previousCursorMs } = before
   if (!Number.isSafeInteger(barMs) || barMs <= 0) throw new ChartOpError('invalid_params')
+  if (chartTimeframeOf(workspace(), chartIndex) === 'intraday') throw new ChartOpError('replay_not_in_intraday')
   const [chart, firstBar] = [mountedChart(chartIndex), barsOf(chartIndex)[0]]
   if (!chart || !firstBar) throw new ChartOpError('chart_unavailable')
   // The bars of a review exist only for it.
