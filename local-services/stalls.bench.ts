@@ -396,8 +396,12 @@ async function timeAgentRoutes(): Promise<void> {
   const body = { ...asked, userDrawings: 'x'.repeat(DEFAULT_INPUT_LIMITS.maxRequestBytes - 13_000) }
   await time('the largest question, about all minutes of a coin', `${CHART_AGENT_ROOT}/turns/stream`, { body })
 
-  const repeated = question({ context, question: '对比今天'.repeat(1000) })
-  await time('the longest question that compares days', `${CHART_AGENT_ROOT}/turns/stream`, { body: repeated })
+  // Words that a pattern might look for again from every place at which they stand.
+  const repeated = { 'compares days': '对比今天', 'waits for prices': '涨到1800叫我' }
+  for (const [what, words] of Object.entries(repeated)) {
+    const longest = question({ context, question: words.repeat(4000 / words.length) })
+    await time(`the longest question that ${what}`, `${CHART_AGENT_ROOT}/turns/stream`, { body: longest })
+  }
 
   const shareContext = chartOf(services, '600519.SH', { visibleFromMs: START_MS - 300 * DAY_MS, visibleToMs: START_MS })
   for (const { example } of TOPICS) {

@@ -62,7 +62,7 @@ const SPOKEN: readonly Rewording[] = [
     /(?:risen|rose|rising|up|gained)(?: for)? (\d+) (?:straight days|days(?: in a row| running)?)/gi,
     'rising days at least $1',
   ],
-  [/(?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)[涨漲](?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
+  [/[涨漲](?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)(?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
   [/\bchip(?= (?:stocks|shares))/gi, 'Semiconductors'],
   [/高股息(?:率)?(?!概念)|high(?:est)?[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
   [/大市值|large[- ]caps?|large companies/gi, '总市值排名前10%'],

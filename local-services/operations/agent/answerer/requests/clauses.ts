@@ -21,9 +21,9 @@ const JOINT =
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
   /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
-/** Something has to happen first. */
+/** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 export const WAITS =
-  /\b(?:if|when|once|as soon as|after|until)\b.*(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]*\d[^，。]*(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]*(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
+  /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
   /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
