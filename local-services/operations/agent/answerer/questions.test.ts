@@ -9,6 +9,7 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
 import { EMPTY_REVIEW_WORKFLOW } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { normalizeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 const services = await TestServices.open()
@@ -562,8 +563,10 @@ test("the user's holdings are told with their profit at the present price, and t
     order: 0,
     updatedAt: 1,
   }
-  const workflow = { ...EMPTY_REVIEW_WORKFLOW, battlePlanItems: [{ ...planned, priceLevel: '2000' }] }
-  await put('/days/2026-03-06/workflow', { workflow, changed: ['battlePlanItems/p'] })
+  const [watched] = normalizeWatchItems([planned])
+  const battlePlanItems = [{ ...planned, priceLevel: '2000' }]
+  const workflow = { ...EMPTY_REVIEW_WORKFLOW, watchItems: [watched], battlePlanItems }
+  await put('/days/2026-03-06/workflow', { workflow, changed: [`watchItems/${watched!.id}`, 'battlePlanItems/p'] })
   const tell = async (text: string) => (await member.answer(question({ question: text }))).answer.interpretation
   expect({
     holdings: await tell('How are my holdings doing?'),
