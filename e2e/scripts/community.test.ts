@@ -40,6 +40,10 @@ test('a script goes from its author to a second account by a link, until the aut
   const link = new URL(await author.evaluate(() => navigator.clipboard.readText()))
   expect(link.origin).toBe(new URL(author.url()).origin)
 
+  // Another browser of the author's knows it too.
+  const elsewhere = await openWorkbench('/', { account: alice })
+  await (await openGallery(elsewhere, 'My scripts')).locator('.ks-badge', { hasText: 'Published' }).waitFor()
+
   // Signed out, the link waits for the sign-in that it opens.
   const reader = await openWorkbench(link.pathname + link.search, { account: undefined })
   await signInByForm(reader, bob)
@@ -71,6 +75,11 @@ test('a script goes from its author to a second account by a link, until the aut
   await (await openPicker(reader)).fill('Midline')
   await reader.locator('.script-row .indicator-row__toggle').click()
   await reader.locator('.chart-container').getByText('Midline').first().waitFor()
+  // Its star is the gallery's.
+  await reader.locator('.script-row .indicator-star[aria-pressed=true]').click()
+  await reader.keyboard.press('Escape')
+  await openGallery(reader, 'Favorites')
+  await seen.getByText('No favorites yet').waitFor()
 })
 
 test('a private script gets a viewer and a new version, is forked and reported, and is gone once unpublished', async () => {

@@ -6,6 +6,7 @@ import { HttpError } from '#packages/core/http/HttpError.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { COMMUNITY_LIMITS } from '#packages/core/wire/community.ts'
 import type * as Wire from '#packages/core/wire/community.ts'
 import { postOnce } from '#services/http/postOnce.ts'
 import { catalogIdFromLegacyId } from '#scripts/library/catalog/catalogIds.ts'
@@ -75,6 +76,7 @@ export const useCommunityStore = create(() => ({
   unpublishMyScript,
   deleteMyScript,
   loadMyFavorites,
+  loadAllMyFavorites,
   loadScriptDetail,
   loadUserStatus,
   toggleFavorite,
@@ -110,6 +112,17 @@ function loadMyFavorites(page = 1): Promise<LoadOutcome> {
   return load('myFavorites', async () => {
     const { data, pagination } = await fetchScriptPage(['my', 'favorites'], { page, pageSize: PAGE_SIZE })
     return { myFavorites: data, myFavoritesPagination: pagination }
+  })
+}
+
+/** For a list without pages. */
+function loadAllMyFavorites(): Promise<LoadOutcome> {
+  return load('myFavorites', async () => {
+    const pageOf = (page: number) => fetchScriptPage(['my', 'favorites'], { page, pageSize: COMMUNITY_LIMITS.pageSize })
+    const { data, pagination } = await pageOf(1)
+    const myFavorites = [...data]
+    for (let page = 2; page <= pagination.totalPages; page++) myFavorites.push(...(await pageOf(page)).data)
+    return { myFavorites, myFavoritesPagination: { ...pagination, totalPages: 1 } }
   })
 }
 
@@ -186,10 +199,16 @@ async function deleteMyScript(id: string): Promise<boolean | 'unpublished'> {
   }
 }
 
-/** Resolves to the new state, or to null when the request failed. Names the state, so that it can be repeated. */
-async function toggleFavorite(id: string, favorited: boolean): Promise<boolean | null> {
+/**
+ * Resolves to the new state, or to null when the request failed. Names the state, so that it can be repeated. An installed
+ * script also has its star once the gallery has it no more.
+ */
+async function toggleFavorite(id: string, favorited: boolean, { isInstalled = false } = {}): Promise<boolean | null> {
   const options = { ...POST, body: { favorited }, rawEnvelope: true }
-  const request = communityRequest<{ favorited: boolean }>(['scripts', id, 'favorite'], options)
+  const request = communityRequest<{ favorited: boolean }>(['scripts', id, 'favorite'], options).catch((error) => {
+    if (isInstalled && error instanceof HttpError && error.status === 404) return { favorited }
+    throw error
+  })
   const sent = await send('切换收藏失败:', request)
   if (!sent) return null
   const isFavorited = sent.reply.favorited

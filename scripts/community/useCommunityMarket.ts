@@ -6,6 +6,7 @@ import type { CommunityScript } from '#packages/core/wire/community.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { watchAccount } from './communityAccount.ts'
+import { nameOf } from './communityLabels.ts'
 import { useCommunityStore } from './CommunityStore.ts'
 import { fetchTrendingCommunityScripts, markTrendingFavorite, useTrendingCache } from './trendingCache.ts'
 
@@ -16,17 +17,40 @@ export function useCommunityMarket(kind: ScriptKind, enabled: boolean, query: st
   const { isLoading, error, reload } = useAnswer(
     useCallback(async () => enabled && userId && fetchTrendingCommunityScripts(kind), [kind, enabled, userId]),
   )
-  const text = query.trim().toLowerCase()
-  const matches = ({ title, description, author }: CommunityScript) =>
-    [title, description, author.name].join(' ').toLowerCase().includes(text)
   return {
     loading: enabled && isLoading,
     error: error === undefined ? null : t('configUi.community.loadFailed'),
-    scripts: all.filter(matches),
+    scripts: scriptsMatching(all, query),
     totalFromCloud: all.length,
     toggleFavorite,
     retry: reload,
   }
+}
+
+/** All scripts of a kind that the user has starred, also those that don't trend. */
+export function useStarredScripts(kind: ScriptKind, enabled: boolean, query: string) {
+  const userId = useAuthStore((state) => state.user?.id)
+  const all = useCommunityStore((state) => state.myFavorites)
+  const { value, isLoading, reload } = useAnswer(
+    useCallback(
+      async () => (enabled && userId ? useCommunityStore.getState().loadAllMyFavorites() : 'loaded'),
+      [enabled, userId],
+    ),
+  )
+  return {
+    loading: enabled && isLoading,
+    error: value === undefined || value === 'loaded' ? null : t('configUi.community.loadFailed'),
+    scripts: scriptsMatching(all, query).filter((script) => script.kind === kind),
+    toggleFavorite,
+    retry: reload,
+  }
+}
+
+function scriptsMatching(scripts: readonly CommunityScript[], query: string): CommunityScript[] {
+  const text = query.trim().toLowerCase()
+  return scripts.filter(({ title, description, author }) =>
+    [title, description, nameOf(author)].join(' ').toLowerCase().includes(text),
+  )
 }
 
 /** Shows the new state at once. Resolves to whether the service has agreed. */

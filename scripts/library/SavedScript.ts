@@ -14,9 +14,6 @@ export interface SavedScript extends ScriptPlacement {
   kind: ScriptKind
   language: 'pine'
   tags?: string[]
-  published?: boolean
-  /** The community's id of the copy that was published last. */
-  publishedId?: string
   authorName?: string
   createdAt: number
   updatedAt: number
@@ -55,17 +52,21 @@ export function contentOf(script: Pick<SavedScript, keyof ScriptContent>): Scrip
   return { title, description, code, kind, language, tags }
 }
 
+const PLACEMENT_FIELDS = ['folderId', 'favorited', 'publishedId'] as const satisfies (keyof ScriptPlacement)[]
+
 /** Leaves out what isn't known. */
-export function placementOf({ folderId, favorited }: ScriptPlacement): ScriptPlacement {
-  return { ...(folderId !== undefined && { folderId }), ...(favorited !== undefined && { favorited }) }
+export function placementOf(script: ScriptPlacement): ScriptPlacement {
+  return Object.fromEntries(
+    PLACEMENT_FIELDS.flatMap((field) => (script[field] === undefined ? [] : [[field, script[field]]])),
+  )
 }
 
 /** What has changed here since the service told where the script is kept. */
-export function changedPlacementOf({ folderId, favorited, cloudPlacement }: SavedScript): ScriptPlacement {
-  return placementOf({
-    folderId: folderId === cloudPlacement?.folderId ? undefined : folderId,
-    favorited: favorited === cloudPlacement?.favorited ? undefined : favorited,
-  })
+export function changedPlacementOf({ cloudPlacement, ...script }: SavedScript): ScriptPlacement {
+  const changed = Object.entries(placementOf(script)).filter(
+    ([field, value]) => value !== cloudPlacement?.[field as keyof ScriptPlacement],
+  )
+  return Object.fromEntries(changed)
 }
 
 /** Without the place where it is kept: a script that was only moved must not count as changed. */

@@ -16,18 +16,18 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { toggleCommunityScript, useInstallingScripts } from '#features/indicators/picker/scripts/communityScripts.ts'
-import { toggleScript } from '#features/indicators/picker/scripts/pickerScripts.ts'
+import { toggleScript, toggleScriptStar } from '#features/indicators/picker/scripts/pickerScripts.ts'
 import { openScriptEditor } from '#features/indicators/picker/scripts/ScriptEditorHost.tsx'
 import { removeScript } from '#features/indicators/picker/scripts/ScriptList.tsx'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { installedCopyOf } from '#scripts/community/communityInstallService.ts'
 import { SignInToCommunity } from '#scripts/community/CommunityPage.tsx'
-import { useCommunityMarket } from '#scripts/community/useCommunityMarket.ts'
+import { useCommunityMarket, useStarredScripts } from '#scripts/community/useCommunityMarket.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
+import { isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { MobileIndicatorItemMenu, MoreIcon, type ItemAction } from './MobileIndicatorItemMenu.tsx'
 
 const TABS = {
@@ -50,7 +50,9 @@ export function MobileIndicatorScripts({ onClose }: { onClose: () => void }) {
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   const favorites = useAppStore((state) => state.favoriteIndicators)
   const catalogue = useStrategyCatalog(({ items }) => items)
-  const market = useCommunityMarket('indicator', tab !== 'library', search)
+  const trending = useCommunityMarket('indicator', tab === 'community', search)
+  const starred = useStarredScripts('indicator', tab === 'favorites', search)
+  const market = tab === 'favorites' ? starred : trending
 
   const text = search.trim().toLowerCase()
   const isFavorite = ({ id }: StrategyCatalogItem) => isFavoriteCatalogIndicator(favorites, id)
@@ -62,12 +64,7 @@ export function MobileIndicatorScripts({ onClose }: { onClose: () => void }) {
       `${item.title} ${item.description}`.toLowerCase().includes(text),
   )
   const items = tab === 'community' ? [] : library
-  const shared =
-    tab === 'favorites'
-      ? market.scripts.filter(({ id, isFavorited }) => isFavorited && !installedCopyOf(id))
-      : tab === 'community'
-        ? market.scripts
-        : []
+  const shared = tab === 'library' ? [] : market.scripts.filter(({ id }) => tab === 'community' || !installedCopyOf(id))
   const isEmpty = items.length + shared.length === 0 && !market.loading && !market.error
 
   return (
@@ -202,13 +199,13 @@ function SharedRow({ script, onFavorite }: SharedRowProps) {
 }
 
 function scriptItemActions(item: StrategyCatalogItem, isFavorite: boolean, t: Translate): ItemAction[] {
-  const { id, title: label, source } = item
+  const { title: label, source } = item
   const isOwn = source === 'custom'
   return [
     {
       key: 'favorite',
       label: t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd', { label }),
-      onSelect: () => useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id)),
+      onSelect: () => void toggleScriptStar(item),
     },
     ...(isOwn ? [{ key: 'edit', label: t('configUi.common.editScript'), onSelect: () => openScriptEditor(item) }] : []),
     {

@@ -198,10 +198,12 @@ function readContent({ title, description, code, kind, language, tags }: Body): 
   }
 }
 
-function readPlacement({ folderId, favorited }: Body): ScriptPlacement {
+function readPlacement({ folderId, favorited, publishedId }: Body): ScriptPlacement {
   const placement: ScriptPlacement = {}
   if (folderId !== undefined) placement.folderId = readText('folderId', folderId)
   if (favorited !== undefined) placement.favorited = readFlag('favorited', favorited)
+  if (publishedId !== undefined)
+    placement.publishedId = publishedId === null ? null : readId('publishedId', publishedId)
   return placement
 }
 

@@ -226,6 +226,7 @@ export default {
     again: 'You have published this script before. To update that copy instead, manage it under Published.',
     failed: 'The script was not published',
     badCode: 'Its code is empty or has syntax errors. Fix it in the studio first.',
+    ownLibraries: 'It imports libraries that only you have: {names}. Copy their functions into the script.',
   },
   editor: {
     title: 'Title',

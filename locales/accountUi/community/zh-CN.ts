@@ -221,6 +221,7 @@ export default {
     again: '该脚本已发布过。如需更新已发布的版本，请到「我的发布」中管理。',
     failed: '脚本未能发布',
     badCode: '代码为空或有语法错误，请先在工作室中修正。',
+    ownLibraries: '它导入了只有你才有的库：{names}。请把其中的函数复制到脚本里。',
   },
   editor: {
     title: '标题',

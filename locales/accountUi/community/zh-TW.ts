@@ -221,6 +221,7 @@ export default {
     again: '此腳本已發布過。如需更新已發布的版本，請到「我的發布」中管理。',
     failed: '腳本未能發布',
     badCode: '程式碼為空或有語法錯誤，請先在工作室中修正。',
+    ownLibraries: '它匯入了只有你才有的函式庫：{names}。請把其中的函式複製到腳本裡。',
   },
   editor: {
     title: '標題',

@@ -19,12 +19,14 @@ export interface ScriptContent {
 }
 
 /**
- * Where the user keeps a script. Older pages know neither field, and a browser that has never been told a script's
+ * Where the user keeps a script. Older pages know none of these fields, and a browser that has never been told a script's
  * folder sends none, so a field that is missing changes nothing.
  */
 export interface ScriptPlacement {
   folderId?: string
   favorited?: boolean
+  /** The community's id of the copy that was published last. Null once that was withdrawn. */
+  publishedId?: string | null
 }
 
 /** Without its content, a script is only named: its text is still that of the stamp, or goes with another request. */

@@ -17,7 +17,8 @@ import { outdateTrending } from '#scripts/community/trendingCache.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { ScriptFields } from './ScriptFields.tsx'
-import { publishedFieldsOf, useScriptForm } from './scriptForm.ts'
+import { ownLibrariesOf } from '#scripts/run/requests/savedLibraries.ts'
+import { ownLibrariesText, publishedFieldsOf, useScriptForm } from './scriptForm.ts'
 
 interface PublishScriptPageProps {
   script: SavedScript
@@ -33,6 +34,8 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
   const [refusal, setRefusal] = useState('')
 
   async function publish(): Promise<void> {
+    const ownLibraries = ownLibrariesOf(script.code)
+    if (ownLibraries.length > 0) return setRefusal(ownLibrariesText(ownLibraries))
     setRefusal('')
     const isSameAccount = watchAccount()
     const { id } = await postOnce(
@@ -41,7 +44,7 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
       (body) => communityRequest<CommunityScript>(['my', 'scripts'], { method: 'POST', body }),
     )
     if (!isSameAccount()) return
-    useScriptStore.getState().updateScript(script.id, { published: true, publishedId: id })
+    useScriptStore.getState().updateScript(script.id, { publishedId: id })
     outdateTrending()
     onPublished()
   }
@@ -49,7 +52,7 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
   return (
     <CommunityPage title={t('accountUi.community.publish.title')} onBack={onBack}>
       <div className="community-page__body">
-        {script.published && <InlineNotice tone="info">{t('accountUi.community.publish.again')}</InlineNotice>}
+        {script.publishedId && <InlineNotice tone="info">{t('accountUi.community.publish.again')}</InlineNotice>}
         <ScriptFields form={form} />
       </div>
       {refusal && (

@@ -1,6 +1,7 @@
 // The state of the two forms in which an author describes a script: the one that publishes it, and the one that edits it.
 import { useReducer } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { listTexts } from '#app/i18n/joinTexts.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { COMMUNITY_LIMITS, type PublishedFields } from '#packages/core/wire/community.ts'
 import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
@@ -60,4 +61,9 @@ function startingFieldsOf(script: Partial<PublishedFields>): FormFields {
 function withTypedTag({ tags, tagInput }: FormFields): string[] {
   const tag = tagInput.trim()
   return !tag || tags.length >= COMMUNITY_LIMITS.tags || tags.includes(tag) ? tags : [...tags, tag]
+}
+
+/** Why a script that imports them can't be published, and what helps. */
+export function ownLibrariesText(names: readonly string[]): string {
+  return t('accountUi.community.publish.ownLibraries', { names: listTexts(names) })
 }

@@ -8,7 +8,8 @@ import { communityRequest } from '#scripts/community/communityRequest.ts'
 import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { StudioScript } from '#scripts/studio/studioCommands.ts'
-import { publishedFieldsOf, useScriptForm } from './scriptForm.ts'
+import { ownLibrariesOf } from '#scripts/run/requests/savedLibraries.ts'
+import { ownLibrariesText, publishedFieldsOf, useScriptForm } from './scriptForm.ts'
 
 export interface PublishedScriptHandlers {
   onOpenInStudio: (script: StudioScript) => unknown
@@ -30,7 +31,9 @@ export function usePublishedScriptForm(script: CommunityScript, { onOpenInStudio
   /** It publishes what is in the script editor now. */
   async function updateCode(): Promise<void> {
     const { currentCode } = useScriptStore.getState()
+    const ownLibraries = ownLibrariesOf(currentCode)
     if (!currentCode.trim()) notify.warning(t('accountUi.community.editor.noCode'))
+    else if (ownLibraries.length > 0) notify.warning(ownLibrariesText(ownLibraries))
     else if (await updateMyScriptCode(id, currentCode, form.fields.changelog)) {
       form.change({ changelog: '', showCodeUpdate: false })
       notify.success(t('accountUi.community.editor.updated'))
@@ -62,7 +65,7 @@ export function usePublishedScriptForm(script: CommunityScript, { onOpenInStudio
   function leave(): void {
     const store = useScriptStore.getState()
     const original = store.savedScripts.find(({ publishedId }) => publishedId === id)
-    if (original) store.updateScript(original.id, { published: false, publishedId: undefined })
+    if (original) store.updateScript(original.id, { publishedId: null })
     onBack()
   }
 

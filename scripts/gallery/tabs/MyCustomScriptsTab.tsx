@@ -100,7 +100,7 @@ function filterOwnScripts(scripts: readonly SavedScript[], kind: ScriptKind | ''
 function Statistics({ scripts }: { scripts: readonly SavedScript[] }) {
   const { t } = useI18n()
   const strategies = scripts.filter(({ kind }) => kind === 'strategy').length
-  const published = scripts.filter((script) => script.published).length
+  const published = scripts.filter(({ publishedId }) => publishedId).length
   const counts = [
     t('accountUi.community.myScripts.totalScriptsSuffix'),
     t('accountUi.community.myScripts.strategyCount', { count: strategies }),
@@ -139,7 +139,7 @@ function OwnScriptRow({ script, onPublish }: MyCustomScriptsTabProps & { script:
       title={title}
       marks={
         <>
-          {script.published && <Badge tone="success">{t('accountUi.community.common.published')}</Badge>}
+          {script.publishedId && <Badge tone="success">{t('accountUi.community.common.published')}</Badge>}
           {script.favorited && (
             <span role="img" className="gallery-row__mark" aria-label={t('accountUi.community.common.favorited')}>
               <Icon icon={Star} size="sm" fill="currentColor" />

@@ -18,9 +18,18 @@ export function checkableSourceOf(code: string): string {
   return isLibrary({ code }) ? stripLibraryExportSyntax(code) : code
 }
 
-/** The last segment of the path that is the title of a saved library decides, as in "someone/MyTools/1". */
+/** The libraries that a script imports and that nobody else has, so that it would do something else for others. */
+export function ownLibrariesOf(code: string): string[] {
+  return [...librariesOf(code).keys()].filter((path) => resolveBuiltinLibrarySource(path) === undefined)
+}
+
+/**
+ * The last segment of the path that is the title of a library decides, as in "someone/MyTools/1". The user's own come before
+ * installed ones.
+ */
 export function savedLibrarySource(path: string): string | undefined {
-  const libraries = useScriptStore.getState().savedScripts.filter(isLibrary)
+  const { savedScripts, strategyLibrary } = useScriptStore.getState()
+  const libraries = [...savedScripts, ...strategyLibrary].filter(isLibrary)
   const sourceOf = (segment: string) => libraries.find(({ title }) => title === segment)?.code
   return path.trim().split('/').map(sourceOf).findLast(Boolean)
 }

@@ -27,7 +27,7 @@ import './FavoriteStrategiesMenu.css'
 
 const log = createLogger('FavoriteStrategies')
 
-const loadMyFavorites = () => useCommunityStore.getState().loadMyFavorites()
+const loadMyFavorites = () => useCommunityStore.getState().loadAllMyFavorites()
 
 export function FavoriteStrategiesMenu() {
   const { t } = useI18n()

@@ -30,11 +30,11 @@ interface Renaming {
   setRenaming: (isRenaming: boolean) => void
 }
 
-/** The user's own scripts by name: first those without a folder, then each folder with its own. */
+/** The user's own scripts and installed strategies by name: first those without a folder, then each folder with its own. */
 export function ScriptSidebar() {
   useI18n()
   const folders = useScriptStore((state) => state.scriptFolders)
-  const own = useStrategyCatalog(useShallow(({ items }) => items.filter(({ source }) => source === 'custom')))
+  const own = useStrategyCatalog(useShallow(({ items }) => items.filter(isListed)))
   const [renamedId, setRenamedId] = useState<string>()
   const renaming = (id: string): Renaming => ({
     isRenaming: renamedId === id,
@@ -84,6 +84,11 @@ export function ScriptSidebar() {
   )
 }
 
+/** An installed indicator is used in the picker of indicators, and a strategy only here. */
+function isListed({ source, kind }: StrategyCatalogItem): boolean {
+  return source === 'custom' || (source === 'community' && kind === 'strategy')
+}
+
 interface ScriptRowProps extends Renaming {
   item: StrategyCatalogItem
   folderId: string
@@ -92,6 +97,7 @@ interface ScriptRowProps extends Renaming {
 
 function ScriptRow({ item, folderId, folders, isRenaming, setRenaming }: ScriptRowProps) {
   const { id, title, kind } = item
+  const isOwn = item.source === 'custom'
   const isActive = useScriptStore(({ currentScriptId }) => currentScriptId === parseCatalogId(id).key)
 
   function askToDelete(event: MouseEvent): void {
@@ -115,17 +121,17 @@ function ScriptRow({ item, folderId, folders, isRenaming, setRenaming }: ScriptR
         <button
           type="button"
           className="script-sidebar__name"
-          title={t('scriptStudio.sidebar.doubleClickRename')}
+          title={isOwn ? t('scriptStudio.sidebar.doubleClickRename') : undefined}
           aria-label={t('scriptStudio.sidebar.loadScriptAria', { title })}
           aria-current={isActive}
           onClick={(event) => event.detail < 2 && void openCatalogScriptInStudio(id)}
-          onDoubleClick={() => setRenaming(true)}
+          onDoubleClick={() => isOwn && setRenaming(true)}
           onContextMenu={askToDelete}
         >
           {title}
         </button>
       )}
-      {folders.length > 0 && (
+      {isOwn && folders.length > 0 && (
         <span className="script-sidebar__action script-sidebar__move">
           <Icon icon={FolderInput} size="sm" aria-hidden />
           <select
@@ -145,7 +151,12 @@ function ScriptRow({ item, folderId, folders, isRenaming, setRenaming }: ScriptR
       )}
       {/* In a narrow window its sheet would give the focus back to the button, which ends the renaming. */}
       {!isRenaming && (
-        <Actions name={title} onRename={() => setRenaming(true)} onDelete={() => void deleteScript(item)} />
+        <Actions
+          name={title}
+          onRename={isOwn ? () => setRenaming(true) : undefined}
+          deleteLabel={isOwn ? undefined : t('configUi.indicator.uninstall')}
+          onDelete={() => void deleteScript(item)}
+        />
       )}
     </div>
   )
@@ -178,13 +189,20 @@ function FolderRow({ folder, isRenaming, setRenaming }: Renaming & { folder: Scr
   )
 }
 
-function Actions({ name, onRename, onDelete }: Record<'onRename' | 'onDelete', () => void> & { name: string }) {
+interface ActionsProps {
+  name: string
+  onRename: (() => void) | undefined
+  deleteLabel?: string | undefined
+  onDelete: () => void
+}
+
+function Actions({ name, onRename, deleteLabel = t('scriptStudio.common.delete'), onDelete }: ActionsProps) {
   return (
     <RowMenu className="script-sidebar__action" label={t('scriptStudio.sidebar.actionsAria', { name })}>
       {(after) => (
         <>
-          <MenuItem label={t('scriptStudio.sidebar.rename')} onClick={after(onRename)} />
-          <MenuItem danger label={t('scriptStudio.common.delete')} onClick={after(onDelete)} />
+          {onRename && <MenuItem label={t('scriptStudio.sidebar.rename')} onClick={after(onRename)} />}
+          <MenuItem danger label={deleteLabel} onClick={after(onDelete)} />
         </>
       )}
     </RowMenu>
@@ -227,7 +245,9 @@ function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
   )
 }
 
-async function deleteScript({ id, title }: StrategyCatalogItem): Promise<void> {
+async function deleteScript({ id, title, source }: StrategyCatalogItem): Promise<void> {
+  // It can be installed again.
+  if (source !== 'custom') return StrategyCatalog.removeScript(id)
   const message = t('scriptStudio.sidebar.deleteScriptMessage', { title })
   if (await confirmDeletion(t('scriptStudio.sidebar.deleteScript'), message)) StrategyCatalog.removeScript(id)
 }

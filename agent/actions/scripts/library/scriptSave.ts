@@ -44,7 +44,7 @@ export const scriptSaveKit = createJournaledActionKit<ScriptSave, Saved, Saved>(
   async undo({ local: { scriptId }, payload: { sourceSha256 }, assertIdentity }) {
     const script = savedScriptById(scriptId)
     if (!script) throw new Error(t('chartAgent.memberActions.script.undoMissing'))
-    if (script.published || sha256Hex(script.code) !== sourceSha256 || hasUnsavedText(script)) {
+    if (script.publishedId || sha256Hex(script.code) !== sourceSha256 || hasUnsavedText(script)) {
       throw new Error(t('chartAgent.memberActions.script.undoChanged'))
     }
     assertIdentity()

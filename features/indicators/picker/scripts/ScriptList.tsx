@@ -14,8 +14,8 @@ import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
-import { groupScriptsByFolder, toggleScript } from './pickerScripts.ts'
+import { isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
+import { groupScriptsByFolder, toggleScript, toggleScriptStar } from './pickerScripts.ts'
 import { openScriptEditor } from './ScriptEditorHost.tsx'
 import '#features/indicators/picker/IndicatorModal.css'
 import './ScriptList.css'
@@ -101,11 +101,7 @@ const ScriptRow = memo(function ScriptRow({ item, isCurrent, isRenaming, onFocus
       data-current={isCurrent || undefined}
       onFocus={() => onFocus?.(id)}
     >
-      <FavoriteStar
-        isFavorite={isFavorite}
-        tabIndex={tabIndex}
-        onToggle={() => useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id))}
-      />
+      <FavoriteStar isFavorite={isFavorite} tabIndex={tabIndex} onToggle={() => void toggleScriptStar(item)} />
       {isRenaming ? (
         <NameField
           className="script-row__name-field"

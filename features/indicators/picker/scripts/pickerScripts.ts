@@ -1,16 +1,20 @@
 // Which indicator scripts the pickers list, in which groups, and what their rows do.
-import type { Translate } from '#app/i18n/i18n.ts'
+import { t, type Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import { scoreIndicatorMatch } from '#features/indicators/picker/indicatorSearch.ts'
 import type { PickerCategory } from '#features/indicators/picker/indicatorSections.ts'
+import { watchAccount } from '#scripts/community/communityAccount.ts'
+import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import type { ScriptFolder } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { compareStrategyTemplates } from '#scripts/templates/strategyTemplateGuides.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
+import { catalogIndicatorId, isFavoriteCatalogIndicator } from '#state/workspace/charts/indicatorLists.ts'
 
 const UNGROUPED = '__ungrouped__'
 
@@ -51,6 +55,20 @@ export function usePickerScripts(): (category: PickerCategory, query?: string) =
 export function toggleScript({ id, lifecycle }: StrategyCatalogItem): void {
   if (lifecycle === 'active') StrategyCatalog.deactivate(id)
   else StrategyCatalog.activate(id)
+}
+
+/** An installed community script has one star, here and in the gallery. */
+export async function toggleScriptStar({ id, source }: StrategyCatalogItem): Promise<void> {
+  const isStarred = () => isFavoriteCatalogIndicator(useAppStore.getState().favoriteIndicators, id)
+  const toggleHere = () => useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id))
+  toggleHere()
+  if (source !== 'community' || currentUserId() === null) return
+  const wanted = isStarred()
+  const isSameAccount = watchAccount()
+  const { toggleFavorite } = useCommunityStore.getState()
+  if ((await toggleFavorite(parseCatalogId(id).key, wanted, { isInstalled: true })) !== null || !isSameAccount()) return
+  if (isStarred() === wanted) toggleHere()
+  notify.error(t('configUi.community.favoriteFailed'))
 }
 
 /** The folders' groups come first, in the folders' order. A folder that no longer exists leaves a group without its name. */
