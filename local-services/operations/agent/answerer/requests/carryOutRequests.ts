@@ -203,7 +203,7 @@ export async function carryOutRequests(
   if (isNameAlone(question, catalogue)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const clauses = withoutCorrected(clausesOf(question, reading.request, catalogue), catalogue)
+  const clauses = withoutCorrected(await reading.turns.run(clausesOf(question, reading.request, catalogue)), catalogue)
   const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
   if (!clauses.some(asksForChange)) {
     const isForbidden = clauses.every(({ text }) => kept.includes(text) || !/[\p{L}\d]/u.test(text))

@@ -51,13 +51,20 @@ export interface Clause {
 /**
  * Returns the parts of the question that ask for something of their own. A name or a number belongs to the part before it,
  * as in "Add AAPL, TSLA to my watchlist", and a condition to what waits for it.
+ *
+ * It pauses after each part, since a part that goes on is read anew as a whole: a thousand of them take a second.
  */
-export function clausesOf(question: string, request: TurnRequest, catalogue: Catalogue): Clause[] {
+export function* clausesOf(
+  question: string,
+  request: TurnRequest,
+  catalogue: Catalogue,
+): Generator<undefined, Clause[]> {
   const clauseOf = (text: string): Clause => {
     // The words for a chart would make it a request about charts.
     return { text, guesses: classifyClause(chartsInRequest(text, request)?.rest ?? text, catalogue) }
   }
-  return question.split(SENTENCE_END).flatMap((sentence) => {
+  const found: Clause[] = []
+  for (const sentence of question.split(SENTENCE_END)) {
     const clauses: Clause[] = []
     let joint = ''
     for (const [index, part] of withoutPoliteness(sentence).split(JOINT).entries()) {
@@ -70,9 +77,11 @@ export function clausesOf(question: string, request: TurnRequest, catalogue: Cat
       if (last && !isCutBetween(last, next, catalogue)) clauses.splice(-1, 1, clauseOf(last.text + joint + part))
       else clauses.push(next)
       joint = ''
+      yield
     }
-    return clauses
-  })
+    found.push(...clauses)
+  }
+  return found
 }
 
 function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
