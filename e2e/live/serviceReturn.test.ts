@@ -3,7 +3,8 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { chooseFromMenu, openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 
 interface Screen {
   screen: string
@@ -44,6 +45,62 @@ const SCREENS: Screen[] = [
     waitUntilFilled: (page) => page.locator('.market-row:not(.market-row--head)').first().waitFor(),
   },
   {
+    screen: 'the patterns of a user',
+    account: 'fresh',
+    prepare: async (page) => {
+      await chooseFromMenu(page, 'research', 'Patterns')
+      await page.waitForFunction(() => hostedChart.controller.getContext().patternOverlay)
+      await page.evaluate(() => workspaceState().removeIndicator('PATTERNS'))
+      await page.waitForFunction(() => !hostedChart.controller.getContext().patternOverlay)
+    },
+    ask: async (page) => {
+      const lost = page.waitForEvent('requestfailed', (request) => request.url().includes(DATA_ROUTES.patterns))
+      await chooseFromMenu(page, 'research', 'Patterns')
+      await lost
+    },
+    waitUntilFilled: (page) => page.waitForFunction(() => hostedChart.controller.getContext().patternOverlay),
+  },
+  {
+    screen: 'the holdings of a user',
+    account: 'fresh',
+    prepare: async (page) => {
+      await page.getByRole('tab', { name: 'Holdings' }).click()
+      await page.getByRole('button', { name: 'Add holding' }).click()
+    },
+    ask: async (page) => {
+      await page.getByLabel('Search stocks and funds').fill('600519')
+      await page.locator('.add-holding__hint', { hasText: 'Failed' }).waitFor()
+    },
+    waitUntilFilled: (page) => page.locator('.add-holding__row').first().waitFor(),
+  },
+  {
+    screen: 'the review of a user',
+    account: 'fresh',
+    prepare: async (page) => {
+      await pressRow(page, 'review')
+      await page.locator('.canvas-card').first().waitFor()
+    },
+    ask: async (page) => {
+      await page.locator('.canvas-card').first().getByRole('button', { name: 'Edit' }).click()
+      await page.locator('.ac-app .error-state:visible').waitFor()
+    },
+    waitUntilFilled: (page) => page.locator('.canvas-editor').waitFor(),
+  },
+  {
+    screen: 'the script gallery of a user',
+    account: 'fresh',
+    prepare: async (page) => {
+      await chooseFromMenu(page, 'strategy', 'Script gallery')
+      await page.getByRole('tab', { name: 'Community' }).click()
+      await page.locator('.script-gallery .ks-empty-state').waitFor()
+    },
+    ask: async (page) => {
+      await page.getByRole('tab', { name: 'Favorites' }).click()
+      await page.locator('.script-gallery .error-state').waitFor()
+    },
+    waitUntilFilled: (page) => page.locator('.script-gallery .ks-empty-state').waitFor(),
+  },
+  {
     screen: 'the chart of a visitor',
     account: undefined,
     prepare: async () => {},
@@ -57,10 +114,14 @@ const SCREENS: Screen[] = [
 
 test('what was asked for while the services were away is there when they are back', async () => {
   const stage = await OwnStage.open()
-  const open = ({ account }: Screen) =>
-    openWorkbench('/', { account, expectedErrors: /./ }, (path, options) => stage.openProduct(path, options))
-  const pages = await Promise.all(SCREENS.map(open))
-  await Promise.all(SCREENS.map(({ prepare }, index) => prepare(pages[index]!)))
+  const pages: Page[] = []
+  // One after the other, or a busy machine would let the first reads of all of them run out of time.
+  for (const { account, prepare } of SCREENS) {
+    const open: typeof stage.openProduct = (path, options) => stage.openProduct(path, options)
+    const page = await openWorkbench('/', { account, expectedErrors: /./ }, open)
+    await prepare(page)
+    pages.push(page)
+  }
   await stage.stop()
   await Promise.all(SCREENS.map(({ ask }, index) => ask(pages[index]!)))
   await stage.start()
