@@ -160,6 +160,19 @@ test('an entry that is deleted after a lost answer stays deleted', async () => {
   expect([await reloaded.ids(), await b.ids()]).toEqual([['kept'], ['kept']])
 })
 
+test("a tab's first value whose answer is missing doesn't take back what another tab has changed since", async () => {
+  const { a, stores } = await openTwoDevices()
+  const sibling = a.openSibling()
+  await settle(a)
+  await a.set('timeframe', '1h')
+  a.network = loseAnswer
+  await a.sync.pushToCloud()
+  expect(await stores()).toMatchObject({ timeframe: { data: '1h' } })
+  await sibling.set('timeframe', '5m')
+  await sibling.sync.pullFromCloud()
+  expect(await sibling.get('timeframe')).toBe('5m')
+})
+
 test('a value that could not be stored is fetched again', async () => {
   const { a, b } = await openTwoDevices()
   await a.set('timeframe', '1h')

@@ -79,7 +79,9 @@ async function adoptEntry(operation: SyncOperation, key: string, entry: CloudSyn
     return 'reconciled'
   }
 
-  const isFirstPull = baseOf(operation, key, stored) === undefined
+  // What this device has pushed itself tells nothing new, also while the answer to that push is missing.
+  const isOwnPush = journal.wasSent(key, remoteHash)
+  const isFirstPull = baseOf(operation, key, stored) === undefined && !isOwnPush
   const isWorthKeeping = stored !== undefined && (!isEmptyValue(stored) || journal.hasClearIntent(key))
   const isChangedHere =
     isWorthKeeping && (isFirstPull || (journal.isDirty(key) && localHash !== journal.knownOf(key).hash))
@@ -90,8 +92,7 @@ async function adoptEntry(operation: SyncOperation, key: string, entry: CloudSyn
   const [winner, loser, seen] = localWins
     ? [stored, remote, { byWinner: here, byLoser: byService }]
     : [remote, isChangedHere ? stored : undefined, { byWinner: byService, byLoser: here }]
-  // What this device pushed itself has nothing to add.
-  const value = localWins && journal.wasSent(key, remoteHash) ? stored : joinStoredValues(key, winner, loser, seen)
+  const value = localWins && isOwnPush ? stored : joinStoredValues(key, winner, loser, seen)
   if (local.isOutdated()) return adoptEntry(operation, key, entry)
   // The mark goes first, so that a tab that closes during the write still leaves the joined value to be pushed.
   if (value !== remote) journal.markDirty([key])
