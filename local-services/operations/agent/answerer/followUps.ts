@@ -16,6 +16,16 @@ const GOES_ON =
 /** "里面领涨的是谁", "换手率也要大于1%": whatever it asks is about what was told last. */
 const AMONG_THEM =
   /^\s*(?:(?:那|这|這)?(?:里面|裡面|其中)|of (?:them|those|these)\b|which of (?:them|those|these)\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还|還)(?:要|得|必须|必須)/i
+/** "比昨天多吗", "more than yesterday?": what there is more of was told last. */
+const COMPARES_ALONE = new RegExp(
+  [
+    String.raw`^\s*比[^，。]{1,8}[多少高低大小][吗嗎呢]?\W*$`,
+    String.raw`^\W*(?:is (?:it|that) )?(?:more|less|higher|lower|bigger|smaller) than [a-z ]{3,20}\W*$`,
+    String.raw`^[^、。]{1,6}よりも?(?:多い|少ない|高い|低い|大きい|小さい)(?:ですか)?\W*$`,
+    String.raw`^\S{1,8}보다 (?:많|적|높|낮|크|작)\S{0,4}$`,
+  ].join('|'),
+  'i',
+)
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
   /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
@@ -57,7 +67,7 @@ export function goOn({ question, reading }: Answering): Asked {
     const spokenOf = ABOUT_CHART.test(text) ? undefined : named
     if (!before || !leavesOut(written)) return { text, whole: text, topic: undefined, spokenOf }
     const rest = withoutWhatIsNew(before.whole, text)
-    const isAsked = !AMONG_THEM.test(text) && !saysOnlyNames(text, catalogue)
+    const isAsked = !AMONG_THEM.test(text) && !COMPARES_ALONE.test(text) && !saysOnlyNames(text, catalogue)
     const own = isAsked ? topicOf(text, catalogue) : undefined
     // "What about the volume?" asks for something else of the same days.
     if (own) return { text, whole: `${text}\n${rest}`, topic: undefined, spokenOf }
@@ -100,5 +110,6 @@ export function withoutCorrection(question: string): string {
 
 function leavesOut(question: string): boolean {
   const { rest } = takeTimeframe(withoutDates(question))
-  return GOES_ON.test(question) || AMONG_THEM.test(question) || CORRECTS.test(question) || !/[\p{L}\d]/u.test(rest)
+  const isPart = [GOES_ON, AMONG_THEM, COMPARES_ALONE, CORRECTS].some((words) => words.test(question))
+  return isPart || !/[\p{L}\d]/u.test(rest)
 }

@@ -16,7 +16,7 @@ import type { Answering } from './Answering.ts'
 import { withoutMarketName } from './namedMarkets.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { tellLeftOut } from './QuestionDetails.ts'
-import { readStockConditions, tellSearch, type StockConditions } from './stockConditions.ts'
+import { readStockConditions, tellSearch, withoutAsking, type StockConditions } from './stockConditions.ts'
 
 const FOUND: Texts = {
   'zh-CN': '{date}，{searched} 只股票中有 {matched} 只符合条件 {ref}。',
@@ -69,7 +69,8 @@ export async function searchChosen(answering: Answering, spec: ScreenSpec): Prom
   const market = spec.market ?? OWN_MARKET
   const asked = readStockConditions(question, { market, language: reading.language })
   if (!asked?.where && !asked?.universe) {
-    if (sayingOf(question)) writeLeftOut(answering, [question])
+    const said = withoutAsking(question)
+    if (sayingOf(said)) writeLeftOut(answering, [said])
     return tellScreened(answering, spec)
   }
   const members = [spec.where, asked.where].flatMap((where) => (where && 'all' in where ? where.all : (where ?? [])))

@@ -65,8 +65,8 @@ const SPOKEN: readonly Rewording[] = [
   [/[涨漲](?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)(?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
   [/\bchip(?= (?:stocks|shares))/gi, 'Semiconductors'],
   [/高股息(?:率)?(?!概念)|high(?:est)?[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
-  [/大市值|large[- ]caps?|large companies/gi, '总市值排名前10%'],
-  [/小市值|小[盘盤]股?|小型股|small[- ]caps?|small companies/gi, '总市值排名后30%'],
+  [/大市值|大型株|대형주|large[- ]caps?|large companies/gi, '总市值排名前10%'],
+  [/小市值|小[盘盤]股?|小型[股株]|소형주|small[- ]caps?|small companies/gi, '总市值排名后30%'],
   [/便宜|低估值|\b(?:cheap|undervalued)\b/gi, '市盈率业内排名后15%,市净率业内排名后40%'],
   [/(?:RSI\s*)?超[卖賣]|\boversold(?: by RSI)?/gi, 'RSI不超过32'],
   [/放量上[涨漲]|ris(?:ing|en) on heavy volume|rose on heavy volume/gi, '涨幅至少2%,量比至少1.5'],
@@ -76,9 +76,18 @@ const SPOKEN: readonly Rewording[] = [
 ]
 /** What asks for stocks, and is no condition. */
 export const ASKING =
-  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|검색|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|探して|教えて|검색|찾아 ?줘|알려 ?줘|골라 ?줘|\d+(?:개|銘柄|社)|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
   /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
+/** "高换手率" and "low P/E" ask for a larger part. */
+const HIGH_OR_LOW =
+  /([高低])(市盈率|市净率|市淨率|换手率?|換手率?|成交额|成交額|市值|股息率|振幅|量比)(?![高低])|\b(low|high) (p\/?e|p\/?b|turnover rate|turnover|volume|market cap|dividend yield)\b|(低|高)(PER|PBR|配当利回り|回転率)|([저고])(PER|PBR|배당수익률|회전율)/gi
+const WIDE_PART = 20
+/** "時価総額が大きい順に", "PER 제일 낮은". */
+const EASTERN_EXTREME =
+  /(?:(?:一番|最も)\s*)?(PER|PBR|時価総額|配当利回り|売買回転率|売買代金|出来高|시가총액|시총|배당수익률|회전율|거래대금|거래량)\s*(?:が|の)?\s*(?:一番|最も|가장|제일)?\s*(低い|小さい|少ない|高い|大きい|多い|낮은|작은|적은|높은|큰|많은)(?:順に?| ?순서로| ?순으로| ?순)?/gi
+const EASTERN_LOWEST = /[低小少]|낮|작|적/
+
 /** "跌幅前五", "成交额前10名" and "涨幅最大的5只", but neither "前5%" nor "前五日". The strongest stand first in the list. */
 const FIRST_FEW =
   /([涨漲跌]幅|市值|成交[额額量]|[换換]手率|[净淨]流入|股息率|振幅|量比)(?:(?:排名)?前\s*[\d二两兩三四五六七八九十]+(?![\d二两兩三四五六七八九十]|\s*(?:%|[个個]?(?:交易)?[天日周週月年]))[名位]?|最大的?(?=\s*[\d一二两兩三四五六七八九十]+\s*[只檔支家]))/g
@@ -124,7 +133,7 @@ export function readStockConditions(question: string, asked: Asked): StockCondit
   return {
     where,
     ...(excludeSt && { universe: { excludeSt } }),
-    unmatched: [...unmatched, ...lost].map(withoutAsking),
+    unmatched: [...unmatched, ...lost].map((clause) => withoutAsking(clause) || clause),
   }
 }
 
@@ -141,6 +150,14 @@ function toFields(clause: string, isOfIndustry: boolean): string {
       if (!findMentions(field).some(isFigure)) return words
       return `${field}${within}排名${IS_LOWEST.test(end ?? side!) ? '后' : '前'}${part}%`
     })
+    .replaceAll(EASTERN_EXTREME, (_, name: string, end: string) => {
+      const field = name === '시총' ? '시가총액' : name
+      return `${field}${within}排名${EASTERN_LOWEST.test(end) ? '后' : '前'}${part}%`
+    })
+    .replaceAll(HIGH_OR_LOW, (_, ...groups: unknown[]) => {
+      const [side, name] = groups.filter((group) => typeof group === 'string') as [string, string]
+      return `${name}${within}排名${/低|low|저/i.test(side) ? '后' : '前'}${WIDE_PART}%`
+    })
     .replaceAll(FIRST_FEW, `$1${within}排名前${part}%`)
     .replaceAll(ASKING, ' ')
   return PRICED.test(plain) && findMentions(plain).length === 0 ? `price ${plain}` : plain
@@ -149,8 +166,8 @@ function toFields(clause: string, isOfIndustry: boolean): string {
 const ASKING_AROUND = new RegExp(String.raw`^(?:${ASKING.source}|[\s的])+|(?:${ASKING.source}|[\s的?!])+$`, 'gi')
 
 /** "管理层靠谱" of "管理层靠谱的股票有哪些" */
-function withoutAsking(clause: string): string {
-  return clause.replaceAll(ASKING_AROUND, '') || clause
+export function withoutAsking(clause: string): string {
+  return clause.replaceAll(ASKING_AROUND, '')
 }
 
 /** The conditions of a tree, each with the "not" before it. */

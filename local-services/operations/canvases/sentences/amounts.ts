@@ -107,6 +107,12 @@ export function readAmounts(text: string, field: CanvasField): Amounts | undefin
   return { values: [Math.min(low, high), Math.max(low, high)], rest }
 }
 
+/** The words behind the first number of a text, such as "billion" or "亿元". */
+export function unitIn(text: string): string {
+  const [, , , scale = '', unit = ''] = [...text.matchAll(AMOUNT)][0] ?? []
+  return scale + unit
+}
+
 function toTyped([, sign, digits, scale = '', unit = '']: RegExpExecArray): Typed {
   const value = Number(digits!.replaceAll(',', ''))
   return {

@@ -88,6 +88,12 @@ const READ: [sentence: string, tree: string][] = [
   ['bank and semiconductor stocks', 'all(industry in 银行+半导体)'],
   ['跌幅前10，市值最小的20只', 'all(pctChg lte rank last 10, marketValue lte rank last 20)'],
   ['top 20 gainers', 'all(pctChg lte rank 20)'],
+  ['30 < RSI < 50', 'all(rsi(14) gt 30, rsi(14) lt 50)'],
+  ['5%<=涨幅<9%的银行股', 'all(pctChg gte 5, pctChg lt 9, industry in 银行)'],
+  ['5 < market cap ≤ 20 billion', 'all(marketValue gt 50, marketValue lte 200)'],
+  ['10 > 市盈率', 'all(pe lt 10)'],
+  ['今日5%以上上がった、下がった', 'all(pctChg gte 5, pctChg lt 0)'],
+  ['오늘 5% 이상 오른 종목', 'all(pctChg gte 5)'],
 ]
 
 test.each(READ)('%s', (sentence, expected) => {

@@ -11,6 +11,7 @@ import {
 import { EMPTY_ROOT, isGroup } from '#packages/core/canvas/conditionTree.ts'
 import type { CompiledFilter } from '#packages/core/canvas/ReviewCanvas.ts'
 import { cutSentence, type Alternatives, type Clause } from './cutSentence.ts'
+import { unitIn } from './amounts.ts'
 import { readClause } from './readClause.ts'
 import { reword } from './spokenWords.ts'
 import { COMPARISONS, DENIES_ALL, ENDS_WITH_NOT, findMentions, NOT, sayingOf, without } from './vocabulary.ts'
@@ -110,8 +111,23 @@ function joinNames(
   return [...nodes.slice(0, -1), { ...last, value: names }, ...next.slice(1)]
 }
 
+const MIRRORED_SIGNS: Record<string, string> = { '<': '>', '>': '<', '≤': '≥', '≥': '≤' }
+const NUMBER_FIRST = /^([^\d<>≤≥]*?)([-−]?\d[\d.,]*\s*[^\s\d<>≤≥]{0,8})\s*([<>≤≥])\s*(\D[^<>≤≥]*?)\s*((?:[<>≤≥].*)?)$/
+
+/** "30 < RSI < 50" becomes "RSI > 30 < 50". */
+function withFigureFirst(text: string): string {
+  const signed = text.replaceAll('<=', '≤').replaceAll('>=', '≥')
+  const [, before = '', number, sign, figure, after = ''] = NUMBER_FIRST.exec(signed) ?? []
+  const named = findMentions(before)
+  // "MA 5 < price" begins with a figure of its own.
+  const isOther = named.some(({ value }) => value === undefined) || sayingOf(without(before, named)) !== ''
+  if (!number || isOther) return text
+  const unit = unitIn(number) || unitIn(after)
+  return `${before} ${figure} ${MIRRORED_SIGNS[sign!]} ${/[-−]?\d[\d.,]*/.exec(number)![0]}${unit} ${after}`
+}
+
 function compileClause(clause: Clause, reading: Reading): ConditionNode[] {
-  const text = reword(reading.rephrase(clause.text)).trim()
+  const text = withFigureFirst(reword(reading.rephrase(clause.text)).trim())
   const isAboutSubject = reading.subject !== '' && findMentions(text).length === 0 && sayingOf(text) !== ''
   const nodes = compileText(isAboutSubject ? `${reading.subject} ${text}` : text, reading)
   if (!nodes) {

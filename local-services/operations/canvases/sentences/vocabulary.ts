@@ -28,7 +28,7 @@ export const ENDS_WITH_NOT = new RegExp(String.raw`(?:${NOT_BEFORE})\s*$`, 'i')
 
 /** Longer ones go first, since "股票" holds "股". */
 const FILLING =
-  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|선'
+  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|株|本日|오늘|が|は|の|で|を|に|종목|인|이|가|은|는|의|선'
     .split('|')
     .toSorted((a, b) => b.length - a.length)
     .join('|')
@@ -64,12 +64,13 @@ const MOVES: readonly { id: string; words: string; isFall?: boolean; isMove?: bo
   {
     id: 'pctChg',
     words:
-      '上涨|上漲|上涨了|上漲了|涨了|漲了|rose|risen|rising|gained|climbed|jumped|surged|went up|gainers|上昇した|상승한',
+      '上涨|上漲|上涨了|上漲了|涨了|漲了|rose|risen|rising|gained|climbed|jumped|surged|went up|gainers|上昇した|上がった|値上がりした|상승한|오른',
     isMove: true,
   },
   {
     id: 'pctChg',
-    words: '下跌|下跌了|跌了|fell|fallen|falling|dropped|declined|lost|went down|losers|下落した|하락한',
+    words:
+      '下跌|下跌了|跌了|fell|fallen|falling|dropped|declined|lost|went down|losers|下落した|下がった|値下がりした|하락한|내린|떨어진',
     isFall: true,
     isMove: true,
   },
@@ -160,7 +161,7 @@ export const COMPARISONS: readonly [op: ConditionOp, words: RegExp][] = [
   ],
   [
     'lt',
-    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|미만|보다 (?:작|낮)|(?:보다 )?아래/i,
+    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|割れ|미만|보다 (?:작|낮)|(?:보다 )?아래/i,
   ],
   ['eq', /等于|等於|=|equals?|同じ|같/i],
 ]

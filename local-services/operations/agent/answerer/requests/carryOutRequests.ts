@@ -1,7 +1,7 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { EXCEPTS, holdsAny, pricesIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
@@ -11,14 +11,15 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import { addAlert } from './alertRequests.ts'
 import { openChart, setLayout, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
-import { ADD, GO, hasChartVerb, MARK, REMOVE, SET } from './chartVerbs.ts'
-import { clausesOf, CORRECTS, isNameAlone, WAITS, type Clause } from './clauses.ts'
+import { ADD, GO, hasChartVerb, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
+import { clausesOf, CORRECTS, cutException, isNameAlone, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
 import { addDrawings, hideDrawings, removeDrawings } from './drawingRequests.ts'
 import { addIndicators, changeIndicators, hideIndicators, removeIndicators } from './indicatorRequests.ts'
+import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
-import { correctAlert, undo } from './lastChange.ts'
+import { correctAlert, detailOfLast, undo } from './lastChange.ts'
 import { moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { changeLook, unwatch, watch } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
@@ -121,7 +122,11 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'chart.type': setChartType,
   'chart.view': changeView,
   'chart.layout': setLayout,
-  'chart.compare': namePlace('compare'),
+  'chart.compare': (answering, request) => {
+    // "Put AAPL on the right chart" lays nothing over it.
+    const isToOpen = request.namesChart && PUTS.test(request.text)
+    return isToOpen ? openChart(answering, request) : namePlace('compare')(answering, request)
+  },
   'draw.add': addDrawings,
   'draw.remove': removeDrawings,
   'draw.hide': hideDrawings,
@@ -140,6 +145,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   share: namePlace('share'),
   undo,
 }
+const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
 /** These are about the chart itself, and each of several charts that are named gets them. The others hold for all charts. */
 const OF_ONE_CHART: readonly ClauseKind[] = [
   'chart.open',
@@ -257,30 +263,52 @@ function refersBack(text: string): boolean {
 /** Returns false for a text that turns out to need an answer. */
 async function carryOut(
   answering: Answering,
-  { text, guesses }: Clause,
+  clause: Clause,
   around: Pick<ClauseRequest, 'before' | 'kept'>,
 ): Promise<boolean> {
-  const quote = text.trim()
+  const quote = clause.text.trim()
   answering.startParagraph()
   if (await correctAlert(answering, quote)) return true
+  const guesses = guessesBesides(answering, clause, around.kept)
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
-  if (holdsAny(quote, REMOVE) && EXCEPTS.test(quote)) return refuse(TEXTS.nameEach)
+  const { rest, spared } = cutException(quote)
+  const isSpared = spared !== '' && namesWhatStays(answering, spared, likeliest)
+  if (!isSpared && (spared !== '' || holdsAny(quote, REMOVE)) && EXCEPTS.test(quote)) return refuse(TEXTS.nameEach)
+  const asked = isSpared ? rest : quote
+  const kept = isSpared ? `${around.kept}\n${spared}` : around.kept
   const likely = guesses.filter((guess, index) => index === 0 || guess.probability >= LIKELY)
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
-    const charts = chartsMeantIn(answering, quote, kind)
+    const charts = chartsMeantIn(answering, asked, kind)
     if (charts?.chartIds.length === 0) return refuse(TEXTS.whichChart)
-    const request = { ...around, quote, text: charts?.rest ?? quote, namesChart: charts !== undefined }
+    const request = { ...around, kept, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
     if (await handle(answering, handler, request, charts?.chartIds)) return true
     // The help knows the other settings.
     if (kind === 'settings') return false
   }
   refuseChange(answering, quote)
   return true
+}
+
+/** A detail alone is about what the last change has made, and "delete the rest" about whatever is like that which stays. */
+function guessesBesides(answering: Answering, { text, guesses }: Clause, kept: string): Clause['guesses'] {
+  const kind = detailOfLast(answering, text)
+  if (kind) return [{ kind, probability: 1 }]
+  const { rest, spared } = cutException(text)
+  const isForOthers = holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS))
+  return isForOthers && namesWhatStays(answering, spared || kept, 'indicator.remove')
+    ? [{ kind: 'indicator.remove', probability: 1 }]
+    : guesses
+}
+
+/** Of what else there is, such as "the red line", nobody could tell what is left. */
+function namesWhatStays(answering: Answering, spared: string, kind: ClauseKind): boolean {
+  if (kind.startsWith('alert')) return listedInstrumentsIn(answering, spared).length + pricesIn(spared).length > 0
+  return kind.startsWith('indicator') && indicatorsNamedIn(spared, answering.reading.request.indicators).length > 0
 }
 
 async function handle(

@@ -12,9 +12,8 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { GO, REMOVE } from './chartVerbs.ts'
+import { GO, HIDES, REMOVE } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { HIDES } from './indicatorRequests.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 type Grid = (typeof CHART_GRIDS)[number]

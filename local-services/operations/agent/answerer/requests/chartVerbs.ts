@@ -41,6 +41,13 @@ export const MARK = anyWordOf({
   ko: '표시해|그려|그어',
 })
 
+export const HIDES =
+  /\b(?:hid(?:e|ing)|invisible|conceal)\b|[隐隱]藏|藏起|[别別不][要再]?[显顯]示|先[别別]|看不[见見到]|非表示|隠|숨/i
+
+/** Beside what is to stay, these mean all that there is besides. */
+export const OTHERS =
+  /都|全|所有|其[他它余餘]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|全部|残り|ほか|모두|모든|전부|나머지|다(?=\s)/gi
+
 export function hasChartVerb(text: string): boolean {
   return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
 }

@@ -38,8 +38,25 @@ const AVERAGES =
 /** "Create a group and put AAPL in it" asks for one thing. */
 const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面/i
 const NOUNS = /指标|指標|参数|參數/g
+/** "Remove everything except RSI", "除了KDJ，其他都删掉": what the group names is to stay. */
+const EXCEPTION = new RegExp(
+  [
+    String.raw`[\s,，]*除了\s*([^，。,]+?)(?:以外|之外|外)?(?:的?[\s,，]+|(?=的?(?:其[他它余餘]|[别別]的|[全都所]))|[。！!\s]*$)`,
+    String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|(?<=\b(?:all|everything|every one)\s+)but)\s+([^,.;!]+)`,
+    String.raw`([^、。\s]+?)(?:以外の?|を除いて|だけ残して|は残して)[、\s]*`,
+    String.raw`(\S+(?: (?:알림|지표))?) ?(?:빼고|제외하고|남기고)\s*`,
+  ].join('|'),
+  'iu',
+)
 /** What stands between names and numbers. */
 const BETWEEN = /[的和与與跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
+
+/** Takes out of a request what it makes an exception of. */
+export function cutException(text: string): { rest: string; spared: string } {
+  const found = EXCEPTION.exec(text)
+  if (!found) return { rest: text, spared: '' }
+  return { rest: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
+}
 
 export interface Clause {
   /** As it stands in the question. */
@@ -60,11 +77,13 @@ export function* clausesOf(
   catalogue: Catalogue,
 ): Generator<undefined, Clause[]> {
   const clauseOf = (text: string): Clause => {
+    const { rest } = cutException(text)
     // The words for a chart would make it a request about charts.
-    return { text, guesses: classifyClause(chartsInRequest(text, request)?.rest ?? text, catalogue) }
+    return { text, guesses: classifyClause(chartsInRequest(rest, request)?.rest ?? rest, catalogue) }
   }
   const found: Clause[] = []
-  for (const sentence of question.split(SENTENCE_END)) {
+  const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
+  for (const sentence of sentences) {
     const clauses: Clause[] = []
     let joint = ''
     for (const [index, part] of withoutPoliteness(sentence).split(JOINT).entries()) {
@@ -86,6 +105,7 @@ export function* clausesOf(
 
 function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
   if (CORRECTS.test(other.text)) return true
+  if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (waitsForSeveral(`${one.text}，${other.text}`)) return false
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
   if (isCondition || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false

@@ -7,9 +7,8 @@ import { sameText } from '#local-services/operations/api/languages.ts'
 import type { ChartType, ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
-import { REMOVE } from './chartVerbs.ts'
+import { HIDES, REMOVE } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { HIDES } from './indicatorRequests.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
 

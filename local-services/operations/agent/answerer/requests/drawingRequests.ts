@@ -11,9 +11,10 @@ import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesO
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { HIDES } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
-import { addIndicators, HIDES } from './indicatorRequests.ts'
+import { addIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { takeBack } from './lastChange.ts'
 

@@ -11,6 +11,7 @@ import {
   shownIndicatorsIn,
   unmistakable,
 } from './indicatorsInRequest.ts'
+import { HIDES, OTHERS } from './chartVerbs.ts'
 import { lastIndicators, restyle, takeBack } from './lastChange.ts'
 
 const ALL_INDICATORS = anyWordOf({
@@ -22,8 +23,6 @@ const ALL_INDICATORS = anyWordOf({
 })
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
-export const HIDES =
-  /\b(?:hid(?:e|ing)|invisible|conceal)\b|[隐隱]藏|藏起|[别別不][要再]?[显顯]示|先[别別]|看不[见見到]|非表示|隠|숨/i
 /** Another indicator takes the place of the first. */
 const REPLACES = /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔/i
 
@@ -62,7 +61,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     })
     return
   }
-  if (holdsAny(text, ALL_INDICATORS)) {
+  if (holdsAny(text, ALL_INDICATORS) || (stays.length > 0 && holdsAny(text, OTHERS))) {
     if (stays.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
     else await close(unmistakable(indicators))
     return
@@ -93,8 +92,10 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, k
   const visible = !HIDES.test(text)
   const stays = shownIndicatorsIn(kept, indicators)
   const named = indicatorsNamedIn(text, indicators)
-  const all = holdsAny(text, ALL_INDICATORS) ? unmistakable(indicators) : []
-  const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : all
+  const isForAll = holdsAny(text, ALL_INDICATORS) || (stays.length > 0 && holdsAny(text, OTHERS))
+  const all = isForAll ? unmistakable(indicators) : []
+  const others = all.length > 0 ? all : lastIndicators(answering)
+  const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : others
   for (const indicatorId of shown.filter((id) => !stays.includes(id))) {
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, visible })
   }
@@ -102,7 +103,7 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, k
   for (const indicatorId of missing) {
     await answering.use('set_chart_indicator', { quote, op: visible ? 'open' : 'close', indicatorId })
   }
-  return named.length + all.length > 0
+  return named.length + shown.length > 0
 }
 
 /** The indicator of the chart that is to go, and the one that takes its place: "RSI换OBV", "Replace RSI with OBV". */

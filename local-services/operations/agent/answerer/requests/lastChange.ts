@@ -1,16 +1,19 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutCorrection } from '#local-services/operations/agent/answerer/followUps.ts'
-import { anyWordOf, holdsAny, PRICE, priceIn } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWordOf, holdsAny, PRICE, priceIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import { ADD, GO, HIDES, SET } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
 import { shownIndicatorsIn } from './indicatorsInRequest.ts'
 
+const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
 const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
 
 const COLORS: Record<string, RegExp> = {
@@ -108,6 +111,23 @@ export async function correctAlert(answering: Answering, question: string): Prom
   return proposed !== undefined
 }
 
+const SHOWS = /\bshow\b|[显顯]示|表示|표시|보여/i
+/** What may stand beside a color, a number or "hide" when nothing is named. */
+const AROUND_DETAIL =
+  /参数|參數|周期|週期|颜色|顏色|[它把再吧成为為点點]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
+
+/**
+ * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
+ * changed.
+ */
+export function detailOfLast(answering: Answering, text: string): ClauseKind | undefined {
+  const withoutColors = Object.values(COLORS).reduce((rest, words) => rest.replaceAll(words, ' '), text)
+  const rest = withoutWords(withoutColors.replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
+  if (/\p{L}/u.test(rest) || lastIndicators(answering).length === 0) return undefined
+  if (colorIn(text) || /\d/.test(text)) return 'indicator.change'
+  return HIDES.test(text) || SHOWS.test(text) ? 'indicator.hide' : undefined
+}
+
 function colorIn(text: string): string | undefined {
   return Object.keys(COLORS).find((color) => holdsAny(text, COLORS[color]!))
 }
@@ -135,7 +155,8 @@ export async function takeBack(
   if (spokenOf.length > 0) return
   if (findDrawingType(before)) return tellWhichDrawing(answering)
   const last = lastChange(answering)
-  if (!last) return answering.write(TEXTS.nothing[language])
+  // "Delete everything" takes nothing back.
+  if (!last) return answering.write(TEXTS[EVERYTHING.test(text) ? 'which' : 'nothing'][language])
   if (last.action.state === 'pending') return answering.write(TEXTS.waits[language])
   const steps = reverse(last)
   if (!steps) return answering.write(TEXTS.onCard[language])

@@ -27,6 +27,13 @@ test.each<[string, string[]]>([
   ['先别加MACD，加个OBV', ['OBV open']],
   ['不要日线了，换月线', ['1mo']],
   ['删掉所有指标，KDJ留着', ['MA close', 'RSI close']],
+  ['除了KDJ，其他指标都删掉', ['MA close', 'RSI close']],
+  ['Remove every indicator except for the RSI and add MACD', ['MA close', 'KDJ close', 'MACD open']],
+  ['KDJ以外のインジケーターを全部消して', ['MA close', 'RSI close']],
+  ['KDJ 빼고 지표 다 지워줘', ['MA close', 'RSI close']],
+  ['别动KDJ，剩下的全关掉', ['MA close', 'RSI close']],
+  ['暂停所有提醒，除了AAPL的', ['pause own']],
+  ['Delete all lines except the red one', []],
   ['收盘站上1900就加个OBV', []],
   ['Once it falls to 190 go to weekly', []],
   ['RSI低于30，并且跌破1700时提醒我', []],
@@ -56,6 +63,7 @@ test.each<[string, string[]]>([
   ['Open the daily review', ['review']],
   ['把右边的图换成月线', ['1: 1mo']],
   ['Put the other chart on 5m', ['1: 5m']],
+  ['Put BTC on the right chart', ['1: open BTC/USDT']],
   ['两个图都换成周线', ['1w', '1: 1w']],
   ['右边的图画条230的线', ['1: horizontalLine 230']],
   ['第一个图表切换到周线', ['1w']],
@@ -96,6 +104,14 @@ test.each([
 ])('"$text" is refused with the way that there is', async ({ text, tells }) => {
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
   expect((await ask(text, { responseLanguage })).answer.interpretation).toMatch(tells)
+})
+
+test('a request and a question in one sentence are both done', async () => {
+  const turn = await ask('Add MACD and tell me how the volume was')
+  expect({ changes: changesOf(turn), text: turn.answer.interpretation }).toEqual({
+    changes: ['MACD open'],
+    text: expect.stringMatching(/traded .* lots/),
+  })
 })
 
 test('the button of a request that nobody was sure of needs no further click', async () => {

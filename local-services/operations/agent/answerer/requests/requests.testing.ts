@@ -55,6 +55,7 @@ export async function openWorkspace() {
   }
   return {
     services,
+    agent,
     ask: (text: string, fields: Partial<TurnRequest> = {}) => {
       return agent.answer(question({ question: text, origin: 'typed', ...workspace, ...fields }))
     },
