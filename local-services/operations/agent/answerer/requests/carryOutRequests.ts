@@ -275,8 +275,12 @@ async function carryOut(
   const refuse = (why: Texts) => tellOf(answering, why, quote)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
   const { rest, spared } = cutException(quote)
-  const isSpared = spared !== '' && namesWhatStays(answering, spared, likeliest)
-  if (!isSpared && (spared !== '' || holdsAny(quote, REMOVE)) && EXCEPTS.test(quote)) return refuse(TEXTS.nameEach)
+  const isSpared =
+    spared !== '' && namesWhatStays(answering, spared, likeliest) && !namesWhatStays(answering, rest, likeliest)
+  if (!isSpared && EXCEPTS.test(quote)) {
+    if (holdsAny(quote, REMOVE) || /(?:remove|hide|pause)$/.test(likeliest)) return refuse(TEXTS.nameEach)
+    if (spared !== '') return refuse(TEXTS.nothingChanged)
+  }
   const asked = isSpared ? rest : quote
   const kept = isSpared ? `${around.kept}\n${spared}` : around.kept
   const likely = guesses.filter((guess, index) => index === 0 || guess.probability >= LIKELY)
@@ -317,8 +321,8 @@ async function handle(
   request: ClauseRequest,
   chartIds: readonly (string | undefined)[] = [undefined],
 ): Promise<boolean> {
-  const { reading, proposals } = answering
-  const [textBefore, countBefore] = [answering.text, proposals.length]
+  const { reading, proposals, steps } = answering
+  const [textBefore, countBefore, stepsBefore] = [answering.text, proposals.length, steps.length]
   answering.details = new QuestionDetails(request.text, reading.markets)
   for (const chartId of chartIds) {
     answering.turnTo(chartId)
@@ -326,10 +330,14 @@ async function handle(
     answering.turnTo()
     if (!isUnderstood) return false
   }
+  if (answering.text !== textBefore || proposals.length > countBefore) return true
+  const { state, errorCode = '' } = steps.at(-1) ?? {}
+  // "Remove all but RSI" when the chart has no other.
+  const isIdle = request.kept !== '' && steps.length === stepsBefore
   // "Remove the RSI" when the chart has none.
-  const { state, errorCode = '' } = answering.steps.at(-1) ?? {}
-  if (state === 'rejected' && answering.text === textBefore && proposals.length === countBefore) {
-    tellOf(answering, SO_ALREADY.includes(errorCode) ? TEXTS.isSoAlready : TEXTS.nothingChanged, request.quote)
+  if (isIdle || state === 'rejected') {
+    const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)
+    tellOf(answering, isSoAlready ? TEXTS.isSoAlready : TEXTS.nothingChanged, request.quote)
   }
   return true
 }

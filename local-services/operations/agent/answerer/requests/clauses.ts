@@ -38,13 +38,18 @@ const AVERAGES =
 /** "Create a group and put AAPL in it" asks for one thing. */
 const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面/i
 const NOUNS = /指标|指標|参数|參數/g
-/** "Remove everything except RSI", "除了KDJ，其他都删掉": what the group names is to stay. */
+/** What the request is about stands behind the exception. */
+const REST = '(?=其[他它余餘]|[别別]的|[全都所剩]|指[标標]|提醒|[预預]警|警示)'
+/** "Remove everything except RSI", "除了KDJ，其他都删掉": what the group names, up to the end of the list, is to stay. */
 const EXCEPTION = new RegExp(
   [
-    String.raw`[\s,，]*除了\s*([^，。,]+?)(?:以外|之外|外)?(?:的?[\s,，]+|(?=的?(?:其[他它余餘]|[别別]的|[全都所]))|[。！!\s]*$)`,
-    String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|(?<=\b(?:all|everything|every one)\s+)but)\s+([^,.;!]+)`,
-    String.raw`([^、。\s]+?)(?:以外の?|を除いて|だけ残して|は残して)[、\s]*`,
-    String.raw`(\S+(?: (?:알림|지표))?) ?(?:빼고|제외하고|남기고)\s*`,
+    String.raw`(?:留[着著下]|保留|只留)\s*(.+?)[\s,，]+${REST}`,
+    String.raw`除了\s*(.+?)(?:以外|之外|外)?的?[\s,，]*${REST}`,
+    String.raw`[\s,，]*除了\s*(.+)$`,
+    String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+),`,
+    String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|(?<=\b(?:all|everything|every one)\s+)but)\s+(.+)$`,
+    String.raw`^(.+?)(?:以外の?|を除いて|だけ残して|は残して)[、\s]*`,
+    String.raw`^(.+?)[을를]? ?(?:빼고|제외하고|남기고)\s*`,
   ].join('|'),
   'iu',
 )

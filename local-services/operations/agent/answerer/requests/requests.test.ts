@@ -29,6 +29,7 @@ test.each<[string, string[]]>([
   ['删掉所有指标，KDJ留着', ['MA close', 'RSI close']],
   ['除了KDJ，其他指标都删掉', ['MA close', 'RSI close']],
   ['Remove every indicator except for the RSI and add MACD', ['MA close', 'KDJ close', 'MACD open']],
+  ['除了KDJ，MA，其他都删掉', ['RSI close']],
   ['KDJ以外のインジケーターを全部消して', ['MA close', 'RSI close']],
   ['KDJ 빼고 지표 다 지워줘', ['MA close', 'RSI close']],
   ['别动KDJ，剩下的全关掉', ['MA close', 'RSI close']],
