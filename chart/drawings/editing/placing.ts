@@ -45,12 +45,13 @@ export function placePoint(board: DrawingBoard, point: DrawingPoint, pointer: Po
   return true
 }
 
-/** The second press of a double click would end a line where it began. On a path it is the one that ends it. */
-function repeatsPoint(drawing: DrawingObject | null, { x, y }: DrawingPoint): boolean {
+/**
+ * The second press of a double click would end a line where it began. On a path it is the one that ends it. Their bars are
+ * compared, since a point moves from where it was pressed to the middle of its bar.
+ */
+function repeatsPoint(drawing: DrawingObject | null, { time, y }: DrawingPoint): boolean {
   const last = drawing?.points[drawing.getConfirmedPointCount() - 1]
-  return (
-    !!last && drawing!.type !== 'path' && Math.round(last.x) === Math.round(x) && Math.round(last.y) === Math.round(y)
-  )
+  return !!last && drawing!.type !== 'path' && last.time === time && Math.round(last.y) === Math.round(y)
 }
 
 export function followPointer(board: DrawingBoard, point: DrawingPoint): void {

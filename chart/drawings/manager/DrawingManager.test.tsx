@@ -168,6 +168,18 @@ test('among many drawings the topmost is hit, an extension too, and nothing beyo
   }).toEqual({ row: 'row3', extension: 'long', beyondPlot: undefined, inkThere: 0 })
 })
 
+test('a double click places one point of a line, wherever on a bar it is', () => {
+  const { manager, draw } = openWithLines()
+  const presses = [0, 1, 2, 3].map((offset) => ({ x: A.x + offset, y: A.y }))
+  for (const press of presses) {
+    expect(draw('trendLine', press, press)).toBeUndefined()
+    manager.cancelEditing()
+  }
+  expect(draw('trendLine', A, A, B).points.map(({ time }) => time)).toEqual(
+    [A, B].map((p) => manager.scene.pointUnder(p).time),
+  )
+})
+
 test('a drawing made for one timeframe is only faint on the others, and only on request', () => {
   const { manager, chart, draw, inkAt, settle } = openWithLines()
   manager.setDefaultTimeframeScope('current')
