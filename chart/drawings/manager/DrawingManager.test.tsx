@@ -264,7 +264,9 @@ test('a copy from an instrument with other prices lies in the middle of the plot
   manager.selectDrawing(manager.getDrawingById('a')!)
   manager.copySelected()
   const far = line('far')
-  manager.importDrawings([{ ...far, points: far.points.map((point) => ({ ...point, price: 1e4 * point.price })) }])
+  manager.importDrawings([
+    { ...far, points: far.points.map((point, index) => ({ ...point, price: 1e4 * point.price * (1 + index / 100) })) },
+  ])
   manager.selectDrawing(manager.getDrawingById('far')!)
   manager.copySelected()
   manager.pasteClipboard()

@@ -107,7 +107,10 @@ function addCopies(board: DrawingBoard, records: readonly DrawingRecord[], name:
   return copies
 }
 
-/** Moves copies that lie out of sight to the plot's middle, together: the clipboard may come from other prices. */
+/**
+ * Moves copies that lie out of sight to the plot's middle, together: the clipboard may come from other prices. Heights stay
+ * the same in percent, since a line over 60 yuan of one share would stand upright on one that costs 6.
+ */
 function bringIntoView(board: DrawingBoard, copies: readonly DrawingObject[]): void {
   const { scene } = board
   const { x, y, width, height } = scene.plot
@@ -120,13 +123,12 @@ function bringIntoView(board: DrawingBoard, copies: readonly DrawingObject[]): v
   const first = Math.min(...times)
   const bars = scene.barsBetween(first, middle.time) - Math.round(scene.barsBetween(first, Math.max(...times)) / 2)
   const price = (Math.min(...prices) + Math.max(...prices)) / 2
+  const mapPrice =
+    price > 0 && middle.price > 0
+      ? (own: number) => own * (middle.price / price)
+      : scene.shiftByPrices(price, middle.price)
   for (const copy of copies) {
-    copy.moveBy(
-      0,
-      0,
-      scene.shiftByBars(isBeside ? bars : 0),
-      scene.shiftByPrices(price, isBeyond ? middle.price : price),
-    )
+    copy.moveBy(0, 0, scene.shiftByBars(isBeside ? bars : 0), isBeyond ? mapPrice : (own) => own)
     markEdited(copy)
     board.project(copy)
   }
