@@ -71,7 +71,7 @@ test('a syntax error names its place, a failure on a bar gives no report, and St
   const editor = await editInStudio(page, 'x = 1\nplot(x')
   const log = editor.getByRole('log')
   await page.keyboard.press('Control+Enter')
-  await log.getByText('Expected `)` but found the end of the line').waitFor()
+  await log.getByText('Expected `)` but found the end of the script').waitFor()
 
   await pasteCode(
     page,
@@ -115,6 +115,7 @@ test('an indicator that reads another symbol is saved and added, and its legend 
   await openFromLegend()
   await button(page, 'Load script').click()
   await name.getByText('Pair').waitFor()
+  await page.locator('.se-code-modal').getByText('"Other"').waitFor()
 })
 
 test('the sidebar renames a script and files it, and a deleted folder leaves it there', async () => {
