@@ -71,7 +71,7 @@ test('a syntax error names its place, a failure on a bar gives no report, and St
   const editor = await editInStudio(page, 'x = 1\nplot(x')
   const log = editor.getByRole('log')
   await page.keyboard.press('Control+Enter')
-  await log.getByText('Expected `)` but found the end of the script').waitFor()
+  await log.getByText('There should be `)` here, not the end of the script').waitFor()
 
   await pasteCode(
     page,

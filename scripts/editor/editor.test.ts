@@ -57,13 +57,18 @@ test('no message of the engine keeps a Chinese character in English', async () =
 })
 
 test.each([
-  ['Expected RParen at line 2, column 7, got Newline', 'Expected `)` but found the end of the line (line 2, column 7)'],
-  ['Expected If at line 4, column 1, got Else', 'Expected `if` but found `else` (line 4, column 1)'],
+  [
+    'Expected RParen at line 2, column 7, got Newline',
+    'There should be `)` here, not the end of the line (line 2, column 7)',
+  ],
+  ['Expected If at line 4, column 1, got Else', 'There should be `if` here, not `else` (line 4, column 1)'],
   ["Expected expression after 'or' at 1:10", 'A value is missing after `or` (line 1, column 10)'],
   ['Expected expression after assignment', 'A value is missing'],
 ])("the parser's %j is told in words", async (message, told) => {
   await speak('en')
   expect(translateScriptMessage(message)).toBe(told)
+  // The log translates what it is given, which may have been translated before.
+  expect(translateScriptMessage(told)).toBe(told)
 })
 
 const SCRIPT_WITH_MISTAKES = `//@version=5

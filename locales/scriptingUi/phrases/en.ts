@@ -193,7 +193,7 @@ export default {
   hintIndentation: 'A line that continues the one before must be indented deeper than it',
   hintLoopValue: 'A loop has no value here. Write `x = 0` first, and `x := …` within the loop',
   hintLanguageWord: '`type`, `enum` and `method` are words of the language. Choose another name',
-  syntaxExpected: 'Expected {expected} but found {found}',
+  syntaxExpected: 'There should be {expected} here, not {found}',
   syntaxMissingAfter: 'A value is missing after `{operator}`',
   syntaxMissing: 'A value is missing',
   syntaxPlace: '{message} (line {line}, column {column})',

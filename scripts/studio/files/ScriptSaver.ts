@@ -20,7 +20,7 @@ import {
   onUserChange,
   type EditorSnapshot,
 } from '#scripts/studio/EditorSnapshot.ts'
-import { keepRunsOfRenamedScript } from '#scripts/studio/run/studioRun.ts'
+import { keepRunsOfRenamedScript } from '#scripts/studio/run/studioRunStore.ts'
 import { declaresTemplateTitle } from '#scripts/templates/builtinTemplates.ts'
 import { loadedNameOf } from './scriptFiles.ts'
 

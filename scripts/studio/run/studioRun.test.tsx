@@ -11,7 +11,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { captureRunRequest, isBacktestCurrent, windowOf } from './RunRequest.ts'
 import { waitForChartBars } from './studioChart.ts'
 import { runEditorScript, stopRun } from './studioRun.ts'
-import { useStudioRunStore } from './studioRunStore.ts'
+import { keepRunsOfRenamedScript, useStudioRunStore } from './studioRunStore.ts'
 
 const BARS = generateBars({ count: 100, intervalMs: DAY_MS })
 const SLOWLY = { timeout: 20_000 }
@@ -57,6 +57,16 @@ test('a run is busy work, refuses a second one, and draws its result', async () 
   })
   worker.answer()
   expect(await look()).toEqual({ state: 'succeeded', plots: ['Line'], hasResult: true, isBusy: false })
+})
+
+test('a run goes on when its new script is saved under a name meanwhile', async () => {
+  const { worker, look } = await startRun()
+  const [code, renamed] = [store().currentCode, { code: 'indicator("Named")\nplot(close)', scriptId: 'saved' }]
+  keepRunsOfRenamedScript(code, renamed)
+  store().openInEditor(renamed)
+  worker.answer()
+  expect(await look()).toMatchObject({ state: 'succeeded', hasResult: true })
+  expect(useStudioRunStore.getState().lastIndicatorRun?.request).toMatchObject(renamed)
 })
 
 test.each([

@@ -25,7 +25,7 @@ import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { errorLineOf, executeScript, type Execution, type ExecutionData } from './executeScript.ts'
 import { captureChart, captureRunRequest, isRunCurrent, STUDIO_CHART_INDEX, type RunRequest } from './RunRequest.ts'
 import { drawOnChart } from './studioChart.ts'
-import { onRunInputsChange, useStudioRunStore } from './studioRunStore.ts'
+import { onRunInputsChange, requestsInUse, useStudioRunStore } from './studioRunStore.ts'
 
 const BUSY_REASON = 'script-run'
 
@@ -57,12 +57,10 @@ const log = createLogger('ScriptStudio')
 
 let active: ActiveRun | undefined
 let finishedRuns = 0
-/** The request of the user's run whose result is on the chart. */
-let drawn: RunRequest | undefined
 
 onStartFresh(() => {
   stopRun()
-  drawn = undefined
+  requestsInUse.drawn = undefined
 })
 
 /** A redraw makes way for a run. */
@@ -87,6 +85,7 @@ export function runEditorScript({ expectedSourceHash, expectedTarget, repeats }:
 /** Runs the drawn script again on what the chart shows now, with the settings that its report names. */
 export function redrawScript(expectedSourceHash: string): Promise<RunOutcome> {
   if (active) return Promise.resolve({ status: 'busy' })
+  const { drawn } = requestsInUse
   // A script that has been saved since is still the same script.
   const request = drawn && { ...drawn, ...captureChart(), scriptId: useScriptStore.getState().currentScriptId }
   if (!request || sha256Hex(request.code) !== expectedSourceHash || !isRunCurrent(request))
@@ -96,22 +95,12 @@ export function redrawScript(expectedSourceHash: string): Promise<RunOutcome> {
 
 /** Draws the last run on a main chart that was built anew, as after the intraday view. */
 export async function redrawLastRun(): Promise<void> {
+  const { drawn } = requestsInUse
   if (drawn) await redrawScript(sha256Hex(drawn.code))
 }
 
-/**
- * Saving under a new name changes the title that the text declares, which no result depends on. Call it before the editor
- * holds the renamed script.
- */
-export function keepRunsOfRenamedScript(code: string, renamed: Pick<RunRequest, 'code' | 'scriptId'>): void {
-  const { lastBacktest, lastIndicatorRun } = useStudioRunStore.getState()
-  // In place, since a run under way hands its request on to its result.
-  for (const request of [active?.request, drawn, lastBacktest?.request, lastIndicatorRun?.request])
-    if (request?.code === code) Object.assign(request, renamed)
-}
-
 export function clearStudioDrawing(): void {
-  drawn = undefined
+  requestsInUse.drawn = undefined
   eventBus.emit('script:clear', { chartIndex: STUDIO_CHART_INDEX })
 }
 
@@ -126,6 +115,7 @@ function start(request: RunRequest, { isRedraw }: Pick<ActiveRun, 'isRedraw'>): 
     })
     const run: ActiveRun = { request, isRedraw, controller: new AbortController(), stopWatching, resolve }
     active = run
+    requestsInUse.active = request
     const addLog = (lines: ScriptLogLine[]) => {
       if (active === run && !isRedraw) useScriptStore.getState().addOutputLog(...lines)
     }
@@ -144,7 +134,7 @@ function deliver(run: ActiveRun, execution: Execution): void {
   const canvasReceipt = drawing && drawOnChart(request, drawing.output, drawing.sourceKnowledge)
   if (!isRedraw) {
     if (results) useStudioRunStore.setState(results)
-    if (drawing) drawn = request
+    if (drawing) requestsInUse.drawn = request
     else if (results) clearStudioDrawing()
     if (drawing && canvasReceipt?.state !== 'applied')
       useScriptStore
@@ -170,7 +160,7 @@ function deliver(run: ActiveRun, execution: Execution): void {
 function finish(run: ActiveRun, ending: RunOutcome, error?: PineDiagnostic): void {
   if (active !== run) return
   const { request, isRedraw, controller, stopWatching, resolve } = run
-  active = undefined
+  active = requestsInUse.active = undefined
   stopWatching()
   controller.abort()
   const outcome = withoutUndefined({ ...ending, sourceHash: sha256Hex(request.code), target: runTargetOf(request) })

@@ -42,6 +42,9 @@ const NO_RUNS: StudioRuns = {
   hasConfirmedSettings: false,
 }
 
+/** Beside those of the last results: of the run under way, and of the user's run whose result is on the chart. */
+export const requestsInUse: { active?: RunRequest | undefined; drawn?: RunRequest | undefined } = {}
+
 export const useStudioRunStore = create(() => NO_RUNS)
 
 onUserNamespaceChange(forgetRuns)
@@ -80,6 +83,17 @@ export function onRunInputsChange(listener: () => void): Release {
     useChartPreferencesStore.subscribe(listener),
     onUserChange(listener),
   )
+}
+
+/**
+ * Saving under a new name changes the title that the text declares, which no result depends on. Call it before the editor
+ * holds the renamed script.
+ */
+export function keepRunsOfRenamedScript(code: string, renamed: Pick<RunRequest, 'code' | 'scriptId'>): void {
+  const { lastBacktest, lastIndicatorRun } = useStudioRunStore.getState()
+  // In place, since a run under way hands its request on to its result.
+  for (const request of [requestsInUse.active, requestsInUse.drawn, lastBacktest?.request, lastIndicatorRun?.request])
+    if (request?.code === code) Object.assign(request, renamed)
 }
 
 function forgetRuns(): void {
