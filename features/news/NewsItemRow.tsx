@@ -8,7 +8,7 @@ import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
-import { relativeNewsTime } from './newsTexts.ts'
+import { relativeNewsTime, useTopicNames } from './newsTexts.ts'
 
 /** News are written in one language, whatever the interface speaks. */
 const NEWS_LANGUAGE = byEdition({ cn: 'zh-CN', global: 'en' })
@@ -33,6 +33,7 @@ export const NewsItemRow = memo(function NewsItemRow({
   askBusy,
 }: NewsItemRowProps) {
   const { t } = useI18n()
+  const topicNameOf = useTopicNames()
   const [isOpen, setOpen] = useState(false)
   const { title, content, url, topics, sourceLabel, source } = item
   const timeMs = newsTimeMs(item)
@@ -95,7 +96,7 @@ export const NewsItemRow = memo(function NewsItemRow({
               data-topic={topic.type === 'stock' ? 'stock' : 'board'}
               onClick={() => onTopicClick(topic)}
             >
-              <span lang={NEWS_LANGUAGE}>{topic.name}</span>
+              <span lang={topicNameOf(topic) === topic.name ? NEWS_LANGUAGE : undefined}>{topicNameOf(topic)}</span>
             </Button>
           ))}
         </div>

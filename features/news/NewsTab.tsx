@@ -36,7 +36,7 @@ import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { askAboutNews, resolveTopicStock } from './askAboutNews.ts'
 import { NewsItemRow } from './NewsItemRow.tsx'
 import { NEWS_CATEGORIES, newsQueryKey, type NewsCategory } from './newsQuery.ts'
-import { newsDayLabel } from './newsTexts.ts'
+import { newsDayLabel, useTopicNames } from './newsTexts.ts'
 import { useNews } from './useNews.ts'
 import './NewsTab.css'
 
@@ -68,6 +68,7 @@ function selectToldStock(state: AppState): StockInfo | null {
 function News({ visible }: { visible: boolean }) {
   const { t } = useI18n()
   const names = useInstrumentNames()
+  const topicNameOf = useTopicNames()
   const stock = useAppStore(selectToldStock)
   const [category, setCategory] = useState<NewsCategory>('all')
   const [topic, setTopic] = useState<NewsTopic>()
@@ -144,7 +145,7 @@ function News({ visible }: { visible: boolean }) {
       )}
       {topic && !text && (
         <div className="news__topic">
-          <span>{topic.name}</span>
+          <span>{topicNameOf(topic)}</span>
           <IconButton
             size="xs"
             icon={<Icon icon={X} size="sm" />}

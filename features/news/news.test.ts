@@ -49,15 +49,22 @@ test('punctuation does not tell titles apart, and only the same news within an h
   expect(dedupeSimilarNews(items)).toEqual([items[0], items[2]])
 })
 
-test('two shares that reach their limits in the same words both stay', () => {
-  const reach = (name: string): NewsItem => ({
-    id: name,
-    title: `${name} reaches its price limit`,
+test('two events in nearly the same words both stay, and one event of two sources is told once', () => {
+  const reach = (name: string, { id = name, verb = 'reaches', source = 'news' } = {}): NewsItem => ({
+    id,
+    title: `${name} ${verb} its price limit`,
     content: '',
     datetime: '2024-05-06 10:00',
-    source: 'news',
+    source,
     sourceLabel: '',
     topics: [{ type: 'stock', code: name, name }],
   })
-  expect(arrangeNews([reach('Yize'), reach('Baize'), reach('Yize')]).map(({ id }) => id)).toEqual(['Yize', 'Baize'])
+  const items = [
+    reach('Yize', { id: 'left', verb: 'leaves' }),
+    reach('Yize'),
+    reach('Baize'),
+    reach('Yize'),
+    reach('Yize', { id: 'again', source: 'major_news' }),
+  ]
+  expect(arrangeNews(items).map(({ id }) => id)).toEqual(['left', 'Yize', 'Baize'])
 })

@@ -30,7 +30,7 @@ export function readNews(query: NewsQuery, limit: number, signal: AbortSignal): 
 
 /** Whether an item that arrives live belongs to the list. */
 export function matchesNewsQuery(item: NewsItem, { category, instrumentCode, topic, text }: NewsQuery): boolean {
-  const words = [item.title, item.content, ...item.topics.flatMap((own) => [own.name, own.code])]
+  const words = [item.title, item.content, ...item.topics.flatMap((own) => [own.name, own.englishName ?? '', own.code])]
   if (text) return words.some((word) => lowerText(word).includes(lowerText(text)))
   const code = topic?.code ?? (category === 'instrument' ? instrumentCode : undefined)
   if (code !== undefined) return item.topics.some((own) => own.code.toUpperCase() === code.toUpperCase())

@@ -1,9 +1,20 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatClockInZone } from '#app/i18n/time/zoneTexts.ts'
 import { agentDisplayTimeZone } from '#agent/asking/data/agentTimes.ts'
+import { stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import type { NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { zonedDateParts } from '#packages/core/markets/zones/zonedDate.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+
+/** Shares and boards as the other screens call them. News name them in the edition's own language. */
+export function useTopicNames(): (topic: NewsTopic) => string {
+  const { nameOf } = useInstrumentNames()
+  const boardNameOf = useBoardNames()
+  return ({ type, code, name }) => (type === 'stock' ? nameOf({ ...stockOfCode(code), name }) : boardNameOf(name))
+}
 
 /** Older items show their time of day. */
 const RELATIVE_HOURS = 12

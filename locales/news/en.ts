@@ -13,7 +13,7 @@ export default {
   more: 'Show more',
   loading: 'Loading news',
   loadFailed: 'Failed to load the news',
-  empty: 'No news yet',
+  empty: 'No news in the last 30 days',
   nothingFound: 'Nothing found in the last 30 days',
   signInFirst: 'Sign in to read the news',
 }

@@ -13,7 +13,7 @@ export default {
   more: 'さらに表示',
   loading: 'ニュースを読み込み中',
   loadFailed: 'ニュースを読み込めませんでした',
-  empty: 'ニュースはまだありません',
+  empty: '過去30日間のニュースはありません',
   nothingFound: '過去30日間に該当するニュースはありません',
   signInFirst: 'ニュースを見るにはログインしてください',
 }

@@ -13,7 +13,7 @@ export default {
   more: '더 보기',
   loading: '뉴스를 불러오는 중',
   loadFailed: '뉴스를 불러오지 못했습니다',
-  empty: '아직 뉴스가 없습니다',
+  empty: '최근 30일 동안 뉴스가 없습니다',
   nothingFound: '최근 30일 동안 관련 뉴스가 없습니다',
   signInFirst: '뉴스를 보려면 로그인하세요',
 }

@@ -13,7 +13,7 @@ export default {
   more: '显示更多',
   loading: '正在加载资讯',
   loadFailed: '资讯加载失败',
-  empty: '暂无资讯',
+  empty: '近 30 天没有资讯',
   nothingFound: '近 30 天内没有相关资讯',
   signInFirst: '登录后可查看资讯',
 }

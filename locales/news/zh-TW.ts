@@ -13,7 +13,7 @@ export default {
   more: '顯示更多',
   loading: '正在載入新聞',
   loadFailed: '新聞載入失敗',
-  empty: '尚無新聞',
+  empty: '近 30 天沒有新聞',
   nothingFound: '近 30 天內沒有相關新聞',
   signInFirst: '登入後可查看新聞',
 }

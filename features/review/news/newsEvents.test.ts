@@ -31,6 +31,11 @@ test.each([
     told: 'market 83 watchlistHit',
   },
   {
+    name: "the market's closing report, which names a leading share",
+    news: item('A股收盘', { topics: [share, concept] }),
+    told: 'market 72 watchlistHit',
+  },
+  {
     name: 'one about a stock with the digits of a watched index',
     news: item('订单', { topics: [{ ...share, code: '000001.SZ' }] }),
     told: 'company 68 company',

@@ -91,8 +91,11 @@ function newsHotReason(facts: EventFacts, source: string, t: Translate): string 
   return reason('sourceEvent', { source: source || reason('sourceFallback') })
 }
 
-function eventTypeOf({ source, title }: NewsItem, relatedStocks: readonly NewsTopic[]): NewsEventType {
+/** A report on the market may name the share that leads a board. It is about that company only if its title says so. */
+function eventTypeOf({ source, title, topics }: NewsItem, relatedStocks: readonly NewsTopic[]): NewsEventType {
   if (source === STATE_TELEVISION) return 'policy'
-  if (source === ANNOUNCEMENTS || relatedStocks.length === 1) return 'company'
+  const [stock] = relatedStocks
+  const isAboutStock = topics.length === 1 || (stock && title.includes(stock.name))
+  if (source === ANNOUNCEMENTS || (relatedStocks.length === 1 && isAboutStock)) return 'company'
   return POLICY_WORDS.test(title) ? 'policy' : 'market'
 }

@@ -57,7 +57,7 @@ export async function loadSectorDetail(
   const reads = new SourceReads()
   const [snapshot, news] = await Promise.all([
     marketDataApi.fetchBoardDetailSnapshot(board),
-    reads.read('sectorNews', () => newsApi.fetchStockNews(board.name, 'cn', SHOWN_NEWS)),
+    reads.read('sectorNews', () => newsApi.fetchStockNews(board.id, board.kind, SHOWN_NEWS)),
   ])
   const detail = toSectorDetail(snapshot, t)
   const hasNoQuotes = snapshot.members.length > 0 && detail.members.length === 0

@@ -105,7 +105,9 @@ export function buildReviewOverlayScene(chart: HostedChart, inputs: SceneInputs)
     for (let index = controller.barAt(x) ?? start; index <= to; index++) {
       const barX = controller.slotOfBar(index).x
       const isBeside = barX + halfBar > x && barX - halfBar < x + width
-      if (isBeside && viewport.priceToY(high[index]!) < y + height && viewport.priceToY(low[index]!) > y) return true
+      // On an inverted axis the high is the lower end.
+      const ends = [viewport.priceToY(high[index]!), viewport.priceToY(low[index]!)]
+      if (isBeside && Math.min(...ends) < y + height && Math.max(...ends) > y) return true
     }
     return false
   }

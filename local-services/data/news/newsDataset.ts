@@ -25,9 +25,11 @@ export function newsOf(source: NewsItem['source']): Dataset {
       (!region || item.region === region) &&
       (!code || item.topics.some((topic) => topic.code.toUpperCase() === code)) &&
       (!keyword ||
-        [item.title, item.content, ...item.topics.flatMap((topic) => [topic.name, topic.code])].some((text) =>
-          text.toLowerCase().includes(keyword),
-        ))
+        [
+          item.title,
+          item.content,
+          ...item.topics.flatMap(({ name, englishName = '', code: own }) => [name, englishName, own]),
+        ].some((text) => text.toLowerCase().includes(keyword)))
     function* rows() {
       let count = 0
       for (let day = last; day >= first; day--) {

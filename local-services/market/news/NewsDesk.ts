@@ -51,7 +51,7 @@ export class NewsDesk {
         ...(yield* reportCompanies(day, catalogue)),
       ]
       written.push(...reportReleases(day), ...reportTelevision(day))
-      items = written.sort((a, b) => b.timestamp - a.timestamp || (a.id < b.id ? -1 : 1))
+      items = withOwnIds(written.sort((a, b) => b.timestamp - a.timestamp || (a.id < b.id ? -1 : 1)))
       this.days.set(day, items)
     }
     return items.filter(({ timestamp }) => timestamp <= nowMs)
@@ -101,6 +101,19 @@ export class NewsDesk {
       }),
     ]
   }
+}
+
+/** Two American sessions fall on one date in Beijing, and a share may move alike in both. The later item is numbered. */
+function withOwnIds(newestFirst: NewsItem[]): NewsItem[] {
+  const told = new Map<string, number>()
+  return newestFirst
+    .toReversed()
+    .map((item) => {
+      const count = (told.get(item.id) ?? 0) + 1
+      told.set(item.id, count)
+      return count > 1 ? { ...item, id: `${item.id}-${count}` } : item
+    })
+    .reverse()
 }
 
 function reportHappening(happening: Happening, code: FollowedMarket, variant: number): NewsItem {
@@ -218,11 +231,15 @@ function toItem({ id, timeMs, source, story, region, topics }: Draft): NewsItem 
 /** The share itself, and its boards. */
 function topicsOf(share: Instrument, code: FollowedMarket): NewsTopic[] {
   const boards = boardsOf(code).filter((board) => isMember(board, share))
-  return [{ type: 'stock', code: share.displaySymbol, name: nameOf(share) }, ...boards.map(toTopic)]
+  return [{ type: 'stock', code: share.displaySymbol, ...namesOf(share) }, ...boards.map(toTopic)]
 }
 
 function toTopic(board: Board): NewsTopic {
-  return { type: board.kind, code: board.code, name: nameOf(board) }
+  return { type: board.kind, code: board.code, ...namesOf(board) }
+}
+
+function namesOf({ names }: { names: Names }): Pick<NewsTopic, 'name' | 'englishName'> {
+  return byEdition({ cn: { name: names.zh, englishName: names.en }, global: { name: names.en } })
 }
 
 function nameOf({ names }: { names: Names }): string {

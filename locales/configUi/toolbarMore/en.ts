@@ -5,6 +5,7 @@ export default {
   openDisplaySettingsAria: 'Display settings',
   invertAxis: 'Invert scale',
   invertAxisDesc: 'Higher prices lie lower',
+  notInIntraday: 'Has no effect in the intraday view',
   gridLines: 'Grid lines',
   gridLinesDesc: 'Faint lines behind the bars',
   highLowMarks: 'High and low',

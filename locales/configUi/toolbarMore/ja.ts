@@ -5,6 +5,7 @@ export default {
   openDisplaySettingsAria: '表示設定を開く',
   invertAxis: '価格軸を反転',
   invertAxisDesc: '高い価格を下に表示',
+  notInIntraday: '日中足には反映されません',
   gridLines: 'グリッド線',
   gridLinesDesc: 'ローソク足の背後の補助線',
   highLowMarks: '高値と安値',

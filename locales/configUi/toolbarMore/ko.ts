@@ -5,6 +5,7 @@ export default {
   openDisplaySettingsAria: '표시 설정 열기',
   invertAxis: '가격축 반전',
   invertAxisDesc: '높은 가격을 아래에 표시',
+  notInIntraday: '당일 차트에는 적용되지 않습니다',
   gridLines: '격자선',
   gridLinesDesc: '봉 뒤의 보조선',
   highLowMarks: '고가와 저가',

@@ -5,6 +5,7 @@ export default {
   openDisplaySettingsAria: '打开显示设置',
   invertAxis: '反转坐标',
   invertAxisDesc: '价格越高，位置越低',
+  notInIntraday: '分时图中不生效',
   gridLines: '网格线',
   gridLinesDesc: 'K 线背后的参考线',
   highLowMarks: '最高最低价',

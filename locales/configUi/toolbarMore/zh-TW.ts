@@ -5,6 +5,7 @@ export default {
   openDisplaySettingsAria: '開啟顯示設定',
   invertAxis: '反轉座標',
   invertAxisDesc: '價格越高，位置越低',
+  notInIntraday: '分時圖中不生效',
   gridLines: '格線',
   gridLinesDesc: 'K 棒背後的參考線',
   highLowMarks: '最高最低價',

@@ -21,6 +21,7 @@ export interface NewsTopic {
   type: string
   code: string
   name: string
+  englishName?: string
 }
 
 export interface NewsItem {
@@ -69,8 +70,9 @@ export function readNewsItem(value: unknown): NewsItem | undefined {
     source: read('source'),
     sourceLabel: read('sourceLabel'),
     topics: listOf(row['topics']).flatMap((topic) => {
-      const [type, code, name] = ['type', 'code', 'name'].map((field) => trimmedText(fieldsOf(topic)[field]))
-      return type && code && name ? { type, code, name } : []
+      const fields = ['type', 'code', 'name', 'englishName'].map((field) => trimmedText(fieldsOf(topic)[field]))
+      const [type, code, name, englishName] = fields
+      return type && code && name ? { type, code, name, ...(englishName && { englishName }) } : []
     }),
   }
 }

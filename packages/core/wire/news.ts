@@ -12,6 +12,8 @@ export interface NewsTopic {
   /** The display symbol of a stock, or the code of a board. */
   code: string
   name: string
+  /** Where `name` is Chinese. */
+  englishName?: string
 }
 
 /**

@@ -5,6 +5,7 @@ import type { ChartSettings, ScaleType } from '#packages/core/chart/ChartSetting
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import { recordFirstRunAction, type FirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { ChoiceItem } from '#workbench/controls/ChoiceItem.tsx'
 import { useShortcutText } from '#workbench/controls/RowControl.tsx'
@@ -19,6 +20,8 @@ interface SettingRow {
   descriptionKey: string
   isOn: (settings: ChartSettings) => boolean
   toggled: (settings: ChartSettings) => Partial<ChartSettings>
+  /** The intraday view has a scale of its own. */
+  isOfPriceScale?: true
   guideTarget?: string
   firstRunAction?: FirstRunAction
 }
@@ -27,16 +30,19 @@ const SETTING_ROWS: readonly SettingRow[] = [
   {
     labelKey: 'chartScaleCompare.priceScale.logTitle',
     descriptionKey: 'chartScaleCompare.priceScale.logDesc',
+    isOfPriceScale: true,
     ...scale('log'),
   },
   {
     labelKey: 'chartScaleCompare.priceScale.percentTitle',
     descriptionKey: 'chartScaleCompare.priceScale.percentDesc',
+    isOfPriceScale: true,
     ...scale('percent'),
   },
   {
     labelKey: 'configUi.toolbarMore.invertAxis',
     descriptionKey: 'configUi.toolbarMore.invertAxisDesc',
+    isOfPriceScale: true,
     guideTarget: 'invert-scale-btn',
     firstRunAction: 'try-invert-scale',
     ...flag('invertScale'),
@@ -70,6 +76,7 @@ const SETTING_ROWS: readonly SettingRow[] = [
 export function DisplaySettingsMenu({ onClose }: MenuProps) {
   const { t } = useI18n()
   const settings = useAppStore((state) => state.chartSettings)
+  const isIntraday = useAppStore((state) => selectActiveTimeframe(state) === 'intraday')
 
   function toggle({ toggled, firstRunAction }: SettingRow): void {
     onClose()
@@ -85,7 +92,7 @@ export function DisplaySettingsMenu({ onClose }: MenuProps) {
           kind="checkbox"
           isChecked={row.isOn(settings)}
           label={t(row.labelKey)}
-          description={t(row.descriptionKey)}
+          description={t(isIntraday && row.isOfPriceScale ? 'configUi.toolbarMore.notInIntraday' : row.descriptionKey)}
           data-guide-target={row.guideTarget}
           onClick={() => toggle(row)}
         />

@@ -57,6 +57,10 @@ export function tellLeftOut(list: readonly string[], language: Language): string
 /** What a choice of a menu says by itself. */
 export interface MenuDetails {
   days: DaySpan | undefined
+  /** The bars of a chart that the question is about. */
+  barRange?: { fromMs: number; toMs: number; interval: string } | undefined
+  /** The moment of what is asked about, from which on the question wants to know. */
+  sinceMs?: number | undefined
   indicatorId: string | undefined
 }
 
@@ -164,6 +168,31 @@ export class QuestionDetails {
     const isPartOfDay = days && asksLastNight(this.dateText) && startsInEvening(instrument.schedule, days.toDate)
     if (days && !isPartOfDay) this.take('days')
     return days
+  }
+
+  /** In place of its days, for a topic that can tell about a part of a day. */
+  takeBarRange(): MenuDetails['barRange'] {
+    if (this.menu?.barRange) this.take('days')
+    return this.menu?.barRange
+  }
+
+  takeMoment(): number | undefined {
+    if (this.menu?.sinceMs !== undefined) this.take('days')
+    return this.menu?.sinceMs
+  }
+
+  get asksDates(): boolean {
+    return lastDaysIn(this.dateText) !== undefined || this.spanOn(this.markets.catalogue.day) !== undefined
+  }
+
+  /** Dates of the calendar, for what also comes out on days without trading. */
+  takeDates(): { fromDate: string; toDate: string } | undefined {
+    const today = this.markets.catalogue.day
+    const count = lastDaysIn(this.dateText)
+    const span = count ? { from: today - count + 1, to: today } : this.spanOn(today)
+    if (!span) return undefined
+    this.take('days')
+    return { fromDate: dateKeyOfDay(span.from), toDate: dateKeyOfDay(Math.min(span.to, today)) }
   }
 
   /** How many of the newest days are asked about, as in "近5日换手率". */

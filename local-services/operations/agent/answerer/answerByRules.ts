@@ -15,7 +15,7 @@ import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
-import { newsTopic } from './publishedTopics.ts'
+import { newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
 import {
@@ -111,6 +111,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (request.screenSpec) return searchChosen(answering, request.screenSpec)
   const { data, intent } = request.entry ?? {}
   if (data?.kind === 'training') return answering.write(tellTraining(data, language))
+  if (intent === 'meaning' && data?.kind === 'news' && (await quoteNews(answering, data))) return
   const entry = data && tellEntry(data, language)
   if (entry) answering.write(`${entry}\n\n`)
   if (entry && isWholeAnswer(data)) return answering.write(sayWhy(NO_MODEL, answering.reading))

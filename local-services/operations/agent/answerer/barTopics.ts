@@ -1,11 +1,13 @@
 // Questions about an instrument's bars: how they stand, their volume, averages and levels.
 import { AVERAGE_PERIODS, type BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { countBars } from '#local-services/operations/agent/wording/barNames.ts'
-import { moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { changeText, moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { tellExtremeLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import type { DaySpan } from './datesInQuestion.ts'
@@ -15,6 +17,7 @@ import { addReport } from './reportTopics.ts'
 import { takeBars, tellBars, tellMissingBars, type AskedBars } from './tellBars.ts'
 import {
   joinSentences,
+  subjectOf,
   tellAverages,
   tellAverageValues,
   tellDistances,
@@ -158,8 +161,12 @@ export const course = {
   async answer(answering: Answering, instrumentId: string | undefined) {
     if (await tellRisk(answering, instrumentId)) return
     if (await tellCompared(answering, instrumentId, tellMoves)) return
+    const sinceMs = answering.details.takeMoment()
     const bars = takeBars(answering, instrumentId)
-    const summary = await tellBars(answering, bars, [tellMove, tellRange, tellLastMove])
+    const summary =
+      sinceMs === undefined
+        ? await tellBars(answering, bars, [tellMove, tellRange, tellLastMove])
+        : await tellSince(answering, instrumentId, sinceMs)
     // The present says nothing about days that are over.
     if (!summary || summary.target.rangeKind === 'selected' || bars.days?.areOver) return
     await addReport(answering, instrumentId, bars.interval)
@@ -174,6 +181,46 @@ export const course = {
     answering.writeBlocks()
   },
 } satisfies Topic
+
+const SINCE: Texts = {
+  'zh-CN': '{time} 以来，{name}变动 {change}，最新价 {close} {ref}。',
+  'zh-TW': '{time} 以來，{name}變動 {change}，最新價 {close} {ref}。',
+  en: 'Since {time}, {name} has moved {change} to {close} {ref}.',
+  ja: '{time}以降、{name}は{change}動き、現在値は{close}です {ref}。',
+  ko: '{time} 이후 {name} 종목은 {change} 움직여 현재 {close}입니다 {ref}.',
+}
+const NOT_TRADED_SINCE: Texts = {
+  'zh-CN': '{time} 以来，{name}还没有交易。',
+  'zh-TW': '{time} 以來，{name}還沒有交易。',
+  en: '{name} has not traded since {time}.',
+  ja: '{time}以降、{name}の取引はまだありません。',
+  ko: '{time} 이후 {name} 종목은 아직 거래되지 않았습니다.',
+}
+
+/** What happened before the news or the alert says nothing of what has followed. */
+async function tellSince(
+  answering: Answering,
+  instrumentId: string | undefined,
+  sinceMs: number,
+): Promise<BarSummary | undefined> {
+  const { question, reading } = answering
+  const { language, markets, request } = reading
+  // The question writes the moment by its reader's clock.
+  const time = /\d{4}-\d\d-\d\d \d\d:\d\d/.exec(question)?.[0] ?? formatDateTimeInZone(sinceMs, BEIJING_TIME_ZONE)
+  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  if (instrument && markets.read((market, nowMs) => market.quote(instrument, nowMs)).asOfMs < sinceMs) {
+    answering.write(fillText(NOT_TRADED_SINCE[language], { time, name: nameIn(instrument, language) }))
+    return undefined
+  }
+  const tellChange = (summary: BarSummary) =>
+    fillText(SINCE[language], {
+      ...subjectOf(summary, language),
+      time,
+      change: changeText(summary.changePercent),
+      close: priceText(summary.instrument, summary.close),
+    })
+  return tellBars(answering, { instrumentId, sinceMs }, [tellChange, tellRange])
+}
 
 const AVERAGE: Texts = {
   'zh-CN': '{name}在 {date} 的 {bars}均线是 {value}，收盘价{side} {ref}。',

@@ -166,6 +166,25 @@ const NEXT_UNKNOWN: Texts = {
   ko: '다음 배당 날짜는 아직 알 수 없습니다. 지금까지의 배당:',
 }
 
+const LOOKS_AHEAD =
+  /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下個|下[周週月]|即将|即將|什么时候|什麼時候|何时|何時|次回|来週|来月|いつ|다음|언제/i
+/** How the calendar calls the releases of a series. */
+const RELEASES: Partial<Record<string, RegExp>> = {
+  cn_cpi: /居民消费|consumer prices/i,
+  cn_gdp: /生产总值|gross domestic/i,
+}
+
+/** The releases that are still to come. Undefined when the question looks back, or is about something else. */
+async function comingReleases(answering: Answering, named: string[]): Promise<DatasetReading | undefined> {
+  const isOfEconomy = named.every((dataset) => dataset === 'cn_schedule' || RELEASES[dataset])
+  if (!isOfEconomy || !LOOKS_AHEAD.test(answering.question)) return undefined
+  const found = await answering.use('read_research_dataset', { dataset: 'cn_schedule' })
+  const today = answering.reading.markets.catalogue.day
+  const rows = found?.rows.filter(([date]) => dayOfDateKey(String(date)) >= today).toReversed() ?? []
+  const asked = rows.filter(([, title]) => named.some((dataset) => RELEASES[dataset]?.test(String(title))))
+  return found && rows.length > 0 ? { ...found, rows: asked.length > 0 ? asked : rows } : undefined
+}
+
 async function tellTables(
   answering: Answering,
   { words, usual }: { words: Words; usual: ResearchDatasetName },
@@ -176,6 +195,8 @@ async function tellTables(
   answering.details.take('timeframe')
   const named = Object.entries(words).filter(([, texts]) => holdsAny(answering.question, anyWordOf(texts)))
   const asked = named.length > 0 ? named.map(([dataset]) => dataset) : [usual]
+  const coming = words === MARKET_WORDS ? await comingReleases(answering, asked) : undefined
+  if (coming) return answering.write(tellTable(coming, { rows: coming.rows.slice(0, MAX_LINES) }, language))
   const told: string[] = []
   for (const dataset of asked) {
     const found = await answering.use('read_research_dataset', { dataset, instrumentId })

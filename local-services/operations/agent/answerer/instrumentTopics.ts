@@ -136,6 +136,38 @@ const COMPARED: Texts = {
   ko: '최근 공통 거래일 {days}일 동안의 등락률은 {list}입니다 {ref}.',
 }
 
+const COMPARED_ON: Texts = {
+  'zh-CN': '{from}，{list} {ref}。',
+  'zh-TW': '{from}，{list} {ref}。',
+  en: 'On {from}: {list} {ref}.',
+  ja: '{from}の騰落率は、{list}です {ref}。',
+  ko: '{from} 등락률은 {list}입니다 {ref}.',
+}
+
+const COMPARED_BETWEEN: Texts = {
+  'zh-CN': '{from} 至 {to}，{list} {ref}。',
+  'zh-TW': '{from} 至 {to}，{list} {ref}。',
+  en: 'From {from} to {to}: {list} {ref}.',
+  ja: '{from}〜{to}の騰落率は、{list}です {ref}。',
+  ko: '{from} ~ {to} 등락률은 {list}입니다 {ref}.',
+}
+
+const NOT_TRADED: Texts = {
+  'zh-CN': '{name}在这段时间没有交易。',
+  'zh-TW': '{name}在這段時間沒有交易。',
+  en: '{name} did not trade in that time.',
+  ja: '{name}はこの期間に取引がありません。',
+  ko: '{name} 종목은 이 기간에 거래가 없었습니다.',
+}
+
+const LISTED_SINCE: Texts = {
+  'zh-CN': '{name}从 {date} 起才有交易。',
+  'zh-TW': '{name}從 {date} 起才有交易。',
+  en: '{name} has only traded since {date}.',
+  ja: '{name}の取引開始は{date}です。',
+  ko: '{name} 종목은 {date}부터 거래되었습니다.',
+}
+
 const LEFT_OUT: Texts = {
   'zh-CN': '{name}近期没有交易，无法对比。',
   'zh-TW': '{name}近期沒有交易，無法比較。',
@@ -181,7 +213,7 @@ export const comparisonTopic: Topic = {
     if (new Set(compared).size < 2) return answering.write(NEEDS_TWO[language])
     const found = await answering.use('compare_instruments', {
       instrumentIds: compared,
-      ...daysCompared(answering, compared),
+      ...timeCompared(answering, compared),
     })
     if (!found) {
       const resting = compared
@@ -194,41 +226,36 @@ export const comparisonTopic: Topic = {
     const growth = found.compared.flatMap((one) =>
       one.returnPct === null ? [] : `${nameOf(one)} ${changeText(one.returnPct)}`,
     )
-    const told = fillText(COMPARED[language], {
-      days: found.days.length,
+    const { from = '', to = '' } = found.span ?? {}
+    const template = found.span ? (from === to ? COMPARED_ON : COMPARED_BETWEEN) : COMPARED
+    const told = fillText(template[language], {
+      days: found.line.labels.length,
+      from,
+      to,
       list: listText(growth, language),
       ref: `[${found.evidenceId}]`,
     })
     const leftOut = found.compared
       .filter(({ closes }) => !closes)
-      .map((one) => tellState(one.instrument, answering.reading) ?? fillText(LEFT_OUT[language], { name: nameOf(one) }))
-    answering.write([told, ...leftOut].join('\n'))
+      .map((one) => {
+        const missing = found.span ? NOT_TRADED : LEFT_OUT
+        return tellState(one.instrument, answering.reading) ?? fillText(missing[language], { name: nameOf(one) })
+      })
+    const listed = found.compared.flatMap((one) =>
+      one.listedSince ? fillText(LISTED_SINCE[language], { name: nameOf(one), date: one.listedSince }) : [],
+    )
+    answering.write([told, ...leftOut, ...listed].join('\n'))
     answering.writeBlocks()
   },
 }
 
-/** The fewest and the most days that the comparison takes. */
-const [FEWEST_DAYS, MOST_DAYS] = [5, 250]
-
-/** How many trading days there are in the time that the question names, with the day before, from which they count. */
-function daysCompared({ details, reading: { markets, request } }: Answering, instrumentIds: string[]) {
-  const { catalogue, endMs } = markets
-  const instrument = catalogue.find(request.context?.instrumentId ?? instrumentIds[0]!)
-  const asked = instrument && details.takeDays(instrument)
-  if (!asked) return {}
-  const { schedule } = instrument
-  const last = dayOfDateKey(asked.toDate)
-  // A day that isn't over has no close to compare.
-  const isOver = schedule.windowsOf(last).every((window) => window.endMs <= endMs)
-  let count = 1
-  for (
-    let day = isOver ? schedule.previousTradingDay(last + 1) : schedule.previousTradingDay(last);
-    day >= dayOfDateKey(asked.fromDate) && count < MOST_DAYS;
-    count++
-  ) {
-    day = schedule.previousTradingDay(day)
-  }
-  return { days: Math.max(FEWEST_DAYS, count), ...(asked.areOver && { toDate: asked.toDate }) }
+/** The time that the question is about: the bars of a chart, or days that it names. */
+function timeCompared({ details, reading: { markets } }: Answering, instrumentIds: string[]) {
+  const bars = details.takeBarRange()
+  if (bars) return bars
+  const instrument = markets.catalogue.find(instrumentIds[0]!)
+  const days = instrument && details.takeDays(instrument)
+  return days && { fromDate: days.fromDate, toDate: days.toDate }
 }
 
 const INDICATOR = {

@@ -214,7 +214,7 @@ const ASKS_MEMBERS =
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
 /** "Bank stocks" are those of "Banks". */
-const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
+export const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
 
 export const sectorTopic: Topic = {
   example: {
@@ -281,7 +281,7 @@ export const sectorTopic: Topic = {
 }
 
 /** The longest name wins, since one can hold another. */
-function boardIn(question: string, market: BoardMarket): Board | undefined {
+export function boardIn(question: string, market: BoardMarket): Board | undefined {
   const text = question.toLowerCase()
   return boardsOf(market)
     .filter((board) => writtenNamesOf(board).some((name) => text.includes(singularOf(name).toLowerCase())))

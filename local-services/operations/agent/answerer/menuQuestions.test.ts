@@ -52,6 +52,8 @@ const DATA: Record<string, EntryData> = {
 const NO_MODEL = /No language model|没有设置语言模型/
 const TODAY = /2026-03-06/
 const SINCE_WEDNESDAY = /2026-03-04.*2026-03-06/s
+/** The price before the moment counts, and not that of the day's opening. */
+const SINCE_NEWS = /(?:Since 2026-03-04 10:00|2026-03-04 10:00 以来).*−1\.86%/
 const ON_WEDNESDAY = /^(?!.*2026-03-0[56]).*2026-03-04/s
 /** Neither the days of the object nor a word about them. */
 const LEVELS = /^(?!.*2026-03-04).*(?:out of 100|满分 100)/s
@@ -63,14 +65,14 @@ const ANSWERS: Record<string, [step: string | undefined, tells: RegExp]> = {
   levels: ['calculate_summary', LEVELS],
   volume: ['calculate_summary', /lots a bar|平均每根/],
   distance: ['read_realtime_quote', /2041\.71/],
-  stronger: ['compare_instruments', /−1\.01%.*\+2\.22%/],
-  now: ['calculate_summary', SINCE_WEDNESDAY],
+  stronger: ['compare_instruments', /2026-02-02.*2026-02-27.*\+0\.85%.*\+4\.06%/],
+  now: ['calculate_summary', SINCE_NEWS],
   since: ['calculate_summary', SINCE_WEDNESDAY],
   timing: ['calculate_summary', ON_WEDNESDAY],
   sides: ['read_order_book', /2041\.70/],
   seats: ['read_stock_reference', /^(?:The seats that bought most on )?2026-03-04/],
   habits: ['read_dragon_tiger_seat', new RegExp(VALUES.seat)],
-  'news.item price': ['calculate_summary', SINCE_WEDNESDAY],
+  'news.item price': ['calculate_summary', SINCE_NEWS],
   'news.item meaning': [undefined, /A headline[^]*(?:No language model|没有设置语言模型)/],
   'chart.indicator meaning': ['read_indicator', /RSI\(7\)/],
   'chart.divergence meaning': [undefined, /not on the chart|没有打开/],
@@ -81,7 +83,7 @@ const ANSWERS: Record<string, [step: string | undefined, tells: RegExp]> = {
   'review.market today': ['calculate_summary', ON_WEDNESDAY],
   'review.sector today': ['read_sector', /(?:Not taken into account: |没有考虑：)2026-03-04/],
   'review.dragon today': ['read_dragon_tiger_market', ON_WEDNESDAY],
-  'review.news today': ['read_market_news', /(?:Not taken into account: |没有考虑：)2026-03-04/],
+  'review.news today': ['read_market_news', ON_WEDNESDAY],
   'review.holdings today': ['read_review_workspace', /holds nothing|没有持仓/],
   'dailyBrief today': ['read_daily_brief', ON_WEDNESDAY],
   'research.financials meaning': ['read_company_financials', /2025Q3/],

@@ -84,13 +84,24 @@ export function menuQuestionOf(
   const object = choice.days === 'today' ? { from: today, to: today } : daysOfObject(data, question, today)
   const days = choice.days === 'since' && object ? { from: object.to, to: today } : object
   const { id } = fieldsOf(data?.['indicator'])
+  const sinceMs = [data?.['publishedAtMs'], data?.['triggeredAtMs']].find(isFiniteNumber)
   return {
     topic: choice.topic,
     isAboutMarket: choice.isAboutMarket === true,
     days: choice.days && days,
+    barRange: choice.days === 'object' ? barRangeOf(data) : undefined,
+    sinceMs: choice.days === 'since' ? sinceMs : undefined,
     instrumentId: normalizeEntryInstrumentId(data?.['instrumentId'] ?? listOf(data?.['instrumentIds'])[0]),
     indicatorId: typeof id === 'string' ? id : undefined,
   }
+}
+
+function barRangeOf(data: EntryData | undefined): MenuDetails['barRange'] {
+  const { fromMs, toMs } = fieldsOf(data?.['compare'])
+  const interval = data?.['interval']
+  return isFiniteNumber(fromMs) && isFiniteNumber(toMs) && typeof interval === 'string'
+    ? { fromMs, toMs, interval }
+    : undefined
 }
 
 /** Where no data came along, the question names them. */

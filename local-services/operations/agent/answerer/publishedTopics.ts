@@ -1,5 +1,8 @@
 // Questions about what is published of an instrument: its news, announcements, orders, and who trades it.
+import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { branchIn } from '#local-services/operations/agent/tools/market/readDragonSeat.ts'
 import { HISTORY_DAYS, seatText } from '#local-services/operations/agent/tools/market/readDragonTiger.ts'
 import {
@@ -12,11 +15,17 @@ import {
 import type { NewsReading } from '#local-services/operations/agent/tools/market/readNews.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { boardIn, singularOf } from './marketTopics.ts'
+import { namesInQuestion } from './namesInQuestion.ts'
 import { toAShares, toCompanies, toMainlandWith, toTraded } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
@@ -43,6 +52,33 @@ const NEWS = {
     ko: '최근 14일 동안 {name} 관련 뉴스가 없습니다 {ref}.',
   },
 } satisfies Record<string, Texts>
+
+/** Of certain days, of a board or of the world. */
+const NEWS_OF = {
+  some: {
+    'zh-CN': '{scope} 的最新资讯：「{title}」{ref}。',
+    'zh-TW': '{scope} 的最新新聞：「{title}」{ref}。',
+    en: 'The latest news, {scope}: "{title}" {ref}.',
+    ja: '最新のニュース（{scope}）：「{title}」{ref}。',
+    ko: "최신 뉴스({scope}): '{title}' {ref}.",
+  },
+  none: {
+    'zh-CN': '{scope} 没有资讯 {ref}。',
+    'zh-TW': '{scope} 沒有新聞 {ref}。',
+    en: 'There is no news, {scope} {ref}.',
+    ja: 'ニュースはありません（{scope}）{ref}。',
+    ko: '뉴스가 없습니다({scope}) {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const WHOLE_WORLD = /\b(?:global|international|overseas|world)\b|全球|[国國]际|國際|海外|世界|글로벌|해외|국제/i
+const GLOBAL_MARKETS: Texts = {
+  'zh-CN': '全球市场',
+  'zh-TW': '全球市場',
+  en: 'global markets',
+  ja: '世界の市場',
+  ko: '글로벌 시장',
+}
 
 const ANNOUNCEMENTS = {
   some: {
@@ -93,25 +129,80 @@ export const newsTopic = {
     ja: '最新のニュースは？',
     ko: '최근 뉴스는 무엇인가요?',
   },
+  /** "News about banks" is about the industry, unless the question has the whole name of a bank. */
+  async titles(reading: Reading) {
+    const { question } = reading.request
+    const board = boardIn(question, marketOfChart(reading))
+    if (!board) return []
+    const { names } = namesInQuestion(question, reading.markets.catalogue)
+    const titles = writtenNamesOf(board).flatMap((name) => [name, singularOf(name)])
+    return names.some((name) => titles.some((title) => name !== title && name.includes(title))) ? [] : titles
+  },
   async answer(answering: Answering, instrumentId: string | undefined) {
-    const isAboutMarket = instrumentId === undefined && WHOLE_MARKET.test(answering.question)
-    if (isAboutMarket) return tellMarketNews(answering)
-    const found = await answering.use('read_news_evidence', { instrumentId })
-    tellNews(answering, found, NEWS, instrumentId)
-    if (found?.items.length === 0) answering.followUps = [MARKET_NEWS[answering.reading.language]]
+    const { details, question, reading } = answering
+    if (instrumentId === undefined) {
+      const isAboutMarket = WHOLE_MARKET.test(question) || WHOLE_WORLD.test(question)
+      if (isAboutMarket || details.asksDates || boardIn(question, marketOfChart(reading)))
+        return tellMarketNews(answering)
+    }
+    const dates = details.takeDates()
+    const found = await answering.use('read_news_evidence', { instrumentId, ...dates })
+    tellNews(answering, found, NEWS, { instrumentId, scope: dates && datesText(dates) })
+    if (found?.items.length === 0) answering.followUps = [MARKET_NEWS[reading.language]]
   },
   answerMarket: tellMarketNews,
 } satisfies Topic
 
 async function tellMarketNews(answering: Answering): Promise<void> {
-  tellNews(answering, await answering.use('read_market_news', {}), NEWS)
+  const { details, question, reading } = answering
+  const { language } = reading
+  const dates = details.takeDates()
+  const board = boardIn(question, marketOfChart(reading))
+  const isGlobal = WHOLE_WORLD.test(question)
+  const found = await answering.use('read_market_news', {
+    ...dates,
+    board: board?.code,
+    region: isGlobal ? 'global' : undefined,
+  })
+  const scope = [dates && datesText(dates), board ? nameIn(board, language) : isGlobal && GLOBAL_MARKETS[language]]
+  tellNews(answering, found, NEWS, { scope: scope.filter(Boolean).join(' · ') })
+}
+
+function datesText({ fromDate, toDate }: { fromDate: string; toDate: string }): string {
+  return fromDate === toDate ? fromDate : `${fromDate} – ${toDate}`
+}
+
+const QUOTED: Texts = {
+  'zh-CN': '{source}：「{text}」{ref}',
+  'zh-TW': '{source}：「{text}」{ref}',
+  en: '{source}: "{text}" {ref}',
+  ja: '{source}：「{text}」{ref}',
+  ko: "{source}: '{text}' {ref}",
+}
+
+/** What an item of the news says. Returns false for one that the service doesn't have. */
+export async function quoteNews(answering: Answering, { newsId, publishedAtMs }: EntryData): Promise<boolean> {
+  if (typeof newsId !== 'string' || !isFiniteNumber(publishedAtMs)) return false
+  const date = dateKeyOfDay(zonedDay(publishedAtMs, BEIJING_TIME_ZONE))
+  const found = await answering.use('read_market_news', { newsId, fromDate: date, toDate: date })
+  const [item] = found?.items ?? []
+  if (!found || !item) return false
+  const text = plainText(item.content || item.title)
+  answering.write(
+    fillText(QUOTED[answering.reading.language], {
+      source: plainText(item.sourceLabel),
+      text,
+      ref: `[${found.evidenceId}]`,
+    }),
+  )
+  return true
 }
 
 function tellNews(
   answering: Answering,
   found: NewsReading | undefined,
   wording: Record<'some' | 'none', Texts>,
-  instrumentId?: string,
+  { instrumentId, scope }: { instrumentId?: string | undefined; scope?: string | undefined } = {},
 ): void {
   if (!found) return tellUnreadable(answering, instrumentId)
   const { language, markets, request } = answering.reading
@@ -119,8 +210,8 @@ function tellNews(
   const name = instrument ? nameIn(instrument, language) : ''
   const { items, evidenceId } = found
   const title = plainText(items[0]?.title ?? '')
-  const template = wording[items.length > 0 ? 'some' : 'none'][language]
-  answering.write(fillText(template, { count: items.length, title, name, ref: `[${evidenceId}]` }))
+  const template = (scope ? NEWS_OF : wording)[items.length > 0 ? 'some' : 'none'][language]
+  answering.write(fillText(template, { count: items.length, title, name, scope: scope ?? '', ref: `[${evidenceId}]` }))
   answering.writeBlocks()
 }
 

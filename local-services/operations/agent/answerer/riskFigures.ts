@@ -33,7 +33,7 @@ export async function tellRisk(answering: Answering, instrumentId: string | unde
   if (!found || own?.volatilityPct == null || own.drawdownPct === null) return false
   answering.write(
     fillText(TOLD[language], {
-      days: found.days.length,
+      days: found.line.labels.length,
       name: nameIn(instrument, language),
       volatility: percentText(own.volatilityPct),
       drawdown: percentText(own.drawdownPct),

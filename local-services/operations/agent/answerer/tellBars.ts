@@ -28,6 +28,8 @@ export interface AskedBars {
   instrumentId: string | undefined
   days?: AskedDays | undefined
   interval?: BarInterval | undefined
+  /** In place of days: the time since this moment. */
+  sinceMs?: number | undefined
 }
 
 /** The bars that the question means. Days have daily bars, so that a timeframe beside them is left out. */
@@ -44,12 +46,12 @@ export function takeBars({ details, reading }: Answering, instrumentId: string |
  */
 export async function tellBars(
   answering: Answering,
-  { instrumentId, days, interval }: AskedBars,
+  { instrumentId, days, interval, sinceMs }: AskedBars,
   sentences: ((summary: BarSummary, language: Language) => string)[],
 ): Promise<BarSummary | undefined> {
   const { language } = answering.reading
   const { fromDate, toDate } = days ?? {}
-  const summary = await answering.use('calculate_summary', { instrumentId, fromDate, toDate, interval })
+  const summary = await answering.use('calculate_summary', { instrumentId, fromDate, toDate, interval, sinceMs })
   if (!summary) {
     tellMissingBars(answering, instrumentId)
     return undefined

@@ -1,11 +1,13 @@
 import { z } from 'zod'
+import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { tellFacts } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Turn.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import type { MarketMoment } from './MarketMoment.ts'
@@ -48,7 +50,16 @@ export interface BarSummary {
 interface Subject extends Pick<ResearchTarget, 'instrumentId' | 'interval' | 'adjustment' | 'source' | 'rangeKind'> {
   instrument: Instrument
   range: BarRange
+  /** The change counts from the last price before this moment. */
+  sinceMs?: number
 }
+
+/** The bars since a moment, as fine as a few thousand of them allow. */
+const INTERVALS_SINCE: [maxDays: number, interval: BarInterval][] = [
+  [10, '1m'],
+  [400, '1h'],
+  [Infinity, '1d'],
+]
 
 const args = z.object({
   instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the bars of the chart."),
@@ -61,6 +72,7 @@ const args = z.object({
     .describe('Of another instrument or timeframe than that of the chart: how many recent bars.'),
   fromDate: z.iso.date().optional().describe('With toDate: the daily bars of these days alone, as 2026-03-05.'),
   toDate: z.iso.date().optional(),
+  sinceMs: z.int().optional().describe('The bars after this moment, with the change from the last price before it.'),
 })
 
 export const calculateSummary = defineTool({
@@ -82,7 +94,14 @@ export const calculateSummary = defineTool({
 })
 
 function chooseSubject(
-  { instrumentId: wantedId, interval: wantedInterval, bars = RECENT_BARS, fromDate, toDate }: z.output<typeof args>,
+  {
+    instrumentId: wantedId,
+    interval: wantedInterval,
+    bars = RECENT_BARS,
+    fromDate,
+    toDate,
+    sinceMs,
+  }: z.output<typeof args>,
   reading: Reading,
 ): Subject {
   const { request, markets } = reading
@@ -91,6 +110,13 @@ function chooseSubject(
   const instrument = wanted === undefined ? undefined : markets.catalogue.find(wanted)
   if (!instrument) throw new ToolRefusal('unknown_instrument')
   const { instrumentId, schedule } = instrument
+  if (sinceMs !== undefined) {
+    const ageDays = (markets.endMs - sinceMs) / DAY_MS
+    const [, interval] = INTERVALS_SINCE.find(([maxDays]) => ageDays <= maxDays)!
+    const adjustment = isAdjustable(instrument) ? 'qfq' : 'raw'
+    const range = { fromMs: sinceMs, toMs: markets.endMs }
+    return { instrument, instrumentId, interval, adjustment, source: 'named', rangeKind: 'dates', range, sinceMs }
+  }
   if (fromDate !== undefined && toDate !== undefined) {
     const [fromMs, toMs] = [fromDate, toDate].map((date) => schedule.dailyBarTime(dayOfDateKey(date))) as [
       number,
@@ -126,7 +152,7 @@ function chooseSubject(
 }
 
 async function summarize(subject: Subject, reading: Reading): Promise<BarSummary> {
-  const { instrument, interval, adjustment, range } = subject
+  const { instrument, interval, adjustment, range, sinceMs } = subject
   const { markets, turns } = reading
   const read = await markets.barsBetween(instrument, interval, range, { adjustment, lead: LONGEST_PERIOD, turns })
   if (!read) throw new ToolRefusal('unsupported_timeframe')
@@ -134,7 +160,10 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   if (bars.length === 0) throw new ToolRefusal('no_bars')
 
   const last = bars.at(-1)!
-  const before = leading.at(-1)?.close ?? closeBefore(bars[0]!, instrument, markets)
+  const before =
+    sinceMs === undefined
+      ? (leading.at(-1)?.close ?? closeBefore(bars[0]!, instrument, markets))
+      : priceBefore(sinceMs, instrument, markets)
   const closes = [...leading, ...bars].map(({ close }) => close)
   const changed = bars.map((bar, i) => {
     const previous = bars[i - 1] ?? leading.at(-1)
@@ -150,7 +179,7 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
     bars: changed,
     open: bars[0]!.open,
     close: last.close,
-    changePercent: bars.length > 1 ? (last.close / before - 1) * 100 : lastChangePercent,
+    changePercent: bars.length > 1 || sinceMs !== undefined ? (last.close / before - 1) * 100 : lastChangePercent,
     lastChangePercent,
     high: bars.reduce((high, bar) => Math.max(high, bar.high), -Infinity),
     low: bars.reduce((low, bar) => Math.min(low, bar.low), Infinity),
@@ -165,7 +194,17 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
 }
 
 /** Before its first bar, an instrument has the price at which it was issued. Its quote knows that, unadjusted. */
-function closeBefore({ endMs, close }: MarketBar, instrument: Instrument, markets: MarketMoment): number {
+/** Lowered by what has been paid out since, as the forward-adjusted bars are. */
+function priceBefore(timeMs: number, instrument: Instrument, markets: MarketMoment): number {
+  return markets.read((market, nowMs) => {
+    const exDates = market.exDates(instrument, nowMs)
+    const factorThen = exDates.findLast(({ openingMs }) => openingMs < timeMs)?.factor ?? 1
+    return (market.quote(instrument, timeMs - 1).last * factorThen) / (exDates.at(-1)?.factor ?? 1)
+  })
+}
+
+/** The close before an instrument's very first bar, such as the issue price. */
+export function closeBefore({ endMs, close }: MarketBar, instrument: Instrument, markets: MarketMoment): number {
   const { last, previousClose } = markets.read((market, nowMs) => market.quote(instrument, Math.min(nowMs, endMs - 1)))
   return (close / last) * previousClose
 }

@@ -8,22 +8,21 @@ import {
   tableText,
   type BlockDraft,
 } from '#local-services/operations/agent/blocks/draftBlock.ts'
+import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
 import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName, term, type Term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { AnswerBoundNumber, AnswerFormat } from '#packages/core/agent/blocks/answerData.ts'
 import type { ComparisonEvidence } from '#packages/core/agent/evidence/instrumentEvidence.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import { TRADING_DAYS_PER_YEAR } from '#packages/core/chart/marketConstants.ts'
-import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
+import { compareCommonDays, compareSpan, type ComparedInstrument, type Comparison } from './readComparison.ts'
 
 const { AnswerComparisonData: COMPARISON, AnswerChartData: CHART } = AGENT_SCHEMA_LIMITS
 const DEFAULT_DAYS = 60
 const MAX_DAYS = 250
-/** Between markets with different holidays, some days drop out. */
-const SPARE_DAYS = 30
 
 const OWN_CURRENCIES: Texts = {
   'zh-CN': '各标的按自己的货币计算，未换算汇率。',
@@ -49,16 +48,6 @@ const COMPARED: Texts = {
   ko: '종목 비교',
 }
 
-export interface ComparedInstrument {
-  instrument: Instrument
-  /** On the common days; null when it has no bars there. */
-  closes: number[] | null
-  returnPct: number | null
-  /** Of a year, from the deviation of the daily returns. */
-  volatilityPct: number | null
-  drawdownPct: number | null
-}
-
 const args = z.object({
   instrumentIds: z
     .array(z.string().max(191))
@@ -67,6 +56,18 @@ const args = z.object({
     .describe("The instruments' ids."),
   days: z.int().min(5).max(MAX_DAYS).optional().describe('How many days on which all of them traded.'),
   toDate: z.iso.date().optional().describe('The last of these days. Without it: the newest.'),
+  fromDate: z.iso
+    .date()
+    .optional()
+    .describe(
+      'In place of days, with toDate: from this day on, counted from the close before it. Today counts so far.',
+    ),
+  fromMs: z
+    .int()
+    .optional()
+    .describe('With toMs and interval: bars of a chart, counted from the close of the first one.'),
+  toMs: z.int().optional(),
+  interval: z.string().max(32).optional(),
 })
 
 export const compareInstruments = defineTool({
@@ -76,85 +77,44 @@ export const compareInstruments = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  run({ instrumentIds, days = DEFAULT_DAYS, toDate }: z.output<typeof args>, reading) {
+  async run(wanted: z.output<typeof args>, reading) {
     const { markets, language } = reading
-    const instruments = [...new Set(instrumentIds.flatMap((id) => markets.catalogue.find(id) ?? []))]
+    const instruments = [...new Set(wanted.instrumentIds.flatMap((id) => markets.catalogue.find(id) ?? []))]
     if (instruments.length < 2) throw new ToolRefusal('unknown_instrument')
-    const { commonDays, compared } = readCommonDays(
-      instruments,
-      { count: days, lastDay: toDate ? dayOfDateKey(toDate) : Infinity },
-      reading,
-    )
-    const evidence = describe(compared, commonDays, reading)
-    const asOf = dateKeyOfDay(commonDays.at(-1)!)
+    const comparison = await readComparison(instruments, wanted, reading)
+    const { compared, line, toMs } = comparison
+    const evidence = describe(comparison, reading)
+    const { schedule } = compared.find(({ closes }) => closes)!.instrument
+    const asOf = dateKeyOfDay(schedule.tradingDayOf(toMs))
     const sources = [sourceOf({ ...evidence, asOf }, sourceName('bars', language), reading.retrievedAt)]
     return {
-      data: { compared, days: commonDays, evidenceId: evidence.id },
+      data: { ...comparison, evidenceId: evidence.id },
       evidence: [evidence],
       blocks: [
         drawComparison(compared, evidence, sources, language),
-        drawGrowth(compared, commonDays, sources, language),
+        ...(line.labels.length > 1 ? [drawGrowth(comparison, sources, language)] : []),
       ],
     }
   },
 })
 
-/** An instrument that did not trade lately has no common days with the others, and must not leave them without any. */
-function readCommonDays(
+async function readComparison(
   instruments: Instrument[],
-  { count, lastDay }: { count: number; lastDay: Day },
-  { markets }: Reading,
-) {
-  const laterDays = Math.max(0, markets.catalogue.day - lastDay)
-  const closesOf = (instrument: Instrument) => {
-    const bars = markets
-      .newestBars(instrument, '1d', count + SPARE_DAYS + laterDays, 'qfq')
-      .filter((bar) => markets.isClosed(bar))
-    const days = bars.map(({ startMs, close }) => [instrument.schedule.dayOfDailyBar(startMs), close] as const)
-    return new Map(days.filter(([day]) => day <= lastDay))
-  }
-  const all = instruments.map((instrument) => ({ instrument, closes: closesOf(instrument) }))
-  const newest = Math.max(...all.map(({ closes }) => lastDayOf(closes)))
-  const active = all.filter(({ closes }) => lastDayOf(closes) > newest - SPARE_DAYS)
-  const [first, ...others] = active
-  const commonDays = [...first!.closes.keys()]
-    .filter((day) => others.every(({ closes }) => closes.has(day)))
-    .slice(-count)
-  if (commonDays.length < 2 || active.length < 2) throw new ToolRefusal('no_bars')
-  const compared = all.map(({ instrument, closes }): ComparedInstrument => {
-    const isActive = active.some((one) => one.instrument === instrument)
-    return measure(instrument, isActive ? commonDays.map((day) => closes.get(day)!) : null)
-  })
-  return { commonDays, compared }
+  { days = DEFAULT_DAYS, fromDate, toDate, fromMs, toMs, interval = '1d' }: z.output<typeof args>,
+  reading: Reading,
+): Promise<Comparison> {
+  if (fromMs !== undefined && toMs !== undefined)
+    return compareSpan(instruments, { fromMs, toMs, interval, countsFrom: 'firstClose' }, reading)
+  if (fromDate === undefined || toDate === undefined)
+    return compareCommonDays(instruments, { count: days, lastDay: toDate ? dayOfDateKey(toDate) : Infinity }, reading)
+  const { schedule } = instruments[0]!
+  const [first, last] = [fromDate, toDate].map((date) => schedule.dailyBarTime(dayOfDateKey(date)))
+  return compareSpan(instruments, { fromMs: first!, toMs: last!, interval: '1d', countsFrom: 'closeBefore' }, reading)
 }
 
-function lastDayOf(closes: ReadonlyMap<Day, number>): Day {
-  return [...closes.keys()].at(-1) ?? -Infinity
-}
-
-function measure(instrument: Instrument, closes: number[] | null): ComparedInstrument {
-  if (!closes) return { instrument, closes, returnPct: null, volatilityPct: null, drawdownPct: null }
-  const returns = closes.slice(1).map((close, i) => close / closes[i]! - 1)
-  const mean = returns.reduce((sum, value) => sum + value, 0) / returns.length
-  const variance = returns.reduce((sum, value) => sum + (value - mean) ** 2, 0) / Math.max(1, returns.length - 1)
-  let [peak, drawdown] = [closes[0]!, 0]
-  for (const close of closes) {
-    peak = Math.max(peak, close)
-    drawdown = Math.max(drawdown, 1 - close / peak)
-  }
-  return {
-    instrument,
-    closes,
-    returnPct: 100 * (closes.at(-1)! / closes[0]! - 1),
-    volatilityPct: 100 * Math.sqrt(variance * TRADING_DAYS_PER_YEAR),
-    drawdownPct: 100 * drawdown,
-  }
-}
-
-function describe(compared: ComparedInstrument[], days: Day[], reading: Reading): ComparisonEvidence {
+function describe({ compared, fromMs, toMs }: Comparison, reading: Reading): ComparisonEvidence {
   const { language } = reading
   const benchmark = compared.find(({ closes }) => closes)!
-  const { schedule } = benchmark.instrument
   const growthOf = ({ returnPct }: ComparedInstrument) => (returnPct === null ? null : 1 + returnPct / 100)
   const currencies = new Set(compared.map(({ instrument: { currency } }) => currency))
   return {
@@ -174,7 +134,7 @@ function describe(compared: ComparedInstrument[], days: Day[], reading: Reading)
       relativeStrength: one.closes && growthOf(one)! / growthOf(benchmark)!,
     })),
     benchmarkInstrumentId: benchmark.instrument.instrumentId,
-    period: { fromMs: schedule.dailyBarTime(days[0]!), toMs: schedule.dailyBarTime(days.at(-1)!) },
+    period: { fromMs, toMs },
     scopeNote: currencies.size > 1 ? OWN_CURRENCIES[language] : '',
   }
 }
@@ -223,13 +183,9 @@ function drawComparison(
   })
 }
 
-function drawGrowth(
-  compared: ComparedInstrument[],
-  days: Day[],
-  sources: BlockDraft['sources'],
-  language: Language,
-): BlockDraft {
+function drawGrowth({ compared, line }: Comparison, sources: BlockDraft['sources'], language: Language): BlockDraft {
   const shown = compared.filter(({ closes }) => closes).slice(0, CHART.series.maxItems)
+  const points = spreadPositions(line.labels.length, CHART.x.properties.values.maxItems)
   return draftBlock({
     type: 'chart',
     title: GROWTH[language],
@@ -237,12 +193,12 @@ function drawGrowth(
     components: [{ component: 'SeriesChart', data: { path: '/chart' }, kind: 'line' }],
     data: {
       chart: {
-        x: { kind: 'date', values: days.map(dateKeyOfDay) },
-        series: shown.map(({ instrument, closes }) => ({
+        x: { kind: line.kind, values: points.map((i) => line.labels[i]!) },
+        series: shown.map(({ instrument }) => ({
           name: cutText(nameIn(instrument, language), CHART.series.items.properties.name.maxLength),
           role: 'value',
           format: { style: 'percent', digits: 2, signed: true },
-          values: closes!.map((close) => 100 * (close / closes![0]! - 1)),
+          values: points.map((i) => line.growthPct.get(instrument)![i]!),
         })),
       },
     },

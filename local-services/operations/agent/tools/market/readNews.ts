@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import {
   cutText,
@@ -8,7 +9,7 @@ import {
   type BlockDraft,
 } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableSection } from '#local-services/operations/agent/blocks/MarketTable.ts'
-import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { defineTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { chooseSeries, instrumentIdArg } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -17,8 +18,10 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { InstrumentEvidence, ResearchResult } from '#packages/core/agent/Turn.ts'
 import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import type { NewsItem } from '#packages/core/wire/news.ts'
+import { MAX_NEWS_ITEMS, NEWS_DATASETS, type NewsItem } from '#packages/core/wire/news.ts'
 import { describeReference } from './describeReference.ts'
 import { researchResult } from './researchResult.ts'
 
@@ -38,9 +41,17 @@ export interface NewsReading {
   evidenceId: string
 }
 
+const datesArgs = {
+  fromDate: z.iso.date().optional().describe('With toDate: the news of these days alone, by the date in Beijing.'),
+  toDate: z.iso.date().optional(),
+}
+
 const marketArgs = z.object({
   region: z.enum(['cn', 'global']).optional(),
   keyword: z.string().min(1).max(64).optional().describe('Stands in the title, the text or a topic.'),
+  board: z.string().max(32).optional().describe('The code of an industry or a concept that the news is about.'),
+  newsId: z.string().max(128).optional().describe('The id of one item, with the date on which it came out.'),
+  ...datesArgs,
 })
 
 export const readMarketNews = defineTool({
@@ -48,17 +59,18 @@ export const readMarketNews = defineTool({
   args: marketArgs,
   gives: 'analysisEvidence',
   hasOthersWords: true,
-  async run({ region, keyword }: z.output<typeof marketArgs>, reading) {
+  async run({ region, keyword, board, newsId, ...dates }: z.output<typeof marketArgs>, reading) {
     const { language, markets } = reading
-    const since = dateKeyOfDay(markets.catalogue.day - MARKET_DAYS + 1)
     const query = {
-      start_date: since,
-      limit: String(MAX_ITEMS),
+      ...periodOf(dates, board ? SEARCHED_DAYS : MARKET_DAYS, reading),
+      limit: String(newsId ? MAX_NEWS_ITEMS : MAX_ITEMS),
+      ...(board && { ts_code: board }),
       ...(region && { region }),
       ...(keyword && { keyword }),
     }
-    const items = await readItems(MARKET_SOURCES, query, reading)
-    if (items.length === 0) throw new ToolRefusal('no_data')
+    const items = newsId
+      ? (await readItems(NEWS_DATASETS, query, reading)).filter(({ id }) => id === newsId)
+      : (await readItems(MARKET_SOURCES, query, reading)).slice(0, MAX_ITEMS)
     const title = sourceName('news', language)
     const table = {
       columns: [
@@ -74,27 +86,27 @@ export const readMarketNews = defineTool({
         title,
         source: `${DATA_ROUTES.reference}/news`,
         day: markets.catalogue.day,
-        asOfMs: items[0]!.timestamp,
+        asOfMs: items[0]?.timestamp ?? markets.endMs,
         sections: [tableSection(table, { id: 'news', title, language })],
         hasOthersWords: true,
       },
       reading,
     )
     const data: NewsReading = { items, evidenceId: evidence.id }
-    return { data, evidence: [evidence], blocks: [drawTimeline(items, evidence, 'news', reading)] }
+    const blocks = items.length > 0 ? [drawTimeline(items, evidence, { kind: 'news' }, reading)] : []
+    return { data, evidence: [evidence], blocks }
   },
 })
 
-const stockArgs = z.object({
-  instrumentId: instrumentIdArg,
-})
+const stockArgs = z.object({ instrumentId: instrumentIdArg })
+const stockNewsArgs = stockArgs.extend(datesArgs)
 
 export const readStockNews = defineTool({
-  purpose: 'The news of the last 14 days about a stock.',
-  args: stockArgs,
+  purpose: 'The news about a stock, of the last 14 days or of others.',
+  args: stockNewsArgs,
   gives: 'researchResults',
   hasOthersWords: true,
-  run: (wanted: z.output<typeof stockArgs>, reading) => readAbout('news', wanted, reading),
+  run: (wanted: z.output<typeof stockNewsArgs>, reading) => readAbout('news', wanted, reading),
 })
 
 export const readAnnouncements = defineTool({
@@ -105,17 +117,29 @@ export const readAnnouncements = defineTool({
   run: (wanted: z.output<typeof stockArgs>, reading) => readAbout('announcement', wanted, reading),
 })
 
-async function readAbout(kind: Kind, wanted: z.output<typeof stockArgs>, reading: Reading) {
+async function readAbout(kind: Kind, wanted: z.output<typeof stockNewsArgs>, reading: Reading) {
   const { instrument } = chooseSeries(wanted, reading)
   const sources = kind === 'news' ? MARKET_SOURCES : (['anns_d'] as const)
-  const since = dateKeyOfDay(reading.markets.catalogue.day - SEARCHED_DAYS + 1)
-  const query = { ts_code: instrument.displaySymbol, start_date: since, limit: String(MAX_ITEMS) }
-  const items = await readItems(sources, query, reading)
+  const period = periodOf(wanted, SEARCHED_DAYS, reading)
+  const query = { ts_code: instrument.displaySymbol, ...period, limit: String(MAX_ITEMS) }
+  const items = (await readItems(sources, query, reading)).slice(0, MAX_ITEMS)
   const result = describeResult(kind, instrument, items, reading)
   const evidence = kind === 'news' ? result.newsEvidence! : result.announcementEvidence!
   const source = { id: evidence.id, source: `${DATA_ROUTES.reference}/${sources[0]}` }
   const data: NewsReading = { items, evidenceId: evidence.id }
-  return { data, evidence: [result], blocks: items.length > 0 ? [drawTimeline(items, source, kind, reading)] : [] }
+  // A company announces on a date of its own, which may be the one before that in Beijing.
+  const zone = kind === 'announcement' ? instrument.schedule.profile.timezone : undefined
+  const blocks = items.length > 0 ? [drawTimeline(items, source, { kind, zone }, reading)] : []
+  return { data, evidence: [result], blocks }
+}
+
+function periodOf(
+  { fromDate, toDate }: { fromDate?: string | undefined; toDate?: string | undefined },
+  usualDays: number,
+  { markets }: Reading,
+): Record<string, string> {
+  if (fromDate && toDate) return { start_date: fromDate, end_date: toDate }
+  return { start_date: dateKeyOfDay(markets.catalogue.day - usualDays + 1) }
 }
 
 async function readItems(
@@ -125,7 +149,7 @@ async function readItems(
 ): Promise<NewsItem[]> {
   const items: NewsItem[] = []
   for (const source of sources) items.push(...((await readDataset(source, query, reading)) as unknown as NewsItem[]))
-  return items.toSorted((a, b) => b.timestamp - a.timestamp).slice(0, MAX_ITEMS)
+  return items.toSorted((a, b) => b.timestamp - a.timestamp)
 }
 
 function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], reading: Reading): ResearchResult {
@@ -163,7 +187,10 @@ function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], r
   const announcementEvidence: InstrumentEvidence = {
     ...subject,
     limitReached: items.length === MAX_ITEMS,
-    items: items.map(({ title, datetime }) => ({ title, announcementDate: datetime.slice(0, 10) })),
+    items: items.map(({ title, timestamp }) => ({
+      title,
+      announcementDate: dateKeyOfDay(zonedDay(timestamp, instrument.schedule.profile.timezone)),
+    })),
   }
   return { ...result, ...(kind === 'news' ? { newsEvidence } : { announcementEvidence }) }
 }
@@ -171,7 +198,7 @@ function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], r
 function drawTimeline(
   items: NewsItem[],
   source: { id: string; source: string },
-  kind: Kind,
+  { kind, zone = BEIJING_TIME_ZONE }: { kind: Kind; zone?: string | undefined },
   { language, retrievedAt }: Reading,
 ): BlockDraft {
   const title = sourceName(kind === 'news' ? 'news' : 'announcements', language)
@@ -187,7 +214,7 @@ function drawTimeline(
     data: {
       timeline: {
         events: items.map((item) => ({
-          date: item.datetime.slice(0, 10),
+          date: dateKeyOfDay(zonedDay(item.timestamp, zone)),
           kind,
           title: cutText(item.title, properties.title.maxLength),
           source: cutText(item.sourceLabel, properties.source.maxLength),
@@ -195,13 +222,13 @@ function drawTimeline(
         })),
       },
     },
-    text: newsText(items, language),
+    text: newsText(items, zone, language),
   })
 }
 
-function newsText(items: NewsItem[], language: Language): string {
+function newsText(items: NewsItem[], zone: string, language: Language): string {
   return tableText(
     [term('time', language), term('title', language), term('source', language)],
-    items.map(({ datetime, title, sourceLabel }) => [datetime.slice(0, 16), title, sourceLabel]),
+    items.map(({ timestamp, title, sourceLabel }) => [formatDateTimeInZone(timestamp, zone), title, sourceLabel]),
   )
 }
