@@ -43,14 +43,14 @@ test('no two items of a month are the same, and they can be searched', async () 
   const listed = [...all, ...(await readNews(beijing('09-25 20:00'), 'start_date=20260924&limit=500'))]
   expect(new Set(listed.map(({ id }) => id)).size).toBe(listed.length)
   expect(new Set(all.map(({ title, datetime }) => title + datetime)).size).toBe(all.length)
-  const { code } = all.find(({ source }) => source === 'news')!.topics[0]!
+  const { code, englishName } = all.find(({ source }) => source === 'news')!.topics[0]!
   const own = await readNews(beijing('12-22 20:00'), `ts_code=${code}`)
   expect(own.length).toBeGreaterThan(0)
   expect(own.every(({ topics }) => topics.some((topic) => topic.code === code))).toBe(true)
   const named = await readNews(beijing('12-22 20:00'), `keyword=${code.split('.')[0]}`)
   expect(named.length).toBeGreaterThanOrEqual(own.length)
-  const byEnglishName = await readNews(beijing('12-22 20:00'), 'keyword=lanchuan')
-  expect(byEnglishName.some(({ topics }) => topics[0]?.code === '600519.SH')).toBe(true)
+  const byEnglishName = await readNews(beijing('12-22 20:00'), `keyword=${encodeURIComponent(englishName!)}`)
+  expect(byEnglishName.some(({ topics }) => topics[0]?.code === code)).toBe(true)
   const banks = await readNews(beijing('12-22 20:00'), `keyword=${encodeURIComponent('银行')}&region=cn&limit=5`)
   expect(banks.every((item) => JSON.stringify(item).includes('银行') && item.region === 'cn')).toBe(true)
 })

@@ -5,7 +5,6 @@ import type { QuotedInstrument } from '#local-services/operations/agent/tools/re
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'

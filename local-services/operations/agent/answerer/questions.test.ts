@@ -133,7 +133,7 @@ test.each<[string, RegExp]>([
   ['600519涨停了吗', /当日涨停价 2211\.34/],
   ['今天放量了吗', /此前 5 个交易日日均 .*是其 0\.63 倍/],
   ['对比一下今天和昨天', /^2026-03-06，.*2026-03-05，/],
-  ['为什么今天大跌', /^2026-03-06，.*上涨 1\.56%.*条资讯.*没有设置语言模型/s],
+  ['为什么今天大跌', /^2026-03-06，.*上涨 1\.56%.*2026-03-06 .*资讯.*没有设置语言模型/s],
   ['能解释一下这根K线吗', /^图中[^模]*$/],
   // Slips of the hand
   ['how does teh chart stnad', /^Lanchuan Spirits fell[^?]*volume\.$/s],
@@ -260,7 +260,7 @@ test.each<[string, RegExp]>([
   ['Is it outperforming the index?', /Lanchuan Spirits .*CSI 300/],
   ['它跑赢大盘了吗', /岚川酒业 .*沪深300 /],
   ['比特币和黄金哪个涨得多', /^还不清楚[^]*\? 黄金$/],
-  ['compare with the market this month', /^Over the last 5 trading days .*Lanchuan Spirits −0\.49%/],
+  ['compare with the market this month', /^From 2026-03-02 to 2026-03-06: .*Lanchuan Spirits \+1\.07%/],
   ['Is AAPL cheaper than MSFT?', /^Qiaomo Software · Valuation (?!.*Lanchuan)[^]*\? MSFT$/],
   ['compare with AAPL', /Lanchuan Spirits .* and Qiaomo Software/],
   // All stocks of the market
@@ -338,7 +338,7 @@ test.each<[string, RegExp]>([
   ['主力在买还是卖', /资金流向/],
   ['who is buying', /buyers have taken/],
   ['游资买了什么', /龙虎榜有 \d+ 只股票/],
-  ['今天市场有什么大事', /条资讯/],
+  ['今天市场有什么大事', /^2026-03-06 的最新资讯/],
   // Scripts
   ['backtest a moving average crossover', /^"Moving Average Crossover Strategy" would have returned/],
   ['我的脚本有哪些', /^你还没有保存的脚本/],
@@ -416,7 +416,7 @@ test.each<[string, RegExp]>([
   ['4小时趋势线在哪', /岚川酒业4小时/],
   ['Which patterns does the weekly chart show?', /, Weekly /],
   ['What was the order book yesterday?', /Not taken into account: yesterday\.$/],
-  ['上周有什么新闻', /没有考虑：上周。$/],
+  ['上周有什么新闻', /^2026-02-23 – 2026-03-01 的最新资讯/],
   ['Q3 revenue', /^In 2025Q3, [^]*(?<!Q3\.)$/],
   ['昨天大盘怎么样', /^2026-03-05，沪深300/],
   ['昨天涨幅榜', /没有考虑：昨天。$/],
