@@ -149,7 +149,10 @@ export const backtestTopic: Topic = {
     ja: 'ストラテジーをバックテストして',
     ko: '내 전략을 백테스트해 줘',
   },
-  titles: async (reading) => strategiesOf(await readScripts(reading)).map(({ title }) => title),
+  async titles(reading) {
+    const directions = Object.values(DIRECTIONS).flatMap((words) => words.exec(reading.request.question)?.[0] ?? [])
+    return [...directions, ...strategiesOf(await readScripts(reading)).map(({ title }) => title)]
+  },
   async answer(answering, instrumentId) {
     if (await tellRisk(answering, instrumentId)) return
     const { question, reading } = answering

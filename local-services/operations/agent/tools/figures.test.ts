@@ -173,6 +173,27 @@ test('patterns and trading ranges are those that the data service finds', async 
   expect(structures.map(({ range }) => [range.resistance, range.support])).toContainEqual(edges)
 })
 
+test('a strategy is tested as the studio would, unless the question says how', async () => {
+  const member = await agent.other()
+  const stored = {
+    backtestConfig: { initialCapital: 50_000, commission: 0.002 },
+    explicitBacktestConfigFields: ['initialCapital', 'commission'],
+    tradeDirection: 'long_only',
+    backtestComputeRange: '1y',
+  }
+  const stores = Object.fromEntries(Object.entries(stored).map(([key, data]) => [key, { data }]))
+  await services.call(OPERATIONS_ROUTES.sync, { token: member.token, body: { stores } })
+  const configOf = async (asked: string) => {
+    const turn = await member.answer(question({ question: asked, context: chartOf(services, '600519.SH') }))
+    const { config, dataRange } = evidenceOf(turn, 'strategy_backtest')
+    return { ...config, isYear: dataRange.bars < 260 }
+  }
+  const own = { initialCapital: 50_000, commissionPct: 0.2, isYear: true }
+  expect(await configOf('Backtest MACD')).toMatchObject({ ...own, tradeDirection: 'long_only' })
+  expect(await configOf('Backtest MACD, short only')).toMatchObject({ ...own, tradeDirection: 'short_only' })
+  expect(await configOf('只做空回测MACD')).toMatchObject({ ...own, tradeDirection: 'short_only' })
+})
+
 test('a backtest lists its newest 500 trades, and says that there were more', async () => {
   const context = chartOf(services, '600519.SH')
   const turn = await agent.answer(question({ question: 'Backtest my strategy', context }))
