@@ -270,6 +270,7 @@ test.each<[string, RegExp]>([
   ['成交额最大的10只', /^查找条件：成交额排名前 5%/],
   ['cheap bank stocks with low pe', /^Conditions: .*Industry = Banks, P\/E \(TTM\) in the lowest/],
   ['Which stocks have 30 < RSI < 50?', /^Conditions: RSI > 30, RSI < 50\./],
+  ['RSI(14) < 30 的股票', /^查找条件：RSI < 30。(?!.*没有考虑)/s],
   ['時価総額が大きい順に10社', /^查找条件：总市值排名前 5%/],
   ['PER 제일 낮은 종목 찾아줘', /^Conditions: P\/E \(TTM\) in the lowest 5%/],
   ['市盈率低于6的银行股', /^查找条件：.*行业 = 银行/],

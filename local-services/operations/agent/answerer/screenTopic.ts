@@ -63,7 +63,7 @@ export const screenTopic: Topic = {
     const { question, reading, details } = answering
     const { language, markets } = reading
     // Conditions such as "up for three days" have days of their own, and are told as they were understood.
-    details.take('days', 'otherDays', 'timeframe', 'otherTimeframe')
+    details.take('days', 'otherDays', 'timeframe', 'otherTimeframe', ...details.indicators)
     const market = marketNamedIn(question) ?? marketOfChart(reading)
     const ready = readySearchIn(question, market)
     if (ready) return tellFound(answering, { ...ready.spec, unmatched: [] })

@@ -5,9 +5,10 @@ import type { Guess } from '#local-services/operations/agent/classifier/Classifi
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { waitsForSeveral } from './alertConditions.ts'
+import { ALERT, waitsForSeveral } from './alertConditions.ts'
 import { hasChartVerb } from './chartVerbs.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
 import { forbids, withoutPoliteness } from './requestIn.ts'
@@ -16,7 +17,7 @@ import { forbids, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul})\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -43,8 +44,8 @@ const REST = '(?=其[他它余餘]|[别別]的|[全都所剩]|指[标標]|提醒
 /** "Remove everything except RSI", "除了KDJ，其他都删掉": what the group names, up to the end of the list, is to stay. */
 const EXCEPTION = new RegExp(
   [
-    String.raw`(?:留[着著下]|保留|只留)\s*(.+?)[\s,，]+${REST}`,
-    String.raw`除了\s*(.+?)(?:以外|之外|外)?的?[\s,，]*${REST}`,
+    String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)[\s,，]+${REST}`,
+    String.raw`除了\s*(.{1,60}?)(?:以外|之外|外)?的?[\s,，]*${REST}`,
     String.raw`[\s,，]*除了\s*(.+)$`,
     String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+),`,
     String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|(?<=\b(?:all|everything|every one)\s+)but)\s+(.+)$`,
@@ -114,6 +115,9 @@ function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean
   if (waitsForSeveral(`${one.text}，${other.text}`)) return false
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
   if (isCondition || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
+  // "Set me an alert, if it falls to 1900" asks for one.
+  const isForAlert = [one, other].every(({ guesses }) => guesses[0]!.kind === 'alert.add')
+  if (isForAlert && !holdsAny(other.text, ALERT)) return false
   if (one.guesses[0]!.kind === other.guesses[0]!.kind && GOES_ON.test(other.text)) return false
   const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text)
   return isSure(one) && isSure(other)

@@ -17,6 +17,7 @@ test.each<[string, string[]]>([
   ['这只加自选，顺便设个1650的提醒', ['add 600519.SH', 'alert 600519.SH price_below 1650']],
   ['加上CCI，把CCI参数改成9', ['CCI open', 'CCI open 9']],
   ['切到月线，不对，周线', ['1w']],
+  ['先切到周线看看支撑在哪', ['1w']],
   // What is forbidden, kept or conditional
   ['先不加OBV', []],
   ['加不加OBV', []],
@@ -78,6 +79,7 @@ test.each<[string, string[]]>([
   ['在最高点画条线', ['horizontalLine 2211.69']],
   ['从最高点到最低点画条趋势线', ['trendLine 2211.69 1972.57']],
   // Alerts and lists
+  ['帮我设个止损提醒，跌到1900', ['alert 600519.SH price_below 1900']],
   ['Ping me when AAPL falls under 50', ['alert AAPL price_below 50']],
   ['把提醒关掉', ['pause own', 'pause other']],
   ['Stop alerting me', ['pause own', 'pause other']],
