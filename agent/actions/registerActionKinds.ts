@@ -114,7 +114,6 @@ registerActionKind('chart_ops', {
   waitsForClick: ({ requiresConfirmation }) => requiresConfirmation,
   cardPresent: ({ action }) => (action?.chartOps?.length ?? 0) > 0,
   inspect: chartOpsView,
-  reversible: () => true,
   waits: (turn) => turn.action?.chartOps?.some(isAboutBars) === true && isActionChartLoading(turn),
   executor: {
     registerFresh: markChartOpsFresh,
@@ -139,7 +138,6 @@ registerActionKind('switch_symbol', {
   waitsForClick: ({ requiresConfirmation }) => requiresConfirmation,
   cardPresent: ({ action }) => action?.symbolSwitch !== undefined,
   inspect: inspectSymbolSwitch,
-  reversible: () => true,
   executor: {
     registerFresh: markSymbolSwitchFresh,
     execute: (turn, { signal }) => executeSymbolSwitch(turn, signal),

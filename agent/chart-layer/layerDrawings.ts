@@ -14,6 +14,9 @@ import { inspectLayer, putOnLayer, setLayerVisible, takeOffLayer, type ChartLaye
 /** Two levels count as one within this share of the price. */
 const SAME_LEVEL = 1e-9
 
+/** Of the price. */
+const PRICE_TOLERANCE = 1e-6
+
 const ROLLBACK_INCOMPLETE = 'CHART_ROLLBACK_INCOMPLETE'
 
 interface DrawRequest {
@@ -155,6 +158,21 @@ export function aiLayerPresence(
     present: drawings.length,
     hidden: drawings.filter(({ visible }) => visible === false).length,
   }
+}
+
+/** Whether the agent has a line at each of these prices, whichever answer has drawn it. Undefined while no chart can tell. */
+export function areLevelsOnChart(
+  chartIndex: number,
+  instrumentId: string,
+  prices: readonly number[],
+): boolean | undefined {
+  const shown = inspectLayer({ chartIndex, layerId: '' }, [], { instrumentId, withAiLevels: true })
+  return shown && prices.every((price) => shown.aiLevelPrices.some((other) => isSamePrice(other, price)))
+}
+
+/** Levels and lines were rounded apart. */
+export function isSamePrice(price: number, other: number): boolean {
+  return Math.abs(price - other) <= PRICE_TOLERANCE * Math.max(1, Math.abs(other))
 }
 
 export function setAiLayerDrawingsVisible(

@@ -72,6 +72,6 @@ test('an analysis that the intraday view does not draw is refused, with the reas
   await speak('en')
   useAppStore.setState({ indicators: [], timeframe: 'intraday' })
   const open = () => openOrCloseResearchTool({ op: 'open', tool: 'CHANLUN' }, 0)
-  expect(open).toThrow('Not shown in the intraday view')
+  expect(open).toThrow(expect.objectContaining({ code: 'not_in_intraday' }))
   expect(useAppStore.getState().indicators).toEqual([])
 })

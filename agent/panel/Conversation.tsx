@@ -181,7 +181,11 @@ function useActionRunning(
   const modes = useAgentPolicy(({ policy }) => policy?.allowedModes ?? NO_MODES)
   return useMemo(() => {
     const marksOf = (turn: Turn) => findLevelMarks(turns, turn)
-    const levels = canMark && { marksOf, toggle: (turn: Turn) => controller.toggleKeyLevels(turn) }
+    const levels = canMark && {
+      marksOf,
+      mark: (turn: Turn) => controller.markKeyLevels(turn),
+      unmark: (marks: Turn) => void runner.runRegisteredAction(marks, 'undo'),
+    }
     const scripts = scriptRequestsOf(controller, turns, { disabled, modes, focusInput })
     const readResearch = (source: Turn, tools: string[]) =>
       controller.submitTurn({ followUp: t('chartAgent.research.readQuestion'), research: { source, tools } })

@@ -268,11 +268,12 @@ export class TurnController extends Owner {
     this.store.setState({ live: null, stoppedDraft: null, error: null })
   }
 
-  /** Draws the answer's key levels on its chart, or goes on with the lines that are there. */
-  toggleKeyLevels(turn: Turn): void {
+  /** Draws the answer's key levels on its chart, or goes on with marks that were proposed and not drawn. */
+  markKeyLevels(turn: Turn): void {
     const marks = findLevelMarks(this.store.getState().conversation.turns, turn)
-    if (!marks) return this.submitTurn({ direct: { mode: 'mark_key_levels', source: turn } })
-    void this.actions.runRegisteredAction(marks, levelMarksCommand(marks))
+    const command = marks && levelMarksCommand(marks)
+    if (command) void this.actions.runRegisteredAction(marks, command)
+    else this.submitTurn({ direct: { mode: 'mark_key_levels', source: turn } })
   }
 
   keepFeedback(turn: Turn, feedback: TurnFeedback): void {

@@ -49,7 +49,6 @@ registerActionKind('sample', {
   waitsForClick: () => false,
   cardPresent: () => true,
   inspect: () => ({ ...PANEL, state: 'pending' }),
-  reversible: () => true,
   executor: { execute: (turn) => Promise.resolve({ turn, receiptPending: false }), failureKey: '' },
 })
 

@@ -13,7 +13,7 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     /** Something could not be loaded, moved or kept, and the user should know. */
     'persistence:migration-warning': PersistenceWarning
-    /** A value that came from the cloud, or from another tab, has been stored on this device. */
+    /** A value has been stored that came from the cloud, from another tab, or from outside the screen that holds it. */
     'persistence:cloud-written': { key: string }
     'drawing-style-store-changed': { key: string }
   }

@@ -90,7 +90,7 @@ async function settled(told: ActionTurn, { id }: AgentAction, account: AccountSc
 
 type ServerKind = Pick<
   ActionKindSpec,
-  'needsContext' | 'autoExecutable' | 'waitsForClick' | 'cardPresent' | 'inspect' | 'reversible' | 'executor'
+  'needsContext' | 'autoExecutable' | 'waitsForClick' | 'cardPresent' | 'inspect' | 'executor'
 >
 
 /** The part of a kind's row that all kinds of the service have in common. */
@@ -101,7 +101,6 @@ export function serverKind(type: string, reversible: (action: AgentAction) => bo
     waitsForClick: ({ requiresConfirmation }) => requiresConfirmation,
     cardPresent: ({ action }) => action?.type === type,
     inspect: (turn) => inspectServerAction(turn, reversible),
-    reversible,
     executor: {
       execute: (turn, context) => runServerAction(turn, type, context),
       undo: (turn, { signal }) => revertServerAction(turn, type, signal),

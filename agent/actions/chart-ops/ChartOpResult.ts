@@ -56,7 +56,27 @@ export function toOpReceipt({
   })
 }
 
-/** Whether an undo would change anything for this result. */
+/** The code of an operation that an undo has left as it is, as a whole or in part. */
+export const CHANGED_SINCE = 'changed_since'
+
+/** Whether an undo would change anything for this result. An operation that found all in place has nothing to take back. */
 export function isRevertable({ status, undo, residueIds, unrevertable }: ChartOpResult): boolean {
-  return undo !== undefined && !unrevertable && (status === 'applied' || (status === 'failed' && !!residueIds?.length))
+  if (!undo || unrevertable || isEmptyUndo(undo)) return false
+  return status === 'applied' || (status === 'failed' && !!residueIds?.length)
+}
+
+function isEmptyUndo(undo: ChartOpUndo): boolean {
+  switch (undo.kind) {
+    case 'indicator':
+      return undo.steps.length === 0
+    case 'research_tool':
+      return undo.undo === undefined
+    case 'draw':
+    case 'indicator_note':
+      return undo.ids.length === 0
+    case 'erase':
+      return undo.shapes.length === 0
+    default:
+      return false
+  }
 }

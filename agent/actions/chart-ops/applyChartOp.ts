@@ -29,7 +29,7 @@ import {
 } from './research/researchTools.ts'
 import { applyDisplayOp, undoDisplayOp } from './workspace/chartDisplay.ts'
 import { applyLayoutOp, undoLayoutOp } from './workspace/chartGrid.ts'
-import { applyViewOp, restoreView } from './workspace/chartView.ts'
+import { applyViewOp, isSwitchedAgain, isSwitchedBack, restoreView } from './workspace/chartView.ts'
 import { openAgentPanel, restoreAgentPanel } from './workspace/panels.ts'
 import { applyReplayOp, undoReplayOp } from './workspace/replay.ts'
 import { applyTemplateOp, undoTemplateOp } from './workspace/templates.ts'
@@ -201,29 +201,35 @@ function failedResult(
   })
 }
 
+/** "left" when the user has changed since all that the operation had set, and "partly" when only some of it. */
+export type UndoOutcome = 'undone' | 'partly' | 'left'
+
 /**
  * Takes one operation back, as far as the user hasn't changed the same thing since. What has been reverted goes out of
- * the result's undo record, so that an undo that fails halfway goes on from there. Throws when something is left.
+ * the result's undo record, so that an undo that fails halfway goes on from there. Throws when something else is left.
  */
 export async function undoChartOp(
   turn: ActionTurn,
   { undo, index }: ChartOpResult,
   signal?: AbortSignal,
-): Promise<void> {
+): Promise<UndoOutcome> {
   switch (undo?.kind) {
     case undefined:
-      return
-    case 'indicator':
+      return 'undone'
+    case 'indicator': {
+      const total = undo.steps.length
+      let left = 0
       for (let step = undo.steps.at(-1); step; step = undo.steps.at(-1)) {
-        undoIndicatorStep(step)
+        if (!undoIndicatorStep(step)) left += 1
         undo.steps.pop()
       }
-      return
+      return outcomeOf(left, total)
+    }
     case 'research_tool':
       if (undo.undo) restoreResearchTool(undo.undo)
-      return
+      return 'undone'
     case 'research_config':
-      return restoreResearchConfig(undo.undo)
+      return outcomeOf(await restoreResearchConfig(undo.undo), Object.keys(undo.undo.set).length)
     case 'draw': {
       assertChartUnchanged(turn, {})
       const op = turn.action?.chartOps?.[index]
@@ -233,33 +239,50 @@ export async function undoChartOp(
       const own = undo.ids.filter((id) => !changedIds.includes(id))
       undo.ids = removeAiLayerDrawings(turn.id, undo.chartIndex, own)
       if (undo.ids.length > 0) throw new Error('drawings left')
-      return
+      return outcomeOf(changedIds.length, changedIds.length + own.length)
     }
     case 'erase': {
       assertChartUnchanged(turn, {})
       const leftIds = restoreAiLayerShapes(undo.chartIndex, undo.shapes, writtenAt(turn))
       undo.shapes = undo.shapes.filter(({ id }) => leftIds.includes(id))
       if (undo.shapes.length > 0) throw new Error('drawings not restored')
-      return
+      return 'undone'
     }
     case 'indicator_note':
       await removeAiLayerNotes(undo.ids)
       if (undo.volumeShown && !hasVolumeNotes(turn)) useAppStore.getState().updateChartSettings({ showVolume: false })
-      return
+      return 'undone'
     case 'view':
       assertChartUnchanged(turn, {})
+      if (isSwitchedAgain(undo.snapshot)) return isSwitchedBack(undo.snapshot) ? 'undone' : 'left'
       await restoreView(undo.snapshot, { signal })
-      return
+      return 'undone'
     case 'layout':
-      return undoLayoutOp(undo.snapshot, undo.layout)
+      return unlessChanged(() => undoLayoutOp(undo.snapshot, undo.layout))
     case 'display':
-      return undoDisplayOp(undo.snapshot)
+      return unlessChanged(() => undoDisplayOp(undo.snapshot))
     case 'template':
-      return undoTemplateOp(undo.undo)
+      return unlessChanged(() => undoTemplateOp(undo.undo))
     case 'panel':
-      return restoreAgentPanel(undo.snapshot, undo.panel)
+      return unlessChanged(() => restoreAgentPanel(undo.snapshot, undo.panel))
     case 'replay':
-      return undoReplayOp(undo.undo)
+      return unlessChanged(() => undoReplayOp(undo.undo))
+  }
+}
+
+function outcomeOf(leftCount: number, total: number): UndoOutcome {
+  if (leftCount === 0) return 'undone'
+  return leftCount < total ? 'partly' : 'left'
+}
+
+/** These are taken back as a whole, and refuse with this code when the user has changed them. */
+function unlessChanged(undo: () => void): UndoOutcome {
+  try {
+    undo()
+    return 'undone'
+  } catch (failure) {
+    if (failure instanceof ChartOpError && failure.code === 'chart_changed') return 'left'
+    throw failure
   }
 }
 

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BARS, INSTRUMENT_ID, levelShape, openAgentChart } from '#agent/chart-layer/agentChart.testing.tsx'
+import { discardJournalRecord } from '#agent/actions/journal/ActionJournal.ts'
 import { writeRecord } from '#agent/actions/journal/JournalRecords.ts'
+import { actionStatusOf } from '#agent/actions/kinds/actionStatusOf.ts'
 import { buildAgentIndicatorInventory } from '#agent/indicators/indicatorInventory.ts'
 import { provideAgentPanels } from '#agent/registry/agentPanels.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
@@ -20,6 +22,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import '#agent/actions/registerActionKinds.ts'
 import { isActionChartLoading } from './actionChart.ts'
 import { buildChartOpsReceipt, chartOpsView, executeChartOps, resumeChartOps, undoChartOps } from './chartOps.ts'
 
@@ -102,6 +105,102 @@ test('an indicator of the user stays when that of the agent goes', async () => {
     ['RSI', undefined],
   ])
   expect(told.map(({ state }) => state)).toEqual(['applied', 'undone'])
+})
+
+interface UndoCase {
+  name: string
+  op: (turnId: string) => ChartOp
+  /** Puts in place what the operation is about to. */
+  prepare: () => void | Promise<unknown>
+  /** Changes what the operation has set. */
+  change?: (turnId: string) => void
+}
+
+const level = (turnId: string) => ({ ...levelShape(1), id: shapeIdOf(turnId, 1) })
+
+test.each<UndoCase>([
+  {
+    name: 'an indicator',
+    op: () => open('RSI'),
+    prepare: () => workspace().addIndicator(createIndicatorInstance('RSI')),
+    change: () => workspace().updateIndicator('RSI', { params: { period: 21 } }),
+  },
+  {
+    name: 'a line',
+    op: (turnId) => ({ kind: 'draw', shapes: [level(turnId)] }),
+    prepare: () => {
+      const id = TURN_ID.replaceAll('1', '9')
+      return apply(turnWith([{ kind: 'draw', shapes: [level(id)] }], { id }))
+    },
+    change: (turnId) => drawingsOfChart(0)!.updatePointPriceById(shapeIdOf(turnId, 1), 0, 250),
+  },
+  {
+    name: 'an analysis',
+    op: () => ({ kind: 'research_tool', op: 'open', tool: 'SMC' }),
+    prepare: () => apply(turnWith([{ kind: 'research_tool', op: 'open', tool: 'SMC' }])),
+  },
+  {
+    name: 'a chart type',
+    op: () => ({ kind: 'display', op: 'set_chart_type', chartType: 'line' }),
+    prepare: () => workspace().updateChartSettings({ chartType: 'line' }),
+    change: () => workspace().updateChartSettings({ chartType: 'area' }),
+  },
+])('an undo is offered for $name where it brings back what was there, and only there', async (row) => {
+  await openChart()
+  const look = () => ({
+    indicators: workspace().indicators.filter(({ visible }) => visible !== false),
+    chartType: workspace().chartSettings.chartType,
+    lines: drawingsOfChart(0)!
+      .getDrawings()
+      .map(({ points }) => points[0]!.price),
+  })
+  const run = async (digit: string) => {
+    const id = TURN_ID.replaceAll('1', digit)
+    return (await apply(turnWith([row.op(id)], { id }))).turn as Turn
+  }
+  const before = look()
+  await undoChartOps(await run('2'))
+  expect(look()).toEqual(before)
+
+  const elsewhere = await run('3')
+  await discardJournalRecord(elsewhere)
+  if (chartOpsView(elsewhere).canUndo) {
+    await undoChartOps(elsewhere)
+    expect(look()).toEqual(before)
+  } else workspace().updateChartSettings({ chartType: 'candle' })
+
+  if (row.change) {
+    const changed = await run('4')
+    row.change(changed.id)
+    const own = look()
+    await expect(undoChartOps(changed)).rejects.toThrow('nothing was undone')
+    expect({ look: look(), canUndo: chartOpsView(changed).canUndo }).toEqual({ look: own, canUndo: true })
+    workspace().setIndicators('RSI', [])
+    drawingsOfChart(0)!.deleteById(shapeIdOf(changed.id, 1))
+  }
+
+  await row.prepare()
+  const prepared = look()
+  const idle = await run('5')
+  expect(chartOpsView(idle)).toMatchObject({ state: 'applied', canUndo: false, changedNothing: true })
+  const { turn: undone } = await undoChartOps(idle)
+  expect({ look: look(), state: undone.action!.state }).toEqual({ look: prepared, state: 'undone' })
+})
+
+test('an indicator that the user has added again meanwhile is not there twice after the undo', async () => {
+  await openChart()
+  const [first, second] = [createIndicatorInstance('RSI'), createIndicatorInstance('RSI', { params: { period: 24 } })]
+  for (const config of [first, second]) workspace().addIndicator(config)
+  const periods = () => workspace().indicators.map(({ params }) => params['period'])
+  const before = periods()
+  const close: ChartOp = { kind: 'indicator', indicator: { op: 'close', indicatorId: 'RSI.1' } }
+  const closed = (await apply(turnWith([close]))).turn as Turn
+  await undoChartOps(closed)
+  expect(periods()).toEqual(before)
+  const again = (await apply(turnWith([close], { id: TURN_ID.replaceAll('1', '2') }))).turn as Turn
+  workspace().addIndicator(first)
+  await undoChartOps(again)
+  expect(periods()).toHaveLength(2)
 })
 
 test('what the user has changed since stays, and the rest goes back', async () => {
@@ -283,7 +382,8 @@ test('a smaller grid brings its charts back, and another panel that the user has
   ).turn as Turn
   expect({ pane, layout: workspace().chartLayout }).toEqual({ pane: 'news', layout: { rows: 1, cols: 1 } })
   pane = 'alerts'
-  await expect(undoChartOps(applied)).rejects.toThrow('The chart shows something else now')
+  const { turn: undone } = await undoChartOps(applied)
+  expect(actionStatusOf(undone as Turn)).toMatchObject({ kind: 'undone', reasonCode: 'changed_since' })
   expect({ pane, code: workspace().chartOverrides[3]?.code, own: workspace().chartTimeframeOverrides[3] }).toEqual({
     pane: 'alerts',
     code: 'ETH/USDT',

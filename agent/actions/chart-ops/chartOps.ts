@@ -15,9 +15,9 @@ import { createAbortError } from '#packages/core/lifetime/abort.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { chartIndexOfAction, demandActionChart } from './actionChart.ts'
-import { applyChartOp, chartCheckOf, undoChartOp, type OpSituation } from './applyChartOp.ts'
+import { applyChartOp, chartCheckOf, undoChartOp, type OpSituation, type UndoOutcome } from './applyChartOp.ts'
 import { ChartOpError } from './ChartOpError.ts'
-import { isRevertable, toOpReceipt, type ChartOpResult } from './ChartOpResult.ts'
+import { CHANGED_SINCE, isRevertable, toOpReceipt, type ChartOpResult } from './ChartOpResult.ts'
 import { judgeInterruptedOps, rebuildChartOpUndo } from './judgeChartOps.ts'
 import { waitForReplayControls } from './workspace/replay.ts'
 import { isSwitchedAgain, TIMEFRAME_WAIT_MS, withoutEarlierSwitch, type ViewSnapshot } from './workspace/chartView.ts'
@@ -39,7 +39,8 @@ const CHART_ID = /^chart-\d$/
 
 const journal = createActionJournal<Results>({
   prefix: 'chart-ops',
-  keepLocal: ({ local }) => local?.some(isRevertable) === true,
+  // Also what tells that an operation had nothing to change.
+  keepLocal: ({ local }) => local?.some(({ undo }) => undo !== undefined) === true,
   residue: ({ local = [] }) => local.filter(isRevertable),
 })
 
@@ -234,8 +235,9 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
       if (state === 'undone') return entry ? journal.resultFor(entry) : { turn, receiptPending: false }
       if (state !== 'applied') throw refusal('notApplied')
     }
-    const results = structuredClone(entry?.local ?? rebuildChartOpUndo(current, current.action!))
-    if (!results) throw refusal('undoElsewhere')
+    const before = entry?.local ?? rebuildChartOpUndo(current, current.action!)
+    if (!before) throw refusal('undoElsewhere')
+    const results = structuredClone(before)
     if (signal?.aborted) throw createAbortError(t('chartAgent.chartOps.logic.stoppedUndo'))
     const applied = entry?.receipt ?? buildChartOpsReceipt(action, results, 'applied')
     const kept: JournalEntry<Results> = entry ?? { turn: current, receipt: applied, confirmed: true }
@@ -244,15 +246,16 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
       throw refusal('storageUnavailableUndo')
     }
     journal.assertIdentity(owner)
+    let hasReverted = false
     for (const index of applyOrder(action.chartOps).toReversed()) {
       const result = results.find((other) => other.index === index)
       if (!result || !isRevertable(result)) continue
       const view = result.undo?.kind === 'view' ? result.undo.snapshot : undefined
+      let outcome: UndoOutcome
       try {
-        if (view && isSwitchedAgain(view)) {
-          await journal.changeLater(owner, turn, (later) => later.map((other) => withoutSwitch(other, view)))
-        }
-        await undoChartOp({ ...turn, action }, result, signal)
+        const isHandedOn = view && isSwitchedAgain(view) && (await handSwitchOn(owner, turn, view))
+        outcome = await undoChartOp({ ...turn, action }, result, signal)
+        if (isHandedOn) outcome = 'undone'
       } catch (failure) {
         const reason = failure instanceof ChartOpError ? UNDO_REASONS[failure.code] : undefined
         const note = t(`chartAgent.chartOps.${reason ?? 'logic.restoreIncomplete'}`)
@@ -260,9 +263,16 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
         throw new Error(note, { cause: failure })
       }
       journal.assertIdentity(owner)
-      if (result.status === 'applied') result.status = 'undone'
+      hasReverted ||= outcome !== 'left'
+      if (outcome !== 'undone') Object.assign(result, { status: 'skipped', errorCode: CHANGED_SINCE })
+      else if (result.status === 'applied') result.status = 'undone'
       delete result.undo
       delete result.residueIds
+    }
+    if (!hasReverted && results.some(({ errorCode }) => errorCode === CHANGED_SINCE)) {
+      // The user may still bring back what the action has set, and then undo it.
+      await journal.keep(owner, ticket, { ...kept, local: before })
+      throw refusal('undoChanged')
     }
     if (isCleanup) {
       return journal.keep(owner, ticket, { ...kept, local: results, note: undefined, error: undefined })
@@ -272,10 +282,19 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
   })
 }
 
-function withoutSwitch(result: ChartOpResult, earlier: ViewSnapshot): ChartOpResult {
-  const { undo } = result
-  if (undo?.kind !== 'view') return result
-  return { ...result, undo: { ...undo, snapshot: withoutEarlierSwitch(undo.snapshot, earlier) } }
+/** Returns whether a later action has switched on from here. Its undo then goes back to where this one began. */
+async function handSwitchOn(owner: JournalOwner, turn: ActionTurn, earlier: ViewSnapshot): Promise<boolean> {
+  let isHandedOn = false
+  const withoutSwitch = (result: ChartOpResult): ChartOpResult => {
+    const { undo } = result
+    if (undo?.kind !== 'view') return result
+    const snapshot = withoutEarlierSwitch(undo.snapshot, earlier)
+    if (snapshot === undo.snapshot) return result
+    isHandedOn = true
+    return { ...result, undo: { ...undo, snapshot } }
+  }
+  await journal.changeLater(owner, turn, (later) => later.map(withoutSwitch))
+  return isHandedOn
 }
 
 /** Declines the changes. */
@@ -315,11 +334,13 @@ export function chartOpsView(turn: ActionTurn): ChartOpsView {
     const view = journal.view(entry, turn)
     const ops = entry.local ?? toResults(entry.turn.action ?? action)
     const isOwn = view.state === 'applied' && !journal.isSuperseded(entry, turn)
+    const canUndo = isOwn && ops.some(isRevertable)
     return {
       ...NOTHING,
       ...view,
       ops,
-      canUndo: isOwn && ops.some(isRevertable),
+      canUndo,
+      ...(isOwn && !canUndo && !ops.some(({ unrevertable }) => unrevertable) && { changedNothing: true }),
       ...(entry.note && !view.error && { error: entry.note }),
       openedTools: view.state === 'applied' ? openedTools(chartOps, ops) : [],
     }
@@ -331,12 +352,14 @@ export function chartOpsView(turn: ActionTurn): ChartOpsView {
   }
   const rebuilt = state === 'applied' ? rebuildChartOpUndo(turn, action) : undefined
   const ops = rebuilt ?? toResults({ chartOps, chartOpResults })
+  const canUndo = rebuilt?.some(isRevertable) === true
   return {
     ...NOTHING,
     state,
     ops,
     needsConfirmation: isOpen(turn),
-    canUndo: rebuilt !== undefined,
+    canUndo,
+    ...(rebuilt && !canUndo && { changedNothing: true }),
     ...(rebuilt?.some(({ unrevertable }) => unrevertable) && { partialUndo: true }),
     ...(errorCode && { errorCode }),
     openedTools: state === 'applied' ? openedTools(chartOps, ops) : [],

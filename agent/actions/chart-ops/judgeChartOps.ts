@@ -11,7 +11,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { aiLayerRecords } from '#state/agent/aiLayerRecords.ts'
 import { assertChartUnchanged, chartIndexOfAction, instrumentOfAction } from './actionChart.ts'
 import { ChartOpError } from './ChartOpError.ts'
-import type { ChartOpResult, ChartOpUndo } from './ChartOpResult.ts'
+import { isRevertable, type ChartOpResult, type ChartOpUndo } from './ChartOpResult.ts'
 import { isScriptIndicator } from './indicators/scriptIndicators.ts'
 
 /** Throws when the chart isn't there to tell. */
@@ -53,7 +53,10 @@ function findTraces(turn: ActionTurn, op: ChartOp, index: number): Traces | unde
   return undefined
 }
 
-/** What an undo needs, worked out from what the service knows. Undefined when nothing can be taken back from here. */
+/**
+ * What an undo needs, worked out from what the service knows. Undefined when something was changed, and nothing of it can
+ * be taken back from here.
+ */
 export function rebuildChartOpUndo(turn: ActionTurn, action: AgentAction): ChartOpResult[] | undefined {
   const { chartOps = [], chartOpResults = [] } = action
   if (!turn.context || chartOpResults.length !== chartOps.length) return undefined
@@ -64,7 +67,8 @@ export function rebuildChartOpUndo(turn: ActionTurn, action: AgentAction): Chart
     const undo = undoFromReceipt({ ...turn, action }, op, result.index, result.objectIds)
     return { ...result, kind: op.kind, ...(undo ? { undo } : { unrevertable: true }) }
   })
-  return results.some(({ undo }) => undo) ? results.toSorted((a, b) => a.index - b.index) : undefined
+  const isElsewhere = results.some(({ unrevertable }) => unrevertable) && !results.some(isRevertable)
+  return isElsewhere ? undefined : results.toSorted((a, b) => a.index - b.index)
 }
 
 function undoFromReceipt(

@@ -15,6 +15,7 @@ import type { PineRunResult } from '#packages/core/agent/actions/scriptActions.t
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { createAbortError } from '#packages/core/lifetime/abort.ts'
+import type { JournalEntry } from './JournalRecords.ts'
 import { ActionJournal, type JournalOwner, type JournalTicket } from './ActionJournal.ts'
 
 /** How a run has ended: with a code, as a whole, or item by item. */
@@ -90,7 +91,6 @@ export interface JournaledActionKit<Payload> {
   registerFresh: (turn: ActionTurn) => void
   autoExecutable: (action: AgentAction) => boolean
   waitsForClick: (action: AgentAction) => boolean
-  reversible: (action: AgentAction) => boolean
 }
 
 /** That of a question without a chart is empty. */
@@ -119,6 +119,17 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
     const isWhole = action && payload && HASH.test(action.contextHash) && action.contextHash === contextHash
     if (!isWhole || spec.complete?.(payload, turn) === false) throw new Error(t('chartAgent.journal.actionIncomplete'))
     return { action, payload }
+  }
+
+  /** What a change needs for its undo is kept on the device that has made it. Elsewhere only the results can tell. */
+  function hasChangedNothing(turn: ActionTurn, entry?: JournalEntry<Local>): boolean {
+    const action = entry?.turn.action ?? turn.action!
+    const payload = spec.payload(action)
+    if (action.state !== 'applied' || !payload || !isReversible(action, payload)) return false
+    const { itemResults = [], objectIds = [] } = action
+    if (itemResults.length === 0) return false
+    const isKeptHere = entry?.confirmed === true && entry.local === undefined
+    return (isKeptHere && objectIds.length === 0) || itemResults.every(({ status }) => status === 'skipped')
   }
 
   async function report(
@@ -186,6 +197,10 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
           if (state === 'undone') return settled ? journal.resultFor(settled) : { turn, receiptPending: false }
           if (state !== 'applied') throw new Error(t('chartAgent.journal.notApplied'))
         }
+        if (!isCleanup && hasChangedNothing(current, settled)) {
+          const undone = receiptOf(action, 'undone', { itemResults: current.action!.itemResults })
+          return journal.record(owner, ticket, { turn: current, receipt: undone, confirmed: false }, signal)
+        }
         if (!settled || settled.local === undefined || !spec.undo || !isReversible(action, payload)) {
           throw new Error(t('chartAgent.memberManage.undoUnavailable'))
         }
@@ -250,7 +265,14 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
         const result = entry.receipt.pineRun ?? entry.turn.action?.pineRunResult
         const isWhole = entry.confirmed && entry.local !== undefined && !journal.isSuperseded(entry, turn)
         const canUndo = view.state === 'applied' && isWhole && isReversible(action, payload)
-        return { ...view, payload, canUndo, ...(itemResults && { itemResults }), ...runView(result) }
+        return {
+          ...view,
+          payload,
+          canUndo,
+          ...(hasChangedNothing(turn, entry) && { changedNothing: true }),
+          ...(itemResults && { itemResults }),
+          ...runView(result),
+        }
       }
       const { state, itemResults, errorCode, pineRunResult } = action
       if (unreadable) return { ...SERVICE_VIEW, state, payload, ...journal.unreadableView() }
@@ -264,6 +286,7 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
         state,
         payload,
         needsConfirmation,
+        ...(hasChangedNothing(turn) && { changedNothing: true }),
         ...(itemResults && { itemResults }),
         ...(errorCode && { errorCode }),
         ...runView(pineRunResult),
@@ -283,10 +306,6 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
       const payload = spec.payload(action)
       return payload !== undefined && confirms(payload)
     },
-    reversible(action) {
-      const payload = spec.payload(action)
-      return payload !== undefined && isReversible(action, payload)
-    },
   }
 }
 
@@ -297,13 +316,12 @@ export function kindOfKit<Payload>(
   kit: JournaledActionKit<Payload>,
 ): Pick<
   ActionKindSpec,
-  'needsContext' | 'autoExecutable' | 'waitsForClick' | 'cardPresent' | 'inspect' | 'reversible' | 'executor'
+  'needsContext' | 'autoExecutable' | 'waitsForClick' | 'cardPresent' | 'inspect' | 'executor'
 > {
   return {
     needsContext: false,
     autoExecutable: kit.autoExecutable,
     waitsForClick: kit.waitsForClick,
-    reversible: kit.reversible,
     inspect: kit.inspect,
     cardPresent: (turn) => kit.payloadOf(turn) !== undefined,
     executor: {

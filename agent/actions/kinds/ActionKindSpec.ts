@@ -57,6 +57,8 @@ export interface ActionView {
   /** An operation was begun, and nobody knows how it has ended. */
   recoveryRequired: boolean
   canUndo: boolean
+  /** The action found everything in place, so there is nothing to take back. */
+  changedNothing?: boolean
   /** Another device has settled the action, and what this one has done can be taken back. */
   canCleanup?: boolean
   /** What is stored of the action can't be read, and can only be dropped. */
@@ -116,7 +118,6 @@ export interface ActionKindSpec {
   /** The turn has something to show on the kind's card. */
   cardPresent(turn: ActionTurn): boolean
   inspect(turn: ActionTurn): ActionView
-  reversible(action: AgentAction): boolean
   /** It only computes and changes nothing of the workspace, so that other actions and questions need not wait for it. */
   runsBeside?(action: AgentAction): boolean
   /** What the action works on is still loading, so that its commands have to wait a moment. */

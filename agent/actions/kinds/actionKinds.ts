@@ -46,12 +46,14 @@ const NO_ACTION: ActionView = {
   canUndo: false,
 }
 
-/** How the turn's action stands on this device. For a plan, what its steps have in common. */
+/** How the turn's action stands on this device. For a plan, what its steps have in common: one button takes back all or nothing. */
 export function actionViewOf(turn: ActionTurn): ActionView {
   if (!isPlanTurn(turn)) return actionKindFor(turn.action?.type)?.inspect(turn) ?? NO_ACTION
   const views = turnActions(turn).map(({ id }) => actionViewOf(focusPlanStep(turn, id)))
+  const changed = views.filter(({ state, changedNothing }) => state === 'applied' && !changedNothing)
   return {
     ...NO_ACTION,
+    canUndo: changed.length > 0 && changed.every(({ canUndo }) => canUndo),
     recoveryRequired: views.some((view) => view.recoveryRequired),
     receiptPending: views.some((view) => view.receiptPending),
     discardable: views.some((view) => view.discardable === true),

@@ -21,7 +21,6 @@ beforeAll(() => {
     waitsForClick: () => false,
     cardPresent: () => true,
     inspect: () => ({ ...view, state: 'pending' }),
-    reversible: () => true,
     executor: { execute: (turn) => Promise.resolve({ turn, receiptPending: false }), failureKey: '' },
   })
 })

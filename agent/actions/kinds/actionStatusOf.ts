@@ -31,6 +31,9 @@ const NOTICE_CODES = [
   'no_bars',
 ]
 
+/** What an undo has left as it is, because the user has changed it since. */
+const LEFT_CODES = ['changed_since', 'review_changed']
+
 const TONES: Record<Exclude<ActionStatusKind, 'not_executed'>, ActionTone> = {
   awaiting_confirmation: 'attention',
   receipt_pending: 'attention',
@@ -107,8 +110,10 @@ function standingOf(turn: Turn, action: AgentAction, options: StatusOptions): St
       return isExpired ? { kind: 'expired' } : { kind: 'failed', reasonCode }
     case 'cancelled':
       return { kind: isExpired ? 'expired' : 'cancelled' }
-    case 'undone':
-      return { kind: 'undone' }
+    case 'undone': {
+      const left = parts.find(({ status, errorCode }) => status === 'skipped' && isOneOf(errorCode, LEFT_CODES))
+      return { kind: 'undone', reasonCode: left?.errorCode }
+    }
   }
 }
 
@@ -159,7 +164,10 @@ function planStandingOf(
     return { kind: 'failed', reasonCode: stopCode?.errorCode }
   }
   if (areAll('applied')) return { kind: 'applied' }
-  if (areAll('undone')) return { kind: 'undone' }
+  if (areAll('undone')) {
+    const left = steps.find(({ reasonCode }) => reasonCode)
+    return { kind: 'undone', ...(left && { reasonCode: left.reasonCode, reasonAction: left.action }) }
+  }
   if (areAll('expired')) return { kind: 'expired' }
   if (areAll('cancelled', 'expired')) return { kind: 'cancelled' }
   return { kind: 'partial', applied: steps.filter(({ kind }) => kind === 'applied').length, total: steps.length }

@@ -15,7 +15,6 @@ import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { focusPlanStep, turnActions, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
-import { isPlanReversible } from './planCommands.ts'
 
 /** Several changes that one question has asked for, as a list with one button. */
 export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error }: ActionCardProps) {
@@ -31,7 +30,7 @@ export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error 
   const recovery = recoveryButton(view, sync, blocked, resume, () => onCommand('discard'))
   const count = steps.length
   const run = { label: t('chartAgent.plan.runAll', { count }), onClick: () => onCommand('confirm'), disabled: blocked }
-  const canUndo = !isPending && !isRecovering && isPlanReversible(turn)
+  const canUndo = !isPending && !isRecovering && view.canUndo
   return (
     <ActionCard
       kind="plan"

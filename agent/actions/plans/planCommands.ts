@@ -51,12 +51,6 @@ export function planCommandHandler(
   }
 }
 
-/** Whether one button can take back all that has been done. */
-export function isPlanReversible(turn: ActionTurn): boolean {
-  const applied = turnActions(turn).filter(({ state }) => state === 'applied')
-  return applied.length > 0 && applied.every((action) => actionKindFor(action.type)?.reversible(action) === true)
-}
-
 export async function executePlan(plan: ActionTurn, context: Context): Promise<ActionCommandResult> {
   let turn = plan
   for (const [index, { id }] of turnActions(plan).entries()) {
@@ -115,17 +109,20 @@ async function rollbackPlan(
   return { turn, receiptPending: false, error: t(`chartAgent.plan.${key}`, { step: failedIndex + 1, reason }) }
 }
 
+/** A step that the user has changed since stays, and the others are taken back all the same. */
 export async function undoPlan(plan: ActionTurn, context: Context): Promise<ActionCommandResult> {
-  if (!isPlanReversible(plan)) throw new Error(t('chartAgent.plan.stepIrreversible'))
+  if (!actionViewOf(plan).canUndo) throw new Error(t('chartAgent.plan.stepIrreversible'))
   let turn = plan
+  let refusal: string | undefined
   for (const { id, state } of turnActions(plan).toReversed()) {
     if (state !== 'applied') continue
     const outcome = await runPlanStep(turn, findStep(turn, id)!, 'undo', context)
     turn = outcome.turn
-    const { error, receiptPending = false } = outcome
-    if (receiptPending || error) return { turn, receiptPending, ...(error && { error }) }
+    const { error, receiptPending } = outcome
+    if (receiptPending) return { turn, receiptPending, ...(error && { error }) }
+    refusal ??= error
   }
-  return { turn, receiptPending: false }
+  return { turn, receiptPending: false, ...(refusal && { error: refusal }) }
 }
 
 /** Settles what was interrupted. The steps that are left wait for another click. */

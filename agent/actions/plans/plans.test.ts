@@ -11,8 +11,9 @@ import { executePlan, undoPlan } from './planCommands.ts'
 
 /** The steps that have changed something, in the order in which they did. */
 let done: string[] = []
+let changedSince = ''
 /** What each of these does goes wrong. */
-let faults: Record<string, 'execute' | 'undo' | 'overtaken' | 'lost'> = {}
+let faults: Record<string, 'execute' | 'undo' | 'overtaken' | 'lost' | 'nothing' | 'elsewhere'> = {}
 
 const withState = (turn: ActionTurn, state: ActionState) => {
   return { turn: { ...turn, action: { ...turn.action!, state } }, receiptPending: false }
@@ -31,16 +32,17 @@ beforeAll(() =>
     waitsForClick: () => false,
     cardPresent: () => true,
     inspect: ({ action }) => {
+      const { id, state } = action!
       return {
-        canCleanup: action?.state === 'cancelled' && done.includes(action.id),
-        state: 'pending',
+        canCleanup: state === 'cancelled' && done.includes(id),
+        state,
         needsConfirmation: true,
         receiptPending: false,
         recoveryRequired: false,
-        canUndo: false,
+        canUndo: state === 'applied' && !faults[id],
+        changedNothing: faults[id] === 'nothing',
       }
     },
-    reversible: () => true,
     executor: {
       async execute(turn) {
         const { id } = turn.action!
@@ -52,7 +54,7 @@ beforeAll(() =>
       },
       async undo(turn) {
         const { id } = turn.action!
-        if (faults[id] === 'undo') throw new Error('You have changed it since')
+        if (faults[id] === 'undo' || changedSince === id) throw new Error('You have changed it since')
         done = done.filter((other) => other !== id)
         return withState(turn, 'undone')
       },
@@ -65,6 +67,7 @@ beforeEach(async () => {
   await speak('en')
   done = []
   faults = {}
+  changedSince = ''
 })
 
 function openPlan(): Turn {
@@ -85,9 +88,18 @@ test('a plan is done in its order and taken back from its end', async () => {
     done: '12345',
     states: new Set(['applied']),
   })
-  faults = { 2: 'undo' }
+  faults = { 2: 'elsewhere' }
+  await expect(undoPlan(turn, context)).rejects.toThrow('cannot be taken back')
+  faults = { 3: 'nothing' }
+  const { turn: undone } = await undoPlan(turn, context)
+  expect({ done, states: new Set(statesOf(undone)) }).toEqual({ done: [], states: new Set(['undone']) })
+})
+
+test('what the user has changed since stays, and the other steps of the plan are taken back', async () => {
+  const { turn } = await executePlan(openPlan(), context)
+  changedSince = '2'
   const { error } = await undoPlan(turn, context)
-  expect([done.join(''), error]).toEqual(['12', 'You have changed it since'])
+  expect({ done, error }).toEqual({ done: ['2'], error: 'You have changed it since' })
 })
 
 test('when a step fails, those before it are taken back and those after it are given up', async () => {

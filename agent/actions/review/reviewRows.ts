@@ -321,7 +321,7 @@ function now(target: Target): Target {
 function marksOf({ kind, state }: Target): unknown {
   if (!state || typeof state === 'string') return state
   if (kind === 'holding') return state.deletedAt ? 'deleted' : state.revision
-  if (kind === 'watch') return [state.status, state.stage, state.note]
+  if (kind === 'watch') return [state.status, state.stage, state.note ?? '']
   if (kind !== 'battle') return undefined
   return [state.stance, state.priceLevel, state.condition, state.reason].map((text) => text ?? '')
 }

@@ -31,7 +31,9 @@ export interface ActionRunning {
   levels?: {
     /** The turn that has drawn them, or is about to. */
     marksOf: (turn: Turn) => Turn | undefined
-    toggle: (turn: Turn) => void
+    mark: (turn: Turn) => void
+    /** Takes the lines away that this turn has drawn. */
+    unmark: (marks: Turn) => void
   }
   /** Shows the chart where the panel covers it. */
   showChart?: (() => void) | undefined

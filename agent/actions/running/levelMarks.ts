@@ -1,6 +1,7 @@
 // The key levels of an answer can be drawn on its chart, by the button above them.
 import type { ActionCommand } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
+import { isSamePrice } from '#agent/chart-layer/layerDrawings.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import type { AiChartLayerResult } from '#chart/host/commands/chartCommands.ts'
@@ -10,8 +11,6 @@ import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
 const ENDED = ['undone', 'cancelled', 'failed']
-/** Of the price, for levels and lines that were rounded apart. */
-const PRICE_TOLERANCE = 1e-6
 const FOCUS_RETRY_MS = 300
 const FOCUS_RETRIES = 10
 
@@ -23,9 +22,9 @@ export function findLevelMarks(turns: readonly Turn[], turn: Turn): Turn | undef
   return later ?? (keyLevelsAlreadyMarked(turn) ? turn : undefined)
 }
 
-/** What the button does with the marks that `findLevelMarks` has found. */
-export function levelMarksCommand(marks: Turn): ActionCommand {
-  if (marks.action?.state === 'applied') return 'undo'
+/** What draws the lines of marks that were proposed already. Undefined for those that have been drawn once. */
+export function levelMarksCommand(marks: Turn): ActionCommand | undefined {
+  if (marks.action?.state === 'applied') return undefined
   // Lines of an interrupted run may be on the chart already, so it can't simply be run again.
   return actionViewOf(marks).recoveryRequired ? 'resume' : 'confirm'
 }
@@ -77,8 +76,4 @@ function drawnShapes({ action }: Turn): AgentShape[] {
     const result = chartOpResults.find((other) => other.index === index)
     return op.kind === 'draw' && (!result || result.status === 'applied') ? op.shapes : []
   })
-}
-
-function isSamePrice(price: number, other: number): boolean {
-  return Math.abs(price - other) <= PRICE_TOLERANCE * Math.max(1, Math.abs(other))
 }

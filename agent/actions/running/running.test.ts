@@ -37,7 +37,6 @@ beforeAll(() =>
     waitsForClick: () => false,
     cardPresent: () => true,
     inspect: () => ({ ...NO_VIEW, state: 'pending', recoveryRequired }),
-    reversible: () => true,
     waits: () => isLoading,
     runsBeside: ({ id }) => id === 'computing',
     executor: {
@@ -90,6 +89,7 @@ test('the button of the key levels goes on with a run that was interrupted', () 
   expect(levelMarksCommand(proposing())).toBe('confirm')
   recoveryRequired = true
   expect(levelMarksCommand(proposing())).toBe('resume')
+  expect(levelMarksCommand(proposing({ state: 'applied' }))).toBeUndefined()
 })
 
 function openRunner() {

@@ -62,7 +62,9 @@ export function undoSetChange<Item extends SavedSet>(
   const current = items.find((item) => item.id === id)
   if (!current) throw refuse('undoMissing')
   if (current.updatedAt !== undo.updatedAt) throw refuse('undoChanged')
-  write(items.flatMap((item) => (item !== current ? item : undo.op === 'save' ? [] : undo.before)))
+  // Of two devices' lists, the set that was changed last counts, and that is this one.
+  const restored = undo.op === 'save' ? [] : { ...undo.before, updatedAt: Date.now() }
+  write(items.flatMap((item) => (item === current ? restored : item)))
 }
 
 /** Tells how an interrupted change has ended. What was there before is no longer known, so only a new set can be undone. */

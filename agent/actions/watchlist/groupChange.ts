@@ -20,6 +20,7 @@ import {
   groupIdsOf,
   itemResult,
   resolveNewItems,
+  readPins,
   restoreRow,
   watchedRow,
   workspace,
@@ -59,7 +60,9 @@ export const watchlistGroupKit = createJournaledActionKit<WatchlistGroupChange, 
     const refusal = whyRefused(payload)
     if (refusal) return { results: (items.length > 0 ? items : [0]).map((_, i) => itemResult(i, 'failed', refusal)) }
     const found = await resolveNewItems(op === 'create' || payload.direction === 'in' ? items : [], signal)
-    const rows = items.length > 0 ? describeItems(items) : membersOf(groupId).map(describeRow)
+    const pins = await readPins()
+    const rows =
+      items.length > 0 ? describeItems(items, pins) : membersOf(groupId).map((stock) => describeRow(stock, pins))
     const before = { groups: workspace().watchlistGroups, rows }
     await begin(before)
 

@@ -2,8 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { propose } from '#agent/actions/journal/kit.testing.ts'
 import type { ActionPayload } from '#packages/core/agent/actions/AgentAction.ts'
 import type { WatchlistGroupChange } from '#packages/core/agent/actions/memberActions.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
 import { whenEditsSettled } from '#state/watchlist/WatchlistEdit.ts'
 import { watchlistEntryKey, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
@@ -11,6 +13,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
 import { watchlistGroupKit } from './groupChange.ts'
 import { watchlistReorderKit } from './reorder.ts'
+import { readPins } from './watchlistRows.ts'
 import { watchlistChangeKit } from './watchlistChange.ts'
 
 const KITS = {
@@ -44,8 +47,10 @@ async function openWatchlist() {
   return { run, before: shown() }
 }
 
-test('a removed instrument comes back to its place and its group', async () => {
+test('a removed instrument comes back to its place, its group and its pin', async () => {
   const { run, before } = await openWatchlist()
+  const pins = [0, 1, 2].map((place) => canonicalSymbolKey(workspace().watchlist[place]!))
+  await persistenceManager.persist('watchlistPinnedSymbols', pins, { intent: 'user' })
   workspace().addWatchlistGroup('Mine')
   workspace().toggleStockGroup(before[1]!, workspace().watchlistGroups[0]!.id)
   const removal = await run('watchlist_change', { watchlistChange: { op: 'remove', items: [itemAt(1)] } })
@@ -54,8 +59,14 @@ test('a removed instrument comes back to its place and its group', async () => {
     groups: { Mine: [] },
     outcome: 'applied applied',
   })
+  // The list on screen forgets the pin of a row that has gone.
+  await persistenceManager.persist('watchlistPinnedSymbols', pins.toSpliced(1, 1), { intent: 'user' })
   await removal.undo()
-  expect({ shown: shown(), groups: groups() }).toEqual({ shown: before, groups: { Mine: [before[1]] } })
+  expect({ shown: shown(), groups: groups(), pins: await readPins() }).toEqual({
+    shown: before,
+    groups: { Mine: [before[1]] },
+    pins,
+  })
 })
 
 test('a full list says that it takes nothing more, not that the instrument is unknown', async () => {

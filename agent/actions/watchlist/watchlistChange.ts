@@ -9,6 +9,7 @@ import {
   describeItems,
   itemResult,
   resolveNewItems,
+  readPins,
   restoreRow,
   watchedRow,
   workspace,
@@ -32,7 +33,7 @@ export const watchlistChangeKit = createJournaledActionKit<WatchlistChange, Watc
   async run({ payload, signal, assertIdentity, begin }) {
     const { op, items } = payload
     const found = op === 'add' ? await resolveNewItems(items, signal) : []
-    const before = describeItems(items)
+    const before = describeItems(items, await readPins())
     await begin(before)
     for (const [index, item] of items.entries()) {
       const [row, stock] = [watchedRow(item), found[index]]

@@ -4,8 +4,12 @@ import { resolveSwitchTarget } from '#agent/actions/symbol-switch/resolveSwitchT
 import { t } from '#app/i18n/i18n.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
 import type { WatchlistChangeItem } from '#packages/core/agent/actions/memberActions.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { asStringList } from '#packages/core/records/readFields.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import type { WatchlistCompletionTracker } from '#state/watchlist/WatchlistEdit.ts'
 import { findWatchlistItem, watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -16,7 +20,11 @@ export interface WatchedRow {
   groupIds: readonly string[]
   order: number
   addedAt: number | undefined
+  /** Its place among the pinned ones. */
+  pinnedAt?: number
 }
+
+const PINS = 'watchlistPinnedSymbols'
 
 export const workspace = useAppStore.getState
 
@@ -34,19 +42,29 @@ export function watchedRow(item: WatchlistChangeItem): StockInfo | undefined {
   return findWatchlistRow(workspace().watchlist, item)
 }
 
-export function describeRow(stock: StockInfo): WatchedRow {
+/** The keys of the pinned rows. The list on screen keeps them in storage, not in the workspace. */
+export async function readPins(): Promise<string[]> {
+  return asStringList(await persistenceManager.load(PINS))
+}
+
+export function describeRow(stock: StockInfo, pins: readonly string[]): WatchedRow {
   const { watchlist, watchlistAddedAt } = workspace()
+  const pinnedAt = pins.indexOf(canonicalSymbolKey(stock))
   return {
     stock,
     groupIds: groupIdsOf(stock),
     order: watchlist.indexOf(stock),
     addedAt: watchlistAddedAt[watchlistEntryKey(stock)],
+    ...(pinnedAt >= 0 && { pinnedAt }),
   }
 }
 
 /** Null for an item that isn't watched. */
-export function describeItems(items: readonly WatchlistChangeItem[]): (WatchedRow | null)[] {
-  return items.map(watchedRow).map((row) => (row ? describeRow(row) : null))
+export function describeItems(
+  items: readonly WatchlistChangeItem[],
+  pins: readonly string[],
+): (WatchedRow | null)[] {
+  return items.map(watchedRow).map((row) => (row ? describeRow(row, pins) : null))
 }
 
 export function groupIdsOf(stock: StockInfo): readonly string[] {
@@ -74,8 +92,8 @@ export async function resolveNewItems(
   return found
 }
 
-/** Brings a removed row back to its groups and its place, with the time at which it was added. */
-export async function restoreRow({ stock, groupIds, order, addedAt }: WatchedRow): Promise<void> {
+/** Brings a removed row back to its groups, its place and its pin, with the time at which it was added. */
+export async function restoreRow({ stock, groupIds, order, addedAt, pinnedAt }: WatchedRow): Promise<void> {
   const code = watchlistEntryKey(stock)
   if (findWatchlistItem(workspace().watchlist, code)) return
   await complete((tracker) => workspace().addToWatchlist(stock, undefined, tracker, addedAt ? { addedAt } : {}))
@@ -87,6 +105,15 @@ export async function restoreRow({ stock, groupIds, order, addedAt }: WatchedRow
   if (living.length > 0) await complete((tracker) => workspace().setStockGroups(code, living, tracker))
   const to = Math.min(order, watchlist.length - 1)
   if (from !== to) await complete((tracker) => workspace().reorderWatchlist(from, to, tracker))
+  if (pinnedAt !== undefined) await pinAgain(canonicalSymbolKey(workspace().watchlist[to]!), pinnedAt)
+}
+
+async function pinAgain(key: string, place: number): Promise<void> {
+  const context = persistenceManager.captureNamespaceContext()
+  const pins = await readPins()
+  if (pins.includes(key) || !persistenceManager.isCurrent(context)) return
+  await persistenceManager.persist(PINS, pins.toSpliced(place, 0, key), { intent: 'user' })
+  announceCloudWrite(PINS)
 }
 
 export function itemResult(

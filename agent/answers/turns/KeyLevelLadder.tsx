@@ -20,6 +20,7 @@ export interface KeyLevelLadderProps {
   marked?: boolean
   busy?: boolean
   onMark?: (() => void) | undefined
+  /** Missing where the lines belong to another answer. */
   onUnmark?: (() => void) | undefined
   onLocate?: ((level: KeyLevel) => void) | undefined
 }
@@ -71,15 +72,17 @@ export function KeyLevelLadder({
           <Tooltip content={t('chartAgent.answer.markDisclaimer')}>
             <span className="key-levels__mark">
               {marked && <span className="key-levels__marked">{t('chartAgent.answer.marked')}</span>}
-              <button
-                type="button"
-                disabled={busy}
-                data-guide-target={marked ? undefined : 'mark-levels-btn'}
-                aria-label={marked ? t('chartAgent.answer.undoMark') : undefined}
-                onClick={marked ? onUnmark : onMark}
-              >
-                {t(marked ? 'chartAgent.common.undo' : 'chartAgent.answer.markOnChart')}
-              </button>
+              {(!marked || onUnmark) && (
+                <button
+                  type="button"
+                  disabled={busy}
+                  data-guide-target={marked ? undefined : 'mark-levels-btn'}
+                  aria-label={marked ? t('chartAgent.answer.undoMark') : undefined}
+                  onClick={marked ? onUnmark : onMark}
+                >
+                  {t(marked ? 'chartAgent.common.undo' : 'chartAgent.answer.markOnChart')}
+                </button>
+              )}
             </span>
           </Tooltip>
         )}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLevelMarks } from '#agent/actions/running/useLevelMarks.ts'
+import { useHasMarkedLevels } from '#agent/actions/running/useLevelMarks.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -15,11 +15,11 @@ const REASONS = {
 /** Asks why the marks of an answer's key levels were taken away, once that has happened on screen. */
 export function UndoReasonPrompt({ turn }: { turn: Turn }) {
   const { t } = useI18n()
-  const { canMark, marked = false } = useLevelMarks(turn)
+  const marked = useHasMarkedLevels(turn)
   const [wasMarked, setWasMarked] = useState(marked)
   const [state, setState] = useState<'none' | 'ask' | 'done'>('none')
   // While levels can't be marked, nothing tells whether they are.
-  if (canMark && marked !== wasMarked) {
+  if (marked !== undefined && marked !== wasMarked) {
     setWasMarked(marked)
     setState(marked ? 'none' : 'ask')
   }

@@ -92,7 +92,7 @@ test.each([
   { name: 'its own', instrumentId: EVIDENCE.instrumentId, buttons: 1 },
   { name: 'another', instrumentId: 'cn.stock.szse.000001', buttons: 0 },
 ])("levels of the chart's instrument can be drawn there: $name", async ({ instrumentId, buttons }) => {
-  const levels = { marksOf: () => undefined, toggle: vi.fn() }
+  const levels = { marksOf: () => undefined, mark: vi.fn(), unmark: vi.fn() }
   const context = { ...sampleContext(), instrumentId }
   await render(
     <ActionRunnerContext value={{ levels } as unknown as ActionRunning}>

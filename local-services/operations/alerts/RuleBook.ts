@@ -51,13 +51,7 @@ export class RuleBook {
     return rule
   }
 
-  /** `earlier` is the deleted rule that comes back as a new one. Its hits still count. */
-  create(
-    clientId: string,
-    content: AlertRuleContent,
-    run: Exclude<Run, 'runningIfFired'>,
-    earlier?: StoredRule,
-  ): StoredRule {
+  create(clientId: string, content: AlertRuleContent, run: Exclude<Run, 'runningIfFired'>): StoredRule {
     const { nowMs } = this.operations.alerts.evaluator
     return this.saveVersion({
       id: randomUUID(),
@@ -70,8 +64,7 @@ export class RuleBook {
       createdAt: this.operations.now(),
       storedAtMs: nowMs,
       armedAtMs: nowMs,
-      ...(earlier?.lastHitMs !== undefined && { lastHitMs: earlier.lastHitMs }),
-      triggerCount: earlier?.triggerCount ?? 0,
+      triggerCount: 0,
       undeliveredCount: 0,
     })
   }
@@ -119,6 +112,15 @@ export class RuleBook {
 
   remove(rule: StoredRule): StoredRule {
     return this.operations.alerts.save({ ...rule, status: 'deleted', deletedAt: this.operations.now() })
+  }
+
+  /**
+   * Brings a deleted rule back with its hits and versions. A page has forgotten the client id of a deleted rule for good,
+   * so it gets a new one.
+   */
+  revive({ deletedAt: _deletedAt, ...rule }: StoredRule, run: Exclude<Run, 'runningIfFired'>): StoredRule {
+    const stopped: StoredRule = { ...rule, clientId: randomUUID(), ...stoppedAs(run === 'fired' ? 'fired' : 'paused') }
+    return this.operations.alerts.save({ ...stopped, ...this.changeOfRun(stopped, run) })
   }
 
   describe(rule: StoredRule): CloudAlertRule {

@@ -3,6 +3,7 @@ import { CardActionButton } from '#agent/actions/cards/ActionCard.tsx'
 import { ActionStatusStrip, TONE_ICONS } from '#agent/actions/cards/ActionStatusStrip.tsx'
 import type { CardButton } from '#agent/actions/cards/CardButton.ts'
 import { cardError, undoButton } from '#agent/actions/cards/cardButtons.ts'
+import { reasonText } from '#agent/actions/cards/statusTexts.ts'
 import { chartIndexOfAction } from '#agent/actions/chart-ops/actionChart.ts'
 import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import type { ActionStatus, ActionTone } from '#agent/actions/kinds/ActionStatus.ts'
@@ -81,11 +82,11 @@ export function AnnotationCard(props: ActionCardProps & { view: AnnotationView }
 
 function annotationText(
   t: Translate,
-  { kind }: ActionStatus,
+  status: ActionStatus,
   { superseded, count, replaced }: AnnotationView,
 ): string | undefined {
   if (superseded) return t('chartAgent.annotation.superseded')
-  switch (kind) {
+  switch (status.kind) {
     case 'running':
     case 'waiting':
       return t('chartAgent.annotation.running')
@@ -95,7 +96,7 @@ function annotationText(
     case 'partial':
       return count > 0 ? t('chartAgent.annotation.donePartial', { count }) : undefined
     case 'undone':
-      return t('chartAgent.annotation.undone')
+      return [t('chartAgent.annotation.undone'), reasonText(status)].filter(Boolean).join(' · ')
     default:
       return undefined
   }

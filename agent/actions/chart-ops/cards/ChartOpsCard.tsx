@@ -59,7 +59,7 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
       error={shownError}
       notes={[
         view.recoveryRequired && t('agentCards.sync.recovery'),
-        isSettledHere && !view.canUndo && t('chartAgent.chartOps.noUndo'),
+        isSettledHere && !view.canUndo && !view.changedNothing && t('chartAgent.chartOps.noUndo'),
         isSettledHere && view.canUndo && view.partialUndo && t('chartAgent.chartOps.partialUndo'),
       ]}
       primary={

@@ -1,5 +1,5 @@
 import { VIEW_LIMIT_CODES } from '#agent/actions/chart-ops/ChartOpError.ts'
-import type { ChartOpResult } from '#agent/actions/chart-ops/ChartOpResult.ts'
+import { CHANGED_SINCE, type ChartOpResult } from '#agent/actions/chart-ops/ChartOpResult.ts'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { VIEW_LIMIT_KEYS } from '#chart/host/viewLimits.ts'
@@ -27,6 +27,7 @@ const REASONS: Record<string, string> = {
   drawing_modified: 'drawingModified',
   drawing_already_removed: 'drawingAlreadyRemoved',
   anchor_out_of_range: 'anchorOutOfRange',
+  [CHANGED_SINCE]: 'changedSince',
   CHART_ROLLBACK_INCOMPLETE: 'rollbackIncomplete',
 }
 
@@ -54,5 +55,6 @@ export function chartOpStateText(
   const { status, message, errorCode } = record
   if (status === 'applied' || status === 'undone') return t(`chartAgent.chartOps.opState.${status}`)
   const reason = message || chartOpReason(t, errorCode ?? 'chart_unavailable')
+  if (errorCode === CHANGED_SINCE) return reason
   return t(status === 'skipped' ? 'chartAgent.chartOps.opSkipped' : 'chartAgent.chartOps.opFailed', { reason })
 }

@@ -1,7 +1,8 @@
-import { useEffect, useMemo, useState } from 'react'
-import { chartIndexOfAction } from '#agent/actions/chart-ops/actionChart.ts'
-import { aiLayerPresence } from '#agent/chart-layer/layerDrawings.ts'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { chartIndexOfAction, instrumentOfAction } from '#agent/actions/chart-ops/actionChart.ts'
+import { aiLayerPresence, areLevelsOnChart } from '#agent/chart-layer/layerDrawings.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -21,25 +22,38 @@ const NOTHING: Presence = { mounted: false, present: 0, hidden: 0 }
 
 /** How many of the drawings are on the chart now, and how many of those are hidden. */
 export function useAnnotationDrawingPresence(turn: ActionTurn, shapeIds: readonly string[], active: boolean): Presence {
-  const [presence, setPresence] = useState(NOTHING)
   const chartIndex = chartIndexOfAction(turn)
-  const idText = shapeIds.join(' ')
-  const isWatching = active && idText !== ''
+  const isWatching = active && shapeIds.length > 0
+  return useDrawnReading(isWatching, () => aiLayerPresence(turn.id, chartIndex, shapeIds)) ?? NOTHING
+}
+
+/** Whether all key levels of the answer stand on its chart. Undefined while no chart can tell. */
+export function useLevelsOnChart(turn: Turn, active: boolean): boolean | undefined {
+  const prices = (turn.answerSections?.keyLevels ?? []).map(({ price }) => price)
+  const isWatching = active && prices.length > 0
+  return useDrawnReading(isWatching, () =>
+    areLevelsOnChart(chartIndexOfAction(turn), instrumentOfAction(turn), prices),
+  )
+}
+
+/** Reads something of a chart's drawings, and again whenever these have changed. */
+function useDrawnReading<Value>(isWatching: boolean, read: () => Value): Value | undefined {
+  const [value, setValue] = useState<Value>()
+  const refresh = useEffectEvent(() => {
+    const next = read()
+    setValue((before) => (isSameJson(before, next) ? before : next))
+  })
   useEffect(() => {
     if (!isWatching) return undefined
-    const read = () => {
-      const next = aiLayerPresence(turn.id, chartIndex, idText.split(' '))
-      setPresence((before) => (isSameJson(before, next) ? before : next))
-    }
     const timer = new Timer()
-    read()
-    const release = eventBus.on('drawing:list-changed', () => timer.start(SETTLE_MS, read))
+    refresh()
+    const release = eventBus.on('drawing:list-changed', () => timer.start(SETTLE_MS, refresh))
     return () => {
       release()
       timer.clear()
     }
-  }, [turn.id, chartIndex, idText, isWatching])
-  return isWatching ? presence : NOTHING
+  }, [isWatching])
+  return isWatching ? value : undefined
 }
 
 export function useNotePresence(noteIds: readonly string[]): Presence {

@@ -17,12 +17,13 @@ export type IndicatorStep =
   | { kind: 'params_builtin'; type: string; instanceId: string; params: IndicatorParams; set: IndicatorParams }
   | { kind: 'style_builtin'; type: string; instanceId: string; style: IndicatorStyle; set: IndicatorStyle }
   | ({ kind: 'view_builtin'; type: string; instanceId: string; set: IndicatorView } & IndicatorView)
-  /** `position` is the indicator's place in the list. */
-  | { kind: 'restore_builtin'; config: IndicatorConfig; instanceId: string; position: number }
+  /** `position` is the indicator's place in the list, and `count` how many of its type there were. Older steps lack it. */
+  | { kind: 'restore_builtin'; config: IndicatorConfig; instanceId: string; position: number; count?: number }
   | { kind: 'script_visible'; indicatorId: string; visible: boolean }
   | { kind: 'deactivate_catalog'; indicatorId: string }
-  | { kind: 'activate_catalog'; indicatorId: string }
-  | { kind: 'activate_script'; id: string }
+  /** `visible` is missing in older steps, and for a script that was shown. */
+  | { kind: 'activate_catalog'; indicatorId: string; visible?: boolean }
+  | { kind: 'activate_script'; id: string; visible?: boolean }
 
 export interface IndicatorChange {
   instanceIds: string[]

@@ -58,12 +58,14 @@ export function openBuiltinIndicator(
 }
 
 export function closeBuiltinIndicator({ config, instanceId }: IndicatorInstance): IndicatorChange {
-  const position = workspace().indicators.indexOf(config)
+  const { indicators } = workspace()
+  const position = indicators.indexOf(config)
+  const count = indicators.filter(({ type }) => type === config.type).length
   changeInstance(instanceId, null)
   if (workspace().indicators.includes(config)) throw failure('chart_unavailable', 'indicatorLogic.closeFailed')
   return {
     instanceIds: [instanceId],
-    undo: [{ kind: 'restore_builtin', config: deepClone(config), instanceId, position }],
+    undo: [{ kind: 'restore_builtin', config: deepClone(config), instanceId, position, count }],
   }
 }
 

@@ -17,7 +17,7 @@ import {
   readTimeframes,
 } from './builtinIndicators.ts'
 import type { IndicatorChange, IndicatorStep } from './IndicatorStep.ts'
-import { applyScriptIndicatorOp, isScriptIndicator } from './scriptIndicators.ts'
+import { applyScriptIndicatorOp, isScriptIndicator, isScriptVisible } from './scriptIndicators.ts'
 import { undoIndicatorStep } from './undoIndicatorStep.ts'
 
 const MAX_NAMED = 16
@@ -71,12 +71,13 @@ export function clearIndicators(scope: (typeof CLEAR_SCOPES)[number]): Indicator
       undo.push(...closed.undo)
     }
     for (const { id } of scripts) {
+      const visible = isScriptVisible(id)
       StrategyCatalog.deactivate(id)
       if (StrategyCatalog.isActive(id)) {
         throw new ChartOpError('chart_unavailable', t('chartAgent.indicatorLogic.closeFailed'))
       }
       instanceIds.push(id)
-      undo.push({ kind: 'activate_script', id })
+      undo.push({ kind: 'activate_script', id, visible })
     }
   } catch (failure) {
     for (const step of undo.toReversed()) undoIndicatorStep(step)

@@ -36,8 +36,9 @@ function changeScript(item: StrategyCatalogItem, indicatorId: string, op: Indica
   }
   if (!isActive) throw failure('unknown_indicator', 'scriptNotOpen')
   if (op.op === 'close') {
+    const visible = isScriptVisible(item.id)
     StrategyCatalog.deactivate(item.id)
-    return { kind: 'activate_catalog', indicatorId }
+    return { kind: 'activate_catalog', indicatorId, visible }
   }
   const [isShown, willShow] = [isScriptVisible(item.id), op.visible ?? true]
   if (isShown === willShow) return undefined

@@ -7,45 +7,48 @@ import { indicatorViewOf, toPatch } from './builtinIndicators.ts'
 import type { IndicatorStep } from './IndicatorStep.ts'
 import { findScript, isScriptVisible, setScriptVisible } from './scriptIndicators.ts'
 
-/** Takes one step back, unless the user has changed the same thing since. Throws when that isn't possible. */
-export function undoIndicatorStep(step: IndicatorStep): void {
+/** Takes one step back. Returns false when the user has changed the same thing since, so that it stays. */
+export function undoIndicatorStep(step: IndicatorStep): boolean {
   switch (step.kind) {
     case 'remove_builtin': {
       const instance = instanceOfLayer(step.type, step.layerId)
-      if (!instance || !isSameIndicator(instance.config, step.set)) return
+      if (!instance) return true
+      if (!isSameIndicator(instance.config, step.set)) return false
       changeInstance(instance.instanceId, null)
       if (instanceOfLayer(step.type, step.layerId)) throw new Error('undo incomplete')
-      return
+      return true
     }
     case 'hide_builtin':
       if (findInstance(step.instanceId)) changeInstance(step.instanceId, { visible: false })
-      return
+      return true
     case 'params_builtin':
-      return changeBack(step.instanceId, { params: step.params }, ({ params }) => isSameJson(params, step.set))
+      return changeBack(step, { params: step.params }, ({ params }) => params, step.params)
     case 'style_builtin':
-      return changeBack(step.instanceId, { style: step.style }, ({ style }) => isSameJson(style, step.set))
-    case 'view_builtin':
-      return changeBack(step.instanceId, toPatch(step), (config) => isSameJson(indicatorViewOf(config), step.set))
+      return changeBack(step, { style: step.style }, ({ style }) => style, step.style)
+    case 'view_builtin': {
+      const { visible, visibleTimeframes, source } = step
+      return changeBack(step, toPatch(step), indicatorViewOf, { visible, visibleTimeframes, source })
+    }
     case 'restore_builtin':
-      return restore(step)
+      restore(step)
+      return true
     case 'script_visible': {
       const { id } = requireScript(step.indicatorId)
       if (isScriptVisible(id) !== step.visible) setScriptVisible(id, step.visible)
-      return
+      return true
     }
     case 'deactivate_catalog': {
       const { id } = requireScript(step.indicatorId)
       if (StrategyCatalog.isActive(id)) StrategyCatalog.deactivate(id)
-      return
+      return true
     }
-    case 'activate_catalog': {
-      const { id } = requireScript(step.indicatorId)
-      if (!StrategyCatalog.isActive(id)) StrategyCatalog.activate(id)
-      return
-    }
+    case 'activate_catalog':
+      activate(requireScript(step.indicatorId).id, step.visible)
+      return true
     case 'activate_script':
-      if (!StrategyCatalog.isActive(step.id)) StrategyCatalog.activate(step.id)
+      activate(step.id, step.visible)
       if (!StrategyCatalog.isActive(step.id)) throw new Error('undo incomplete')
+      return true
   }
 }
 
@@ -55,20 +58,33 @@ function isSameIndicator(a: IndicatorConfig, b: IndicatorConfig): boolean {
 }
 
 /** An indicator that the user has removed has nothing left to change back. */
-function changeBack(
-  instanceId: string,
+function changeBack<Part>(
+  { instanceId, set }: { instanceId: string; set: Part },
   patch: Partial<IndicatorConfig>,
-  isAsLeft: (config: IndicatorConfig) => boolean,
-): void {
+  partOf: (config: IndicatorConfig) => Part,
+  before: Part,
+): boolean {
   const instance = findInstance(instanceId)
-  if (instance && isAsLeft(instance.config)) changeInstance(instanceId, patch)
+  if (!instance || isSameJson(partOf(instance.config), before)) return true
+  if (!isSameJson(partOf(instance.config), set)) return false
+  changeInstance(instanceId, patch)
+  return true
 }
 
-function restore({ config, instanceId, position }: Extract<IndicatorStep, { kind: 'restore_builtin' }>): void {
-  if (findInstance(instanceId)) return
+/** The user may have added the same indicator again, and then the chart has as many of its type as before. */
+function restore({ config, instanceId, position, count }: Extract<IndicatorStep, { kind: 'restore_builtin' }>): void {
   const { indicators, setIndicators } = useAppStore.getState()
+  const present = indicators.filter(({ type }) => type === config.type).length
+  if (count === undefined ? findInstance(instanceId) : present >= count) return
   setIndicators(config.type, indicators.toSpliced(position, 0, config))
   if (!findInstance(instanceId)) throw new Error('undo incomplete')
+}
+
+/** An activated script shows, so one that was hidden has to be hidden again. */
+function activate(catalogId: string, isVisible = true): void {
+  if (StrategyCatalog.isActive(catalogId)) return
+  StrategyCatalog.activate(catalogId)
+  if (!isVisible) setScriptVisible(catalogId, false)
 }
 
 function requireScript(indicatorId: string) {

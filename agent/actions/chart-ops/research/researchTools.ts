@@ -77,14 +77,16 @@ export async function configureResearchTool(
   return { tool, previous, set }
 }
 
-/** A setting that the user has changed since stays as it is. */
-export async function restoreResearchConfig({ tool, previous, set }: ResearchConfigUndo): Promise<void> {
+/** A setting that the user has changed since stays as it is. Returns how many these are. */
+export async function restoreResearchConfig({ tool, previous, set }: ResearchConfigUndo): Promise<number> {
   const settings = researchToolSettings(tool)
-  if (!settings) return
+  if (!settings) return 0
   await settings.ready?.()
   const current = settings.read()
   const names = Object.keys(set).filter((name) => isSameJson(current[name], set[name]))
   if (names.length > 0) settings.write(pick(previous, names))
+  const isBack = (name: string) => isSameJson(current[name], previous[name])
+  return Object.keys(set).filter((name) => !names.includes(name) && !isBack(name)).length
 }
 
 function snapshotOf(tool: Tool): ToolSnapshot {

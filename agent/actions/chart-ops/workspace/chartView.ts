@@ -75,6 +75,11 @@ export function isSwitchedAgain({ chartIndex, timeframes }: ViewSnapshot): boole
   return timeframes !== undefined && !hasTimeframes(chartIndex, timeframes.set)
 }
 
+/** Somebody has switched back already, or an undo that was interrupted has. */
+export function isSwitchedBack({ chartIndex, timeframes }: ViewSnapshot): boolean {
+  return timeframes !== undefined && hasTimeframes(chartIndex, timeframes.before)
+}
+
 /** The later switch goes back to where the earlier one began, and to what was shown then, since that one is gone. */
 export function withoutEarlierSwitch(later: ViewSnapshot, earlier: ViewSnapshot): ViewSnapshot {
   const [timeframes, gone] = [later.timeframes, earlier.timeframes]

@@ -117,8 +117,10 @@ export function undoReplayOp(undo: ReplayUndo, { force = false } = {}): void {
   }
 }
 
+/** After the end of the replay there is nothing left to take back. */
 export function undoReplayControl(undo: ReplayControlUndo): void {
-  const { replayTrainingMode, replayIndex, replaySpeed, setReplaySpeed, setReplayIndex } = workspace()
+  const { replayMode, replayTrainingMode, replayIndex, replaySpeed, setReplaySpeed, setReplayIndex } = workspace()
+  if (!replayMode) return
   if (!isReplayOn(undo.chartIndex) || replayTrainingMode) throw new ChartOpError('chart_changed')
   if (undo.mode === 'speed') {
     if (replaySpeed !== undo.speed) throw new ChartOpError('chart_changed')

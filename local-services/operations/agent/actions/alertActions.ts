@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { RuleBook } from '#local-services/operations/alerts/RuleBook.ts'
 import {
   countLivingRules,
@@ -145,9 +144,8 @@ export const alertChange: ServiceAction = {
         if (!isAsLeft) throw conflict('target_changed')
       }
       if (op === 'delete' || op === 'delete_by_symbol') {
-        // A page has forgotten the client id of a deleted rule for good, so it comes back under a new one.
         demand(rule.status === 'deleted')
-        book.create(randomUUID(), rule.content, runBefore, rule)
+        book.revive(rule, runBefore)
       } else if (op === 'pause' || op === 'resume') {
         demand(rule.version === version && rule.status !== 'deleted' && isActive(rule) === (op === 'resume'))
         book.setRun(rule, runBefore)

@@ -145,23 +145,25 @@ test('nothing is set after the time has run out, or when the user has declined',
   expect(await rules()).toEqual([])
 })
 
-test('alerts that have changed since the answer are left alone, and deleted ones come back', async () => {
+/** Proposes a change of the user's first alert. */
+async function openChange(agent: Awaited<ReturnType<typeof openAgent>>, args: object) {
+  const [rule] = await agent.services.call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token: agent.token })
+  const answerer: Answerer = async (answering) => {
+    await answering.call('manage_alert', { quote: 'alerts', alertIds: [rule!.id], ...args })
+  }
+  agent.services.surroundings.answerer = answerer
+  await agent.services.restart()
+  const turn = await agent.answer(asking(agent, 'Please change my alerts'))
+  const change = { actionId: turn.action!.id, contextHash: turn.contextHash }
+  const call = (command: string) => agent.outcome(`/turns/${turn.id}/actions/${command}`, change)
+  return { waits: turn.action!.requiresConfirmation, call }
+}
+
+test('alerts that have changed since the answer are left alone', async () => {
   const { agent, path, body, rules } = await openWithAlert()
   await agent.call(`${path}/execute`, body)
-  const [rule] = await agent.services.call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token: agent.token })
-  const manage = async (args: object) => {
-    const answerer: Answerer = async (answering) => {
-      await answering.call('manage_alert', { quote: 'alerts', alertIds: [rule!.id], ...args })
-    }
-    agent.services.surroundings.answerer = answerer
-    await agent.services.restart()
-    const turn = await agent.answer(asking(agent, 'Please change my alerts'))
-    const change = { actionId: turn.action!.id, contextHash: turn.contextHash }
-    const call = (command: string) => agent.outcome(`/turns/${turn.id}/actions/${command}`, change)
-    return { waits: turn.action!.requiresConfirmation, call }
-  }
-  const moved = await manage({ op: 'set_threshold', price: 800_000 })
-  const deleted = await manage({ op: 'delete' })
+  const moved = await openChange(agent, { op: 'set_threshold', price: 800_000 })
+  const deleted = await openChange(agent, { op: 'delete' })
   expect({ waits: [moved.waits, deleted.waits], moved: await moved.call('execute') }).toEqual({
     waits: [false, true],
     moved: 'ok',
@@ -171,11 +173,18 @@ test('alerts that have changed since the answer are left alone, and deleted ones
   await moved.call('undo')
   expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
 
-  const again = await manage({ op: 'delete' })
-  await again.call('execute')
+})
+
+test('an alert whose deletion was taken back is the same one, so that the card that has set it still takes it away', async () => {
+  const { agent, path, body, rules } = await openWithAlert()
+  await agent.call(`${path}/execute`, body)
+  const deleted = await openChange(agent, { op: 'delete' })
+  await deleted.call('execute')
   expect(await rules()).toEqual([])
-  await again.call('undo')
+  await deleted.call('undo')
   expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
+  await agent.call(`${path}/undo`, body)
+  expect(await rules()).toEqual([])
 })
 
 test("a structure analysis's button proposes an alert at the price that the analysis has found", async () => {
