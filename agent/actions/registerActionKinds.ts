@@ -20,6 +20,7 @@ import {
 } from 'lucide-react'
 import { firstText, toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { useTemplateSources } from '#features/indicators/templates/templateSources.ts'
 import { askForNotifications } from '#features/alerts/delivery/notificationPermission.ts'
 import { isActionChartLoading } from './chart-ops/actionChart.ts'
 import { ChartActionCard } from './chart-ops/cards/ChartOpsCard.tsx'
@@ -267,6 +268,9 @@ registerActionKind('template_manage', {
   summary: templateSummary,
   tools: ['manage_template'],
   reasonText: (reason) => toolStepStateLabel('manage_template', 'failed', reason),
+  // Until the scripts have loaded, a template would be stored without them.
+  waits: ({ action }) =>
+    ['save', 'update'].includes(action?.templateManage?.op ?? '') && !useTemplateSources.getState().scripts,
   Card: TemplateManageCard,
 })
 
@@ -278,6 +282,7 @@ registerActionKind('drawing_composition', {
   summary: compositionSummary,
   tools: ['manage_drawing_composition'],
   reasonText: (reason) => toolStepStateLabel('manage_drawing_composition', 'failed', reason),
+  waits: (turn) => turn.action?.drawingComposition?.chartId !== undefined && isActionChartLoading(turn),
   Card: DrawingCompositionCard,
 })
 

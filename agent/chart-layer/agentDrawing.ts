@@ -1,6 +1,4 @@
-import { t } from '#app/i18n/i18n.ts'
 import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
-import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { AGENT_COLORS } from '#chart/drawings/model/drawingColors.ts'
 import { loadDrawingFromRecord, markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
@@ -54,8 +52,8 @@ export function toAgentDrawing(turnId: string, shape: AgentShape, analysisTimest
       aiLayerId: layerIdOf(turnId),
       aiLabel: text,
       aiLineType: tone === 'support' || tone === 'resistance' ? tone : undefined,
-      name: text ?? t(drawingToolLabelKey(type)),
-      groupName: t('chartAgent.chartOps.drawGroupName'),
+      // Without one, the list of drawings shows the name of its tool in the reader's language.
+      name: text,
       analysisTimestamp,
     }),
   })

@@ -146,7 +146,8 @@ export class ConversationHistory {
         const { conversations, deletedConversation } = this.store.getState()
         this.store.setState({ deletedConversation: null })
         if (!deletedConversation) return
-        this.setConversations([...conversations, { ...deletedConversation, projectId }].toSorted(newestFirst))
+        const others = conversations.filter(({ conversationId }) => conversationId !== id)
+        this.setConversations([...others, { ...deletedConversation, projectId }].toSorted(newestFirst))
       }
     })
   }
@@ -199,6 +200,12 @@ export class ConversationHistory {
     this.store.setState(({ conversations }) => ({
       conversations: conversations.filter(({ conversationId }) => conversationId !== id),
     }))
+  }
+
+  /** The conversation was brought back from the list of deleted ones. */
+  takeInRestored(id: string): void {
+    if (this.store.getState().deletedConversation?.conversationId === id) this.dismissDeleted('deletedConversation')
+    void this.refresh()
   }
 
   dismissDeleted(kind: 'deletedConversation' | 'deletedProject'): void {
@@ -255,10 +262,13 @@ export class ConversationHistory {
     }
   }
 
-  /** The first page of a project tells all that is in it, so what it lacks has left. */
-  private merge(group: ConversationGroup, { items }: Page<ConversationSummary>, isFirst: boolean): void {
+  /** What the first page of a project lacks has left it, unless it is older than the page's last conversation. */
+  private merge(group: ConversationGroup, page: Page<ConversationSummary>, isFirst: boolean): void {
     const { conversations } = this.store.getState()
-    const kept = isFirst && group !== 'all' ? conversations.filter((one) => !isInGroup(one, group)) : conversations
+    const { items, nextCursor } = page
+    const last = nextCursor === undefined ? undefined : items.at(-1)
+    const isOnPage = (one: ConversationSummary) => isInGroup(one, group) && (!last || newestFirst(one, last) <= 0)
+    const kept = isFirst && group !== 'all' ? conversations.filter((one) => !isOnPage(one)) : conversations
     const byId = new Map(kept.map((one) => [one.conversationId, one]))
     for (const item of items) byId.set(item.conversationId, item)
     this.setConversations([...byId.values()].toSorted(newestFirst))

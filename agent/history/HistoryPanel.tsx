@@ -41,7 +41,7 @@ export function HistoryPanel({ controller, onDone }: HistoryPanelProps) {
         <RecentlyDeletedList
           blocked={isPending}
           onBack={() => setShowsBin(false)}
-          onRestored={() => void history.refresh()}
+          onRestored={(id) => history.takeInRestored(id)}
         />
       </div>
     )

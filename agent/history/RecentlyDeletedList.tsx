@@ -15,7 +15,7 @@ import type { GroupStatus } from './ConversationHistory.ts'
 interface RecentlyDeletedListProps {
   blocked: boolean
   onBack: () => void
-  onRestored: () => void
+  onRestored: (id: string) => void
 }
 
 /** The bin. What lies there longer than its days is gone for good. */
@@ -56,7 +56,7 @@ export function RecentlyDeletedList({ blocked, onBack, onRestored }: RecentlyDel
     try {
       await chartAgentApi.restoreConversation(id)
       leave(id)
-      onRestored()
+      onRestored(id)
     } catch (failure) {
       const isGone =
         agentErrorCodeOf(failure) === 'CHART_AGENT_CONVERSATION_NOT_FOUND' ||

@@ -7,7 +7,9 @@ import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import type { ConversationState, PanelState } from './PanelState.ts'
 
 /** In Unicode code points. */
@@ -40,18 +42,23 @@ export function whenConversationIsOpen({ getState, subscribe }: StoreApi<PanelSt
 }
 
 /** Opens conversations and adds turns to the one on screen. */
-export class ConversationModel {
+export class ConversationModel extends Owner {
   private latestOpening = 0
   private reopening: number | undefined
+  private lastAccount: AccountScope | undefined
+  private readonly returnRetry = this.own(new ReturnRetry(() => this.openFailed()))
 
   constructor(
     private readonly store: StoreApi<PanelState>,
     /** The conversation was deleted elsewhere. */
     private readonly onGone: (id: string) => void,
-  ) {}
+  ) {
+    super()
+  }
 
   startNew({ userId }: AccountScope, projectId?: string): void {
     this.latestOpening++
+    this.returnRetry.reset()
     this.store.setState({ ...NOTHING_TO_SAY, conversation: newConversation(projectId), loadingConversationId: null })
     tabStore.remove(pointerKeyOf(userId))
   }
@@ -70,7 +77,20 @@ export class ConversationModel {
   }
 
   /** Resolves to whether the conversation is on screen now. A later call overtakes it. */
-  async open(id: string, account: AccountScope): Promise<boolean> {
+  open(id: string, account: AccountScope): Promise<boolean> {
+    this.returnRetry.reset()
+    return this.load(id, account)
+  }
+
+  /** The service was away, and is back. */
+  private openFailed(): void {
+    const { failedConversationId: id } = this.store.getState()
+    const account = this.lastAccount
+    if (id !== null && account && isAccountScopeCurrent(account)) void this.load(id, account)
+  }
+
+  private async load(id: string, account: AccountScope): Promise<boolean> {
+    this.lastAccount = account
     const opening = ++this.latestOpening
     const counts = () => opening === this.latestOpening && isAccountScopeCurrent(account)
     this.store.setState({ ...NOTHING_TO_SAY, loadingConversationId: id })
@@ -78,6 +98,7 @@ export class ConversationModel {
       const { title, turns, projectId } = await chartAgentApi.conversation(id, account.signal)
       if (!counts()) return false
       const conversation = { id, key: id, title: title || titleOf(turns[0]), turns, ...(projectId && { projectId }) }
+      this.returnRetry.reset()
       this.store.setState({ conversation })
       this.savePointer(id, account)
       return true
@@ -139,6 +160,7 @@ export class ConversationModel {
 
   private noteFailure(id: string, { userId }: AccountScope, failure: unknown): void {
     const isGone = agentErrorCodeOf(failure) === 'CHART_AGENT_CONVERSATION_NOT_FOUND'
+    this.returnRetry.after(failure)
     const isMissing = failure instanceof HttpError && failure.status === 404
     const reason = isGone ? 'conversationGone' : isMissing ? 'conversationUnreadable' : 'conversationLoadFailed'
     if (isGone) this.onGone(id)

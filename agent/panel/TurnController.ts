@@ -19,7 +19,7 @@ import { AnswerStream } from '#agent/sending/answerStream.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { savePendingAgentRequest } from '#agent/sending/pendingRequest.ts'
 import { composedOf, joinQuestions, NOTHING_COMPOSED } from '#agent/sending/composedQuestion.ts'
-import { isComposerRequest, planTurnSend } from '#agent/sending/planTurnSend.ts'
+import { isComposerRequest, planTurnSend, questionTextOf } from '#agent/sending/planTurnSend.ts'
 import { classifyTurnFailure, pendingRequestState } from '#agent/sending/turnFailure.ts'
 import {
   NO_ADDITIONS,
@@ -81,7 +81,7 @@ export class TurnController extends Owner {
   /** Whatever was mentioned, by its name. An undo or a paste brings the name back, and the mention with it. */
   private readonly mentioned = new Map<string, Mention>()
 
-  private readonly conversations = new ConversationModel(this.store, (id) => this.history.forget(id))
+  private readonly conversations = this.own(new ConversationModel(this.store, (id) => this.history.forget(id)))
   private waitingForConsent: TurnSendRequest = {}
   /** What another screen, an example or a skill has put into the composer. Unchanged, it gives way to the next one. */
   private prepared = ''
@@ -207,7 +207,9 @@ export class TurnController extends Owner {
     const isRefused = this.isSending || !this.account || this.images.isBlocking
     if (!preparing || (isComposed && isRefused)) this.submitNow(request)
     else if (isComposed) void this.submitEarly(preparing)
-    else void preparing.then(() => this.isDisposed || this.submitNow(request))
+    else if (request.recovery || this.run || !this.account) {
+      void preparing.then(() => this.isDisposed || this.submitNow(request))
+    } else if (!this.isSending) void this.submitPressed(request, preparing)
   }
 
   /**
@@ -229,6 +231,12 @@ export class TurnController extends Owner {
     if (await this.early.wait(preparing)) this.early.send(submit)
   }
 
+  /** While it waits, no other conversation can be opened, and a change of the account drops it. */
+  private async submitPressed(request: TurnSendRequest, preparing: Promise<void>): Promise<void> {
+    const question = questionTextOf(request, { ...this.describeState(), hasUploads: false })
+    if (await this.early.waitForButton(question, preparing)) this.submitNow(request)
+  }
+
   private submitNow(request: TurnSendRequest, { hasUploads = this.images.isBlocking } = {}): void {
     // A second press on Enter.
     if (this.isSending && Object.keys(request).length === 0) return
@@ -243,10 +251,7 @@ export class TurnController extends Owner {
 
   stopTurn(): void {
     const { run } = this
-    if (this.early.isWaiting) {
-      this.early.putBack()
-      this.store.setState({ isStoppedBeforeStart: true })
-    }
+    if (this.early.putBack()) this.store.setState({ isStoppedBeforeStart: true })
     if (!run || this.store.getState().isAnswered) return
     this.unresolved.markStopped(run.input)
     this.stop.stop(run)
@@ -412,6 +417,8 @@ export class TurnController extends Owner {
       trackOneClick('start', input)
       countFeatureUse('ai_analysis')
     }
+    // What a lost stop of an earlier question says would stand above this one's answer.
+    this.stop.finish()
     this.unresolved.begin(input, account, isRecovery)
     this.run = run
     this.answer.reset()

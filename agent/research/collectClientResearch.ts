@@ -26,7 +26,7 @@ type ToolState = ClientResearchSnapshot['tools'][number]
 /** The workspace, as far as the snapshot needs it. */
 export interface ClientResearchSources {
   /** Undefined while the chart is between two series. */
-  currentContext(): AgentChartContext | undefined
+  currentContext(chartIndex: number): AgentChartContext | undefined
   chart(chartIndex: number): ChartController | undefined
   toolStates(): ToolState[]
   resonance(chartId: string): ResonanceSnapshot | undefined
@@ -38,8 +38,8 @@ export interface ClientResearchSources {
 }
 
 const workspaceSources: ClientResearchSources = {
-  currentContext() {
-    const context = currentAgentChartContext()
+  currentContext(chartIndex) {
+    const context = currentAgentChartContext({ ...useAppStore.getState(), activeChartIndex: chartIndex })
     return context && isContextReady(context) ? context : undefined
   },
   chart: (chartIndex) => chartSyncManager.controllerOf(chartIdOf(chartIndex)),
@@ -76,7 +76,7 @@ export function collectClientResearch(
   if (!context || !(chartIndex >= 0 && chartIndex < MAX_CHARTS) || context.chartId !== chartIdOf(chartIndex)) {
     return undefined
   }
-  const current = sources.currentContext()
+  const current = sources.currentContext(chartIndex)
   const chart = sources.chart(chartIndex)
   if (!current || !sameChartContext(current, context, { withInterval: true })) return undefined
   if (!chart || normalizeTimeframe(chart.getTimeframe()) !== normalizeTimeframe(context.interval)) return undefined

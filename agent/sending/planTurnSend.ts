@@ -82,6 +82,11 @@ export function planTurnSend(request: TurnSendRequest, state: TurnSendState): Tu
   }
 }
 
+/** What the user has asked, or what the button says that they have pressed. */
+export function questionTextOf(request: TurnSendRequest, state: TurnSendState): string {
+  return sendQuestionText(classifyTurnSend(request, state.additions.mode, state.policy), request, state)
+}
+
 /** Whether a request was made of what the composer held, so that its question may return there. */
 export function isComposerRequest({ preset, directAction, mode, origin = 'typed' }: TurnRequest): boolean {
   const isOfComposer =

@@ -93,12 +93,12 @@ const CHART_CHECKS: ((asked: AskedOfChart) => Reason)[] = [
   refuseForeignPrefill,
   ({ request, context }) => {
     const source = (request.direct ?? request.card ?? request.research)?.source
-    // An analysis is read where the action has opened it, which may have changed the timeframe as well.
+    // An analysis is read where the action has opened it. Levels and alerts are prices, whatever the timeframe.
     const asked = request.research ? { ...source!.context!, ...source!.action?.chartTarget } : source?.context
     const isOfChart =
       asked &&
       context &&
-      sameChartContext(context, asked, { withInterval: request.research === undefined }) &&
+      sameChartContext(context, asked, { withInterval: request.direct?.mode === 'pine_run' }) &&
       (request.direct?.mode !== 'mark_key_levels' || hasSameScale(context, asked))
     return source && !isOfChart && 'chartAgent.chartOps.err.chartChanged'
   },

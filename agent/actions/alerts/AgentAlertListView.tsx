@@ -8,24 +8,21 @@ import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import { alertSymbolOf, changeOf } from './agentAlertList.ts'
+import { changeOf } from './agentAlertList.ts'
 import { useAgentAlertList } from './useAgentAlertList.ts'
 import './AgentAlertListView.css'
 
-const ALERT_TOOLS = ['create_price_alert', 'manage_alert', 'list_alerts']
+const ALERT_TOOLS = ['create_price_alert', 'manage_alert']
 
-/** Under an answer about alerts: a button that lists those of its instrument, to be paused or resumed. */
+/** Under an answer about the alerts of one instrument: a button that lists these, to be paused or resumed. */
 export function TurnAlerts({ turn }: { turn: Turn }) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(false)
-  const chartStock = useAppStore(selectCurrentStock)
   const isAboutAlerts = turn.toolSteps?.some(
     ({ name, state }) => ALERT_TOOLS.includes(name) && state !== 'pending_action',
   )
-  if (!isAboutAlerts) return null
-  const symbol = namedSymbolOf(turn) ?? (chartStock ? alertSymbolOf(chartStock) : '')
+  const symbol = isAboutAlerts && onlySymbolOf(turn)
+  if (!symbol) return null
   return isOpen ? (
     <AgentAlertListView key={symbol} symbol={symbol} />
   ) : (
@@ -35,11 +32,13 @@ export function TurnAlerts({ turn }: { turn: Turn }) {
   )
 }
 
-/** The instrument of the alert that the answer has set or changed. */
-function namedSymbolOf(turn: Turn): string | undefined {
-  return turnActions(turn)
-    .map(({ alertProposal, alertChange }) => alertProposal?.symbol ?? alertChange?.items[0]?.symbol)
-    .find(Boolean)
+/** The instrument of the alerts that the answer has set or changed. Undefined when there are several. */
+function onlySymbolOf(turn: Turn): string | undefined {
+  const symbols = turnActions(turn).flatMap(({ alertProposal, alertChange }) => [
+    ...(alertProposal ? [alertProposal.symbol] : []),
+    ...(alertChange?.items ?? []).map(({ symbol }) => symbol),
+  ])
+  return new Set(symbols).size === 1 ? symbols[0] : undefined
 }
 
 function AgentAlertListView({ symbol }: { symbol: string }) {

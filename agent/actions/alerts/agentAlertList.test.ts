@@ -5,8 +5,8 @@ import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogIns
 import { market } from '#local-services/data/dataService.testing.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import type { AlertChange, AlertChangeItem } from '#packages/core/agent/actions/memberActions.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { alertSymbolOf } from './agentAlertList.ts'
 import { alertChangeItemStatus } from './alertTexts.ts'
 
 test("the agent's alerts name every instrument as the alert editor does", () => {
@@ -15,7 +15,7 @@ test("the agent's alerts name every instrument as the alert editor does", () => 
   const { instruments } = market.catalogueAt(nowMs)
   const others = instruments.filter((instrument) => {
     const stock = catalogInstrumentToStockInfo(toCatalogInstrument(instrument, today))
-    return stock && alertSymbolOf(stock) !== instrument.displaySymbol
+    return stock && toQualifiedCode(stock) !== instrument.displaySymbol
   })
   expect(others.map(({ displaySymbol }) => displaySymbol)).toEqual([])
 })

@@ -3,8 +3,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
@@ -12,11 +10,6 @@ import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accou
 export interface AgentAlertList {
   symbol: string
   alerts: CloudAlertRule[]
-}
-
-/** What the alert editor stores for the instrument. */
-export function alertSymbolOf(stock: StockInfo): string {
-  return toQualifiedCode(stock)
 }
 
 export async function loadAgentAlerts(symbol: string): Promise<AgentAlertList> {

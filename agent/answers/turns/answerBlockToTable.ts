@@ -1,3 +1,4 @@
+import { xTextsOf } from '#agent/answers/blocks/series/seriesChartData.ts'
 import { roundAnswerNumber } from '#agent/answers/blocks/answerNumbers.ts'
 import {
   isValidAnswerBreadth,
@@ -98,7 +99,7 @@ function tableRows(table: unknown): PlainTable | undefined {
 function chartRows({ x, series }: AnswerChartData): PlainTable {
   return {
     header: ['x', ...series.map(({ name }) => name)],
-    rows: x.values.map((value, index) => [
+    rows: xTextsOf(x).map((value, index) => [
       value,
       ...series.map(({ values, format }) => cellOf(values[index] ?? null, format)),
     ]),

@@ -38,7 +38,6 @@ export default {
   confirmHint: 'Nothing has changed yet.',
   drawAnnounce: '{count} Agent marks',
   drawAnnounce_one: '1 Agent mark',
-  drawGroupName: 'Agent',
   logic: {
     actionIncomplete: 'This change is damaged. Ask again.',
     chartSwitchedUndo: 'The chart shows something else now. Go back to it to undo this.',

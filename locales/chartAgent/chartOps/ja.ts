@@ -37,7 +37,6 @@ export default {
   aria: 'チャートの変更',
   confirmHint: 'まだ何も変更されていません。',
   drawAnnounce: 'エージェントのマーク{count}件',
-  drawGroupName: 'エージェント',
   logic: {
     actionIncomplete: 'この変更は壊れています。もう一度質問してください。',
     chartSwitchedUndo: 'チャートの表示が変わりました。元に戻すには、元のチャートに戻してください。',

@@ -37,7 +37,6 @@ export default {
   aria: '차트 변경',
   confirmHint: '아직 아무것도 바뀌지 않았습니다.',
   drawAnnounce: '에이전트 표시 {count}개',
-  drawGroupName: '에이전트',
   logic: {
     actionIncomplete: '손상된 변경입니다. 다시 질문하세요.',
     chartSwitchedUndo: '차트가 바뀌었습니다. 실행 취소하려면 원래 차트로 돌아가세요.',

@@ -37,7 +37,6 @@ export default {
   aria: '图表更改',
   confirmHint: '图表尚未更改。',
   drawAnnounce: '{count} 处 Agent 标注',
-  drawGroupName: 'Agent',
   logic: {
     actionIncomplete: '该更改已损坏。请重新提问。',
     chartSwitchedUndo: '图表已切换。请切回原图表再撤销。',

@@ -37,7 +37,6 @@ export default {
   aria: '圖表變更',
   confirmHint: '圖表尚未變更。',
   drawAnnounce: '{count} 處 Agent 標註',
-  drawGroupName: 'Agent',
   logic: {
     actionIncomplete: '該變更已損壞。請重新提問。',
     chartSwitchedUndo: '圖表已切換。請切回原圖表再復原。',

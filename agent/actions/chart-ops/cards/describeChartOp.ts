@@ -24,6 +24,8 @@ import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { instrumentOfId } from '#packages/core/instruments/instrumentOfId.ts'
+import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
@@ -58,7 +60,7 @@ function onTarget({ action }: ActionTurn, text: string): string {
 
 /** `interval` and `instrumentId` are those of the chart that the answer is about. They decide how times are written. */
 export function describeChartOp(op: ChartOp, interval: string, instrumentId: string): string {
-  const timeText = (timeMs: number) => formatAgentTime(timeMs, !isDatedTimeframe(interval), instrumentId)
+  const timeText = (timeMs: number) => formatAgentTime(timeMs, interval, instrumentId)
   switch (op.kind) {
     case 'indicator':
       return describeIndicatorOp(op.indicator)
@@ -104,7 +106,7 @@ export function describeIndicatorNoteOp(
     if (target.indicatorId !== 'MACD') return String(roundTo(value, 2))
     return formatIndicatorValue('MACD', value, { priceDecimals: decimalsToTell(value, 2) })
   }
-  const timeText = (timeMs = NaN) => formatAgentTime(timeMs, !isDatedTimeframe(interval), instrumentId)
+  const timeText = (timeMs = NaN) => formatAgentTime(timeMs, interval, instrumentId)
   const describe = ({ kind, text, timeMs, toMs, value, toValue }: AgentIndicatorNote) => {
     if (kind === 'point') return text || timeText(timeMs)
     if (kind === 'hline') return t('chartAgent.chartActions.note.hline', { value: valueText(value) })
@@ -123,11 +125,15 @@ export function describeIndicatorNoteOp(
   })
 }
 
-/** Days are dated as the instrument's market dates them, and clock times as the reader's own clock shows them. */
-export function formatAgentTime(timeMs: number, withTime: boolean, instrumentId: string): string {
-  if (!isFiniteNumber(timeMs)) return ''
-  if (!withTime) return agentDateText(timeMs, instrumentTimeZone(instrumentId))
-  return withTimeZoneLabel(formatDateTimeInZone(timeMs, agentDisplayTimeZone()))
+/**
+ * The moment by which the chart names the bar. Days are dated as the instrument's market dates them, and clock times as the
+ * reader's own clock shows them.
+ */
+export function formatAgentTime(startMs: number, interval: string, instrumentId: string): string {
+  if (!isFiniteNumber(startMs)) return ''
+  if (isDatedTimeframe(interval)) return agentDateText(startMs, instrumentTimeZone(instrumentId))
+  const shownMs = resolveBarDisplayTime(startMs, instrumentOfId(instrumentId), interval)
+  return withTimeZoneLabel(formatDateTimeInZone(shownMs, agentDisplayTimeZone()))
 }
 
 /** "3 levels, 2 × Text, Trend line" */

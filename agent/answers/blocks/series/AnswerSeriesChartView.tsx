@@ -10,7 +10,7 @@ import BaseChart from '#app/kit/business-chart/BaseChart.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { buildSeriesChartOptions, isBarKind, seriesColor, type SeriesChartKind } from './buildSeriesChartOptions.ts'
-import { seriesChartSummary, xLabel, type SeriesChartData } from './seriesChartData.ts'
+import { seriesChartSummary, type SeriesChartData } from './seriesChartData.ts'
 import './AnswerSeriesChartView.css'
 
 /** A longer list of horizontal bars shows its rest on request. */
@@ -91,10 +91,10 @@ function SeriesTable({ view, title, lang }: Pick<AnswerSeriesChartViewProps, 'vi
   const rows = useMemo(
     () =>
       x.map((value, index) => [
-        answerTextCell(xLabel(value, xKind)),
+        answerTextCell(value),
         ...series.map(({ values, format }) => formatAnswerCell(values[index], format, lang)),
       ]),
-    [x, xKind, series, lang],
+    [x, series, lang],
   )
   return <AnswerDataTableView columns={columns} rows={rows} label={title} />
 }

@@ -3,7 +3,7 @@ import type { Locale } from '#app/i18n/locale.ts'
 import { formatAnswerNumber } from '#agent/answers/blocks/answerNumbers.ts'
 import type { AnswerFormat } from '#packages/core/agent/blocks/answerData.ts'
 import type { SurfaceNode } from '#packages/core/agent/blocks/parseAnswerSurface.ts'
-import { xLabel, type SeriesChartData } from './seriesChartData.ts'
+import type { SeriesChartData } from './seriesChartData.ts'
 
 export type SeriesChartKind = Extract<SurfaceNode, { component: 'SeriesChart' }>['kind']
 
@@ -20,7 +20,7 @@ type ChartSeries = SeriesChartData['series'][number]
 
 const BAR_MAX_WIDTH = 12
 const LABEL_SIZE = 10
-const ISO_DATE = /^\d{4}-\d{2}-\d{2}$/
+const ISO_DATE = /^\d{4}-\d{2}-\d{2}(?: \d{2}:\d{2})?$/
 
 /** What the charting component draws. Every text in its tooltip passes `escape`, because others have written it. */
 export function buildSeriesChartOptions(
@@ -31,10 +31,9 @@ export function buildSeriesChartOptions(
   escape: (text: string) => string,
   { horizontal = false } = {},
 ): EChartsCoreOption {
-  const { x, xKind, series, refLines = [] } = view
+  const { x: labels, xKind, series, refLines = [] } = view
   const isBars = isBarKind(kind)
   const isHorizontal = horizontal && isBars && xKind === 'category'
-  const labels = x.map((value) => xLabel(value, xKind))
   const axisFormat: AnswerFormat = { style: 'plain', ...series[0]?.format, signed: false }
   const text = { color: theme.fgMuted, fontSize: LABEL_SIZE }
 
@@ -156,7 +155,8 @@ function shortDates(labels: readonly string[]): ((label: string) => string) | un
   const [first, last] = [labels[0] ?? '', labels.at(-1) ?? '']
   if (!ISO_DATE.test(first) || !ISO_DATE.test(last)) return undefined
   const isOneYear = first.slice(0, 4) === last.slice(0, 4)
-  return (label) => (isOneYear ? label.slice(5) : label.slice(0, 7))
+  const isTime = first.includes(' ')
+  return (label) => (isOneYear || isTime ? label.slice(5) : label.slice(0, 7))
 }
 
 /** "20%" of "20.00%". */

@@ -1,3 +1,4 @@
+import { barTimeText } from '#agent/answers/answerInstrument.ts'
 import { EvidenceTable } from '#agent/answers/evidence/cards/EvidenceTable.tsx'
 import { Sparkline } from '#agent/answers/evidence/cards/curves.tsx'
 import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
@@ -15,6 +16,10 @@ const SHOWN_POINTS = 5
 const NARROW_POINTS = 2
 const CURVE_POINTS = 30
 const FEWEST_DECIMALS = 3
+/** Of "2024-03-05 10:45". */
+const DAY_LENGTH = 10
+
+type Point = IndicatorValuesEvidence['series'][number]['points'][number]
 
 interface IndicatorValuesCardProps {
   turnId: string
@@ -33,7 +38,8 @@ export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCar
     timeframeLabel(interval),
     adjustment && t(`chartAgent.evidence.adjustment.${adjustment}`),
   ]
-  const dates = series[0]?.points.slice(-SHOWN_POINTS).map(({ date }) => date) ?? []
+  const timeOf = ({ barMs, date }: Point) => (barMs === undefined ? date : barTimeText(barMs, interval, instrumentId))
+  const times = series[0]?.points.slice(-SHOWN_POINTS).map(timeOf) ?? []
   const hasValues = series.some(({ points }) => points.length > 0)
   return (
     <MarketEvidenceFrame turnId={turnId} item={item} title={title.filter(Boolean).join(' · ')}>
@@ -41,10 +47,10 @@ export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCar
         <EvidenceTable
           columns={[
             { label: t('chartAgent.analysis.line') },
-            ...dates.map((date, index) => ({
-              label: date.replace(/^\d{4}-/, ''),
+            ...withoutSharedDay(times).map((label, index) => ({
+              label,
               numeric: true,
-              isMinor: index < dates.length - NARROW_POINTS,
+              isMinor: index < times.length - NARROW_POINTS,
             })),
             { label: t('chartAgent.analysis.trend'), isHeadHidden: true },
           ]}
@@ -53,9 +59,9 @@ export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCar
             const decimals = decimalsOf(shown.map(({ value }) => value))
             return [
               name,
-              ...shown.map(({ date, value }, index) => (
-                <Tooltip key={index} content={date}>
-                  <span>{formatPrice(value, decimals)}</span>
+              ...shown.map((point, index) => (
+                <Tooltip key={index} content={timeOf(point)}>
+                  <span>{formatPrice(point.value, decimals)}</span>
                 </Tooltip>
               )),
               <Sparkline key="trend" values={points.slice(-CURVE_POINTS).map(({ value }) => value)} />,
@@ -73,6 +79,12 @@ export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCar
       </p>
     </MarketEvidenceFrame>
   )
+}
+
+/** "03-05" of days, and "10:45" of bars that belong to one day. */
+function withoutSharedDay(times: readonly string[]): string[] {
+  const days = new Set(times.map((time) => time.slice(0, DAY_LENGTH)))
+  return times.map((time) => (days.size === 1 && time.length > DAY_LENGTH ? time.slice(DAY_LENGTH + 1) : time.slice(5)))
 }
 
 /** Of one line. A value that happens to be near zero would ask for more decimals than the others can tell. */

@@ -1,9 +1,10 @@
+import { barTimeText } from '#agent/answers/answerInstrument.ts'
 import { AnswerMetricGridView } from '#agent/answers/blocks/figures/AnswerMetricGridView.tsx'
 import { CitedEvidence } from '#agent/answers/evidence/cards/CitedEvidence.ts'
 import { turnNotes } from '#agent/answers/evidence/turnNotes.ts'
 import { toolLabel } from '#agent/answers/turns/toolProgress.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
-import { formatBarTimeForTimeframe, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -69,14 +70,13 @@ function TargetGroup({ turnId, results, shownNotes }: TargetGroupProps) {
   const { label, timezone, timezoneNote } = researchTargetLabel(target, t)
   const rangeLabel = t(`chartAgent.research.range.${target.rangeKind}`)
   const hasSummary = results.some(({ toolName }) => toolName === 'calculate_summary')
-  const range = [target.fromMs, target.toMs]
-    .map((timeMs) =>
-      // A price summary is about bars, which are named as on the chart.
-      hasSummary
-        ? formatBarTimeForTimeframe(timeMs, timezone, target.interval)
-        : formatDateTimeInZone(timeMs, timezone),
-    )
-    .join('—')
+  const times = [target.fromMs, target.toMs].map((timeMs) =>
+    // A price summary is about bars, which are named as on the chart.
+    hasSummary
+      ? barTimeText(timeMs, target.interval, target.instrumentId)
+      : formatDateTimeInZone(timeMs, timezone),
+  )
+  const range = [...new Set(times)].join('—')
   const { exchange, currency, source, rangeKind } = target
   const detail = [
     t(`chartAgent.research.source.${source}`),

@@ -1,5 +1,5 @@
 import type { BacktestReport } from '#local-services/operations/agent/backtest/runBacktest.ts'
-import { dateOfBar, isDailyOrLonger, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import { barAxisOf, timeOfBar, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
@@ -106,13 +106,12 @@ export function drawBacktest({ title, report, evidence, series, doubts, language
 /** Both as growth in percent, so that capital and price can be compared. */
 function drawEquity({ time, equity, close, config }: BacktestReport, series: ChosenSeries, language: Language) {
   const shown = spreadPositions(time.length, CHART_POINTS)
-  const isDated = isDailyOrLonger(series.interval)
   const growth = (values: Float64Array, from: number) => shown.map((i) => 100 * (values[i]! / from - 1))
   return {
-    x: {
-      kind: isDated ? ('date' as const) : ('time' as const),
-      values: shown.map((i) => (isDated ? dateOfBar(series, { startMs: time[i]! }) : time[i]!)),
-    },
+    x: barAxisOf(
+      series,
+      shown.map((i) => time[i]!),
+    ),
     series: [
       {
         name: LABELS.equity[language],
@@ -127,7 +126,7 @@ function drawEquity({ time, equity, close, config }: BacktestReport, series: Cho
 
 /** The return stands early, because the table is wider than a narrow panel. */
 function tradeTable({ trades }: BacktestReport, series: ChosenSeries, language: Language): AnswerTableData {
-  const dateOf = (startMs: number) => dateOfBar(series, { startMs })
+  const dateOf = (startMs: number) => timeOfBar(series, { startMs })
   const shown = trades.slice(-MAX_TRADES).toReversed()
   return {
     columns: [

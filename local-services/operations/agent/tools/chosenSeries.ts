@@ -3,9 +3,14 @@ import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import type { AnswerChartData } from '#packages/core/agent/blocks/answerData.ts'
+import { instrumentOfId } from '#packages/core/instruments/instrumentOfId.ts'
+import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDateTimeParts } from '#packages/core/markets/zones/zonedDate.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import { ToolRefusal, type Reading } from './AgentTool.ts'
@@ -60,6 +65,22 @@ export function dateOfBar(
 ): string {
   const day = isDailyOrLonger(interval) ? schedule.dayOfDailyBar(startMs) : zonedDay(startMs, schedule.profile.timezone)
   return dateKeyOfDay(day)
+}
+
+/** As the chart names a bar: its date, and for a shorter one its time by the clock of its market: 2026-03-05 10:45. */
+export function timeOfBar(series: DatedSeries, bar: Pick<MarketBar, 'startMs'>): string {
+  if (isDailyOrLonger(series.interval)) return dateOfBar(series, bar)
+  const stock = instrumentOfId(series.instrument.instrumentId)
+  const parts = zonedDateTimeParts(resolveBarDisplayTime(bar.startMs, stock, series.interval), marketTimeZone(stock))
+  const { yyyy, mm, dd, hh, mi } = parts!
+  return `${yyyy}-${mm}-${dd} ${hh}:${mi}`
+}
+
+/** What lets the page name the bars of a chart's axis by itself, in short words too. */
+export function barAxisOf(series: DatedSeries, startsMs: readonly number[]): AnswerChartData['x'] {
+  const { instrument, interval } = series
+  if (isDailyOrLonger(interval)) return { kind: 'date', values: startsMs.map((startMs) => dateOfBar(series, { startMs })) }
+  return { kind: 'time', values: [...startsMs], instrumentId: instrument.instrumentId, period: interval }
 }
 
 /** The last day of a bar. One of a week or longer bears the date of its first day. */

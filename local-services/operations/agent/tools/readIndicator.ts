@@ -24,6 +24,7 @@ import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import {
   chooseSeries,
   type ChosenSeries,
+  barAxisOf,
   closingDateOf,
   dateOfBar,
   instrumentIdArg,
@@ -150,7 +151,6 @@ function drawLines(
   const shown = lines
     .filter(({ values }) => values.slice(-SHOWN_BARS).some((value) => value !== null))
     .slice(0, CHART.series.maxItems)
-  const isDated = isDailyOrLonger(series.interval)
   return draftBlock({
     type: 'chart',
     title: `${nameIn(series.instrument, language)} ${indicatorId}`,
@@ -158,10 +158,10 @@ function drawLines(
     components: [{ component: 'SeriesChart', data: { path: '/chart' }, kind: 'line' }],
     data: {
       chart: {
-        x: {
-          kind: isDated ? 'date' : 'time',
-          values: shownBars.map((bar) => (isDated ? dateOfBar(series, bar) : bar.startMs)),
-        },
+        x: barAxisOf(
+          series,
+          shownBars.map(({ startMs }) => startMs),
+        ),
         series: shown.map(({ name, values }) => ({
           name: cutText(name, CHART.series.items.properties.name.maxLength),
           role: 'value',

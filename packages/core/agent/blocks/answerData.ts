@@ -140,6 +140,9 @@ const hasChartFields = recordOf({
   x: recordOf({
     kind: choiceOf(CHART.x.properties.kind),
     values: itemsOf(either(isFiniteNumber, isText), CHART.x.properties.values),
+    /** Of bars: the page names them as the chart does. Older answers lack both. */
+    instrumentId: optionalOf(isText),
+    period: optionalOf(isText),
   }),
   series: itemsOf(
     recordOf({
