@@ -314,10 +314,7 @@ const SERVICE_VIEW = { needsConfirmation: false, receiptPending: false, recovery
 /** The part of a kind's row that follows from its kit. */
 export function kindOfKit<Payload>(
   kit: JournaledActionKit<Payload>,
-): Pick<
-  ActionKindSpec,
-  'needsContext' | 'autoExecutable' | 'waitsForClick' | 'cardPresent' | 'inspect' | 'executor'
-> {
+): Pick<ActionKindSpec, 'needsContext' | 'autoExecutable' | 'waitsForClick' | 'cardPresent' | 'inspect' | 'executor'> {
   return {
     needsContext: false,
     autoExecutable: kit.autoExecutable,

@@ -60,10 +60,7 @@ export function describeRow(stock: StockInfo, pins: readonly string[]): WatchedR
 }
 
 /** Null for an item that isn't watched. */
-export function describeItems(
-  items: readonly WatchlistChangeItem[],
-  pins: readonly string[],
-): (WatchedRow | null)[] {
+export function describeItems(items: readonly WatchlistChangeItem[], pins: readonly string[]): (WatchedRow | null)[] {
   return items.map(watchedRow).map((row) => (row ? describeRow(row, pins) : null))
 }
 

@@ -31,20 +31,19 @@ export function useAnnotationDrawingPresence(turn: ActionTurn, shapeIds: readonl
 export function useLevelsOnChart(turn: Turn, active: boolean): boolean | undefined {
   const prices = (turn.answerSections?.keyLevels ?? []).map(({ price }) => price)
   const isWatching = active && prices.length > 0
-  return useDrawnReading(isWatching, () =>
-    areLevelsOnChart(chartIndexOfAction(turn), instrumentOfAction(turn), prices),
-  )
+  return useDrawnReading(isWatching, () => areLevelsOnChart(chartIndexOfAction(turn), instrumentOfAction(turn), prices))
 }
 
 /** Reads something of a chart's drawings, and again whenever these have changed. */
 function useDrawnReading<Value>(isWatching: boolean, read: () => Value): Value | undefined {
   const [value, setValue] = useState<Value>()
-  const refresh = useEffectEvent(() => {
-    const next = read()
-    setValue((before) => (isSameJson(before, next) ? before : next))
-  })
+  const readNow = useEffectEvent(read)
   useEffect(() => {
     if (!isWatching) return undefined
+    const refresh = () => {
+      const next = readNow()
+      setValue((before) => (isSameJson(before, next) ? before : next))
+    }
     const timer = new Timer()
     refresh()
     const release = eventBus.on('drawing:list-changed', () => timer.start(SETTLE_MS, refresh))

@@ -72,9 +72,7 @@ function TargetGroup({ turnId, results, shownNotes }: TargetGroupProps) {
   const hasSummary = results.some(({ toolName }) => toolName === 'calculate_summary')
   const times = [target.fromMs, target.toMs].map((timeMs) =>
     // A price summary is about bars, which are named as on the chart.
-    hasSummary
-      ? barTimeText(timeMs, target.interval, target.instrumentId)
-      : formatDateTimeInZone(timeMs, timezone),
+    hasSummary ? barTimeText(timeMs, target.interval, target.instrumentId) : formatDateTimeInZone(timeMs, timezone),
   )
   const range = [...new Set(times)].join('—')
   const { exchange, currency, source, rangeKind } = target

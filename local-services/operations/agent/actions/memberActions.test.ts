@@ -172,7 +172,6 @@ test('alerts that have changed since the answer are left alone', async () => {
   expect(await deleted.call('execute')).toBe('409 CHART_AGENT_ACTION_CONFLICT')
   await moved.call('undo')
   expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
-
 })
 
 test('an alert whose deletion was taken back is the same one, so that the card that has set it still takes it away', async () => {

@@ -79,7 +79,8 @@ export function timeOfBar(series: DatedSeries, bar: Pick<MarketBar, 'startMs'>):
 /** What lets the page name the bars of a chart's axis by itself, in short words too. */
 export function barAxisOf(series: DatedSeries, startsMs: readonly number[]): AnswerChartData['x'] {
   const { instrument, interval } = series
-  if (isDailyOrLonger(interval)) return { kind: 'date', values: startsMs.map((startMs) => dateOfBar(series, { startMs })) }
+  if (isDailyOrLonger(interval))
+    return { kind: 'date', values: startsMs.map((startMs) => dateOfBar(series, { startMs })) }
   return { kind: 'time', values: [...startsMs], instrumentId: instrument.instrumentId, period: interval }
 }
 

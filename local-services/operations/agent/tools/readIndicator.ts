@@ -28,7 +28,6 @@ import {
   closingDateOf,
   dateOfBar,
   instrumentIdArg,
-  isDailyOrLonger,
 } from './chosenSeries.ts'
 import { indicatorParamsArg, indicatorParamsWith } from './indicatorParams.ts'
 
