@@ -157,6 +157,8 @@ registerActionKind('user_drawing_edit', {
   summary: drawingEditSummary,
   tools: ['edit_member_drawings'],
   reasonText: (reason) => toolStepStateLabel('edit_member_drawings', 'failed', reason),
+  warning: ({ userDrawingEdit }) =>
+    t(`chartAgent.${userDrawingEdit?.bulk ? 'memberManage.drawing.bulk' : 'memberActions.drawing'}.note`),
   ...kindOfKit(userDrawingEditKit),
   needsContext: true,
   inspect: inspectUserDrawingEdit,
@@ -185,6 +187,7 @@ registerActionKind('alert_change', {
   summary: alertChangeSummary,
   tools: ['manage_alert'],
   reasonText: (reason) => toolStepStateLabel('manage_alert', 'failed', reason),
+  warning: ({ alertChange }) => alertChange?.op.startsWith('delete') && t('chartAgent.memberActions.alert.deleteNote'),
   Details: ChangedAlerts,
   Card: AlertChangeCard,
 })
@@ -209,6 +212,9 @@ registerActionKind('watchlist_group_change', {
   summary: watchlistGroupSummary,
   tools: ['manage_watchlist_group'],
   reasonText: (reason) => toolStepStateLabel('manage_watchlist_group', 'failed', reason),
+  warning({ watchlistGroupChange: { op = 'create', count = 0 } = {} }) {
+    return (op === 'delete' || op === 'clear') && t(`chartAgent.memberActions.watchlistGroup.note.${op}`, { count })
+  },
   Details: ChangedInstruments,
   Card: WatchlistGroupChangeCard,
 })
@@ -244,6 +250,8 @@ registerActionKind('notification_change', {
   summary: notificationSummary,
   tools: ['manage_notification'],
   reasonText: (reason) => toolStepStateLabel('manage_notification', 'failed', reason),
+  warning: ({ notificationChange }) =>
+    notificationChange?.op === 'delete_read' && t('chartAgent.notificationCard.deleteNote'),
   Details: ChangedNotices,
   Card: NotificationChangeCard,
 })
@@ -256,6 +264,7 @@ registerActionKind('support_ticket', {
   summary: ticketSummary,
   tools: ['submit_support_ticket'],
   reasonText: (reason) => toolStepStateLabel('submit_support_ticket', 'failed', reason),
+  warning: () => t('chartAgent.memberActions.ticket.note'),
   Details: TicketText,
   Card: SupportTicketCard,
 })
@@ -268,6 +277,9 @@ registerActionKind('template_manage', {
   summary: templateSummary,
   tools: ['manage_template'],
   reasonText: (reason) => toolStepStateLabel('manage_template', 'failed', reason),
+  warning({ templateManage: { op } = { op: 'save' } }) {
+    return (op === 'update' || op === 'delete') && t(`chartAgent.memberManage.template.${op}Note`)
+  },
   // Until the scripts have loaded, a template would be stored without them.
   waits: ({ action }) =>
     ['save', 'update'].includes(action?.templateManage?.op ?? '') && !useTemplateSources.getState().scripts,
@@ -282,6 +294,9 @@ registerActionKind('drawing_composition', {
   summary: compositionSummary,
   tools: ['manage_drawing_composition'],
   reasonText: (reason) => toolStepStateLabel('manage_drawing_composition', 'failed', reason),
+  warning({ drawingComposition: { op } = { op: 'save' } }) {
+    return (op === 'apply' || op === 'delete') && t(`chartAgent.memberManage.composition.${op}Note`)
+  },
   waits: (turn) => turn.action?.drawingComposition?.chartId !== undefined && isActionChartLoading(turn),
   Card: DrawingCompositionCard,
 })
@@ -295,6 +310,8 @@ registerActionKind('pine_run', {
   summary: pineRunSummary,
   tools: ['run_pine_draft'],
   reasonText: (reason) => toolStepStateLabel('run_pine_draft', 'failed', reason),
+  warning: ({ pineRun }) =>
+    t(`chartAgent.pineRun.${pineRun?.target === 'editor' ? 'confirmEditor' : 'confirmSandbox'}`),
   needsContext: true,
   waits: isActionChartLoading,
   Card: PineRunCard,
@@ -308,6 +325,7 @@ registerActionKind('script_save', {
   summary: scriptSaveSummary,
   tools: ['save_script'],
   reasonText: (reason) => toolStepStateLabel('save_script', 'failed', reason),
+  warning: ({ scriptSave }) => scriptSave?.mode === 'overwrite' && t('chartAgent.memberActions.script.overwriteNote'),
   Card: ScriptSaveCard,
 })
 
@@ -319,6 +337,9 @@ registerActionKind('script_manage', {
   summary: scriptManageSummary,
   tools: ['rename_script', 'delete_scripts', 'restore_script_version'],
   reasonText: (reason) => toolStepStateLabel('rename_script', 'failed', reason),
+  warning({ scriptManage: { op } = { op: 'rename' } }) {
+    return op !== 'rename' && t(`chartAgent.memberManage.script.${op === 'delete' ? 'deleteNote' : 'restoreNote'}`)
+  },
   Details: ManagedScripts,
   Card: ScriptManageCard,
 })
@@ -331,6 +352,7 @@ registerActionKind('community_install', {
   summary: communityInstallSummary,
   tools: ['install_community_script'],
   reasonText: (reason) => toolStepStateLabel('install_community_script', 'failed', reason),
+  warning: () => t('chartAgent.memberManage.community.note'),
   Details: ScriptAuthor,
   Card: CommunityInstallCard,
 })
@@ -357,6 +379,8 @@ registerActionKind('review_change', {
   summary: reviewSummary,
   tools: ['update_review'],
   reasonText: (reason) => firstText(`chartAgent.reviewChange.code.${reason}`),
+  warning: ({ reviewChange }) =>
+    reviewChange?.ops.some(({ source }) => source === 'image') && t('chartAgent.reviewChange.imageNote'),
   Details: ReviewRows,
   Card: ReviewChangeCard,
 })

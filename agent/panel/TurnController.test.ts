@@ -148,6 +148,31 @@ test('what is typed while the chart is still loading belongs to the next questio
   expect(look(controller)).toEqual({ ...ANSWERED, question: 'And next?' })
 })
 
+test('the question of a button is shown while the chart loads, sent once, and not for the next user', async () => {
+  const gate = createGate()
+  const controller = await openPanel('ada', { prepare: () => gate.wait() })
+  controller.setQuestion('My own')
+  const press = () => controller.submitTurn({ followUp: 'How does it stand?' })
+  press()
+  press()
+  expect(controller.store.getState()).toMatchObject({
+    isPending: true,
+    question: 'My own',
+    live: { question: 'How does it stand?' },
+  })
+  gate.release()
+  await settle()
+  expect(look(controller)).toEqual({ ...ANSWERED, question: 'My own' })
+
+  const second = createGate()
+  const other = await openPanel('ada', { prepare: () => second.wait() })
+  other.submitTurn({ followUp: 'How does it stand?' })
+  signIn('bob')
+  second.release()
+  await settle()
+  expect(page.routes.filter((route) => route === ASK)).toHaveLength(1)
+})
+
 test('a question that is asked while the panel still connects is sent once it has', async () => {
   const connecting = createGate()
   const policy = { enabled: true, allowedModes: ['auto'], features: {} }

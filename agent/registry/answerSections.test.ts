@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { sampleRequest, sampleResearch, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import { SAMPLE_EVIDENCE } from '#packages/core/agent/evidence/evidence.testing.ts'
 import type { AnalysisEvidence, KeyLevel } from '#packages/core/agent/Turn.ts'
 import { answerAsOf, composeAnswerText, groupKeyLevels, latestCloseFromFacts } from './answerSections.ts'
 import { isValidAnalysisEvidence, registerEvidenceValidator } from './chartAgentRegistry.ts'
@@ -40,6 +41,22 @@ test.each([
     },
   })
   expect(latestCloseFromFacts(turn)).toBe(close)
+})
+
+test('levels are measured from the close of the analysis that has found them, wherever the chart was scrolled to', () => {
+  const report = { ...SAMPLE_EVIDENCE.multi_timeframe_summary, facts: [{ label: 'Close', value: '1,850.00' }] }
+  const turn = sampleTurn(sampleRequest(), {
+    researchResults: [sampleResearch()],
+    analysisEvidence: [report as unknown as AnalysisEvidence],
+    answerSections: {
+      conclusion: '',
+      keyLevels: [{ ...level('resistance', 1900), evidenceIds: [report.id] }],
+      basis: [],
+      risks: [],
+      sources: [],
+    },
+  })
+  expect(latestCloseFromFacts(turn)).toBe(1850)
 })
 
 test.each(['It rises.', '### Trend\nIt rises.'])('the ladder of key levels follows the text "%s"', (interpretation) => {

@@ -6,6 +6,8 @@ import { collectEvidenceInstruments } from '#packages/core/agent/checkKeyLevelSo
 import { DELAYED_QUALITY } from '#packages/core/agent/contract.ts'
 import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
 import type { AnswerFact, AnswerSections, KeyLevel, MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
+import { instrumentOfId } from '#packages/core/instruments/instrumentOfId.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
@@ -51,17 +53,26 @@ export function extractAnswerSections({ answerSections }: Turn): AnswerSections 
   return says.some(Boolean) ? sections : undefined
 }
 
-/** The last price that the answer names of the instrument whose key levels it lists. Undefined where it lists several's. */
+/**
+ * The last price of the instrument whose key levels the answer lists: that of the analysis which has found the levels, else
+ * the first one that the answer names. Undefined where it lists several's.
+ */
 export function latestCloseFromFacts(turn: Turn): number | undefined {
   const { context, researchResults = [], answer } = turn
   const instruments = collectEvidenceInstruments(turn)
   const levels = extractAnswerSections(turn)?.keyLevels ?? []
-  const cited = new Set(levels.flatMap(({ evidenceIds }) => evidenceIds.flatMap((id) => instruments.get(id) ?? [])))
+  const citedIds = levels.flatMap(({ evidenceIds }) => evidenceIds)
+  const cited = new Set(citedIds.flatMap((id) => instruments.get(id) ?? []))
   if (cited.size > 1) return undefined
   const [subject = context?.instrumentId] = cited
   const own = researchResults.filter(({ target }) => !subject || target.instrumentId === subject)
   const isOfChart = !context || subject === context.instrumentId
-  const candidates = [...factsOf(own), ...(isOfChart ? [...answer.facts, ...factsOf(researchResults)] : [])]
+  const analyses = analysisEvidenceOf(turn).filter(({ id }) => citedIds.includes(id))
+  const candidates = [
+    ...analyses.flatMap((item) => ('facts' in item ? item.facts : [])),
+    ...factsOf(own),
+    ...(isOfChart ? [...answer.facts, ...factsOf(researchResults)] : []),
+  ]
   return candidates
     .filter(({ label }) => CLOSE_LABELS.includes(label))
     .map(({ value }) => Number.parseFloat(value.replaceAll(/[,，\s]/g, '')))
@@ -140,6 +151,8 @@ export interface AnswerAsOf {
   asOf: string
   sources: string[]
   delayed: boolean
+  /** The data ends before the last session, so nothing of it could be late. */
+  isPast: boolean
 }
 
 /** Up to when the answer's data reaches. Nothing for an answer without data. */
@@ -147,21 +160,31 @@ export function answerAsOf(turn: Turn): AnswerAsOf | undefined {
   const { datasetEvidence = [], webEvidence = [] } = turn
   const market = marketEvidenceOf(turn)
   const others = otherEvidenceOf(turn)
-  const asOf = barsAsOf(market, turn) ?? datasetAsOf(datasetEvidence) ?? retrievedAsOf([...market, ...webEvidence])
+  const latest = latestBars(market)
+  const asOf =
+    (latest && barsAsOf(latest, turn)) ?? datasetAsOf(datasetEvidence) ?? retrievedAsOf([...market, ...webEvidence])
   if (!asOf) return undefined
   return {
     asOf,
     sources: sourceLabelsOf(turn),
+    isPast: latest !== undefined && endsBeforeLastSession(latest, Date.parse(turn.createdAt)),
     delayed: [...market, ...others].some(
       (item) => item.quality === DELAYED_QUALITY || ('readiness' in item && item.readiness === DELAYED_QUALITY),
     ),
   }
 }
 
-function barsAsOf(market: readonly MarketDataEvidence[], { researchResults = [] }: Turn): string | undefined {
+function latestBars(market: readonly MarketDataEvidence[]): MarketDataEvidence | undefined {
   const withBars = market.filter(({ barCount, latestBarMs }) => barCount > 0 && latestBarMs > 0)
-  if (withBars.length === 0) return undefined
-  const latest = withBars.reduce((best, item) => (item.latestBarMs > best.latestBarMs ? item : best))
+  return withBars.toSorted((a, b) => b.latestBarMs - a.latestBarMs)[0]
+}
+
+function endsBeforeLastSession({ instrumentId, latestBarMs }: MarketDataEvidence, askedMs: number): boolean {
+  const schedule = tradingScheduleOf(instrumentOfId(instrumentId))
+  return schedule.tradingDayOf(latestBarMs - 1) < schedule.lastOpenedDay(askedMs)
+}
+
+function barsAsOf(latest: MarketDataEvidence, { researchResults = [] }: Turn): string {
   if (isDatedTimeframe(latest.interval)) {
     const target = researchResults.find(({ evidence }) => evidence?.id === latest.id)?.target
     // A day ends at the midnight that begins the next one, by the clock of its market.

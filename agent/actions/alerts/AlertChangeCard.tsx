@@ -12,7 +12,6 @@ export function AlertChangeCard(props: ActionCardProps) {
   const change = props.turn.action?.alertChange
   if (!change) return null
   const { op } = change
-  const deletes = op.startsWith('delete')
   return (
     <ManagedCard
       {...props}
@@ -22,7 +21,6 @@ export function AlertChangeCard(props: ActionCardProps) {
       summary={alertChangeSummary(props.turn)}
       apply={t(`chartAgent.memberActions.alert.op.${op}`)}
       undoTitle={t('chartAgent.memberActions.alert.undoTitle')}
-      note={deletes && t('chartAgent.memberActions.alert.deleteNote')}
     >
       <p>{alertChangeSummary(props.turn)}</p>
       <ChangedAlerts turn={props.turn} />

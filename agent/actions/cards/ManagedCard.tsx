@@ -3,6 +3,7 @@ import type { ActionCardProps, ActionCommand, ActionView } from '#agent/actions/
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
+import { actionWarningOf } from '#agent/actions/kinds/actionKinds.ts'
 import { ActionCard, CardActionButton } from './ActionCard.tsx'
 import type { CardButton } from './CardButton.ts'
 import { cardError, manageCardButtons, shownView } from './cardButtons.ts'
@@ -27,8 +28,6 @@ interface ManagedCardProps extends ActionCardProps {
   undoQuestion?: UndoQuestion
   /** The title, when the name of the action's type says less. */
   label?: string
-  /** What the user should know before the click. */
-  note?: string | false | undefined
   /** Another step after the end, for a kind that has no undo. */
   receiptAction?: CardButton
   /** What the summary leaves out. Without any, a waiting card shows the summary. */
@@ -38,7 +37,7 @@ interface ManagedCardProps extends ActionCardProps {
 /** The card of every kind that needs no buttons of its own. */
 export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, error, ...kind }: ManagedCardProps) {
   const { t } = useI18n()
-  const { apply, applyBlocked, undoTitle = '', undoQuestion, note, label, children } = kind
+  const { apply, applyBlocked, undoTitle = '', undoQuestion, label, children } = kind
   const view = shownView(kind.view, busy)
   const blocked = disabled || busy
   const [isUndoAsked, setUndoAsked] = useState(false)
@@ -66,7 +65,7 @@ export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, err
       error={shownError}
       notes={[
         view.recoveryRequired && t('agentCards.sync.recovery'),
-        view.state === 'pending' && note,
+        view.state === 'pending' && actionWarningOf(turn.action),
         view.note !== shownError?.text && view.note,
       ]}
       primary={buttons.primary}

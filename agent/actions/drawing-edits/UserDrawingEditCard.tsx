@@ -24,7 +24,6 @@ export function UserDrawingEditCard(props: ActionCardProps) {
       view={view}
       summary={isUnchanged ? unchanged : drawingEditSummary(props.turn)}
       apply={t(`chartAgent.memberActions.drawing.${removes ? 'applyRemove' : 'apply'}`)}
-      note={t(bulk ? 'chartAgent.memberManage.drawing.bulk.note' : 'chartAgent.memberActions.drawing.note')}
     >
       <CardItems
         items={describeDrawingEdit(edit).map((text, index) => ({ key: ops[index]?.drawingId ?? 'bulk', text, note }))}

@@ -1,3 +1,4 @@
+import { withChartName } from '#agent/actions/chart-ops/actionChart.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import type { DrawingPatch, UserDrawingBulk, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
@@ -16,9 +17,10 @@ export function describeDrawingEdit({ ops = [], bulk }: UserDrawingEdit): string
 /** Equal changes are told once, with their number. */
 export function drawingEditSummary(turn: ActionTurn): string {
   const { payload: edit } = inspectUserDrawingEdit(turn)
-  const lines = edit ? describeDrawingEdit(edit) : []
+  if (!edit) return ''
+  const lines = describeDrawingEdit(edit)
   const count = lines.length > 1 && t('chartAgent.memberActions.drawing.summary', { count: lines.length })
-  return [count, ...new Set(lines)].filter(Boolean).join(' · ')
+  return withChartName([count, ...new Set(lines)].filter(Boolean).join(' · '), edit.chartId)
 }
 
 function bulkText({ op, scope, count, drawingType = '', patch }: UserDrawingBulk): string {

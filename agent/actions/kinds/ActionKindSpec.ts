@@ -125,6 +125,8 @@ export interface ActionKindSpec {
   /** Called within the click that confirms the action, for what a browser allows only there. */
   onConfirmClick?(): void
   executor: ActionExecutor
+  /** What the user should know before the click, such as that nothing brings it back. */
+  warning?(action: AgentAction): string | false | undefined
   /** What the user has to read, or can still correct, before the click. A plan shows it below the step's summary. */
   Details?: ComponentType<ActionDetailsProps>
   Card?: ComponentType<ActionCardProps>

@@ -1,5 +1,6 @@
 import { discardJournalRecord } from '#agent/actions/journal/ActionJournal.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { focusPlanStep, isPlanTurn, turnActions, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -22,6 +23,11 @@ export function registerActionKind(type: string, spec: ActionKindSpec): void {
 /** Undefined for a type that this page doesn't know. Such an action has no status, card or command. */
 export function actionKindFor(type: string | undefined): ActionKindSpec | undefined {
   return type === undefined ? undefined : kinds.get(type)
+}
+
+/** The same on the action's own card and on that of its plan. */
+export function actionWarningOf(action: AgentAction): string | undefined {
+  return actionKindFor(action.type)?.warning?.(action) || undefined
 }
 
 export function actionKindOfTool(toolName: string): ActionKindSpec | undefined {

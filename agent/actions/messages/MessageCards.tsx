@@ -21,7 +21,6 @@ export function NotificationChangeCard(props: ActionCardProps) {
       summary={notificationSummary(props.turn)}
       apply={t(`chartAgent.notificationCard.apply.${op}`)}
       undoTitle={t('chartAgent.notificationCard.undoTitle')}
-      note={op === 'delete_read' && t('chartAgent.notificationCard.deleteNote')}
     >
       <p>{notificationSummary(props.turn)}</p>
       <ChangedNotices turn={props.turn} />
@@ -65,7 +64,6 @@ export function SupportTicketCard(props: ActionCardProps) {
       view={actionViewOf(props.turn)}
       summary={ticketSummary(props.turn)}
       apply={t('chartAgent.memberActions.ticket.apply')}
-      note={t('chartAgent.memberActions.ticket.note')}
     >
       <p>
         <b>{t(`chartAgent.memberActions.ticket.category.${category}`)}</b> · {subject}

@@ -9,7 +9,7 @@ import {
 } from '#agent/actions/cards/cardButtons.ts'
 import { reasonText, stateText } from '#agent/actions/cards/statusTexts.ts'
 import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
-import { actionKindFor, actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
+import { actionKindFor, actionViewOf, actionWarningOf } from '#agent/actions/kinds/actionKinds.ts'
 import type { ActionStatus } from '#agent/actions/kinds/ActionStatus.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -57,6 +57,7 @@ export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error 
             {planStepText(focusPlanStep(turn, step.id), step, t)}
             <StepState step={step} status={status?.steps?.[index]} />
             {confirming && <StepDetails turn={focusPlanStep(turn, step.id)} disabled={blocked} />}
+            {confirming && <StepWarning step={step} />}
           </li>
         ))}
       </ol>
@@ -80,6 +81,11 @@ function StepState({ step: { state, errorCode }, status }: { step: AgentAction; 
 function StepDetails(props: ActionDetailsProps) {
   const Details = actionKindFor(props.turn.action!.type)?.Details
   return Details ? <Details {...props} /> : null
+}
+
+function StepWarning({ step }: { step: AgentAction }) {
+  const warning = actionWarningOf(step)
+  return warning && <p className="action-card__note">{warning}</p>
 }
 
 /** What a step does, as its own card would say it. */

@@ -35,7 +35,6 @@ export function ReviewChangeCard(props: ActionCardProps) {
   const { view, plans } = useReviewPlans(turn)
   if (!view.payload) return null
   const count = plans.filter(({ selected, blocker }) => selected && !blocker).length
-  const isFromPicture = view.payload.ops.some(({ source }) => source === 'image')
   return (
     <ManagedCard
       {...props}
@@ -46,7 +45,6 @@ export function ReviewChangeCard(props: ActionCardProps) {
       apply={t('chartAgent.reviewChange.apply', { count })}
       applyBlocked={count === 0 ? t('chartAgent.reviewChange.applyNone') : undefined}
       undoTitle={t('chartAgent.reviewChange.undoTitle')}
-      note={isFromPicture && t('chartAgent.reviewChange.imageNote')}
     >
       <p>{reviewSummary(turn)}</p>
       <ReviewRows turn={turn} disabled={busy || disabled} />
@@ -238,7 +236,7 @@ function textsOf(op: ReviewOp, t: Translate): string[] {
   const battleText = (key: 'priceLevel' | 'condition' | 'reason') =>
     op[key] && t(`chartAgent.reviewChange.battle.${key}`, { text: op[key] })
   const battleTexts = () => [
-    stance && t(`chartAgent.reviewChange.stance.${stance}`),
+    stance && t(`reviewFlow.recap.stance.${stance}`),
     battleText('priceLevel'),
     battleText('condition'),
     battleText('reason'),

@@ -10,10 +10,6 @@ export function TemplateManageCard(props: ActionCardProps) {
   const view = templateManageKit.inspect(props.turn)
   if (!view.payload) return null
   const { op } = view.payload
-  const notes: Partial<Record<typeof op, string>> = {
-    update: t('chartAgent.memberManage.template.updateNote'),
-    delete: t('chartAgent.memberManage.template.deleteNote'),
-  }
   return (
     <ManagedCard
       {...props}
@@ -23,7 +19,6 @@ export function TemplateManageCard(props: ActionCardProps) {
       summary={templateSummary(props.turn)}
       apply={t(`chartAgent.memberManage.setOps.${op}`)}
       undoTitle={t('chartAgent.memberManage.template.undoTitle')}
-      note={notes[op]}
     />
   )
 }
@@ -33,10 +28,6 @@ export function DrawingCompositionCard(props: ActionCardProps) {
   const view = drawingCompositionKit.inspect(props.turn)
   if (!view.payload) return null
   const { op } = view.payload
-  const notes: Partial<Record<typeof op, string>> = {
-    apply: t('chartAgent.memberManage.composition.applyNote'),
-    delete: t('chartAgent.memberManage.composition.deleteNote'),
-  }
   return (
     <ManagedCard
       {...props}
@@ -46,7 +37,6 @@ export function DrawingCompositionCard(props: ActionCardProps) {
       summary={compositionSummary(props.turn)}
       apply={t(`chartAgent.memberManage.setOps.${op}`)}
       undoTitle={t('chartAgent.memberManage.composition.undoTitle')}
-      note={notes[op]}
     />
   )
 }

@@ -1,3 +1,4 @@
+import { withChartName } from '#agent/actions/chart-ops/actionChart.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { DrawingCompositionChange, TemplateManage } from '#packages/core/agent/actions/memberActions.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
@@ -21,6 +22,8 @@ export function compositionSummary({ action }: ActionTurn): string {
     name = '',
     compositionName: from = name,
     drawingCount: count = 0,
+    chartId,
   } = action?.drawingComposition ?? {}
-  return t(`chartAgent.memberManage.composition.${SUMMARY_KEYS[op]}`, { name, from, count })
+  const text = t(`chartAgent.memberManage.composition.${SUMMARY_KEYS[op]}`, { name, from, count })
+  return chartId ? withChartName(text, chartId) : text
 }

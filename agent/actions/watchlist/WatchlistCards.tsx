@@ -38,11 +38,7 @@ export function WatchlistGroupChangeCard(props: ActionCardProps) {
   const { t } = useI18n()
   const view = watchlistGroupKit.inspect(props.turn)
   if (!view.payload) return null
-  const { op, items = [], count = 0 } = view.payload
-  const note = {
-    delete: 'chartAgent.memberActions.watchlistGroup.note.delete',
-    clear: 'chartAgent.memberActions.watchlistGroup.note.clear',
-  }[op as string]
+  const { op, items = [] } = view.payload
   return (
     <ManagedCard
       {...props}
@@ -52,7 +48,6 @@ export function WatchlistGroupChangeCard(props: ActionCardProps) {
       summary={watchlistGroupSummary(props.turn)}
       apply={t(`chartAgent.memberActions.watchlistGroup.apply.${op}`)}
       undoTitle={t('chartAgent.memberActions.watchlistGroup.undoTitle')}
-      note={note && t(note, { count })}
     >
       <p>{watchlistGroupSummary(props.turn)}</p>
       <Instruments items={items} results={view.itemResults} tool="manage_watchlist_group" />

@@ -22,10 +22,10 @@ const MARKED = /\*\*[^*\n]+\*\*|"[^"\n]+"|“[^”\n]+”|「[^」\n]+」|(?<![\
 
 /** Buttons for the controls that a help answer names. Each points at its control on the screen. */
 export function HelpPointers({ turn, hidden = false }: { turn: Turn; hidden?: boolean }) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const isHelp = !hidden && (turn.toolSteps ?? []).some(({ name }) => name === HELP_TOOL)
   const text = turn.answer.interpretation
-  const names = useMemo(() => (isHelp ? namedControls(text) : []), [isHelp, text])
+  const names = useMemo(() => (isHelp ? namedControls(text, locale) : []), [isHelp, text, locale])
   const [active, setActive] = useState<{ name: string; target: string }>()
 
   useEffect(() => {
@@ -60,7 +60,8 @@ export function HelpPointers({ turn, hidden = false }: { turn: Turn; hidden?: bo
 }
 
 /** In the order in which the text names them. */
-function namedControls(text: string): string[] {
+/** The locale takes no part but through the names on the screen. */
+function namedControls(text: string, _locale: string): string[] {
   const marked = (text.match(MARKED) ?? []).join('\n')
   const names = new Set(controlsOnScreen().map(controlName))
   return [...names]

@@ -16,7 +16,9 @@ interface DirectTurnLabel {
 export function directTurnLabel({ mode, sourceTurnId, action }: Turn): DirectTurnLabel | undefined {
   if (mode === 'mark_key_levels') return withoutUndefined({ label: 'agentCards.event.markOnChart', sourceTurnId })
   if (mode !== 'pine_run') return undefined
-  return withoutUndefined({ label: 'agentCards.event.runScript', sourceTurnId: action?.pineRun?.draftTurnId })
+  const { mode: kind, draftTurnId } = action?.pineRun ?? {}
+  const label = `agentCards.event.${kind === 'backtest' ? 'backtestScript' : 'runScript'}`
+  return withoutUndefined({ label, sourceTurnId: draftTurnId })
 }
 
 /** Stands in place of a question, since nobody has written one. */

@@ -133,11 +133,11 @@ export function DataAsOfLine({ turn }: { turn: Turn }) {
   const { t } = useI18n()
   const found = answerAsOf(turn)
   if (!found) return null
-  const { asOf, sources, delayed } = found
-  const freshness = t(delayed ? 'chartAgent.compliance.delayed' : 'chartAgent.compliance.fresh')
+  const { asOf, sources, delayed, isPast } = found
+  const freshness = delayed ? t('chartAgent.compliance.delayed') : !isPast && t('chartAgent.compliance.fresh')
   return (
     <p className="turn__as-of" data-delayed={delayed}>
-      {[t('chartAgent.compliance.asOf', { time: asOf }), ...sources, freshness].join(' · ')}
+      {[t('chartAgent.compliance.asOf', { time: asOf }), ...sources, freshness].filter(Boolean).join(' · ')}
     </p>
   )
 }
@@ -227,7 +227,14 @@ type AnswerLevelsProps = Pick<KeyLevelLadderProps, 'levels' | 'latestClose'> & {
 function AnswerLevels({ turn, ...ladder }: AnswerLevelsProps) {
   // The last close of chosen bars isn't that of the chart, so its row says when it was.
   const closeDate = turn.context?.selectedRange && answerAsOf(turn)?.asOf
-  return <KeyLevelLadder {...ladder} {...useLevelMarks(turn)} {...(closeDate && { closeDate })} />
+  return (
+    <KeyLevelLadder
+      {...ladder}
+      {...useLevelMarks(turn)}
+      {...(closeDate && { closeDate })}
+      instrumentId={turn.context?.instrumentId}
+    />
+  )
 }
 
 interface SourcesFoldProps {

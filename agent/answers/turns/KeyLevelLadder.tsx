@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { answerQuoteDecimals } from '#agent/answers/answerInstrument.ts'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -10,6 +11,8 @@ import './KeyLevelLadder.css'
 export interface KeyLevelLadderProps {
   levels: readonly KeyLevel[]
   latestClose?: number | undefined
+  /** Whose prices these are. Without it, they get as many decimals as the most exact one has. */
+  instrumentId?: string | undefined
   closeDate?: string
   pivotKind?: string
   /** The levels are still awaited. */
@@ -32,6 +35,7 @@ const PLACEHOLDER_WIDTHS = [62, 48, 70, 54]
 export function KeyLevelLadder({
   levels,
   latestClose,
+  instrumentId = '',
   closeDate,
   pivotKind = 'current',
   pending = false,
@@ -51,7 +55,7 @@ export function KeyLevelLadder({
   }, [showsMarks, t])
 
   const prices = levels.map(({ price }) => price).concat(latestClose ?? [])
-  const decimals = commonDecimals(prices)
+  const decimals = answerQuoteDecimals(prices[0] ?? 0, instrumentId) ?? commonDecimals(prices)
   const descending = levels.toSorted((a, b) => b.price - a.price)
   const above = latestClose === undefined ? descending : descending.filter(({ price }) => price >= latestClose)
   const row = (level: KeyLevel, index: number) => (

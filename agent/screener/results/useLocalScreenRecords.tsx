@@ -57,13 +57,19 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
     if (userId) void saveLocalScreenResults(slot, next, records)
   }
 
+  /** The card reads the result anew, since that of the old conditions was kept for it. */
+  function amend(recordId: string, changes: Partial<LocalScreenRecord>): void {
+    results.current.delete(resultKey(recordId))
+    change(records.map((one) => (one.id === recordId ? { ...one, ...changes } : one)))
+  }
+
   const cardOf = (record: LocalScreenRecord): ReactNode => (
     <ScreenResultCard
       key={resultKey(record.id)}
       record={record}
       result={results.current.get(resultKey(record.id))}
       isNew={newest.current === record.id}
-      onChange={(changes) => change(records.map((one) => (one.id === record.id ? { ...one, ...changes } : one)))}
+      onChange={(changes) => amend(record.id, changes)}
       onRemove={() => change(records.filter((one) => one.id !== record.id))}
     />
   )

@@ -1,4 +1,5 @@
 export default {
+  backtestScript: 'Script backtested',
   clicked: '{label}',
   markOnChart: 'Key levels marked on the chart',
   runScript: 'Script run',

@@ -1,4 +1,5 @@
 export default {
+  backtestScript: 'スクリプトをバックテストしました',
   clicked: '{label}',
   markOnChart: 'チャートに節目を表示',
   runScript: 'スクリプトを実行しました',

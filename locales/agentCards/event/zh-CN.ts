@@ -1,4 +1,5 @@
 export default {
+  backtestScript: '脚本已回测',
   clicked: '{label}',
   markOnChart: '在图表上标出关键价位',
   runScript: '脚本已运行',

@@ -22,7 +22,7 @@ export default {
   rowsCut: 'The first {count} rows',
   rowsCut_one: 'The first row',
   newsTitle: 'News on {name}',
-  newsMeta: '{returned} of {matched} found for "{query}" · {range} · kept for {days} days',
+  newsMeta: '{returned} of {matched} found for "{query}" · {range} · from the last {days} days',
   newsWindow: '{from} to {to} ({timezone})',
   newsEmpty: 'No news found',
   unknownSource: 'Unknown source',

@@ -21,7 +21,7 @@ export default {
   readAt: '{time}に取得',
   rowsCut: '先頭の{count}件',
   newsTitle: '{name}のニュース',
-  newsMeta: '「{query}」で{matched}件中{returned}件 · {range} · 保存期間{days}日',
+  newsMeta: '「{query}」で{matched}件中{returned}件 · {range} · 過去{days}日分',
   newsWindow: '{from}〜{to}（{timezone}）',
   newsEmpty: 'ニュースは見つかりませんでした',
   unknownSource: '出典不明',

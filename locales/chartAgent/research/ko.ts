@@ -21,7 +21,7 @@ export default {
   readAt: '{time} 확인',
   rowsCut: '처음 {count}개',
   newsTitle: '{name} 뉴스',
-  newsMeta: "'{query}' 검색 결과 {matched}건 중 {returned}건 · {range} · {days}일 보관",
+  newsMeta: "'{query}' 검색 결과 {matched}건 중 {returned}건 · {range} · 최근 {days}일",
   newsWindow: '{from} ~ {to} ({timezone})',
   newsEmpty: '뉴스를 찾지 못했습니다',
   unknownSource: '출처 알 수 없음',

@@ -21,7 +21,7 @@ export default {
   readAt: '读取于 {time}',
   rowsCut: '前 {count} 行',
   newsTitle: '{name}的资讯',
-  newsMeta: '「{query}」找到 {matched} 条，显示 {returned} 条 · {range} · 保留 {days} 天',
+  newsMeta: '「{query}」找到 {matched} 条，显示 {returned} 条 · {range} · 最近 {days} 天',
   newsWindow: '{from} 至 {to}（{timezone}）',
   newsEmpty: '没有找到资讯',
   unknownSource: '来源未知',

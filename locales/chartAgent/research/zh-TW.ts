@@ -21,7 +21,7 @@ export default {
   readAt: '讀取於 {time}',
   rowsCut: '前 {count} 筆',
   newsTitle: '{name}的新聞',
-  newsMeta: '「{query}」找到 {matched} 則，顯示 {returned} 則 · {range} · 保留 {days} 天',
+  newsMeta: '「{query}」找到 {matched} 則，顯示 {returned} 則 · {range} · 最近 {days} 天',
   newsWindow: '{from} 至 {to}（{timezone}）',
   newsEmpty: '沒有找到新聞',
   unknownSource: '來源未知',

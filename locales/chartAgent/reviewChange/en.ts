@@ -37,12 +37,6 @@ export default {
     targetPrice: 'Reference level',
     thesis: 'Thesis',
   },
-  stance: {
-    observe: 'Watch',
-    probe: 'Track',
-    core: 'Focus',
-    avoid: 'Skip for now',
-  },
   step: {
     market: 'Market',
     sector: 'Sectors',

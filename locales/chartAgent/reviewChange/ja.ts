@@ -35,12 +35,6 @@ export default {
     targetPrice: '参考水準',
     thesis: '保有理由',
   },
-  stance: {
-    observe: '様子見',
-    probe: '追跡',
-    core: '重点',
-    avoid: '今回は見送り',
-  },
   step: {
     market: '市場',
     sector: 'セクター',

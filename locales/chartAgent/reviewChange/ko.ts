@@ -35,12 +35,6 @@ export default {
     targetPrice: '참고 수준',
     thesis: '보유 이유',
   },
-  stance: {
-    observe: '관찰',
-    probe: '추적',
-    core: '집중',
-    avoid: '이번에는 보류',
-  },
   step: {
     market: '시장',
     sector: '섹터',

@@ -35,12 +35,6 @@ export default {
     targetPrice: '参考价位',
     thesis: '持仓理由',
   },
-  stance: {
-    observe: '观察',
-    probe: '跟踪',
-    core: '重点',
-    avoid: '暂不考虑',
-  },
   step: {
     market: '大盘',
     sector: '板块',

@@ -35,12 +35,6 @@ export default {
     targetPrice: '參考價位',
     thesis: '持股理由',
   },
-  stance: {
-    observe: '觀察',
-    probe: '追蹤',
-    core: '重點',
-    avoid: '暫不考慮',
-  },
   step: {
     market: '大盤',
     sector: '板塊',

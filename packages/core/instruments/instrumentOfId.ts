@@ -20,8 +20,10 @@ const MARKETS = new Map<string, MarketCode>([
 ])
 
 const COUNTRY_CLASS = /^(hk|us|kr|jp|in|tw)-/
-const PAIR = /^([A-Z]{3,6}?)(USDT|USDC|USD|JPY|GBP|CHF|CNY|CNH|AUD|CAD|NZD)$/
-const PAIR_CLASSES = ['fx', 'commodity', 'crypto', 'crypto-spot']
+const PAIRS_BY_CLASS: [RegExp, RegExp][] = [
+  [/^(?:fx|commodity)$/, /^([A-Z]{3})([A-Z]{3})$/],
+  [/^crypto/, /^([A-Z\d]+?)-?(USD[TC]?)$/],
+]
 const COIN_CLASS = /^(?:crypto|perpetual)/
 const FUTURES_CLASS = /^(?:commodity|global-futures)$/
 
@@ -42,7 +44,7 @@ function ofWorld(kind: string, venue: string, code: string): IdentifiedInstrumen
     const bare = code.endsWith(`-${market}`) ? code.slice(0, -market.length - 1) : code
     return { market, code: market === 'US' ? bare : `${bare}.${market}` }
   }
-  const pair = PAIR_CLASSES.includes(kind) ? PAIR.exec(code.replace('-', '')) : null
+  const pair = PAIRS_BY_CLASS.find(([pairClass]) => pairClass.test(kind))?.[1].exec(code)
   const isOfOtherVenue = venue === 'okx' || kind === 'perpetual'
   return {
     market: 'FX',

@@ -79,8 +79,10 @@ export function describeChartOp(op: ChartOp, interval: string, instrumentId: str
       return describeIndicatorNoteOp(op, interval, instrumentId)
     case 'view':
       return describeViewOp(op, timeText)
-    case 'layout':
-      return t('chartAgent.chartActions.op.layout', { count: chartCountOf(toLayout(op.layout)) })
+    case 'layout': {
+      const grid = toLayout(op.layout)
+      return t('chartAgent.chartActions.op.layout', { count: chartCountOf(grid), ...grid })
+    }
     case 'display':
       return describeDisplayOp(op)
     case 'template':

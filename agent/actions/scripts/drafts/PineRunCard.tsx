@@ -54,7 +54,6 @@ export function PineRunCard(props: ActionCardProps) {
       view={view}
       summary={[what, summaryOf(result)].filter(Boolean).join(' · ')}
       apply={t(`agentCards.pineRun.${apply}`)}
-      note={t(`chartAgent.pineRun.${target === 'editor' ? 'confirmEditor' : 'confirmSandbox'}`)}
       {...(receiptAction && { receiptAction })}
     >
       <p>{what}</p>

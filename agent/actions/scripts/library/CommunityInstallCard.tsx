@@ -20,7 +20,6 @@ export function CommunityInstallCard(props: ActionCardProps) {
       summary={summary}
       apply={text('apply')}
       undoTitle={text('undoTitle')}
-      note={text('note')}
     >
       <p>{summary}</p>
       <ScriptAuthor turn={props.turn} />

@@ -5,10 +5,10 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import type { ScriptManage } from '#packages/core/agent/actions/scriptActions.ts'
 import { scriptManageKit } from './scriptManage.ts'
 
-const TEXTS: Record<ScriptManage['op'], { apply: string; note?: string }> = {
-  rename: { apply: 'applyRename' },
-  delete: { apply: 'applyDelete', note: 'deleteNote' },
-  restore_version: { apply: 'applyRestore', note: 'restoreNote' },
+const APPLY: Record<ScriptManage['op'], string> = {
+  rename: 'applyRename',
+  delete: 'applyDelete',
+  restore_version: 'applyRestore',
 }
 
 /** Renames, deletes or restores scripts of the user. */
@@ -19,7 +19,6 @@ export function ScriptManageCard(props: ActionCardProps) {
   if (!payload) return null
   const { op } = payload
   const text = (name: string) => t(`chartAgent.memberManage.script.${name}`)
-  const { apply, note } = TEXTS[op]
   const summary = scriptManageSummary(props.turn)
   return (
     <ManagedCard
@@ -28,9 +27,8 @@ export function ScriptManageCard(props: ActionCardProps) {
       ariaLabel={text('aria')}
       view={view}
       summary={summary}
-      apply={text(apply)}
+      apply={text(APPLY[op])}
       undoTitle={text('undoTitle')}
-      note={note && text(note)}
     >
       <p>{summary}</p>
       <ManagedScripts turn={props.turn} />

@@ -17,7 +17,6 @@ export function ScriptSaveCard(props: ActionCardProps) {
       summary={scriptSaveSummary(props.turn)}
       apply={t('chartAgent.memberActions.script.apply')}
       undoTitle={t('chartAgent.memberActions.script.saveUndoTitle')}
-      note={view.payload?.mode === 'overwrite' && t('chartAgent.memberActions.script.overwriteNote')}
     />
   )
 }

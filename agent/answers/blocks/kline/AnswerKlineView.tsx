@@ -1,5 +1,5 @@
 import { useMemo, useRef } from 'react'
-import { barTimeText } from '#agent/answers/answerInstrument.ts'
+import { answerQuoteDecimals, answerVolumeText, barTimeText } from '#agent/answers/answerInstrument.ts'
 import {
   answerPriceDecimals,
   answerTextCell,
@@ -101,7 +101,11 @@ function canvasInput(
     seriesLines: series,
     bars: Math.min(DEFAULT_BARS, bars.length),
     rotateSeriesColors: quiet,
-    decimals: Math.max(...bars.slice(-DEFAULT_BARS).map(({ close }) => answerPriceDecimals(close))),
+    decimals: Math.max(
+      ...bars
+        .slice(-DEFAULT_BARS)
+        .map(({ close }) => answerQuoteDecimals(close, instrumentId) ?? answerPriceDecimals(close)),
+    ),
     tickLabel(time) {
       const text = barTimeText(time, period, instrumentId)
       if (period === '1mo' || period === '1w') return text.slice(0, 7).replace('-', '/')
@@ -152,6 +156,11 @@ function plainLegend({ series, overlay }: AnswerKlineData, input: KlineCanvasInp
   return [...entries.values()]
 }
 
+/** With the unit that the other screens have. */
+function volumeText(volume: number | null | undefined, instrumentId: string): { text?: string } {
+  return typeof volume === 'number' ? { text: answerVolumeText(volume, instrumentId) } : {}
+}
+
 /** The numbers of the canvas, for those who want to read or copy them. */
 function KlineTables({ data, title, lang }: { data: AnswerKlineData; title: string; lang: Locale }) {
   const { t } = useI18n()
@@ -182,7 +191,7 @@ function KlineTables({ data, title, lang }: { data: AnswerKlineData; title: stri
         .map(({ time, open, high, low, close, volume }, index) => [
           answerTextCell(barTimeText(time, period, instrumentId)),
           ...[open, high, low, close].map(price),
-          formatAnswerCell(volume, { style: 'volume' }, lang),
+          { ...formatAnswerCell(volume, { style: 'volume' }, lang), ...volumeText(volume, instrumentId) },
           ...series.map(({ values }) => price(values[index])),
         ])
         .toReversed(),

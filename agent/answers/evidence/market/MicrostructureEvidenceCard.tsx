@@ -8,7 +8,7 @@ import { commonPriceDecimals, formatPrice, signClass } from '#agent/answers/evid
 import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
 import { MarketEvidenceFrame } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
 import { agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
-import { formatClockInZone } from '#app/i18n/time/zoneTexts.ts'
+import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
@@ -161,7 +161,8 @@ export function TradesSection({ trades, instrumentId }: { trades: Trades; instru
   const { items, largeTrades = [], count, state } = trades
   const decimals = commonPriceDecimals([...items, ...largeTrades].map(({ price }) => price))
   const textsOf = ({ timeMs, price, volume, side }: EvidenceTrade) => ({
-    time: formatClockInZone(timeMs, agentTimeZoneFor(instrumentId)),
+    // Several trades share a minute.
+    time: formatDate(timeMs, 'timeWithSeconds', { timeZone: agentTimeZoneFor(instrumentId) }),
     price: formatPrice(price, decimals),
     volume: formatAnswerNumber(volume, { style: 'volume' }, locale),
     side: text(side === 1 ? 'buy' : side === -1 ? 'sell' : 'neutral'),

@@ -70,7 +70,9 @@ function TargetGroup({ turnId, results, shownNotes }: TargetGroupProps) {
   const { label, timezone, timezoneNote } = researchTargetLabel(target, t)
   const rangeLabel = t(`chartAgent.research.range.${target.rangeKind}`)
   const hasSummary = results.some(({ toolName }) => toolName === 'calculate_summary')
-  const times = [target.fromMs, target.toMs].map((timeMs) =>
+  // The range of a single bar reaches to its end, which may be the next day already.
+  const isOneBar = results.some(({ evidence }) => evidence?.barCount === 1)
+  const times = [target.fromMs, isOneBar ? target.fromMs : target.toMs].map((timeMs) =>
     // A price summary is about bars, which are named as on the chart.
     hasSummary ? barTimeText(timeMs, target.interval, target.instrumentId) : formatDateTimeInZone(timeMs, timezone),
   )

@@ -116,6 +116,7 @@ export function StructureCard(props: StructureCardProps) {
         <KeyLevelLadder
           levels={ladder}
           latestClose={close}
+          instrumentId={item.instrumentId}
           canMark={onMark !== undefined}
           {...{ marked, busy, onMark, onUnmark }}
           onLocate={onLocate}

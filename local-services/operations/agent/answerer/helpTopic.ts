@@ -92,11 +92,13 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
     words: /同步到|怎么同步|怎麼同步|另一台|换手机|換手機|\bsync\b|another device|on my phone|同期|동기화/i,
     told: {
-      'zh-CN': '在另一台设备上登录同一个账号，自选、绘图、预警和设置都会跟过来。',
-      'zh-TW': '在另一台裝置上登入同一個帳號，自選、繪圖、警示和設定都會跟過來。',
-      en: 'Sign in to the same account on the other device: watchlist, drawings, alerts and settings follow.',
-      ja: '別の端末で同じアカウントにログインすると、ウォッチリスト、描画、アラート、設定が引き継がれます。',
-      ko: '다른 기기에서 같은 계정으로 로그인하면 관심종목, 드로잉, 알림, 설정이 따라옵니다.',
+      'zh-CN':
+        '这里的服务只在这台电脑上运行，其他设备打不开。在这台电脑的另一个浏览器或桌面窗口里登录同一个账号，自选、绘图、预警和设置都会跟过来。',
+      'zh-TW':
+        '這裡的服務只在這台電腦上執行，其他裝置打不開。在這台電腦的另一個瀏覽器或桌面視窗登入同一個帳號，自選、繪圖、警示和設定都會跟過來。',
+      en: 'Other devices cannot open it: the services run for this computer only. In another browser or the desktop window here, sign in to the same account, and watchlist, drawings, alerts and settings follow.',
+      ja: 'サービスはこのパソコン専用のため、ほかの端末では開けません。このパソコンの別のブラウザーやデスクトップ版で同じアカウントにログインすると、ウォッチリスト、描画、アラート、設定が引き継がれます。',
+      ko: '서비스는 이 컴퓨터에서만 실행되므로 다른 기기에서는 열 수 없습니다. 이 컴퓨터의 다른 브라우저나 데스크톱 창에서 같은 계정으로 로그인하면 관심종목, 드로잉, 알림, 설정이 따라옵니다.',
     },
   },
   {

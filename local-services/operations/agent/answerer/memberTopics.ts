@@ -7,6 +7,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { OFFICIAL_QUESTIONS } from '#packages/core/training/officialRules.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
@@ -325,11 +326,11 @@ export const scriptsTopic: Topic = {
 }
 
 const TRAINING: Texts = {
-  'zh-CN': '训练题和成绩在工具栏的「训练」里：每天一题，也可以随时抽一题。题目进行中，可以在这里问它的图表。',
-  'zh-TW': '訓練題和成績在工具列的「訓練」裡：每天一題，也可以隨時抽一題。題目進行中，可以在這裡問它的圖表。',
-  en: 'Questions and results stand under "Training" in the toolbar: one question a day, and others at any time. While one is open, you can ask about its chart here.',
-  ja: '問題と成績はツールバーの「トレーニング」にあります。1日1問のほか、いつでも出題できます。問題の途中で、そのチャートについてここで質問できます。',
-  ko: "문제와 성적은 도구 모음의 '트레이닝'에 있습니다. 하루 한 문제이며 언제든 다른 문제도 풀 수 있습니다. 문제를 푸는 동안 여기서 차트에 대해 물어볼 수 있습니다.",
+  'zh-CN': '训练题和成绩在工具栏的「训练」里：每天 {count} 题，也可以随时抽一题。题目进行中，Agent 会暂停回答。',
+  'zh-TW': '訓練題和成績在工具列的「訓練」裡：每天 {count} 題，也可以隨時抽一題。題目進行中，Agent 會暫停回答。',
+  en: 'Questions and results stand under "Training" in the toolbar: {count} official questions a day, and others at any time. The Agent pauses while one is open.',
+  ja: '問題と成績はツールバーの「トレーニング」にあります。1日{count}問のほか、いつでも出題できます。問題の途中は、エージェントは回答を休みます。',
+  ko: "문제와 성적은 도구 모음의 '트레이닝'에 있습니다. 하루 {count}문제이며 언제든 다른 문제도 풀 수 있습니다. 문제를 푸는 동안 에이전트는 답변을 쉽니다.",
 }
 
 /** The service plays the questions and keeps their future to itself, so the agent only says where they are. */
@@ -342,7 +343,7 @@ export const trainingTopic: Topic = {
     ko: '오늘의 트레이닝 문제는 어디에 있나요?',
   },
   async answerMarket(answering) {
-    answering.write(TRAINING[answering.reading.language])
+    answering.write(fillText(TRAINING[answering.reading.language], { count: OFFICIAL_QUESTIONS }))
   },
 }
 

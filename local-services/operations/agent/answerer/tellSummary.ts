@@ -329,7 +329,8 @@ export function tellRange({ instrument, close, high, low }: BarSummary, language
 export function subjectOf({ instrument, target, evidence, barCount }: BarSummary, language: Language) {
   const name = nameIn(instrument, language)
   const { schedule } = instrument
-  const days = [target.fromMs, target.toMs]
+  // The end of a coin's day is the next date already.
+  const days = [target.fromMs, barCount === 1 ? target.fromMs : target.toMs]
   const [from, to] = days.map((ms) => dateKeyOfDay(schedule.dayOfDailyBar(ms)))
   const range = target.rangeKind === 'dates' && barCount === 1 ? ON_DAY : RANGES[target.rangeKind]
   const bars = countBars(barCount, target.interval, language)

@@ -1,7 +1,7 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { changeText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { term, type Term } from '#local-services/operations/agent/wording/terms.ts'
-import type { Language } from '#local-services/operations/api/languages.ts'
+import { fillText, type Language } from '#local-services/operations/api/languages.ts'
 import type { AnswerFormat, AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import {
@@ -16,7 +16,15 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { cutText, draftBlock, tableText, type BlockDraft } from './draftBlock.ts'
 
 const LABEL_LENGTH = AGENT_SCHEMA_LIMITS.AnswerTableData.columns.items.properties.label.maxLength
-const MAX_TEXT_ROWS = 30
+const MAX_TEXT_LENGTH = AGENT_SCHEMA_LIMITS.AnswerBlock.fallbackText.maxLength
+/** Ends a text that has not all rows. */
+const ROWS_SHOWN = {
+  'zh-CN': '显示 {shown} 行，共 {total} 行',
+  'zh-TW': '顯示 {shown} 筆，共 {total} 筆',
+  en: 'Showing {shown} of {total} rows',
+  ja: '{total}件中{shown}件を表示',
+  ko: '{total}개 중 {shown}개 표시',
+} satisfies Record<Language, string>
 
 /** What the cells of a column are. Percentages are percentages: 5 is 5 %. */
 type Form = 'text' | 'instrument' | 'date' | 'time' | 'price' | 'percent' | 'change' | 'amount' | 'count' | 'number'
@@ -112,19 +120,36 @@ export function tableBlock(
       },
     ],
     data: { table },
-    text: tableText(
+    text: fittingText(
       labels,
-      rows
-        .slice(0, MAX_TEXT_ROWS)
-        .map((row) =>
-          row.map((cell, i) => cellText(cell, columns[i]!.form, row.find(isInstrument) ?? about, language)),
-        ),
+      rows.map((row) =>
+        row.map((cell, i) => cellText(cell, columns[i]!.form, row.find(isInstrument) ?? about, language)),
+      ),
+      total,
+      language,
     ),
     notes: [
       ...notes,
       ...(total > rows.length ? [{ code: 'rows_truncated' as const, rowsShown: rows.length, rowsTotal: total }] : []),
     ],
   })
+}
+
+/** As many rows as a block's text holds, and how many there are when some are left out. */
+function fittingText(
+  labels: readonly string[],
+  rows: readonly (readonly string[])[],
+  total: number,
+  language: Language,
+): string {
+  const whole = tableText(labels, rows)
+  if (whole.length <= MAX_TEXT_LENGTH && total === rows.length) return whole
+  const restOf = (shown: number) => `\n\n${fillText(ROWS_SHOWN[language], { shown, total })}`
+  // The names of the columns and the line below them.
+  const headLines = 2
+  const longest = MAX_TEXT_LENGTH - restOf(total).length
+  const lines = whole.slice(0, whole.length <= longest ? undefined : whole.lastIndexOf('\n', longest)).split('\n')
+  return lines.join('\n') + restOf(lines.length - headLines)
 }
 
 /** The same rows as a part of reference evidence. */

@@ -224,7 +224,7 @@ function describeTarget(subject: Subject, bars: MarketBar[], { language }: Readi
     currency: instrument.currency,
     timezone: instrument.schedule.profile.timezone,
     fromMs: first.startMs,
-    toMs: last.startMs,
+    toMs: first === last ? last.endMs : last.startMs,
   }
 }
 

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
@@ -10,7 +11,6 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { zonedDateTimeParts } from '#packages/core/markets/zones/zonedDate.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import { ToolRefusal, type Reading } from './AgentTool.ts'
@@ -71,9 +71,7 @@ export function dateOfBar(
 export function timeOfBar(series: DatedSeries, bar: Pick<MarketBar, 'startMs'>): string {
   if (isDailyOrLonger(series.interval)) return dateOfBar(series, bar)
   const stock = instrumentOfId(series.instrument.instrumentId)
-  const parts = zonedDateTimeParts(resolveBarDisplayTime(bar.startMs, stock, series.interval), marketTimeZone(stock))
-  const { yyyy, mm, dd, hh, mi } = parts!
-  return `${yyyy}-${mm}-${dd} ${hh}:${mi}`
+  return formatDateTimeInZone(resolveBarDisplayTime(bar.startMs, stock, series.interval), marketTimeZone(stock))
 }
 
 /** What lets the page name the bars of a chart's axis by itself, in short words too. */

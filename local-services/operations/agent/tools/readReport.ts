@@ -4,6 +4,7 @@ import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
 import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg, intervalArg } from './chosenSeries.ts'
+import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
 import { describeReport, FEWEST_BARS } from './readTimeframes.ts'
 import { reportOn, type SeriesReport } from './reportOn.ts'
 
@@ -36,7 +37,9 @@ export const readReport = defineTool({
       return price === undefined ? [] : { label: term(side, language), value: priceText(series.instrument, price) }
     })
     const evidence = describeReport(series, found, reading)
-    evidence.facts.push(...levelFacts)
+    // The distances of the levels are measured from it.
+    const close = priceText(series.instrument, bars.at(-1)!.close)
+    evidence.facts.push({ label: LATEST_CLOSE_LABELS[language], value: close }, ...levelFacts)
     return { data: { ...found, series, evidenceId: evidence.id }, evidence: [evidence] }
   },
 })

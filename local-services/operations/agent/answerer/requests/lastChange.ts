@@ -6,6 +6,7 @@ import type { ClauseKind } from '#local-services/operations/agent/classifier/cla
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { ADD, GO, HIDES, SET } from './chartVerbs.ts'
@@ -71,6 +72,20 @@ const TEXTS = {
     en: 'Press "Undo" on the card of that change, and all is as before.',
     ja: 'その変更のカードにある「元に戻す」を押すと、元の状態に戻ります。',
     ko: "그 변경 카드의 '실행 취소'를 누르면 이전 상태로 돌아갑니다.",
+  },
+  onChart: {
+    'zh-CN': '绘图要在图表上撤销：按 Ctrl+Z（Mac 上是 ⌘Z），手机上点撤销箭头。',
+    'zh-TW': '繪圖要在圖表上復原：按 Ctrl+Z（Mac 上是 ⌘Z），手機上點復原箭頭。',
+    en: 'Undo drawings on the chart itself: press Ctrl+Z (⌘Z on a Mac), or the undo arrow on a phone.',
+    ja: '描画はチャート上で元に戻します。Ctrl+Z（Macでは⌘Z）、スマートフォンでは元に戻す矢印を押してください。',
+    ko: '드로잉은 차트에서 되돌립니다. Ctrl+Z(Mac은 ⌘Z)를 누르거나 휴대폰에서는 실행 취소 화살표를 누르세요.',
+  },
+  stays: {
+    'zh-CN': '那项改动无法撤销，会保持现状。',
+    'zh-TW': '那項變更無法復原，會維持現狀。',
+    en: 'That change cannot be undone, so it stays.',
+    ja: 'その変更は元に戻せないため、そのまま残ります。',
+    ko: '그 변경은 되돌릴 수 없어 그대로 유지됩니다.',
   },
   noColor: {
     'zh-CN':
@@ -159,8 +174,19 @@ export async function takeBack(
   if (!last) return answering.write(TEXTS[EVERYTHING.test(text) ? 'which' : 'nothing'][language])
   if (last.action.state === 'pending') return answering.write(TEXTS.waits[language])
   const steps = reverse(last)
-  if (!steps) return answering.write(TEXTS.onCard[language])
+  if (!steps) return answering.write(TEXTS[placeOfUndo(last.action)][language])
   for (const step of steps) await step(answering, quote)
+}
+
+/** Where the user can take back what the agent can't. */
+function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction): 'onCard' | 'onChart' | 'stays' {
+  if (type === 'user_drawing_edit') return 'onChart'
+  const isFinal =
+    undoable === false ||
+    ['support_ticket', 'pine_run', 'script_run'].includes(type) ||
+    (scriptManage !== undefined && scriptManage.op !== 'rename') ||
+    (scriptSave !== undefined && scriptSave.mode !== 'create')
+  return isFinal ? 'stays' : 'onCard'
 }
 
 export const undo: RequestHandler = (answering, request) => takeBack(answering, request)

@@ -30,7 +30,7 @@ const VERBS = anyWordOf({
     '刪除|刪掉|刪了|取消|清空|去掉|撤掉|關掉|關閉|關了|關|停掉|停了|停一下|先停|停|暫停|靜音|別響|恢復|繼續|重新打開|打開|開啟|改成|改到|改為|調到|調成|移到|移動|換成',
   en: 'delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
   ja: '削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
-  ko: '삭제해|삭제|취소해|취소|지워|일시 중지|일시중지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
+  ko: '삭제해(?: ?줘)?|삭제|취소해(?: ?줘)?|취소|지워|일시 중지|일시중지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
 })
 const STOPS = /\b(?:stop|turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音/i
 const RESUMES =

@@ -43,9 +43,9 @@ const LIGHT = anyWordOf({
 /** The last one counts: "change red up to green up". */
 const PRICE_COLORS = {
   red_up:
-    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|red (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を赤|상승(?:을|은)? 빨/gi,
+    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|red (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上漲|[阳陽][线線])[^绿綠跌]{0,6}[红紅]|(?:上昇|陽線)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
   green_up:
-    /美股(?:的)?(?:红绿|紅綠)?(?:颜色|配色|顏色)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|green (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を緑|상승(?:을|은)? (?:초록|녹)/gi,
+    /美股(?:的)?(?:红绿|紅綠)?(?:颜色|配色|顏色)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|green (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上漲|[阳陽][线線])[^红紅跌]{0,6}[绿綠]|(?:上昇|陽線)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
 } as const
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { alertChannelsOf } from '#local-services/operations/agent/actions/alertActions.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { alertNameIn } from '#local-services/operations/agent/wording/alertNameIn.ts'
 import {
   findVersion,
   keptVersionsOf,
@@ -216,7 +217,7 @@ export const manageAlert = defineTool({
       throw new ToolRefusal('alert_missing', 'The user has no such alert.')
     }
     if (meant.length > MAX_CHANGED) throw new ToolRefusal('too_many_operations', `At most ${MAX_CHANGED} at once.`)
-    const items = meant.map((rule) => ({ ...describe(rule), ...changeOf(rule, args, reading) }))
+    const items = meant.map((rule) => ({ ...describe(rule, reading), ...changeOf(rule, args, reading) }))
     const alertChange = { op, items }
     return {
       data: { proposed: { op, alerts: items.map(({ alertId, name }) => ({ alertId, name })) } },
@@ -225,9 +226,15 @@ export const manageAlert = defineTool({
   },
 })
 
-function describe({ id, version, content }: StoredRule): AlertChangeItem {
-  const { name, symbol } = content
-  return { alertId: id, version, name, symbol, condition: conditionOf(content) }
+function describe(rule: StoredRule, reading: Reading): AlertChangeItem {
+  const { id, version, content } = rule
+  return {
+    alertId: id,
+    version,
+    name: alertNameIn(rule, reading),
+    symbol: content.symbol,
+    condition: conditionOf(content),
+  }
 }
 
 function conditionOf({ type, params }: StoredRule['content']): AlertChangeItem['condition'] {

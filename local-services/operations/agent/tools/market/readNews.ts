@@ -121,9 +121,10 @@ async function readAbout(kind: Kind, wanted: z.output<typeof stockNewsArgs>, rea
   const { instrument } = chooseSeries(wanted, reading)
   const sources = kind === 'news' ? MARKET_SOURCES : (['anns_d'] as const)
   const period = periodOf(wanted, SEARCHED_DAYS, reading)
-  const query = { ts_code: instrument.displaySymbol, ...period, limit: String(MAX_ITEMS) }
-  const items = (await readItems(sources, query, reading)).slice(0, MAX_ITEMS)
-  const result = describeResult(kind, instrument, items, reading)
+  const query = { ts_code: instrument.displaySymbol, ...period, limit: String(MAX_NEWS_ITEMS) }
+  const found = await readItems(sources, query, reading)
+  const items = found.slice(0, MAX_ITEMS)
+  const result = describeResult(kind, instrument, { items, foundCount: found.length }, reading)
   const evidence = kind === 'news' ? result.newsEvidence! : result.announcementEvidence!
   const source = { id: evidence.id, source: `${DATA_ROUTES.reference}/${sources[0]}` }
   const data: NewsReading = { items, evidenceId: evidence.id }
@@ -152,7 +153,12 @@ async function readItems(
   return items.toSorted((a, b) => b.timestamp - a.timestamp)
 }
 
-function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], reading: Reading): ResearchResult {
+function describeResult(
+  kind: Kind,
+  instrument: Instrument,
+  { items, foundCount }: { items: NewsItem[]; foundCount: number },
+  reading: Reading,
+): ResearchResult {
   const { language, markets } = reading
   const { instrumentId, displaySymbol } = instrument
   const name = nameIn(instrument, language)
@@ -174,7 +180,7 @@ function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], r
     query: displaySymbol,
     retentionDays: SEARCHED_DAYS,
     returnedCount: items.length,
-    matchedCount: items.length,
+    matchedCount: foundCount,
     windowFromMs,
     windowToMs,
     items: items.map(({ title, sourceLabel, timestamp }) => ({
@@ -186,7 +192,7 @@ function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], r
   }
   const announcementEvidence: InstrumentEvidence = {
     ...subject,
-    limitReached: items.length === MAX_ITEMS,
+    limitReached: foundCount > items.length,
     items: items.map(({ title, timestamp }) => ({
       title,
       announcementDate: dateKeyOfDay(zonedDay(timestamp, instrument.schedule.profile.timezone)),

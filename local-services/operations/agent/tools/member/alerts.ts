@@ -6,6 +6,7 @@ import {
   type StoredHit,
   type StoredRule,
 } from '#local-services/operations/alerts/storedAlerts.ts'
+import { alertNameIn } from '#local-services/operations/agent/wording/alertNameIn.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isoOrNull, knownUntilMs, percentBetween } from './memberData.ts'
 
@@ -37,7 +38,7 @@ function isNamedByOthers({ type }: { type: string }): boolean {
 }
 
 function describeRule({ id, content, status, statusReason, instrumentId, ...rule }: StoredRule, reading: Reading) {
-  const { name, symbol, type, targetScope, params } = content
+  const { symbol, type, targetScope, params } = content
   // The script itself would fill the page. What it is called stands in the name.
   const { scriptCode: _scriptCode, ...condition } = params
   const level = params['threshold'] ?? params['price']
@@ -48,7 +49,7 @@ function describeRule({ id, content, status, statusReason, instrumentId, ...rule
   const { lastHitMs = Infinity, triggerCount } = rule
   return {
     id,
-    name,
+    name: alertNameIn({ instrumentId, content }, reading),
     symbol,
     type,
     watches: targetScope,

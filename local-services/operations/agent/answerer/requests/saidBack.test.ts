@@ -1,0 +1,37 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { changesOf, openWorkspace } from './requests.testing.ts'
+
+/** How an answer tells its reader what to say. */
+const ADVICE: Record<string, RegExp> = {
+  en: /(?:as in|[Ss]ay|as in "[^"]+" or) "([^"]+)"/g,
+  'zh-CN': /(?:例如|比如|可以说|说)「([^」]+)」/g,
+  ja: /「([^「」]+)」(?:のように|と頼め|と言)/g,
+  ko: /'([^']+)'(?:처럼|라고|(?:이)?라고)/g,
+}
+
+const folder = join(import.meta.dirname, '..')
+const sources = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  .filter((name) => name.endsWith('.ts') && !name.includes('test'))
+  .flatMap((name) => readFileSync(join(folder, name), 'utf8').split('\n'))
+  .filter((line) => !/^\s*(?:\/\/|\/?\*)/.test(line))
+  .join('\n')
+  .replaceAll(String.raw`\'`, "'")
+
+test.each(Object.entries(ADVICE))(
+  'what answers tell the user to say is understood (%s)',
+  async (responseLanguage, told) => {
+    const { ask } = await openWorkspace()
+    const sentences = [...new Set([...sources.matchAll(told)].map(([, sentence]) => sentence!))]
+    expect(sentences.length).toBeGreaterThan(3)
+    const lost: string[] = []
+    for (const sentence of sentences) {
+      const turn = await ask(sentence, { responseLanguage })
+      const isScreen = turn.answerBlocks?.some(({ blockType }) => blockType === 'table')
+      if (changesOf(turn).length === 0 && !turn.pineDraft && !isScreen)
+        lost.push(`${sentence}: ${turn.answer.interpretation}`)
+    }
+    expect(lost).toEqual([])
+  },
+)
