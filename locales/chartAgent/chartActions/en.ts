@@ -12,7 +12,7 @@ export default {
     researchConfigure: 'Change {name}',
     erase: 'Remove {count} Agent marks',
     erase_one: 'Remove 1 Agent mark',
-    layout: 'Show {count} charts ({rows} × {cols})',
+    layout: 'Show {count} charts',
     layout_one: 'Show 1 chart',
     volumePaneShow: 'Show volume',
     volumePaneHide: 'Hide volume',

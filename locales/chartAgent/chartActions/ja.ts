@@ -10,7 +10,7 @@ export default {
     indicatorClear: 'すべてのインジケーターを削除',
     researchConfigure: '{name}を変更',
     erase: 'エージェントのマーク{count}件を削除',
-    layout: 'チャートを{count}つ表示（{rows}×{cols}）',
+    layout: 'チャートを{count}つ表示',
     volumePaneShow: '出来高を表示',
     volumePaneHide: '出来高を非表示',
     displaySwitches: 'チャートの表示項目を変更',

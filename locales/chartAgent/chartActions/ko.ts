@@ -10,7 +10,7 @@ export default {
     indicatorClear: '모든 지표 제거',
     researchConfigure: '{name} 변경',
     erase: '에이전트 표시 {count}개 제거',
-    layout: '차트 {count}개 표시({rows} × {cols})',
+    layout: '차트 {count}개 표시',
     volumePaneShow: '거래량 표시',
     volumePaneHide: '거래량 숨기기',
     displaySwitches: '차트 표시 항목 변경',

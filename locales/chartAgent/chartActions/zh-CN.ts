@@ -10,7 +10,7 @@ export default {
     indicatorClear: '移除全部指标',
     researchConfigure: '调整{name}',
     erase: '移除 {count} 处 Agent 标注',
-    layout: '显示 {count} 个图表（{rows} × {cols}）',
+    layout: '显示 {count} 个图表',
     volumePaneShow: '显示成交量',
     volumePaneHide: '隐藏成交量',
     displaySwitches: '调整图表显示项',

@@ -10,7 +10,7 @@ export default {
     indicatorClear: '移除全部指標',
     researchConfigure: '調整{name}',
     erase: '移除 {count} 處 Agent 標註',
-    layout: '顯示 {count} 個圖表（{rows} × {cols}）',
+    layout: '顯示 {count} 個圖表',
     volumePaneShow: '顯示成交量',
     volumePaneHide: '隱藏成交量',
     displaySwitches: '調整圖表顯示項目',

@@ -81,7 +81,10 @@ export function describeChartOp(op: ChartOp, interval: string, instrumentId: str
       return describeViewOp(op, timeText)
     case 'layout': {
       const grid = toLayout(op.layout)
-      return t('chartAgent.chartActions.op.layout', { count: chartCountOf(grid), ...grid })
+      const count = chartCountOf(grid)
+      const text = t('chartAgent.chartActions.op.layout', { count })
+      // Two charts can stand beside or below one another.
+      return count > 1 ? `${text} · ${grid.rows} × ${grid.cols}` : text
     }
     case 'display':
       return describeDisplayOp(op)
