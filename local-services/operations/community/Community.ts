@@ -153,6 +153,32 @@ export class Community {
     return willBeSet
   }
 
+  /** Gives an account's scripts, marks and rights to another one. Call it inside a transaction. */
+  moveAll(fromId: string, toId: string): void {
+    for (const script of this.scripts.values()) {
+      const { authorId, viewers } = script
+      const isViewer = viewers.some(({ userId }) => userId === fromId)
+      if (authorId !== fromId && !isViewer) continue
+      const isListed = viewers.some(({ userId }) => userId === toId)
+      const others = isListed ? viewers.filter(({ userId }) => userId !== fromId) : viewers
+      this.put({
+        ...script,
+        authorId: authorId === fromId ? toId : authorId,
+        viewers: others.map((viewer) => (viewer.userId === fromId ? { ...viewer, userId: toId } : viewer)),
+      })
+    }
+    const moved = (id: string) => (id === fromId ? toId : id)
+    for (const [key, users] of this.marks) {
+      const [mark, subjectId] = key.split('/') as [Mark, string]
+      for (const userId of users.keys()) {
+        if (userId !== fromId && subjectId !== fromId) continue
+        this.unmark(mark, subjectId, userId)
+        // Nobody follows themselves.
+        if (moved(userId) !== moved(subjectId)) this.mark(mark, moved(subjectId), moved(userId))
+      }
+    }
+  }
+
   private unmark(mark: Mark, subjectId: string, userId: string): void {
     this.docs.remove(MARK, `${mark}/${subjectId}/${userId}`)
     this.follow(() => this.usersOf({ mark, subjectId }).delete(userId))

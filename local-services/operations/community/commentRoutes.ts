@@ -6,6 +6,7 @@ import { answerOnce } from '#local-services/operations/api/answerOnce.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { COMMUNITY_LIMITS, type CommunityComment } from '#packages/core/wire/community.ts'
+import type { Community } from './Community.ts'
 import { addCommunityRoutes, commentsKindOf, type CommunityVisit } from './CommunityVisit.ts'
 
 /** A comment's id is its script's id, this, and a part of its own. A route that has only the id thus finds the script. */
@@ -42,6 +43,19 @@ export function listComments(visit: CommunityVisit, scriptId: string): Community
     else threads.set(body.id, comment)
   }
   return [...threads.values()].reverse()
+}
+
+/** Gives an account's comments and likes to another one. Call it inside a transaction. */
+export function moveComments(community: Community, fromId: string, toId: string): void {
+  const moved = (userId: string) => (userId === fromId ? toId : userId)
+  for (const { id } of community.filter(() => true)) {
+    const kind = commentsKindOf(id)
+    for (const { key, body } of community.docs.list<StoredComment>(kind)) {
+      if (body.userId !== fromId && !body.likedBy.includes(fromId)) continue
+      const likedBy = [...new Set(body.likedBy.map(moved))]
+      community.docs.put(kind, key, { ...body, userId: moved(body.userId), likedBy })
+    }
+  }
 }
 
 function postComment(visit: CommunityVisit): { id: string } {

@@ -36,7 +36,18 @@ export class Drills extends Owner {
     this.records = new PlayerRecords(documentsOf, database, this.calendar)
     const { calendar, official, profiles, questions, records } = this
     this.sessions = new DrillSessions({ database, calendar, records, official, questions, market, clock, now })
-    this.standings = new Standings({ calendar, official, profiles, documentsOf })
+    this.standings = new Standings({ database, calendar, official, profiles, documentsOf })
     this.closings = this.own(new Closings(operations, this))
+  }
+
+  /**
+   * Gives a player's name, follows, days and places on the boards to another account. What that one has itself stays. Call
+   * it inside a transaction, before the accounts' own documents move.
+   */
+  moveAll(fromId: string, toId: string): void {
+    this.profiles.moveAll(fromId, toId)
+    this.follows.moveAll(fromId, toId)
+    this.standings.moveAll(this.official.moveAll(fromId, toId), fromId, toId)
+    for (const userId of [fromId, toId]) this.records.forget(userId)
   }
 }

@@ -166,6 +166,12 @@ export class Documents {
     return keys
   }
 
+  /** The kinds in which there is a document with this key. */
+  kindsWith(key: string): string[] {
+    const sql = 'SELECT kind FROM docs WHERE owner = ? AND key = ? AND NOT gone'
+    return this.database.all<{ kind: string }>(sql, this.owner, key).map(({ kind }) => kind)
+  }
+
   put<Body>(kind: string, key: string, body: Body): Doc<Body> {
     return { ...this.putText(kind, key, JSON.stringify(body)), body }
   }

@@ -1,4 +1,5 @@
 import { RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
+import { moveComments } from '#local-services/operations/community/commentRoutes.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { DAY, joinDays, snapshotKindsOf } from '#local-services/operations/review/StoredDays.ts'
 import { CAPITAL, joinCapital } from '#local-services/operations/review/StoredLedger.ts'
@@ -20,18 +21,17 @@ const JOINS: Record<string, (own: Documents, other: Documents, key: string) => v
 }
 
 /**
- * Gives every document of an account to another one, and ends the first. Where both have a document, their lists,
- * drawings and reviews are joined. The first account's row stays, because what it has published still names it. Call it inside a
- * transaction.
+ * Gives everything that an account has to another one, and ends the first: its documents, its place among those who
+ * train, and what it has shared. Where both have a document, their lists, drawings and reviews are joined. The first
+ * account's row stays, because reports still name it. Call it inside a transaction.
  */
-export function moveAccount(
-  { alerts, documentsOf, secrets, sessions }: Operations,
-  fromId: string,
-  toId: string,
-): void {
+export function moveAccount(operations: Operations, fromId: string, toId: string): void {
+  const { alerts, community, documentsOf, drills, secrets, sessions, skills } = operations
   const [from, to] = [documentsOf(fromId), documentsOf(toId)]
   // First, because a rule that is stored again goes on at once and may send a webhook.
   alerts.secrets.moveAll(fromId, toId)
+  for (const store of [drills, community, skills]) store.moveAll(fromId, toId)
+  moveComments(community, fromId, toId)
   // Snapshots are numbered within their day, so those of a day that both have would mix.
   const leftKinds = new Set([...OWN_KINDS, ...snapshotKindsOf(to)])
   for (const [kind, keys] of from.keysByKind()) {

@@ -106,6 +106,19 @@ export class CommunitySkills {
     return stateFrom(skill, new Map(this.marks.get(skill.id)).set(userId, mark))
   }
 
+  /** Gives an account's skills and marks to another one, which keeps the votes of its own. Call it inside a transaction. */
+  moveAll(fromId: string, toId: string): void {
+    for (const skill of this.skills.values()) {
+      const isOwn = skill.authorId === fromId
+      const after = isOwn ? { ...skill, authorId: toId } : skill
+      if (isOwn) this.put(after)
+      if (!this.marks.get(skill.id)?.has(fromId)) continue
+      this.docs.remove(MARK, `${skill.id}/${fromId}`)
+      this.database.afterCommit(() => this.marksOf(skill.id).delete(fromId))
+      this.mark(after, toId, { ...this.markOf(skill.id, fromId), ...this.markOf(skill.id, toId) })
+    }
+  }
+
   stateOf(skill: StoredSkill): SkillState {
     const known = this.states.get(skill)
     if (known) return known

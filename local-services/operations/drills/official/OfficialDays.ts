@@ -10,7 +10,7 @@ import type { Questions } from '#local-services/operations/drills/Questions.ts'
 import type { Database } from '#local-services/operations/storage/Database.ts'
 import { SERVICE_OWNER, type Documents } from '#local-services/operations/storage/Documents.ts'
 import type { SigningKey } from '#local-services/operations/storage/SigningKey.ts'
-import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { OFFICIAL_QUESTION_DAYS, OFFICIAL_QUESTIONS } from '#packages/core/training/officialRules.ts'
 import type { OfficialToday } from '#packages/core/wire/drillHub.ts'
 import { returnOf, type PeriodResult } from './PeriodResult.ts'
@@ -18,6 +18,7 @@ import { returnOf, type PeriodResult } from './PeriodResult.ts'
 /** Forward-adjusted, so that no payout looks like a fall. */
 export const OFFICIAL_ADJUSTMENT = 'qfq'
 const DAY_KIND = 'drillDay'
+const ENTRY_KIND = 'drillEntry/'
 
 /** One of a day's questions. Its instrument is only in the service's own documents. */
 export interface OfficialQuestion {
@@ -91,6 +92,8 @@ export class OfficialDays {
     const { sessionId, trades, path, startedAt, endedAt } = result
     const { attemptNo, state } = result.official!
     const entry = this.entryOf(day, userId)
+    // It came with another account, and the player had their own on that day.
+    if (!entry.attempts.some((attempt) => attempt.sessionId === sessionId)) return
     const attempts = entry.attempts.map((attempt) =>
       attempt.sessionId === sessionId
         ? { ...attempt, state, equityReturn: returnOf(result), trades: trades.length }
@@ -127,6 +130,18 @@ export class OfficialDays {
     return this.docs.list<DayEntry>(entryKindOf(day)).map(({ body }) => body)
   }
 
+  /** Gives a player's days to another account, which keeps those that it has itself. Returns them. */
+  moveAll(fromId: string, toId: string): Day[] {
+    const kinds = this.docs.kindsWith(fromId).filter((kind) => kind.startsWith(ENTRY_KIND))
+    return kinds.map((kind) => {
+      const day = dayOfDateKey(kind.slice(ENTRY_KIND.length))
+      const entry = this.entryOf(day, fromId)
+      this.docs.remove(kind, fromId)
+      if (this.docs.revisionOf(kind, toId) === undefined) this.saveEntry(day, givenTo(toId, entry))
+      return day
+    })
+  }
+
   private read(day: Day): OfficialQuestion[] | undefined {
     return this.docs.get<OfficialQuestion[]>(DAY_KIND, dateKeyOfDay(day))?.body
   }
@@ -160,7 +175,11 @@ export class OfficialDays {
 
 /** The entries of each day are a kind of their own, so that reading one day doesn't pass over all others. */
 function entryKindOf(day: Day): string {
-  return `drillEntry/${dateKeyOfDay(day)}`
+  return ENTRY_KIND + dateKeyOfDay(day)
+}
+
+function givenTo(userId: string, { result, ...entry }: DayEntry): DayEntry {
+  return { ...entry, userId, ...(result && { result: { ...result, userId } }) }
 }
 
 /** Draws from the date and the installation's key, so that the source doesn't tell tomorrow's questions. */

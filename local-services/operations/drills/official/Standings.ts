@@ -1,7 +1,9 @@
 import type { DrillProfiles } from '#local-services/operations/drills/players/DrillProfiles.ts'
+import type { Database } from '#local-services/operations/storage/Database.ts'
 import { SERVICE_OWNER, type Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
+import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
 import type { DrillCalendar } from './DrillCalendar.ts'
 import type { OfficialDays } from './OfficialDays.ts'
 import { compareResults, excludedReasonOf, joinResults, type PeriodResult } from './PeriodResult.ts'
@@ -34,6 +36,7 @@ export interface Board {
 }
 
 interface Surroundings {
+  database: Database
   documentsOf: (owner: string) => Documents
   official: OfficialDays
   profiles: DrillProfiles
@@ -99,6 +102,23 @@ export class Standings {
   /** Days that had closed too early may have other results than before. */
   forgetClosedDays(): void {
     this.closedDays.clear()
+  }
+
+  /** Gives a player's places in what has closed of these days to another account, which keeps those that it has. */
+  moveAll(days: readonly Day[], fromId: string, toId: string): void {
+    const keys = new Set(days.flatMap((day) => BOARD_PERIODS.map((kind) => closedKeyOf(periodOf(kind, day)))))
+    for (const key of keys) {
+      const closed = this.docs.get<ClosedPeriod>(CLOSED_KIND, key)?.body
+      if (!closed) continue
+      const hasOwn = [...closed.ranked, ...closed.others].some(({ userId }) => userId === toId)
+      const move = (results: readonly PeriodResult[]) =>
+        results.flatMap((result) => {
+          if (result.userId !== fromId) return result
+          return hasOwn ? [] : { ...result, userId: toId }
+        })
+      this.docs.put(CLOSED_KIND, key, { ranked: move(closed.ranked), others: move(closed.others) })
+    }
+    this.surroundings.database.afterCommit(() => this.forgetClosedDays())
   }
 
   isClosed(period: Period): boolean {

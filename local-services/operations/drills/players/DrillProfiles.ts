@@ -107,6 +107,28 @@ export class DrillProfiles {
     return docs.put(PROFILE_KIND, PROFILE_KEY, profile).body
   }
 
+  /**
+   * Gives a player's name and profile to another account, which keeps its own name if it has one. Call it before the
+   * accounts' other documents move.
+   */
+  moveAll(fromId: string, toId: string): void {
+    const [from, to] = [this.documentsOf(fromId), this.documentsOf(toId)]
+    const moved = from.get<DrillProfile>(PROFILE_KIND, PROFILE_KEY)?.body
+    if (!moved) return
+    const own = to.get<DrillProfile>(PROFILE_KIND, PROFILE_KEY)?.body
+    const profile = { ...moved, ...own }
+    const names = this.documentsOf(SERVICE_OWNER)
+    if (moved.boardName !== undefined) names.remove(NAME_KIND, boardNameKey(moved.boardName))
+    if (profile.boardName !== undefined) names.put(NAME_KIND, boardNameKey(profile.boardName), { userId: toId })
+    from.remove(PROFILE_KIND, PROFILE_KEY)
+    to.put(PROFILE_KIND, PROFILE_KEY, profile)
+    this.database.afterCommit(() => {
+      this.players.delete(fromId)
+      if (moved.publicId !== undefined) this.playersByPublicId.delete(moved.publicId)
+      this.remember(toId, profile)
+    })
+  }
+
   private remember(userId: string, { publicId, boardName, ...profile }: DrillProfile): void {
     this.version++
     if (publicId === undefined || boardName === undefined) return

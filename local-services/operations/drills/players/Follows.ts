@@ -49,6 +49,19 @@ export class Follows {
     return count + (isFollowing ? 1 : -1)
   }
 
+  /** Lets an account follow, and be followed by, whomever another one had. Nobody follows themselves. */
+  moveAll(fromId: string, toId: string): void {
+    const [followed, followers] = [[...this.followedBy(fromId)], [...this.followersOf(fromId)]]
+    for (const userId of followed) {
+      this.set(fromId, userId, false)
+      if (userId !== toId) this.set(toId, userId, true)
+    }
+    for (const userId of followers) {
+      this.set(userId, fromId, false)
+      if (userId !== toId) this.set(userId, toId, true)
+    }
+  }
+
   private link({ userId, followedId }: StoredFollow): void {
     setOf(this.followed, userId).add(followedId)
     setOf(this.followers, followedId).add(userId)
