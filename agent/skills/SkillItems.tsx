@@ -10,7 +10,7 @@ import { useSkillHub } from './community/SkillHub.ts'
 import { openSkillEditor } from './editor/skillEditor.ts'
 import { deriveShortTitle } from './savedTexts.ts'
 import { useSkillsStore } from './SkillsStore.ts'
-import { joinSteps } from './skillTexts.ts'
+import { isInSteps, joinSteps, splitSteps } from './skillTexts.ts'
 
 interface SkillItemsProps {
   /** No question can be asked now. */
@@ -90,7 +90,9 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
           trailing={t('agentCards.skills.questionCount', { count: questions.length })}
           onClick={() => {
             onClose()
-            const text = questions.length > 1 ? joinSteps(questions) : questions[0]!
+            // A skill that was used here may have steps of its own.
+            const steps = questions.flatMap((question) => (isInSteps(question) ? splitSteps(question) : question))
+            const text = questions.length > 1 ? joinSteps(steps) : questions[0]!
             openSkillEditor({ name: deriveShortTitle(questions[0]!), text })
           }}
         />

@@ -43,17 +43,28 @@ export function SupportDialog({ open, onClose }: { open: boolean; onClose: () =>
 function FeedbackTab() {
   const draft = useSupportStore((state) => state.draft)
   const [shownId, setShownId] = useState<string>()
+  const [query, setQuery] = useState<TicketQuery>({ filter: 'all', page: 1 })
   if (draft) return <NewTicketForm draft={draft} onCreated={setShownId} />
   return shownId ? (
     <TicketDetail id={shownId} onBack={() => setShownId(undefined)} />
   ) : (
-    <TicketList onChoose={setShownId} />
+    <TicketList query={query} onQuery={setQuery} onChoose={setShownId} />
   )
 }
 
-function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
+interface TicketQuery {
+  filter: (typeof FILTERS)[number]
+  page: number
+}
+
+interface TicketListProps {
+  query: TicketQuery
+  onQuery: (query: TicketQuery) => void
+  onChoose: (id: string) => void
+}
+
+function TicketList({ query, onQuery, onChoose }: TicketListProps) {
   const { t } = useI18n()
-  const [query, setQuery] = useState<{ filter: (typeof FILTERS)[number]; page: number }>({ filter: 'all', page: 1 })
   const { filter, page } = query
   const {
     value: found,
@@ -84,7 +95,7 @@ function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
             label: status === 'all' ? t('panelExtras.feedback.all') : labelOf(TICKET_STATUS_LABELS, status),
           }))}
           value={filter}
-          onChange={(chosen) => setQuery({ filter: chosen, page: 1 })}
+          onChange={(chosen) => onQuery({ filter: chosen, page: 1 })}
         />
         {!value &&
           (error === undefined ? (
@@ -115,7 +126,7 @@ function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
           pageCount={pageCount}
           previousLabel={t('panelExtras.feedback.newer')}
           nextLabel={t('panelExtras.feedback.older')}
-          onPage={(wanted) => setQuery({ filter, page: wanted })}
+          onPage={(wanted) => onQuery({ filter, page: wanted })}
         />
         <Button variant="primary" data-autofocus onClick={() => setDraft(EMPTY_DRAFT)}>
           {t('panelExtras.feedback.newTicket')}

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 
 /** What the hub opens with. */
@@ -19,9 +20,29 @@ export interface DrillHubRequest {
   contestPlayerId?: string
 }
 
+export interface BoardTarget {
+  tab: BoardPeriod | 'league'
+  /** Null for the period of now. */
+  periodKey: string | null
+  /** Brings the user's own row into view. */
+  focusMe: boolean
+}
+
+/** Where the user is in the hub. */
+export interface HubPlace {
+  tab: 'mine' | 'board'
+  target: BoardTarget
+  /** What lies on top of the tabs. The one below keeps its place. */
+  layers: readonly HubLayer[]
+}
+
+export type HubLayer = { kind: 'user'; userId: string } | { kind: 'review'; sessionId: string }
+
 interface DrillHubState {
   hubOpen: boolean
   hubRequest: DrillHubRequest
+  /** It outlasts a sign-in, which shows the hub anew. Null until the user has gone anywhere. */
+  hubPlace: HubPlace | null
   /** Rises with every request, so that the same one can be made again. */
   hubNonce: number
   /** The finished question whose poster is open. */
@@ -32,6 +53,7 @@ interface DrillHubState {
 export const useDrillHubStore = create<DrillHubState>(() => ({
   hubOpen: false,
   hubRequest: {},
+  hubPlace: null,
   hubNonce: 0,
   posterSessionId: null,
 }))
@@ -42,7 +64,7 @@ onStartFresh(closeAll)
 useAuthStore.subscribe(({ user }, before) => before.user && user?.id !== before.user.id && closeAll())
 
 export function openDrillHub(hubRequest: DrillHubRequest): void {
-  useDrillHubStore.setState(({ hubNonce }) => ({ hubOpen: true, hubRequest, hubNonce: hubNonce + 1 }))
+  useDrillHubStore.setState(({ hubNonce }) => ({ hubOpen: true, hubRequest, hubPlace: null, hubNonce: hubNonce + 1 }))
 }
 
 export function closeDrillHub(): void {

@@ -12,6 +12,8 @@ export default {
   noOrderYet: 'Five days without an order. An attempt without a trade is not ranked.',
   dayClosed: 'The day has closed, so this attempt has ended where it stood',
   startedElsewhere: 'Another question was started elsewhere, so this one has ended where it stood',
+  unfinishedResumed: 'Going on with the question that was still open',
+  planWithdrawn: 'The plan was withdrawn in another window',
   endFailed: 'The question could not be ended. Try again.',
   timeframeOutOfRange: 'A question has bars from 15 minutes to a week',
   noTimeframeData: 'Failed to load the bars of that timeframe',

@@ -12,6 +12,8 @@ export default {
   noOrderYet: '5日間注文がありません。取引のない挑戦に順位は付きません。',
   dayClosed: '日付が変わったため、この挑戦はその時点で終了しました',
   startedElsewhere: '別の場所で新しい問題が始まったため、この問題はその時点で終了しました',
+  unfinishedResumed: '終わっていない問題を続けます',
+  planWithdrawn: 'プランは別のウィンドウで取り消されました',
   endFailed: '問題を終了できませんでした。再試行してください。',
   timeframeOutOfRange: '問題の時間足は15分足から週足までです',
   noTimeframeData: 'その時間足を読み込めませんでした',

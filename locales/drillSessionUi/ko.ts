@@ -12,6 +12,8 @@ export default {
   noOrderYet: '5일 동안 주문이 없습니다. 거래가 없는 도전은 순위에 오르지 않습니다.',
   dayClosed: '하루가 끝나 이 도전은 그 시점에서 끝났습니다',
   startedElsewhere: '다른 곳에서 새 문제를 시작해 이 문제는 그 시점에서 끝났습니다',
+  unfinishedResumed: '끝나지 않은 문제를 이어서 진행합니다',
+  planWithdrawn: '다른 창에서 계획을 철회했습니다',
   endFailed: '문제를 끝내지 못했습니다. 다시 시도하세요.',
   timeframeOutOfRange: '문제는 15분봉부터 주봉까지 제공합니다',
   noTimeframeData: '그 주기의 봉을 불러오지 못했습니다',

@@ -12,6 +12,8 @@ export default {
   noOrderYet: '已过去 5 天，还没有下单。没有交易的挑战不计排名。',
   dayClosed: '当天已结束，这次挑战按当时的状态结束',
   startedElsewhere: '别处开始了新的题目，这一题已按当时的进度结束',
+  unfinishedResumed: '继续尚未结束的题目',
+  planWithdrawn: '计划已在另一个窗口中撤销',
   endFailed: '未能结束本题，请重试。',
   timeframeOutOfRange: '题目只提供15分钟到周线的 K 线',
   noTimeframeData: '该周期的 K 线加载失败',

@@ -12,6 +12,8 @@ export default {
   noOrderYet: '已過去 5 天，還沒有下單。沒有交易的挑戰不計排名。',
   dayClosed: '當天已結束，這次挑戰按當時的狀態結束',
   startedElsewhere: '別處開始了新的題目，這一題已按當時的進度結束',
+  unfinishedResumed: '繼續尚未結束的題目',
+  planWithdrawn: '計畫已在另一個視窗中撤銷',
   endFailed: '未能結束本題，請重試。',
   timeframeOutOfRange: '題目只提供15分鐘到週線的 K 棒',
   noTimeframeData: '該週期的 K 棒載入失敗',

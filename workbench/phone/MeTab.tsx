@@ -10,6 +10,7 @@ import { agentOfPage, pwaInstallVariant, useBrowserEnv } from '#app/platform/dev
 import { promptPwaInstall, usePwaInstallPrompt } from '#app/platform/pwaInstall.ts'
 import { PwaInstallGuide } from '#features/install/PwaInstallGuide.tsx'
 import { PwaSharePointer } from '#features/install/PwaSharePointer.tsx'
+import { ownEmailOf } from '#packages/core/wire/identities.ts'
 import { isNativeShell } from '#services/config/shell.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { openSettings } from '#features/settings/openSettings.ts'
@@ -85,8 +86,8 @@ function AddToHome() {
 function UserCard() {
   const { t } = useI18n()
   const user = useAuthStore((state) => (state.isLoggedIn ? state.user : null))
-  const name = user && (user.nickname || user.username || user.email || maskPhone(user.phone))
-  const contact = user ? (user.phone ? maskPhone(user.phone) : user.email) : t('mobileMe.tapToLogin')
+  const name = user && (user.nickname || user.username || ownEmailOf(user) || maskPhone(user.phone))
+  const contact = user ? (user.phone ? maskPhone(user.phone) : ownEmailOf(user)) : t('mobileMe.tapToLogin')
   return (
     <MeRow
       className="me-card"

@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { confirmLogout } from '#features/account/exit/guardedExit.ts'
+import { ownEmailOf } from '#packages/core/wire/identities.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { MenuProps } from '#workbench/places/rows.ts'
@@ -22,7 +23,7 @@ export function UserStatusMenu({ onClose }: MenuProps) {
       <div className="user-card">
         <UserAvatar user={user} size={36} />
         <strong>{name}</strong>
-        <span>{user.email || maskPhone(user.phone)}</span>
+        <span>{ownEmailOf(user) || maskPhone(user.phone)}</span>
       </div>
       <MenuSeparator />
       <MenuItem

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -29,6 +30,8 @@ export function SkillRow({ skill, list, rank, isExpanded, onToggle, onSave, onUs
   const { t } = useI18n()
   const [isReporting, setReporting] = useState(false)
   const { name, text, author, viewer } = skill
+  // The service's own mark outlasts the copy, which the user may have deleted.
+  const isSaved = useSkillsStore(({ skills }) => skills.some((own) => own.text === text))
   const isDelisted = skill.status === 'downvoted'
   // In a young community the first places may go to skills that nobody has tried.
   const isLiked = skill.uses + skill.saves + skill.likes > 0
@@ -52,8 +55,8 @@ export function SkillRow({ skill, list, rank, isExpanded, onToggle, onSave, onUs
         {!isDelisted && (
           <span className="skill-row__actions">
             {!viewer.isAuthor && <VoteControl skill={skill} list={list} />}
-            <Button size="sm" variant="ghost" disabled={viewer.saved} onClick={onSave}>
-              {t(`agentCards.skillCommunity.${viewer.saved ? 'saved' : 'save'}`)}
+            <Button size="sm" variant="ghost" disabled={isSaved} onClick={onSave}>
+              {t(`agentCards.skillCommunity.${isSaved ? 'saved' : 'save'}`)}
             </Button>
             <Button size="sm" disabled={!canUse} onClick={onUse}>
               {t('agentCards.skillCommunity.use')}

@@ -51,7 +51,9 @@ function Editor({ draft }: { draft: SkillDraft }) {
   })
 
   async function save(): Promise<void> {
-    const skill = { ...draft, id: draft.id ?? crypto.randomUUID(), name: name.trim(), text: body.text.trim() }
+    // The link to a shared copy that is gone has been taken off the stored skill since the editor opened.
+    const stored = useSkillsStore.getState().skills.find(({ id }) => id === draft.id) ?? draft
+    const skill = { ...stored, id: draft.id ?? crypto.randomUUID(), name: name.trim(), text: body.text.trim() }
     if (Array.from(skill.text).length > SKILL_LIMITS.text) {
       return setError(t('agentCards.skills.textTooLong', { max: SKILL_LIMITS.text }))
     }

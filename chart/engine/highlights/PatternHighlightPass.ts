@@ -27,8 +27,8 @@ export class PatternHighlightPass extends RenderPass {
   needsFullRedraw(): boolean {
     const { isReplay, patternHighlightRange, patternArrowMarker, patternCircleHighlight, patternGuideLabel } =
       this.context
-    // What others point at may lie ahead of a replay. The user chooses among the bars that it shows.
-    if (isReplay) return patternHighlightRange?.previewId !== undefined
+    // What others point at may lie ahead of a replay. What the user chooses, or has found, is among the bars that it shows.
+    if (isReplay) return patternHighlightRange?.previewId !== undefined || patternHighlightRange?.isClosable === true
     return !!(patternHighlightRange || patternArrowMarker || patternCircleHighlight || patternGuideLabel)
   }
 }

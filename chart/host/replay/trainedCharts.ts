@@ -38,19 +38,27 @@ export function forgetTrainedChartSymbol(chartIndex: number): void {
 }
 
 /**
- * Returns the chart to what it showed, unless the user has opened something else since. Returns whether the chart was
- * changed. Call it after the replay has ended and the feed has let go of the chart.
+ * Returns the chart to what it showed. An instrument that the user has opened since stays, with the timeframe of before.
+ * Returns whether the instrument was changed. Call it after the replay has ended and the feed has let go of the chart.
  */
 export function restoreTrainedChartSymbol(chartIndex: number): boolean {
   const trained = trainedCharts.get(chartIndex)
   trainedCharts.delete(chartIndex)
-  const { replayMode, getChartSession, setTimeframe } = useAppStore.getState()
-  const shown = getChartSession(chartIdOf(chartIndex)).symbol
-  if (!trained || replayMode || canonicalSymbolKey(shown) !== trained.trainedKey) return false
-  const isOther = canonicalSymbolKey(trained.symbol) !== trained.trainedKey
+  if (!trained || useAppStore.getState().replayMode) return false
+  const { symbol, trainedKey, isTransient: transient } = trained
+  const isOther = shownKeyOf(chartIndex) === trainedKey && canonicalSymbolKey(symbol) !== trainedKey
   // The question's symbol may lack the timeframe, so it has to go first.
-  if (isOther)
-    void selectChartSymbol(trained.symbol, { chartIndex, trusted: 'restore', transient: trained.isTransient })
-  if (normalizeTimeframe(useAppStore.getState().timeframe) !== trained.timeframe) setTimeframe(trained.timeframe)
+  if (isOther) void selectChartSymbol(symbol, { chartIndex, trusted: 'restore', transient })
+  const { timeframe, setTimeframe } = useAppStore.getState()
+  if (normalizeTimeframe(timeframe) !== trained.timeframe) setTimeframe(trained.timeframe)
   return isOther
+}
+
+/** Whether the chart shows the drill that it was remembered for. */
+export function isTrainedSymbolShown(chartIndex: number): boolean {
+  return shownKeyOf(chartIndex) === trainedCharts.get(chartIndex)?.trainedKey
+}
+
+function shownKeyOf(chartIndex: number): string {
+  return canonicalSymbolKey(useAppStore.getState().getChartSession(chartIdOf(chartIndex)).symbol)
 }

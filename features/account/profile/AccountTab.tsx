@@ -12,6 +12,7 @@ import { NICKNAME_MAX_LENGTH } from '#packages/core/accounts/accountFields.ts'
 import { isWechatPlaceholderUser, openWechatClaim } from '#features/account/wechat/wechatClaim.ts'
 import { WECHAT_PATHS } from '#packages/core/wire/identities.ts'
 import { LEGAL_PATHS } from '#packages/core/wire/operationsRoutes.ts'
+import { ownEmailOf } from '#packages/core/wire/identities.ts'
 import { updateNickname } from '#services/auth/actions/accountActions.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -71,7 +72,7 @@ function Profile({ user, isLoading }: { user: AuthUser; isLoading: boolean }) {
         <div>
           <strong>{name}</strong>
           <p className="ks-setting-note">
-            {[user.username !== name && user.username, user.email].filter(Boolean).join(' · ')}
+            {[user.username !== name && user.username, ownEmailOf(user)].filter(Boolean).join(' · ')}
           </p>
         </div>
         <Button onClick={() => void confirmLogout()}>{t('configUi.account.signOut')}</Button>

@@ -1,7 +1,7 @@
 import { useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { isWechatPlaceholderEmail } from '#packages/core/wire/identities.ts'
+import { ownEmailOf } from '#packages/core/wire/identities.ts'
 import { startWechatLink } from '#services/auth/actions/wechatActions.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { APP_PATH } from '#services/auth/api/wechatCalls.ts'
@@ -70,7 +70,7 @@ function StartLink({ user, back }: { user: AuthUser; back: ReactNode }) {
 }
 
 /** By what its owner knows the account best. A placeholder's address means nothing to anybody. */
-export function accountLabelOf({ phone, email, username, nickname }: AuthUser): string {
-  const address = isWechatPlaceholderEmail(email) ? '' : email
-  return [phone, address, nickname, username].find((text) => text?.trim()) ?? ''
+export function accountLabelOf(user: AuthUser): string {
+  const { phone, username, nickname } = user
+  return [phone, ownEmailOf(user), nickname, username].find((text) => text?.trim()) ?? ''
 }

@@ -167,8 +167,10 @@ function locateMatches(
   { title, state }: { title: string; state: AppState },
 ): LocatedMatch[] {
   const offset = Math.max(0, candles.length - DETECTION_BAR_COUNT)
+  // A bar that has only begun has little volume and no shape yet.
   const scanned = candles
     .slice(offset)
+    .filter(({ _factState }) => _factState !== 'forming')
     .map(({ open, high, low, close, volume }) => ({ open, high, low, close, volume }))
   return detector(scanned, t)
     .map((match) => {
@@ -184,7 +186,11 @@ function locateMatches(
 /** A blind question hides all dates, so there it is the distance from the question's bar, as on the time axis. */
 function barTimeText(candles: readonly Candle[], index: number, state: AppState): string {
   const question = blindQuestionOf(state.activeChartIndex)
-  if (question) return blindDistanceLabel(index - candles.findIndex(({ time }) => time >= (question.anchorTime ?? 0)))
+  if (question) {
+    // A longer bar may have begun before the question's moment.
+    const anchorTime = question.anchorTime ?? candles[0]!.time
+    return blindDistanceLabel(index - candles.findLastIndex(({ time }) => time <= anchorTime))
+  }
   const stock = selectShownStock(state)
   return stock ? formatAskBarDate(candles[index]!.time, stock, selectActiveTimeframe(state)) : ''
 }

@@ -119,6 +119,7 @@ function PlayerPage({
         list={recent}
         hideSymbols={!showSymbols && !isSelf}
         recordsHidden={hidden}
+        hasPlayedToday={page.official.periods.some(({ period }) => period === 'day')}
         onOpenReview={onOpenReview}
       />
     </>
@@ -129,15 +130,17 @@ interface RecentRecordsProps {
   list: ReturnType<typeof useDrillSessionList>
   hideSymbols: boolean
   recordsHidden: boolean
+  /** Others see a day's questions only after it has closed. */
+  hasPlayedToday: boolean
   onOpenReview: (sessionId: string) => void
 }
 
-function BoardRecentRecords({ list, hideSymbols, onOpenReview, ...props }: RecentRecordsProps) {
+function BoardRecentRecords({ list, hideSymbols, hasPlayedToday, onOpenReview, ...props }: RecentRecordsProps) {
   const { t } = useI18n()
   const { items, status, reload } = list
   const recordsHidden = props.recordsHidden || list.recordsHidden
   const finished = recordsHidden ? [] : items.filter((item) => item.status === 'finished').slice(0, RECENT_SHOWN)
-  const note = recordsHidden ? 'drillUi.records.hidden' : 'drillUi.records.emptyOthers'
+  const note = recordsHidden ? 'hidden' : hasPlayedToday ? 'emptyToday' : 'emptyOthers'
   const isEmpty = finished.length === 0
   return (
     <HubSection title={t('drillUi.board.recentTitle')}>
@@ -145,7 +148,7 @@ function BoardRecentRecords({ list, hideSymbols, onOpenReview, ...props }: Recen
       {isEmpty && !recordsHidden && status === 'error' && (
         <ErrorState className="error-state--compact" onRetry={reload} />
       )}
-      {isEmpty && (recordsHidden || status === 'ready') && <p className="hub-note">{t(note)}</p>}
+      {isEmpty && (recordsHidden || status === 'ready') && <p className="hub-note">{t(`drillUi.records.${note}`)}</p>}
       <ul className="session-records">
         {finished.map((record) => (
           <SessionRecordRow

@@ -28,6 +28,7 @@ import {
   useDrillProfileStore,
   useOwnProfileVersion,
 } from '#features/training-hub/profile/drillProfileStore.ts'
+import type { BoardTarget } from '#features/training-hub/useDrillHubStore.ts'
 import { BoardBar, type BoardScope, type BoardTab } from './BoardBar.tsx'
 import { BoardDetail } from './BoardDetail.tsx'
 import { BoardHead, BoardPodium, BoardRow, type EntriesProps } from './BoardEntries.tsx'
@@ -37,14 +38,6 @@ import './board.css'
 
 /** How long the ground of a row that was asked for takes to return to its own. */
 const LOCATED_MS = 1600
-
-export interface BoardTarget {
-  tab: BoardTab
-  /** Null for the period of now. */
-  periodKey: string | null
-  /** Brings the user's own row into view. */
-  focusMe: boolean
-}
 
 interface BoardViewProps {
   target: BoardTarget
@@ -211,7 +204,7 @@ function BoardColumn({
       <BoardBar
         {...bar}
         tab={period}
-        periodLabel={periodLabel(period, shownKey, page?.isCurrent ?? true, t)}
+        periodLabel={periodLabel(period, shownKey, page?.isCurrent ?? target.periodKey === null, t)}
         onPrevious={page?.previousKey ? show(page.previousKey) : null}
         onNext={page?.nextKey ? show(page.nextKey) : null}
         onCurrent={target.periodKey === null || page?.isCurrent ? null : show(null)}

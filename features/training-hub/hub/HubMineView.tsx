@@ -1,6 +1,8 @@
 import { GraduationCap } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import type { StateAction } from '#app/kit/status/states/StateAction.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
 import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
@@ -33,6 +35,13 @@ export interface HubNavigation {
 /** Begins a question, and closes the hub when the chart has it. */
 export async function startFromHub(navigation: HubNavigation, official: boolean): Promise<void> {
   if (await requestTrainingQuestion({ official })) navigation.close()
+}
+
+/** What somebody without a trade of that scope can do about it. */
+export function startAction(scope: PerformanceScope, start: (official: boolean) => void, t: Translate): StateAction {
+  const isOfficial = scope === 'official'
+  const label = t(isOfficial ? 'drillLobbyUi.official.start' : 'drillUi.perf.emptyPersonalAction')
+  return { label, onClick: () => start(isOfficial) }
 }
 
 /** Two columns that scroll by themselves. `name` marks them for the hub, which keeps their places. */
@@ -114,10 +123,7 @@ function Mine({ navigation, followFocus }: HubMineViewProps) {
         onScope={setScope}
         onRetry={stats.reload}
         reset={stats.reset}
-        emptyAction={{
-          label: t(scope === 'personal' ? 'drillUi.perf.emptyPersonalAction' : 'drillLobbyUi.official.start'),
-          onClick: () => start(scope === 'official'),
-        }}
+        emptyAction={startAction(scope, start, t)}
       />
       <FollowsList
         focus={followFocus}

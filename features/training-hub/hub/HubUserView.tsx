@@ -9,7 +9,7 @@ import { HonorWall } from '#features/training-hub/honors/HonorWall.tsx'
 import type { DrillUserPage } from '#features/training-hub/model/hubModel.ts'
 import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
 import { HubIdentityHeader } from './HubIdentityHeader.tsx'
-import { HubProfileLayout, startFromHub, type HubNavigation } from './HubMineView.tsx'
+import { HubProfileLayout, startAction, startFromHub, type HubNavigation } from './HubMineView.tsx'
 import { useDrillUserPage } from './hubReaders.ts'
 import { PerformancePanel, type PerformanceScope } from './PerformancePanel.tsx'
 import { RankCard } from './RankCard.tsx'
@@ -68,7 +68,13 @@ function HubUserBody({ page, navigation }: { page: DrillUserPage; navigation: Hu
         page={page}
         onSelect={isSelf ? (period) => navigation.openBoard({ period, focusMe: true }) : undefined}
       />
-      <PerformancePanel stats={stats} hidden={hidden} scope={scope} onScope={setScope} />
+      <PerformancePanel
+        stats={stats}
+        hidden={hidden}
+        scope={scope}
+        onScope={setScope}
+        emptyAction={isSelf ? startAction(scope, start, t) : undefined}
+      />
       <HonorWall honors={honors} self={isSelf} />
       {bio && <p className="hub-note">{t('drillUi.user.bioDisclaimer')}</p>}
       {isSelf && <DrillProfileSettingsDialog open={isEditing} onClose={() => setEditing(false)} />}

@@ -4,6 +4,7 @@ import { formatListTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import {
+  isStillHidden,
   summarizeTrainingArchive,
   TRAINING_ARCHIVE_LIMIT,
   trainingArchiveStreak,
@@ -58,7 +59,7 @@ export function LegacyRecords() {
           <ul>
             {shown.map((record) => (
               <li key={record.id}>
-                <span>{titleOf(record.symbol).title}</span>
+                <span>{isStillHidden(record) ? t('drillUi.legacy.running') : titleOf(record.symbol).title}</span>
                 <Rate rate={roundReturn(record)} />
                 <small>{describeRound(record, t)}</small>
               </li>

@@ -7,11 +7,17 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
-import { BoardView, type BoardTarget } from '#features/training-hub/board/BoardView.tsx'
+import { BoardView } from '#features/training-hub/board/BoardView.tsx'
 import { ContestHub } from '#features/training-hub/contest/ContestHub.tsx'
 import { loadDrillProfile } from '#features/training-hub/profile/drillProfileStore.ts'
-import { useDrillHubStore, type DrillHubRequest } from '#features/training-hub/useDrillHubStore.ts'
+import {
+  useDrillHubStore,
+  type BoardTarget,
+  type DrillHubRequest,
+  type HubPlace,
+} from '#features/training-hub/useDrillHubStore.ts'
 import { HubMineView, type HubNavigation } from './HubMineView.tsx'
 import { HubUserView } from './HubUserView.tsx'
 import { askForBoardEarly } from './hubReaders.ts'
@@ -24,9 +30,6 @@ useDrillHubStore.subscribe(({ hubNonce, hubRequest }, before) => {
   const isBoard = hubRequest.tab === 'board' && tab !== 'league'
   askForBoardEarly(isBoard ? { period: tab, periodKey, scope: 'all' } : null)
 })
-
-/** What lies on top of the tabs. The one below keeps its place. */
-type Layer = { kind: 'user'; userId: string } | { kind: 'review'; sessionId: string }
 
 interface TrainingHubProps {
   open: boolean
@@ -57,39 +60,35 @@ export function TrainingHub({ open, request, onClose }: TrainingHubProps) {
 
 function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
   const { t } = useI18n()
-  const [tab, setTab] = useState<'mine' | 'board'>(request.tab === 'mine' ? 'mine' : 'board')
-  const [target, setTarget] = useState(() => boardTargetOf(request))
+  const [first] = useState(() => placeOf(request))
+  const { tab, target, layers } = useDrillHubStore((state) => state.hubPlace) ?? first
+  const go = (change: Partial<HubPlace>) =>
+    useDrillHubStore.setState(({ hubPlace }) => ({ hubPlace: { ...(hubPlace ?? first), ...change } }))
   /** Counts the boards that were asked for from elsewhere, so that each begins anew. */
   const [boardNo, setBoardNo] = useState(0)
   const [followFocus, setFollowFocus] = useState(0)
-  const [layers, setLayers] = useState<readonly Layer[]>(() => [
-    ...(request.userId ? [{ kind: 'user' as const, userId: request.userId }] : []),
-    ...(request.review ? [{ kind: 'review' as const, sessionId: request.review }] : []),
-  ])
   const views = useRef<HTMLDivElement>(null)
   // What led to the board is out of reach by then, and the focus would be nowhere.
   useEffect(() => {
     if (boardNo > 0) views.current?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus()
   }, [boardNo])
   const navigation: HubNavigation = {
-    openUser: (userId) => setLayers([...layers, { kind: 'user', userId }]),
-    openReview: (sessionId) => setLayers([...layers, { kind: 'review', sessionId }]),
+    openUser: (userId) => go({ layers: [...layers, { kind: 'user', userId }] }),
+    openReview: (sessionId) => go({ layers: [...layers, { kind: 'review', sessionId }] }),
     openFollows: () => {
       setFollowFocus(followFocus + 1)
-      setTab('mine')
+      go({ tab: 'mine' })
     },
     openBoard: (wanted) => {
-      setLayers([])
-      setTarget(boardTargetOf(wanted))
+      go({ tab: 'board', target: boardTargetOf(wanted), layers: [] })
       setBoardNo(boardNo + 1)
-      setTab('board')
     },
     close: onClose,
   }
   return (
     <div ref={views} className="training-hub__views">
       <View isCovered={layers.length > 0}>
-        <Tabs value={tab} onValueChange={setTab} className="training-hub__tabs">
+        <Tabs value={tab} onValueChange={(chosen) => go({ tab: chosen })} className="training-hub__tabs">
           <TabList aria-label={t('drillUi.hub.tabsAria')}>
             <Tab value="mine">{t('drillUi.hub.mine')}</Tab>
             <Tab value="board">{t('drillUi.hub.board')}</Tab>
@@ -98,12 +97,17 @@ function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
             <HubMineView navigation={navigation} followFocus={followFocus} />
           </TabPanel>
           <TabPanel value="board" lazy keepLayout>
-            <BoardView key={boardNo} target={target} onTarget={setTarget} navigation={navigation} />
+            <BoardView
+              key={boardNo}
+              target={target}
+              onTarget={(wanted) => go({ target: wanted })}
+              navigation={navigation}
+            />
           </TabPanel>
         </Tabs>
       </View>
       {layers.map((layer, index) => (
-        <View key={index} isCovered={index < layers.length - 1} onBack={() => setLayers(layers.slice(0, index))}>
+        <View key={index} isCovered={index < layers.length - 1} onBack={() => go({ layers: layers.slice(0, index) })}>
           {layer.kind === 'user' ? (
             <HubUserView userId={layer.userId} navigation={navigation} />
           ) : (
@@ -129,6 +133,7 @@ function View({ isCovered, onBack, children }: ViewProps) {
   const { t } = useI18n()
   const ref = useRef<HTMLDivElement>(null)
   useEscapeClose(() => onBack?.(), onBack !== undefined && !isCovered, ref)
+  usePhoneBackClose(onBack !== undefined && !isCovered, () => onBack?.())
   const back = useRef<HTMLButtonElement>(null)
   const lastFocused = useRef<HTMLElement>(null)
   const wasCovered = useRef(false)
@@ -150,6 +155,7 @@ function View({ isCovered, onBack, children }: ViewProps) {
           ref={back}
           variant="ghost"
           className="training-hub__back"
+          data-view-back=""
           icon={<Icon icon={ChevronLeft} />}
           onClick={onBack}
         >
@@ -159,6 +165,17 @@ function View({ isCovered, onBack, children }: ViewProps) {
       {children}
     </div>
   )
+}
+
+function placeOf(request: DrillHubRequest): HubPlace {
+  return {
+    tab: request.tab === 'mine' ? 'mine' : 'board',
+    target: boardTargetOf(request),
+    layers: [
+      ...(request.userId ? [{ kind: 'user' as const, userId: request.userId }] : []),
+      ...(request.review ? [{ kind: 'review' as const, sessionId: request.review }] : []),
+    ],
+  }
 }
 
 function boardTargetOf({ period, periodKey, league, focusMe = false }: DrillHubRequest): BoardTarget {

@@ -14,6 +14,7 @@ import { parseSessionList, parseUserPage, type SessionListItem } from '#features
 import { parseLeaguePage } from '#features/training-hub/model/leagues.ts'
 import { useDrillProfileStore, useOwnProfileVersion } from '#features/training-hub/profile/drillProfileStore.ts'
 import { useChangeCount, usePages, useRecord } from './useHubRead.ts'
+import { useStatsResets } from './useStatsResets.ts'
 
 /** A pause in typing. */
 const SEARCH_DELAY_MS = 250
@@ -48,12 +49,13 @@ export function useDrillSessionList({ enabled, scope = 'all', userId, pageSize }
   return { ...list, items, recordsHidden: pages[0]?.recordsHidden ?? false }
 }
 
-/** The user's own page is read again with every change of the profile, and others' for whoever signs in. */
+/** The user's own page is read again with every change of the profile or reset, and others' for whoever signs in. */
 export function useDrillUserPage(userId: string | null) {
   const isSelf = useDrillProfileStore(({ profile }) => profile?.publicId === userId)
   const profileVersion = useOwnProfileVersion()
   const account = useAuthStore(({ user }) => user?.id)
-  const version = [useChangeCount(isSelf ? profileVersion : null), account].join('|')
+  const resets = useStatsResets()
+  const version = [useChangeCount(isSelf ? profileVersion : null), account, isSelf && resets].join('|')
   const read = async (signal: AbortSignal) => {
     const take = beginFollowRead()
     const page = parseUserPage(await drillApi.user(userId!, signal))

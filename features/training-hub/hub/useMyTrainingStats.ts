@@ -8,12 +8,13 @@ import type { TrainingStats } from '#packages/core/wire/drillHub.ts'
 import { parseTrainingStats } from '#features/training-hub/model/hubModel.ts'
 import type { PerformanceScope, StatsReset } from './PerformancePanel.tsx'
 import { useRecord } from './useHubRead.ts'
+import { useStatsResets } from './useStatsResets.ts'
 
 const log = createLogger('trainingStats')
 
 /** The statistics of the user's own questions, or of the days', and how to let the former begin anew. */
 export function useMyTrainingStats(scope: PerformanceScope, enabled: boolean) {
-  const [version, setVersion] = useState(0)
+  const version = useStatsResets()
   const read = async (asked: PerformanceScope, signal: AbortSignal): Promise<TrainingStats> => {
     const stats = parseTrainingStats(await drillApi.myStats(signal, asked))
     if (!stats) throw new Error('The statistics could not be understood.')
@@ -24,12 +25,12 @@ export function useMyTrainingStats(scope: PerformanceScope, enabled: boolean) {
   const [wasOfficial, setWasOfficial] = useState(false)
   if (scope === 'official' && !wasOfficial) setWasOfficial(true)
   const official = useRecord(enabled && wasOfficial ? 'official' : null, (signal) => read('official', signal), version)
-  const reset = useStatsReset(personal.data, () => setVersion((count) => count + 1))
+  const reset = useStatsReset(personal.data)
   return { ...(scope === 'personal' ? personal : official), reset: scope === 'personal' ? reset : null }
 }
 
 /** Null where the service allows none. Until the statistics have been read again, one reset is all there is. */
-function useStatsReset(stats: TrainingStats | null, onReset: () => void): StatsReset | null {
+function useStatsReset(stats: TrainingStats | null): StatsReset | null {
   const [busy, setBusy] = useState(false)
   const isRunning = useRef(false)
   const usedCards = useRef<TrainingStats['resetCards']>(undefined)
@@ -54,7 +55,7 @@ function useStatsReset(stats: TrainingStats | null, onReset: () => void): StatsR
         log.warn('The statistics were not reset.', failure)
         queuedToast.error(t('drillUi.perf.resetFailed'))
       }
-      onReset()
+      useStatsResets.setState((count) => count + 1, true)
       setBusy(false)
     }
     isRunning.current = false

@@ -14,6 +14,7 @@ import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { mixedTiers, zonesOf, type LeagueMember, type ZoneSection } from '#features/training-hub/model/leagues.ts'
 import type { LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
 import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
+import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
 import { useDrillProfile } from '#features/training-hub/profile/drillProfileStore.ts'
 import {
   countdownTo,
@@ -83,6 +84,10 @@ function LeagueEmptyState({ official, onEnter, onSettings }: Omit<LeagueViewProp
   if (profile?.joinBoard === false) {
     const action = { label: t('drillUi.board.meBarOff'), onClick: onSettings }
     return <EmptyState icon={icon} title={t('drillUi.board.meBarOffHint')} action={action} />
+  }
+  if (profile && !profile.boardName && official.phase === 'ready' && official.status.phase === 'finished') {
+    const action = { label: t('drillUi.board.meBarJoin'), onClick: () => void promptBoardName() }
+    return <EmptyState icon={icon} title={t('drillUi.board.meBarJoinHint')} action={action} />
   }
   const phase = official.phase === 'ready' ? official.status.phase : undefined
   const canStart = phase === 'none' || phase === 'open' || phase === 'active'

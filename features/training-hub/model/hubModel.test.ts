@@ -96,12 +96,15 @@ test('a month ends with its last day', () => {
 })
 
 test('of three players nobody moves, and small groups have no member in two zones', () => {
-  const members = (count: number) => Array.from({ length: count }, (_, index) => ({ rank: index + 1 }) as LeagueMember)
-  const zones = (count: number, moving: number) =>
-    zonesOf({ members: members(count), promoteCount: moving, demoteCount: moving, size: count }).map(
+  const members = (count: number, tier: string) =>
+    Array.from({ length: count }, (_, index) => ({ rank: index + 1, tier }) as LeagueMember)
+  const zones = (count: number, moving: number, tier = 'silver') =>
+    zonesOf({ members: members(count, tier), promoteCount: moving, demoteCount: moving, size: count }).map(
       ({ zone, members: { length } }) => `${zone} ${length}`,
     )
   expect(zones(3, 0)).toEqual(['stay 3'])
   expect(zones(9, 2)).toEqual(['promote 2', 'stay 5', 'demote 2'])
   expect(zones(1, 1)).toEqual(['promote 1'])
+  expect(zones(9, 2, 'bronze')).toEqual(['promote 2', 'stay 7'])
+  expect(zones(9, 2, 'master')).toEqual(['stay 7', 'demote 2'])
 })

@@ -104,14 +104,19 @@ export interface ZoneSection {
   members: LeagueMember[]
 }
 
-/** The group as it would be divided now. A zone without anybody is left out. */
+/**
+ * The group as it would be divided now. Nobody leaves the highest tier upwards, nor the lowest one downwards. A zone
+ * without anybody is left out.
+ */
 export function zonesOf({ members, promoteCount, demoteCount }: NonNullable<LeaguePage['group']>): ZoneSection[] {
-  const demotedFrom = members.length - demoteCount
-  const sections: ZoneSection[] = [
-    { zone: 'promote', members: members.slice(0, promoteCount) },
-    { zone: 'stay', members: members.slice(promoteCount, demotedFrom) },
-    { zone: 'demote', members: members.slice(Math.max(promoteCount, demotedFrom)) },
-  ]
+  const zoneAt = (index: number, tier: LeagueTier): LeagueZone => {
+    if (index < promoteCount) return tier === LEAGUE_TIERS.at(-1) ? 'stay' : 'promote'
+    return index >= members.length - demoteCount && tier !== LEAGUE_TIERS[0] ? 'demote' : 'stay'
+  }
+  const sections = ZONES.map((zone) => ({
+    zone,
+    members: members.filter(({ tier }, index) => zoneAt(index, tier) === zone),
+  }))
   return sections.filter((section) => section.members.length > 0)
 }
 

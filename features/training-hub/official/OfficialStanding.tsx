@@ -10,6 +10,7 @@ import { Rate } from '#features/training-hub/hub/Rate.tsx'
 import type { DayStanding } from '#features/training-hub/model/dayStanding.ts'
 import { countOf } from '#features/training-hub/model/fields.ts'
 import { openDrillPosterDialog } from '#features/training-hub/useDrillHubStore.ts'
+import { JoinAgainButton } from '#features/training-hub/profile/JoinAgainButton.tsx'
 import type { OfficialDrillStatus } from './officialStatus.ts'
 import {
   formatGapToNext,
@@ -119,6 +120,7 @@ function Finished({ status, standing = null, ...actions }: StatusProps) {
       ))}
       note={joinBoard === false ? t('drillSessionUi.endBoardOff') : undefined}
     >
+      {joinBoard === false && <JoinAgainButton />}
       <FinishedActions status={status} {...actions} />
     </Line>
   )

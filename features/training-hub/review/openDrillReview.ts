@@ -53,7 +53,10 @@ async function open({ sessionId, mode = 'static' }: ReviewRequest): Promise<bool
   if (!review) return false
   if (shownChartCount(useAppStore.getState()) > 1) return refuse('drillReviewUi.toast.singleChartOnly')
   if (!(await confirmTrainingExit('open-review'))) return false
-  if (getActiveDrillReview()?.sessionId === sessionId) return showAgain(review, mode)
+  const shown = getActiveDrillReview()
+  // Once the day of a question has closed, its instrument and its true dates are known, and all bars are others.
+  const isSame = shown?.sessionId === sessionId && shown.review.symbol.code === review.symbol.code
+  if (isSame) return showAgain(review, mode)
   return startDrillReview({ review, mode }) || refuse('drillReviewUi.toast.openFailed')
 }
 

@@ -41,6 +41,8 @@ export interface TrainingArchiveRecord {
   scored: boolean
   /** The instrument was hidden. */
   blind: boolean
+  /** It still is, because the question goes on. The page may end before it can take this back. */
+  isHidden?: true
   side: TrainingSide | null
   entryMode: 'next_open' | 'market' | 'price'
   priceScale: number
@@ -85,6 +87,21 @@ export function appendTrainingArchiveRecord(record: TrainingArchiveRecord, owner
   // Another tab may have archived a round whose news has not arrived here yet.
   archive([...read(owner), record], owner)
   return true
+}
+
+/** Whether a round's question may still go on, so that its instrument must not be named. */
+export function isStillHidden({ isHidden, finishedAt }: TrainingArchiveRecord, now = Date.now()): boolean {
+  return isHidden === true && now - finishedAt < DAY_MS
+}
+
+/** Call it once a question has ended. Its rounds have an instrument then. */
+export function nameArchivedRounds(owner: string): void {
+  const records = read(owner)
+  if (!records.some(({ isHidden }) => isHidden)) return
+  archive(
+    records.map(({ isHidden: _isHidden, ...record }) => record),
+    owner,
+  )
 }
 
 export function handOverGuestRounds(): void {

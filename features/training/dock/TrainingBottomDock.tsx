@@ -187,7 +187,7 @@ function Trade({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
       ) : (
         <TrainingTradeSummary run={run} action={styleSwitch} />
       )}
-      {!isOver && dock.canRedoLastTrade && (
+      {dock.canRedoLastTrade && (
         <Tooltip content={t('miscUi.training.settle.redoHint')}>
           <Button onClick={() => dock.redoLastTrade()}>{t('miscUi.training.settle.redo')}</Button>
         </Tooltip>

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { eventually } from '#tools/testing/eventually.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { attachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
@@ -21,11 +22,11 @@ import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindS
 import { redoQuestion } from './questionEnd.ts'
 import { TrainingDock } from './TrainingDock.ts'
 
-/** Half of the account is long. Nothing is known here of what the service plays. */
-function openDock() {
+/** Half of the account is long, unless nothing has been traded. Nothing is known here of what the service plays. */
+function openDock({ hasTraded = true } = {}) {
   const bars = Array.from({ length: 9 }, () => [10, 10, 10, 10] as [number, number, number, number])
   const plan = { side: 'long', entryCents: 1000, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 } as const
-  let run: TrainingRun = play(openTestRun(bars), { type: 'set_plan', plan })
+  let run: TrainingRun = hasTraded ? play(openTestRun(bars), { type: 'set_plan', plan }) : openTestRun(bars)
   const viewFrom = (from: number) =>
     ({
       id: 'question',
@@ -58,7 +59,11 @@ function openDock() {
     cursorIndex: 0,
   })
   vi.spyOn(drillApi, 'state').mockImplementation(async () => viewFrom(0))
-  return { dock: openTrainingDockFor('random'), serviceRun: () => run }
+  return {
+    dock: openTrainingDockFor('random'),
+    serviceRun: () => run,
+    withdrawElsewhere: () => (run = play(run, { type: 'clear_plan' })),
+  }
 }
 
 function openTrainingDockFor(mode: TrainingDock['mode']): TrainingDock {
@@ -123,6 +128,25 @@ test('after an order was lost with the connection, nothing goes on until the ser
   await vi.waitUntil(() => dock.hasNextBar)
   expect(dock.run).toMatchObject({ position: { size: 0.5 } })
   expect(dock.view.getState().message).toEqual({ key: 'drillSessionUi.orderLost' })
+})
+
+test('a plan that another tab has withdrawn is not placed again', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const { dock, serviceRun, withdrawElsewhere } = openDock({ hasTraded: false })
+  const { plan } = dock
+  plan.chooseTradeStyle('plan')
+  const prices = { entry: 900, stop: 800, target: 1200 }
+  for (const [kind, cents] of Object.entries(prices)) plan.setPrice(kind as keyof typeof prices, cents)
+  await eventually(() => expect(serviceRun().plan).toMatchObject({ entryCents: 900, targetCents: 1200 }))
+  await waitDrillQueueIdle()
+  withdrawElsewhere()
+  dock.playback.stepForward()
+  await eventually(() => expect(dock.run?.cursor).toBe(1))
+  await waitDrillQueueIdle()
+  expect({ placed: serviceRun().plan, shown: plan.shown().prices }).toEqual({
+    placed: null,
+    shown: { entry: null, stop: null, target: null },
+  })
 })
 
 test('an open trade counts as unsaved work, until the question is left before a sign-out', async () => {

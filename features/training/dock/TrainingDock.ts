@@ -6,7 +6,7 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import { setSettleSummaryProvider } from '#chart/host/replay/confirmTrainingExit.ts'
 import { restoreTrainedChartSymbol } from '#chart/host/replay/trainedCharts.ts'
 import { useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
-import { trainingArchiveOwner } from '#features/training/archive/trainingArchiveStore.ts'
+import { nameArchivedRounds, trainingArchiveOwner } from '#features/training/archive/trainingArchiveStore.ts'
 import { detachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { feedDrillBarsToChart } from '#features/training/feed/drillViews.ts'
 import type { TradedRun } from '#features/training/plan/groupTradeMarks.ts'
@@ -44,7 +44,6 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
-import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import { isQuickRun, lastReachableIndex, rebaseFloorTime, referenceCents } from '#packages/core/training/position.ts'
 import { rebaseTrainingRun, sampleEndTime } from '#packages/core/training/rebaseTrainingRun.ts'
@@ -136,6 +135,7 @@ export class TrainingDock extends Owner {
   private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
   private readonly resync = this.own(new Slot())
   private wasReminded = false
+  private hasHiddenRounds = false
   /** The end of a session closes a round when its player is no longer signed in. */
   private readonly player = trainingArchiveOwner()
   private localMode: TrainingRun['mode'] = 'manual'
@@ -163,6 +163,7 @@ export class TrainingDock extends Owner {
     this.playback = this.own(new TrainingPlayback(this))
     this.plan = this.own(new PlanOperations(this))
     this.scale = this.own(new ScaleOperations(this))
+    this.own(this.view.subscribe(() => this.isOver && this.nameRounds()))
     this.own(eventBus.on('training:settle-request', () => this.settleNow('leave')))
     this.own(subscribeAuthIdentityChange(() => this.leaveWithAccount()))
     this.own(
@@ -306,10 +307,20 @@ export class TrainingDock extends Owner {
 
   finalizeRound(run: TrainingRun, exitReason: string): void {
     if (run.plan) this.view.setState({ lastSettledRun: run })
-    const { mode, player: owner } = this
-    if (!isServerDrillRun(run))
-      archiveRound(run, this.view.getState().roundHistory, { blind: mode === 'random', owner })
+    if (!isServerDrillRun(run)) {
+      const blind = this.mode === 'random'
+      const isHidden = blind && !this.isOver
+      this.hasHiddenRounds ||= isHidden
+      archiveRound(run, this.view.getState().roundHistory, { blind, isHidden, owner: this.player })
+    }
     reportRoundEnd(run, exitReason, this.playback.takeSteps())
+  }
+
+  /** The rounds of a hidden question are archived without a name until it has ended. */
+  private nameRounds(): void {
+    if (!this.hasHiddenRounds) return
+    this.hasHiddenRounds = false
+    nameArchivedRounds(this.player)
   }
 
   /**
@@ -360,18 +371,24 @@ export class TrainingDock extends Owner {
     return true
   }
 
-  /** Whether the last trade can be made again, on a question that the page plays. */
+  /**
+   * Whether the last trade can be made again, on bars that the page plays. A question that has ended is traded again as a
+   * whole instead.
+   */
   get canRedoLastTrade(): boolean {
-    const { run } = this
+    const { run, isOver } = this
     const isFresh = run?.status === 'active' && !run.plan && !run.position && run.events.length === 0
-    return isFresh && !this.isServerRun && this.view.getState().lastSettledRun !== null
+    const isBetweenTrades = isOver ? this.mode === 'manual' && (isFresh || run?.status === 'finished') : isFresh
+    return isBetweenTrades && !this.isServerRun && this.view.getState().lastSettledRun !== null
   }
 
   /** Goes back to where the last trade began. Its bars are known by now, so the round is practice. */
   redoLastTrade(): void {
-    const { lastSettledRun } = this.view.getState()
+    const { lastSettledRun, pastRuns, roundHistory } = this.view.getState()
     if (!this.canRedoLastTrade || !lastSettledRun) return
     const { id, owner, source, rules } = this.run!
+    // At the end of training, no other round has followed the trade.
+    const isLast = this.run!.status === 'finished'
     // The chart may have longer bars by now, and one that holds that moment also shows what came after it.
     const startedAt = barEndTime(lastSettledRun.source, lastSettledRun.source.candles[lastSettledRun.startIndex]!)
     const startIndex = Math.max(
@@ -381,7 +398,12 @@ export class TrainingDock extends Owner {
     this.playback.setPlaying(false)
     const run = createTrainingRun(id, owner, source, startIndex, { mode: 'practice', rules })
     // Its marks would tell where it was traded the first time.
-    this.view.setState(({ pastRuns }) => ({ lastSettledRun: null, pastRuns: pastRuns.slice(0, -1) }))
+    this.view.setState({
+      lastSettledRun: null,
+      hasEnded: false,
+      pastRuns: isLast ? pastRuns : pastRuns.slice(0, -1),
+      roundHistory: withLastRound(this.run!, roundHistory).slice(-MAX_ROUNDS),
+    })
     this.commitRun(run)
     this.alignReplay()
     reportRoundStart(run)
@@ -523,10 +545,17 @@ export class TrainingDock extends Owner {
       this.questionEndTime = this.localEndTime
       return
     }
-    this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
+    this.adoptPastRounds(run)
     this.commitRun(run)
     reportRoundStart(run)
     void this.beginMissingRound()
+  }
+
+  /** Takes over the rounds that have ended in an earlier page, or in another one. */
+  private adoptPastRounds({ id, source, cursor }: TrainingRun): void {
+    const { rounds, pastFills = [] } = drillViewStore.getState().view!
+    const pastRuns = pastFills.length > 0 ? [{ id, source, cursor, events: pastFills }] : []
+    this.view.setState({ roundHistory: rounds, pastRuns })
   }
 
   /** The page was closed, or an answer was lost, between the end of a round and the next. */
@@ -592,7 +621,6 @@ export class TrainingDock extends Owner {
     const finish = this.commandOf(reason === 'leave' ? { type: 'finish', passive: true } : { type: 'finish' })
     const settled = applyTrainingCommand(run, finish).run
     this.commitRun(settled)
-    this.say(describeTrainingOutcome(settled).detail)
     this.finalizeRound(settled, reason)
     return settled
   }
@@ -684,7 +712,7 @@ export class TrainingDock extends Owner {
     this.view.setState({ isOutOfSync: false })
     if (!run) return
     this.commitRun(run)
-    this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
+    this.adoptPastRounds(run)
     if (run.id === believed?.id && run.sequence < believed.sequence) this.say('drillSessionUi.orderLost')
     else if (code === 'network') this.say(null)
     await feedDrillBarsToChart(this.chartId, 0)
@@ -707,6 +735,7 @@ export class TrainingDock extends Owner {
   private leave(): void {
     // Whatever has ended training, what was traded is kept in the archive.
     this.settleNow('leave')
+    this.nameRounds()
     setSettleSummaryProvider(null)
     setDrillSyncErrorHandler(null)
     setDrillBusyHandler(null)

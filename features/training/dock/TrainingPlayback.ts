@@ -175,9 +175,13 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
     this.dock.adoptDrillResult(heldBars, 'finished')
   }
 
-  /** Returns false while a drawing tool is in hand, whose crosshair the key moves. */
+  /**
+   * Returns false while a drawing tool is in hand, whose crosshair the key moves, and when the question has no further
+   * bar: the key then moves the chart. One that is still held from playing does not.
+   */
   private press(isRepeat: boolean): boolean {
     if (!isPointerTool(useDrawingsStore.getState().currentTool)) return false
+    if (!this.dock.hasNextBar && !this.view.getState().isRightDown) return false
     if (isRepeat) return true
     this.view.setState({ isRightDown: true })
     this.stepForward()

@@ -160,12 +160,12 @@ async function readReview(view: DrillSessionView, shown: string): Promise<WholeQ
   // A question that has just ended may not be written down yet.
   const review = await loadDrillReview(view.id).catch(() => loadDrillReviewWithRetry(view.id))
   const timeframe = asDrillTimeframe(shown) ?? review.timeframe
-  await prefetchDrillViewBars(view, timeframe)
+  await prefetchDrillViewBars(review, timeframe)
   if (drillViewStore.getState().view?.id !== view.id) return null
   const { items } = review.bars
   const bars = aggregateBarsToTimeframe(items.concat(review.futureBars), timeframe)
   return {
-    candles: withEarlierBars(view, timeframe, bars),
+    candles: withEarlierBars(review, timeframe, bars),
     timeframe,
     startTime: items[review.startIndex]!.endTime!,
     endTime: items.at(-1)!.endTime!,

@@ -22,13 +22,14 @@ export function withLastRound(
   return isCounted ? rounds : [...rounds, last]
 }
 
-/** `owner` is the `trainingArchiveOwner` with whom the question began. */
+/** `owner` is the `trainingArchiveOwner` with whom the question began, and `isHidden` whether it may go on. */
 export function archiveRound(
   run: TrainingRun,
   rounds: readonly TrainingRoundSummary[],
-  { blind, owner }: { blind: boolean; owner: string },
+  { blind, isHidden, owner }: { blind: boolean; isHidden: boolean; owner: string },
 ): void {
-  appendTrainingArchiveRecord(buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind), owner)
+  const record = buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind)
+  appendTrainingArchiveRecord(isHidden ? { ...record, isHidden } : record, owner)
 }
 
 function buildTrainingArchiveRecord(

@@ -5,7 +5,12 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
-import { DRILL_TIMEFRAMES, type DrillSessionView, type DrillTimeframe } from '#packages/core/wire/drills.ts'
+import {
+  DRILL_TIMEFRAMES,
+  type DrillReview,
+  type DrillSessionView,
+  type DrillTimeframe,
+} from '#packages/core/wire/drills.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
@@ -41,8 +46,9 @@ export function preferredDrillViewTimeframe(): DrillTimeframe {
   return preferredTimeframe
 }
 
-/** What tells the bars of a question apart. A running one has other dates than after its end. */
-type ViewedQuestion = Pick<DrillSessionView, 'id' | 'status' | 'timeframe'>
+/** What tells the bars of a question apart: a view of it, or its review. */
+type ViewedQuestion = Pick<DrillSessionView, 'id' | 'status' | 'timeframe' | 'official'> &
+  Partial<Pick<DrillReview, 'symbol'>>
 
 /** Reads the bars that lie before the session's own. Failures are left for later. */
 export async function prefetchDrillViewBars(view: ViewedQuestion, timeframe: DrillTimeframe): Promise<void> {
@@ -113,8 +119,10 @@ function moveAnchor(anchorTime: number): void {
   if (trainingBlind?.active && trainingBlind.anchorTime !== anchorTime) setTrainingBlind({ anchorTime })
 }
 
-function viewKeyOf({ id, status }: ViewedQuestion, timeframe: string): string {
-  return `${id}:${status}:${timeframe}`
+/** A question has other dates while it runs, and one of the day's questions until its review names the instrument. */
+function viewKeyOf({ id, status, official, symbol }: ViewedQuestion, timeframe: string): string {
+  const hasTrueDates = symbol ? symbol.name !== '' : status === 'finished' && !official
+  return `${id}:${hasTrueDates}:${timeframe}`
 }
 
 async function readViewBars(sessionId: string, timeframe: DrillTimeframe): Promise<Candle[]> {

@@ -1,5 +1,8 @@
 import { createStore } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
 import { isDrillQueueBusy, waitDrillQueueIdle } from '#features/training/session/drillQueue.ts'
+import { drillViewStore } from '#features/training/session/drillViewStore.ts'
 import {
   loadTrainingTradePrefs,
   saveTrainingTradePrefs,
@@ -12,6 +15,7 @@ import { averageEntryCents, isQuickRun, referenceCents } from '#packages/core/tr
 import type { TrainingMessage } from '#packages/core/training/TrainingMessage.ts'
 import type { TrainingPlan, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 import { isSize } from '#packages/core/training/validateTrainingPlan.ts'
+import type { DrillSessionView } from '#packages/core/wire/drills.ts'
 import {
   clampToWall,
   isSamePlan,
@@ -73,6 +77,7 @@ export class PlanOperations extends Owner {
       }),
     )
     this.own(this.view.subscribe(() => void this.sendPlan()))
+    this.own(drillViewStore.subscribe(({ view }, { view: before }) => this.followService(view, before)))
   }
 
   /** The style belongs to a trade from its plan to its end. */
@@ -237,6 +242,18 @@ export class PlanOperations extends Owner {
     else if (isNewRound && !run.plan) this.view.setState(NOTHING_CHOSEN)
     if (run.position === null && before?.position) this.view.setState({ exitDraft: null })
     void this.sendPlan()
+  }
+
+  /**
+   * A plan that the service had and has no more, while this page still believes in it, was withdrawn in another tab.
+   * Its inputs would place it again. One that the service has never had was lost on its way, and is sent anew.
+   */
+  private followService(view: DrillSessionView | null, before: DrillSessionView | null): void {
+    const isWithdrawn = view?.id === before?.id && before?.run.plan && !view?.run.plan
+    if (!isWithdrawn || !this.dock.isServerRun || !this.dock.run?.plan) return
+    this.view.setState(NOTHING_CHOSEN)
+    const isSameRound = view?.rounds.length === before.rounds.length && before.run.status === 'active'
+    if (isSameRound) queuedToast.info(t('drillSessionUi.planWithdrawn'))
   }
 
   /** The plan may come from the service, after a reload or another tab's order. */

@@ -84,7 +84,7 @@ function ChartActions({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
           />
         </>
       )}
-      {!hasNoKeys && <TrainingCoach playback={dock.playback} />}
+      {!hasNoKeys && <TrainingCoach dock={dock} />}
       {editing && shown.prices[editing] !== null && (
         <TrainingLineEditor
           key={editing}

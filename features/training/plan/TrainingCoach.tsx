@@ -7,7 +7,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { KeyCap } from '#app/kit/button/KeyCap.tsx'
 import { usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { deviceStore } from '#app/platform/browserStores.ts'
-import type { TrainingPlayback } from '#features/training/dock/TrainingPlayback.ts'
+import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Point } from '#packages/core/math/Point.ts'
@@ -32,10 +32,11 @@ const KEY_MOVES: Record<string, Point> = {
   ArrowDown: { x: 0, y: 1 },
 }
 
-/** Tells which keys move a question on. It can be moved out of the way, and folded. */
-export function TrainingCoach({ playback }: { playback: TrainingPlayback }) {
+/** Tells which keys move a question on, and the chart. It can be moved out of the way, and folded. */
+export function TrainingCoach({ dock }: { dock: TrainingDock }) {
   const { t } = useI18n()
-  const { isPlaying, isSpaceDown, isRightDown } = useStore(playback.view)
+  const { isPlaying, isSpaceDown, isRightDown } = useStore(dock.playback.view)
+  const hasNextBar = useStore(dock.view, () => dock.hasNextBar)
   const customShortcuts = useAppStore((state) => state.customShortcuts)
   const playKeys = keysOf('REPLAY_PLAY_PAUSE', customShortcuts)
   const panKeys = PAN_ACTIONS.some((id) => id in customShortcuts)
@@ -60,13 +61,17 @@ export function TrainingCoach({ playback }: { playback: TrainingPlayback }) {
       />
       {!isFolded && (
         <p role="status" className="training-coach__keys">
-          {playKeys.map((key) => (
-            <KeyCap key={key} data-lit={isPlaying || (key === 'Space' && isSpaceDown) || undefined}>
-              {key === 'Space' ? text('keySpace') : key}
-            </KeyCap>
-          ))}{' '}
-          {playKeys.length > 0 && text('coachPlay')}
-          <KeyCap data-lit={isRightDown || undefined}>→</KeyCap> {text('coachStep')}
+          {hasNextBar && (
+            <>
+              {playKeys.map((key) => (
+                <KeyCap key={key} data-lit={isPlaying || (key === 'Space' && isSpaceDown) || undefined}>
+                  {key === 'Space' ? text('keySpace') : key}
+                </KeyCap>
+              ))}{' '}
+              {playKeys.length > 0 && text('coachPlay')}
+              <KeyCap data-lit={isRightDown || undefined}>→</KeyCap> {text('coachStep')}
+            </>
+          )}
           {panKeys.map((key, index) => (
             <KeyCap key={index}>{key}</KeyCap>
           ))}{' '}

@@ -15,7 +15,7 @@ import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.
 import { AttemptDots, AttemptRechallengeButton } from '#features/training-hub/official/rechallenge.tsx'
 import { RulesButton } from '#features/training-hub/official/RulesButton.tsx'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
-import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
+import { JoinAgainButton } from '#features/training-hub/profile/JoinAgainButton.tsx'
 import { offerBoardNameOnce } from '#features/training-hub/profile/offerBoardNameOnce.ts'
 import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
 import { openDrillHub, openDrillPosterDialog } from '#features/training-hub/useDrillHubStore.ts'
@@ -172,7 +172,6 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
   const { standing } = useDrillSummaryStanding(status !== null, state)
   const lacksName = status !== null && lacksBoardName(status)
   const hasLeftBoards = status?.joinBoard === false
-  const [isEditing, setEditing] = useState(false)
   // After midnight, the present board is another one.
   const editionDay = drillViewStore(({ view }) => (view?.id === sessionId ? view?.editionDay : undefined))
   const offer = status && !status.practicing ? rechallengeOffer(status.attempts) : null
@@ -191,8 +190,7 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
       actions={
         <>
           {lacksName && <SetNameButton variant="primary" />}
-          {hasLeftBoards && <Button onClick={() => setEditing(true)}>{t('drillSessionUi.endBoardOffOpen')}</Button>}
-          {isEditing && <DrillProfileSettingsDialog open onClose={() => setEditing(false)} />}
+          {hasLeftBoards && <JoinAgainButton />}
           {offer && <AttemptRechallengeButton size="md" variant={lacksName ? 'secondary' : 'primary'} info={offer} />}
           <ResultActions sessionId={sessionId}>
             <Button

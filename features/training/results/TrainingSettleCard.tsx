@@ -15,13 +15,12 @@ interface TrainingSettleCardProps {
 export function TrainingSettleCard({ run, action }: TrainingSettleCardProps) {
   const { t } = useI18n()
   const { title, detail } = describeTrainingOutcome(run)
-  const { candles } = run.source
   // A question has no dates yet, so its days are counted from the one on which the round began.
   const dayOf = (time: number) =>
     `T+${countTradingDays(
-      candles,
+      run.source,
       run.startIndex,
-      candles.findIndex((bar) => bar.time === time),
+      run.source.candles.findIndex((bar) => bar.time === time),
     )}`
   const explanation = explainLastFill(run, dayOf) ?? detail
   return (

@@ -82,7 +82,7 @@ function describeTrade(run: TrainingRun, { holdingBars, maxDrawdown }: TrainingR
 function heldFor({ source, events }: TrainingRun, bars: number, t: Translate): string {
   const entryTime = events.find(({ kind }) => kind === 'fill')?.time
   const first = source.candles.findIndex(({ time }) => time === entryTime)
-  const nights = first < 0 ? 0 : countTradingDays(source.candles, first - 1, first + bars - 1) - 1
+  const nights = first < 0 ? 0 : countTradingDays(source, first - 1, first + bars - 1) - 1
   if (nights > 0) return formatHoldingDuration(nights + 1, '1d', t)
   const hours = (bars * getMinutes(source.timeframe)) / MINUTES_PER_HOUR
   return hours >= 1 && hours < HOURS_PER_DAY

@@ -59,3 +59,16 @@ test('a review that is opened on top of another takes its place, and leaves for 
   expect(getActiveDrillReview()).toBeNull()
   await eventually(() => expect(shownCode()).toBe('600519'))
 })
+
+test('an instrument that is opened in place of a review has the timeframe of before', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  await selectChartSymbol({ code: '600519', name: 'Own', market: 'SH', type: 'stock' }, { trusted: 'restore' })
+  useAppStore.getState().setTimeframe('1h')
+  startDrillReview({ review: reviewOf(1), mode: 'static' })
+  expect(useAppStore.getState().timeframe).not.toBe('1h')
+  await selectChartSymbol({ code: '000001', name: 'Other', market: 'SZ', type: 'stock' }, { trusted: 'restore' })
+  await eventually(() => {
+    const { timeframe } = useAppStore.getState()
+    expect({ code: shownCode(), timeframe }).toEqual({ code: '000001', timeframe: '1h' })
+  })
+})

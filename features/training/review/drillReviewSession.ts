@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import {
   forgetTrainedChartSymbol,
+  isTrainedSymbolShown,
   rememberTrainedChart,
   restoreTrainedChartSymbol,
 } from '#chart/host/replay/trainedCharts.ts'
@@ -112,12 +113,14 @@ export function exitDrillReview(): void {
   restoreTrainedChartSymbol(REVIEW_CHART)
 }
 
-/** Something else has taken the chart. */
-export function abandonDrillReview(): void {
+/** Something else has taken the chart: a replay, another drill, or an instrument that the user has opened. */
+function abandonDrillReview(): void {
   if (!getActiveDrillReview()) return
   release()
-  forgetTrainedChartSymbol(REVIEW_CHART)
+  if (useAppStore.getState().replayMode) forgetTrainedChartSymbol(REVIEW_CHART)
   detachDrillFeed(REVIEW_CHART_ID)
+  // Another drill that has taken the chart returns it by itself.
+  if (!isTrainedSymbolShown(REVIEW_CHART)) restoreTrainedChartSymbol(REVIEW_CHART)
 }
 
 function release(): void {

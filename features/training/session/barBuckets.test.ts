@@ -22,7 +22,17 @@ test('bars are joined by day, whatever the calendar says of it', () => {
     { time: at('23T00:00'), volume: 10 },
     { time: at('24T00:00'), open: 1, high: 4, low: 1, close: 3, volume: 20 },
   ])
-  expect([countTradingDays(bars, 0, 2), countTradingDays(bars, 2, 2)]).toEqual([1, 0])
+  const source = { symbol: { code: 'Q12', name: '', market: 'SH', type: 'stock' } as const, candles: bars }
+  expect([countTradingDays(source, 0, 2), countTradingDays(source, 2, 2)]).toEqual([1, 0])
+})
+
+test('a session in New York is one day, although midnight passes in Shanghai', () => {
+  const candles = ['14:30Z', '16:30Z', '20:45Z'].map((time) => {
+    return { time: Date.parse(`2026-01-06T${time}`), open: 1, high: 1, low: 1, close: 1, volume: 1 }
+  })
+  expect(
+    countTradingDays({ symbol: { code: 'AAPL', name: 'Apple', market: 'US', type: 'stock' }, candles }, -1, 2),
+  ).toBe(1)
 })
 
 test.each([

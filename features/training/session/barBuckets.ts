@@ -7,6 +7,7 @@ import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedu
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import { instantOnDay, zonedDay, zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { TrainingSource } from '#packages/core/training/TrainingRun.ts'
 
 /** Questions are drawn from the edition's own stock market. */
 const schedule = tradingScheduleOf(
@@ -56,8 +57,13 @@ function joined(bar: Candle, next: Candle): Candle {
   }
 }
 
-/** How many trading days begin after the bar `afterIndex`, up to the bar `untilIndex`. */
-export function countTradingDays(bars: readonly Candle[], afterIndex: number, untilIndex: number): number {
-  const days = bars.slice(Math.max(0, afterIndex + 1), untilIndex + 1).map(({ time }) => bucketStartTime(time, '1d'))
-  return new Set(days).size
+/** How many trading days of the instrument begin after the bar `afterIndex`, up to the bar `untilIndex`. */
+export function countTradingDays(
+  { symbol, candles }: Pick<TrainingSource, 'symbol' | 'candles'>,
+  afterIndex: number,
+  untilIndex: number,
+): number {
+  const bars = candles.slice(Math.max(0, afterIndex + 1), untilIndex + 1)
+  const itsSchedule = tradingScheduleOf(symbol)
+  return new Set(bars.map(({ time }) => itsSchedule.tradingDayOf(time))).size
 }

@@ -112,7 +112,11 @@ export interface DrillProgress {
 export function drillProgress(view: DrillSessionView, run: TrainingRun, bars: readonly Candle[]): DrillProgress {
   const { questionDays, startIndex, totalBars } = view
   if (questionDays > 0 && bars.length > 0) {
-    const days = countTradingDays(bars, startIndex, Math.min(run.cursor, bars.length - 1))
+    const days = countTradingDays(
+      { symbol: run.source.symbol, candles: bars },
+      startIndex,
+      Math.min(run.cursor, bars.length - 1),
+    )
     return { done: Math.min(questionDays, days), total: questionDays, unit: 'days' }
   }
   const total = Math.max(0, totalBars - 1 - startIndex)

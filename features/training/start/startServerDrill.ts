@@ -1,3 +1,5 @@
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { parseOfficialAttempts } from '#features/training/session/attempts.ts'
 import { loadOfficialToday } from '#features/training/session/drillFetch.ts'
@@ -33,7 +35,10 @@ const MAIN_CHART = 0
 export async function startServerDrill(options: ServerStartOptions, signal: AbortSignal): Promise<DrillSessionView> {
   await waitForLeftQuestion()
   const unfinished = await drillApi.active(signal)
-  if (unfinished) return unfinished
+  if (unfinished) {
+    queuedToast.info(t('drillSessionUi.unfinishedResumed'))
+    return unfinished
+  }
   const { board, ...wish } = options
   return drillApi.start({ timeframe: '15m', board: board === 'random' ? 'all' : board, ...wish }, signal)
 }

@@ -61,6 +61,7 @@ async function changePassword(operations: Operations, { body, session, context }
   const { secrets, sessions, users } = operations
   const { userId } = session
   const { username, passwordHash: oldHash } = users.get(userId)
+  if (oldHash === null) throw new Failure('PASSWORD_NOT_SET')
   const asker = { name: normalizeAccount(username), isKnown: true, hangUp: callerOf(context).hangUp }
   const currentPassword = readPassword(body, 'currentPassword')
   const newPassword = readNewPassword(body, 'newPassword')

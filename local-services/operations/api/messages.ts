@@ -150,6 +150,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '現在のパスワードが正しくありません',
     ko: '현재 비밀번호가 올바르지 않습니다',
   },
+  PASSWORD_NOT_SET: {
+    'zh-CN': '此账号还没有密码。可在登录页用「忘记密码」设置。',
+    'zh-TW': '此帳號還沒有密碼。可在登入頁用「忘記密碼」設定。',
+    en: 'This account has no password yet. “Forgot password” on the sign-in form sets one.',
+    ja: 'このアカウントにはまだパスワードがありません。ログイン画面の「パスワードを忘れた場合」で設定できます。',
+    ko: '이 계정에는 아직 비밀번호가 없습니다. 로그인 화면의 ‘비밀번호 찾기’에서 설정할 수 있습니다.',
+  },
   TOO_MANY_ATTEMPTS: {
     'zh-CN': '尝试次数过多，请 {minutes} 分钟后重试',
     'zh-TW': '嘗試次數過多，請 {minutes} 分鐘後重試',

@@ -41,8 +41,11 @@ export function describeView(
     bars: { from, items: bars.slice(from, run.cursor + 1) },
     run,
     rounds: records.map(({ roundNo: _roundNo, plan: _plan, events: _events, ...summary }) => summary),
+    ...(from === 0 && { pastFills: records.flatMap(({ events }) => events.filter(isFill)) }),
   }
 }
+
+const isFill = ({ kind }: TrainingEvent) => kind === 'fill' || kind === 'trigger'
 
 /** A finished session with all its bars, and what came after them. */
 export function describeReview(session: StoredSession, question: Question, { isHidden }: Disclosure): DrillReview {

@@ -63,8 +63,8 @@ export default {
   meBarJoinHint: 'Choose a board name to be ranked',
   meBarJoin: 'Choose name',
   meBarDrawdown: 'Not ranked, because the drawdown was too large',
-  meBarNone: 'You have no result yet',
-  meBarNonePast: 'You had no result',
+  meBarNone: 'You are not ranked yet',
+  meBarNonePast: 'You were not ranked',
   headline: {
     liveRank: '#{rank} for now',
     finalRank: '#{rank}',

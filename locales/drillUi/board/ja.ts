@@ -60,8 +60,8 @@ export default {
   meBarJoinHint: 'ランキング名を決めると順位に入ります',
   meBarJoin: '名前を決める',
   meBarDrawdown: '下落率が大きすぎるため対象外です',
-  meBarNone: 'まだ成績がありません',
-  meBarNonePast: '成績はありませんでした',
+  meBarNone: 'まだ順位がありません',
+  meBarNonePast: '順位はありませんでした',
   headline: {
     liveRank: '現在{rank}位',
     finalRank: '{rank}位',

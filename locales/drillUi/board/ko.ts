@@ -60,8 +60,8 @@ export default {
   meBarJoinHint: '랭킹 이름을 정하면 순위에 들어갑니다',
   meBarJoin: '이름 정하기',
   meBarDrawdown: '낙폭이 너무 커서 순위에서 빠졌습니다',
-  meBarNone: '아직 성적이 없습니다',
-  meBarNonePast: '성적이 없었습니다',
+  meBarNone: '아직 순위가 없습니다',
+  meBarNonePast: '순위에 들지 않았습니다',
   headline: {
     liveRank: '현재 {rank}위',
     finalRank: '{rank}위',

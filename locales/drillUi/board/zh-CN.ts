@@ -60,8 +60,8 @@ export default {
   meBarJoinHint: '设置上榜名称后即可参与排名',
   meBarJoin: '设置名称',
   meBarDrawdown: '回撤过大，未参与排名',
-  meBarNone: '你还没有成绩',
-  meBarNonePast: '你没有成绩',
+  meBarNone: '你还没有名次',
+  meBarNonePast: '你没有进入排名',
   headline: {
     liveRank: '暂列第 {rank} 名',
     finalRank: '第 {rank} 名',

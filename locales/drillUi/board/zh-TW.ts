@@ -60,8 +60,8 @@ export default {
   meBarJoinHint: '設定上榜名稱後即可參與排名',
   meBarJoin: '設定名稱',
   meBarDrawdown: '回撤過大，未參與排名',
-  meBarNone: '你還沒有成績',
-  meBarNonePast: '你沒有成績',
+  meBarNone: '你還沒有名次',
+  meBarNonePast: '你沒有進入排名',
   headline: {
     liveRank: '暫列第 {rank} 名',
     finalRank: '第 {rank} 名',

@@ -7,6 +7,7 @@ export default {
   hidden: 'This player keeps their trades private',
   emptyPersonal: 'No questions of your own yet',
   emptyOthers: 'No finished questions yet',
+  emptyToday: "Today's questions appear after the day",
   emptyOfficial: 'No Arena questions yet',
   today: 'Today',
   yesterday: 'Yesterday',

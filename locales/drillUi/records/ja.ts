@@ -7,6 +7,7 @@ export default {
   hidden: '取引は公開されていません',
   emptyPersonal: '個人の問題はまだありません',
   emptyOthers: '終えた問題はまだありません',
+  emptyToday: '今日の問題は当日の終了後に表示されます',
   emptyOfficial: 'アリーナの問題はまだありません',
   today: '今日',
   yesterday: '昨日',

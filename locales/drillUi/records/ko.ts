@@ -7,6 +7,7 @@ export default {
   hidden: '거래를 공개하지 않은 참가자입니다',
   emptyPersonal: '개인 문제가 아직 없습니다',
   emptyOthers: '끝낸 문제가 아직 없습니다',
+  emptyToday: '오늘의 문제는 하루가 끝난 뒤 표시됩니다',
   emptyOfficial: '아레나 문제가 아직 없습니다',
   today: '오늘',
   yesterday: '어제',

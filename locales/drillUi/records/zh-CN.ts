@@ -7,6 +7,7 @@ export default {
   hidden: '该选手未公开交易',
   emptyPersonal: '还没有个人题目',
   emptyOthers: '还没有完成的题目',
+  emptyToday: '今日的题目在当天结束后显示',
   emptyOfficial: '还没有擂台题目',
   today: '今天',
   yesterday: '昨天',

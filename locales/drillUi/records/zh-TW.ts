@@ -7,6 +7,7 @@ export default {
   hidden: '該選手未公開交易',
   emptyPersonal: '還沒有個人題目',
   emptyOthers: '還沒有完成的題目',
+  emptyToday: '今日的題目在當天結束後顯示',
   emptyOfficial: '還沒有擂台題目',
   today: '今天',
   yesterday: '昨天',

@@ -42,6 +42,8 @@ export const OPERATIONS_ERROR_STATUS = {
   INVALID_CREDENTIALS: 401,
   /** Not 401, which would make the client refresh its token and try the wrong password again. */
   CURRENT_PASSWORD_WRONG: 400,
+  /** The account was made by a code or another provider's sign-in. */
+  PASSWORD_NOT_SET: 400,
   /** The one 429 that does not slow the whole page. It comes with `retryAfterMs`. */
   TOO_MANY_ATTEMPTS: 429,
   LEGAL_CONSENT_REQUIRED: 400,

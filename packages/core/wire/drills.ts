@@ -63,6 +63,8 @@ export interface DrillSessionView {
   run: DrillRun
   /** The rounds that have ended and been followed by another, or by the end of the question. */
   rounds: TrainingRoundSummary[]
+  /** The fills of those rounds, for the marks on the chart. Only with the first bar. */
+  pastFills?: TrainingRun['events']
 }
 
 export interface DrillAdvance {

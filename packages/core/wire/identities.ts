@@ -20,6 +20,11 @@ export function isWechatPlaceholderEmail(email: string | null | undefined): bool
   return (email ?? '').trim().toLowerCase().endsWith(WECHAT_PLACEHOLDER_EMAIL_SUFFIX)
 }
 
+/** The address as its owner knows it. Empty for an invented one. */
+export function ownEmailOf({ email }: { email?: string | null | undefined }): string {
+  return isWechatPlaceholderEmail(email) ? '' : (email ?? '')
+}
+
 /** Whether a sign-in started there, so that it has to end in the desktop client. */
 export function isDesktopHandoffReturn(returnPath: string): boolean {
   return returnPath.split(/[?#]/, 1)[0] === WECHAT_PATHS.desktop

@@ -50,7 +50,7 @@ export function PublishedScriptPage({
     >
       <div className="community-page__body">
         <ScriptFields form={form} />
-        {fields.visibility === 'private' && <ScriptViewersPanel scriptId={script.id} />}
+        {fields.visibility === 'private' && !isRemoved && <ScriptViewersPanel scriptId={script.id} />}
         <section className="community-section">
           <div className="community-line">
             <h4 className="community-line__fill">
@@ -59,16 +59,18 @@ export function PublishedScriptPage({
             <Button variant="secondary" size="sm" loading={form.importingCode} onClick={form.handleTestInEditor}>
               {t('accountUi.community.editor.testInEditor')}
             </Button>
-            <Button
-              variant="secondary"
-              size="sm"
-              aria-expanded={fields.showCodeUpdate}
-              onClick={() => change({ showCodeUpdate: !fields.showCodeUpdate })}
-            >
-              {t('accountUi.community.editor.updateCode')}
-            </Button>
+            {!isRemoved && (
+              <Button
+                variant="secondary"
+                size="sm"
+                aria-expanded={fields.showCodeUpdate}
+                onClick={() => change({ showCodeUpdate: !fields.showCodeUpdate })}
+              >
+                {t('accountUi.community.editor.updateCode')}
+              </Button>
+            )}
           </div>
-          {fields.showCodeUpdate && <CodeUpdate form={form} />}
+          {fields.showCodeUpdate && !isRemoved && <CodeUpdate form={form} />}
         </section>
       </div>
       {form.isAccessUnsaved && (

@@ -15,14 +15,14 @@ export function handleBarMarkClick(context: ChartContext, point: Point): boolean
   return !!mark
 }
 
-/** Returns true when the name of a highlight that can be closed lies there. In a replay none is drawn. */
+/** Returns true when the name of a highlight that can be closed lies there. */
 export function isOnClosableHighlight(
   context: ChartContext,
   { x, y }: Point,
   hand: keyof typeof NAME_REACH_PX = 'mouse',
 ): boolean {
-  const { patternHighlightRange: range, isReplay } = context
-  const name = range?.isClosable && !isReplay && placeHighlightName(context, range)
+  const { patternHighlightRange: range } = context
+  const name = range?.isClosable && placeHighlightName(context, range)
   if (!name) return false
   const reach = NAME_REACH_PX[hand]
   return contains(

@@ -7,7 +7,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { dateKeyOfDay, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { MIN_REWARDED_PLAYERS, REWARD_POINTS } from '#packages/core/training/officialRules.ts'
 import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
-import { leagueOf, settleLeagueWeek, zoneOf } from './leagues.ts'
+import { leagueOf, settleLeagueWeek, tierOf, zoneOf } from './leagues.ts'
 import { lastDayOf, periodKeyOf, periodOf, type Period } from './periods.ts'
 import type { Board } from './Standings.ts'
 
@@ -130,7 +130,7 @@ export class Closings extends Owner {
     const size = group.members.length
     for (const [index, { userId }] of group.members.entries()) {
       const rank = index + 1
-      const zone = zoneOf(group, rank)
+      const zone = zoneOf(group, rank, tierOf(documentsOf(userId)))
       this.drills.records.forget(userId)
       const { result, tierAfter } = settleLeagueWeek(documentsOf(userId), { weekKey, rank, size, zone })
       this.notify(userId, 'drill_league', period, { rank, size, result, tier: tierAfter })

@@ -54,11 +54,12 @@ export function leagueStandingOf(drills: Drills, { userId, docs }: Visitor): Lea
     const hasTier = leagueWeeksOf(docs).length > 0
     return hasTier ? { tier: tierOf(docs), groupRank: null, groupSize: null, zone: null, points: 0 } : null
   }
+  const tier = tierOf(docs)
   return {
-    tier: tierOf(docs),
+    tier,
     groupRank: index + 1,
     groupSize: group.members.length,
-    zone: zoneOf(group, index + 1),
+    zone: zoneOf(group, index + 1, tier),
     points: group.members[index]!.points,
   }
 }

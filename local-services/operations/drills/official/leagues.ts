@@ -45,9 +45,10 @@ export function leagueOf(
   return { members: inOrder, movingCount: Math.floor(inOrder.length * LEAGUE_MOVING_SHARE) }
 }
 
-export function zoneOf({ members, movingCount }: LeagueGroup, rank: number): LeagueZone {
-  if (rank <= movingCount) return 'promote'
-  return rank > members.length - movingCount ? 'demote' : 'stay'
+/** Nothing lies above the highest tier, nor below the lowest one. */
+export function zoneOf({ members, movingCount }: LeagueGroup, rank: number, tier: LeagueTier): LeagueZone {
+  if (rank <= movingCount) return tier === LEAGUE_TIERS.at(-1) ? 'stay' : 'promote'
+  return rank > members.length - movingCount && tier !== LEAGUE_TIERS[0] ? 'demote' : 'stay'
 }
 
 /** A player's weeks, the oldest first. */
