@@ -85,7 +85,13 @@ function LeagueEmptyState({ official, onEnter, onSettings }: Omit<LeagueViewProp
     const action = { label: t('drillUi.board.meBarOff'), onClick: onSettings }
     return <EmptyState icon={icon} title={t('drillUi.board.meBarOffHint')} action={action} />
   }
-  if (profile && !profile.boardName && official.phase === 'ready' && official.status.phase === 'finished') {
+  if (
+    profile &&
+    !profile.boardName &&
+    official.phase === 'ready' &&
+    official.status.phase === 'finished' &&
+    !official.status.noTrade
+  ) {
     const action = { label: t('drillUi.board.meBarJoin'), onClick: () => void promptBoardName() }
     return <EmptyState icon={icon} title={t('drillUi.board.meBarJoinHint')} action={action} />
   }

@@ -78,7 +78,7 @@ function openTrainingDockFor(mode: TrainingDock['mode']): TrainingDock {
 }
 
 /** A question that the page plays. Its price comes down to 9 on the third bar and each one after it. */
-function openOwnDock() {
+function openOwnDock(mode: TrainingDock['mode'] = 'manual') {
   const { symbol, candles } = openTestRun(
     Array.from({ length: 9 }, (_bar, index): TestBar => [10, 10.5, index < 2 ? 9.5 : 9, 10]),
   ).source
@@ -87,7 +87,7 @@ function openOwnDock() {
   setReplayTrainingMode(true)
   const facts = { chartId: 'chart-0', timeframe: '1d', authority: null, noMoreHistory: true, cursorIndex: 0 }
   setReplaySnapshotFromTraining({ symbol, candles, ...facts })
-  return openTrainingDockFor('manual')
+  return openTrainingDockFor(mode)
 }
 
 test('an order that is given while steps are under way is made after them', async () => {
@@ -174,6 +174,22 @@ test('a round that the end of a session closes belongs to whoever played it', as
   announceAuthIdentityChange('signed out')
   const archives = Array.from({ length: entries.length }, (_, index) => entries.key(index)!.split('archive:v1:')[1])
   expect({ isLeft: dock.isDisposed, owners: archives.filter(Boolean) }).toEqual({ isLeft: true, owners: ['ann'] })
+})
+
+test('the trades of a hidden question are archived without a name until it has ended', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const entries = new MemoryKeyValueStore()
+  vi.stubGlobal('localStorage', entries)
+  const dock = openOwnDock('random')
+  const isHidden = () => {
+    const texts = Array.from({ length: entries.length }, (_, index) => entries.getItem(entries.key(index)!)!)
+    return texts.find((text) => text.includes('"blind":true'))!.includes('"isHidden":true')
+  }
+  await dock.stableQuickTarget(50)
+  await dock.quickClose()
+  expect(isHidden()).toBe(true)
+  while (dock.hasNextBar) dock.playback.stepForward()
+  expect(isHidden()).toBe(false)
 })
 
 test.each<{ name: string; waits?: boolean; nextOpen?: boolean; takeBack: (dock: TrainingDock) => Promise<void> }>([

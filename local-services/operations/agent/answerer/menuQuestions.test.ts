@@ -119,6 +119,21 @@ test.each(choices)('$scene: $intent', async ({ scene, intent }) => {
   }
 })
 
+test.each([
+  { lessonId: 'macd-cross', step: undefined, tells: /MACD/ },
+  { lessonId: 'double-top', step: 'read_chart_patterns', tells: /patterns/ },
+])('what the lesson $lessonId says here', async ({ lessonId, step, tells }) => {
+  await speak('en')
+  const { text } = presetQuestionText('learning.lesson', 'meaning', { ...VALUES, symbol: SHARE.name })
+  const data = { kind: 'lesson' as const, lessonId, instrumentId: SHARE.id }
+  const entry = { scene: 'learning.lesson', intent: 'meaning', dispatch: 'fill' as const, data }
+  const turn = await agent.answer(question({ question: text, context: chart, mentions: [SHARE], entry }))
+  expect({ step: turn.toolSteps?.[0]?.name, tells: turn.answer.interpretation }).toEqual({
+    step,
+    tells: expect.stringMatching(tells),
+  })
+})
+
 test('what the user asks about an object is answered, and not what describes it', async () => {
   const text = `The news of ${WEDNESDAY} 10:00 about ${SHARE.name}: RSI(7)?`
   const entry = { scene: 'news.item', intent: 'custom', dispatch: 'fill' as const }

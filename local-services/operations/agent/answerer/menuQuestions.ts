@@ -13,6 +13,7 @@ import { course, levels, volume } from './barTopics.ts'
 import { shareTablesTopic } from './datasetTopics.ts'
 import { datesInQuestion, type DaySpan } from './datesInQuestion.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
+import { lessonTopic } from './lessonTopic.ts'
 import { briefTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { holdingsTopic } from './memberTopics.ts'
 import { patternsTopic, wyckoffTopic } from './patternTopics.ts'
@@ -49,7 +50,7 @@ const CHOICES: Record<string, MenuChoice> = {
   'chart.resonance meaning': { topic: analysesTopic },
   'patterns.card meaning': { topic: patternsTopic },
   'wyckoff.card meaning': { topic: wyckoffTopic },
-  'learning.lesson meaning': { topic: patternsTopic },
+  'learning.lesson meaning': { topic: lessonTopic },
   'research.financials meaning': { topic: accountsTopic },
   'research.valuation meaning': { topic: shareTablesTopic },
   'research.events meaning': { topic: announcementsTopic },

@@ -108,31 +108,40 @@ export const patternsTopic: Topic = {
     ja: 'どんなパターンが出ていますか？',
     ko: '어떤 패턴이 있나요?',
   },
-  async answer(answering, instrumentId) {
-    const { language } = answering.reading
-    const found = await answering.use('read_chart_patterns', {
-      instrumentId,
-      interval: answering.details.takeTimeframe(),
-    })
-    if (!found) return tellUnreadable(answering)
-    const { series, patterns, evidenceId } = found
-    const { instrument, interval } = series
-    answering.write(
-      fillText(PATTERNS[patterns.length > 0 ? 'found' : 'none'][language], {
-        name: nameIn(instrument, language),
-        timeframe: timeframeName(interval, language),
-        ref: `[${evidenceId}]`,
-      }),
-    )
-    const tell = ({ date, name, state, levels }: FoundPattern) => {
-      // Of a tall pattern on a cheap share it can lie below zero.
-      const target =
-        levels && levels.target > 0 && fillText(TARGET[language], { price: priceText(instrument, levels.target) })
-      return `\n- ${[date, name, state, target].filter(Boolean).join(' · ')}`
-    }
-    answering.write(patterns.map(tell).join(''))
-    answering.writeBlocks()
-  },
+  answer: (answering, instrumentId) => tellPatterns(answering, instrumentId),
+}
+
+/** Those of `firstIds` come before the others. */
+export async function tellPatterns(
+  answering: Answering,
+  instrumentId: string | undefined,
+  firstIds: readonly FoundPattern['id'][] = [],
+): Promise<void> {
+  const { language } = answering.reading
+  const found = await answering.use('read_chart_patterns', {
+    instrumentId,
+    interval: answering.details.takeTimeframe(),
+  })
+  if (!found) return tellUnreadable(answering)
+  const { series, patterns, evidenceId } = found
+  const { instrument, interval } = series
+  answering.write(
+    fillText(PATTERNS[patterns.length > 0 ? 'found' : 'none'][language], {
+      name: nameIn(instrument, language),
+      timeframe: timeframeName(interval, language),
+      ref: `[${evidenceId}]`,
+    }),
+  )
+  const tell = ({ date, name, state, levels }: FoundPattern) => {
+    // Of a tall pattern on a cheap share it can lie below zero.
+    const target =
+      levels && levels.target > 0 && fillText(TARGET[language], { price: priceText(instrument, levels.target) })
+    return `\n- ${[date, name, state, target].filter(Boolean).join(' · ')}`
+  }
+  const isFirst = ({ id }: FoundPattern) => firstIds.includes(id)
+  const ordered = patterns.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)))
+  answering.write(ordered.map(tell).join(''))
+  answering.writeBlocks()
 }
 
 export const trendLineTopic: Topic = {

@@ -22,6 +22,8 @@ import {
   CANDLE_PATTERN_STATE_KEYS,
   PATTERN_NAME_KEYS,
   PATTERN_STATE_KEYS,
+  type CandlePatternId,
+  type PatternId,
 } from '#packages/core/analysis/patternVocabulary.ts'
 import { selectPatternAnnotations } from '#packages/core/analysis/selectAnnotations.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -32,6 +34,7 @@ const TONES = { bullish: 'up', bearish: 'down', neutral: 'muted' } as const
 const SHOWN = { showStructures: true, showCandles: true, showHistory: false }
 
 export interface FoundPattern {
+  id: PatternId | CandlePatternId
   date: string
   name: string
   state: string
@@ -75,12 +78,12 @@ export const readPatterns = defineTool({
 
     function describeStructure({ pattern, state, direction, levels, endT }: PatternStructure): FoundPattern {
       const [name, stateName] = [names(PATTERN_NAME_KEYS[pattern]), names(PATTERN_STATE_KEYS[state])]
-      return { date: dateOf(endT), name, state: stateName, direction, levels }
+      return { id: pattern, date: dateOf(endT), name, state: stateName, direction, levels }
     }
 
     function describeSignal({ pattern, state, direction, bars: times }: CandleSignal): FoundPattern {
       const [name, stateName] = [names(CANDLE_PATTERN_NAME_KEYS[pattern]), names(CANDLE_PATTERN_STATE_KEYS[state])]
-      return { date: dateOf(times.at(-1)!), name, state: stateName, direction }
+      return { id: pattern, date: dateOf(times.at(-1)!), name, state: stateName, direction }
     }
 
     const title = sourceName('analysis', language)

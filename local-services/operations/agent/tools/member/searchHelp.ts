@@ -87,6 +87,19 @@ async function readHelp(language: Language, docs: Documents): Promise<HelpText[]
   return [...steps, ...terms, ...lessons, ...shortcuts, ...settingsIn(fieldsOf(catalog['settings']), language)]
 }
 
+interface LessonTexts {
+  title: string
+  brief: string
+  explanation?: Record<string, string>
+  keyPoints?: Record<string, string>
+}
+
+/** Undefined for an id that no lesson has. */
+export async function findLesson(language: Language, id: string): Promise<LessonTexts | undefined> {
+  const { lessons } = fieldsOf((await loadCatalogFiles(language, FILES))['learningCenter'])
+  return Object.hasOwn(fieldsOf(lessons), id) ? (fieldsOf(lessons)[id] as LessonTexts) : undefined
+}
+
 /** Its list is the mainland's. */
 const DRAGON_TASK = 'viewDragonList'
 
