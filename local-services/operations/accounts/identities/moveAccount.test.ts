@@ -45,7 +45,7 @@ test('what an account has earned and shared belongs to the one that takes it ove
   const stored = [SERVICE_OWNER, COMMUNITY_OWNER].flatMap((owner) => {
     const docs = operations.documentsOf(owner)
     const keys = [...docs.keysByKind()].flatMap(([kind, keys]) => keys.map((key) => [kind, key] as const))
-    return keys.map(([kind, key]) => `${kind} ${key} ${docs.getText(kind, key)!.json}`)
+    return keys.map(([kind, key]) => `${kind} ${key} ${docs.getText(kind, key)!.json.toString()}`)
   })
   expect(stored.filter((text) => text.includes(used.account.id))).toEqual([])
 

@@ -1,0 +1,66 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { exposeChart, openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { pointAt } from './chartPrices.ts'
+import { button, buyHalf, endQuestion, playTo } from './finishQuestion.ts'
+
+async function openQuestion(page: Page): Promise<void> {
+  await waitForSeries(page)
+  await pressRow(page, 'training')
+  await button(page, 'Start').click()
+  await page.getByText(/^Day \d+ of 20$/).waitFor()
+}
+
+const marksOf = (page: Page) => page.locator('.training-trade-overlay__mark').allTextContents()
+const dayOf = async (page: Page) => Number((await page.getByText(/^Day \d+ of 20$/).innerText()).split(' ')[1])
+
+/** Buys half, and sells a day later or as soon as that is possible. */
+async function trade(page: Page): Promise<void> {
+  await buyHalf(page)
+  const close = button(page, 'Close position')
+  do await playTo(page, (await dayOf(page)) + 1)
+  while (!(await close.isEnabled()))
+  await close.click()
+  await page.getByRole('group', { name: 'Last trade' }).waitFor()
+}
+
+test('two tabs of a question have the same trades, and a plan that one withdraws buys in neither', async () => {
+  const page = await openChart()
+  await openQuestion(page)
+  for (let count = 0; count < 2; count++) await trade(page)
+  const marks = await marksOf(page)
+  expect(marks.length).toBeGreaterThan(1)
+
+  await page.getByRole('radio', { name: 'Plan' }).click()
+  for (const share of [-0.1, -0.6, 0.5]) {
+    const { x, y } = await pointAt(page, share)
+    await page.mouse.click(x, y)
+  }
+  const isPlanned = 'The plan is set. Play to begin.'
+  await page.getByText(isPlanned).waitFor()
+  const tab = await page.context().newPage()
+  await tab.addInitScript(exposeChart)
+  await tab.goto(page.url())
+  await openQuestion(tab)
+  await tab.getByText(isPlanned).waitFor()
+  expect(await marksOf(tab)).toEqual(marks)
+
+  await button(page, 'Clear').click()
+  await page.getByText(isPlanned).waitFor({ state: 'detached' })
+  const day = await dayOf(tab)
+  await playTo(tab, day + 1)
+  await tab.getByText('The plan was withdrawn in another window').waitFor()
+  await playTo(tab, day + 2)
+  expect(await tab.locator('.training-line').count()).toBe(0)
+
+  await page.reload()
+  await openQuestion(page)
+  await page.getByText(`Day ${day + 2} of 20`).waitFor()
+  expect(await marksOf(page)).toEqual(marks)
+  await tab.close()
+  await endQuestion(page)
+  await button(page, 'My records').click()
+  await page.locator('.session-records button').first().click()
+  await page.getByText(/2 trades, /).waitFor()
+})
