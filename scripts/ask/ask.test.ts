@@ -5,6 +5,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { readParamRows } from '#scripts/optimizer/inputs/paramRows.ts'
 import { subjectOf } from '#scripts/optimizer/sweepSubject.testing.ts'
 import { reportFormatFor } from '#scripts/report/reportFormat.ts'
 import { holding, sampleReport, SHARE } from '#scripts/report/sampleReport.testing.ts'
@@ -144,7 +145,7 @@ test('a question about a trade has its figures as the report shows them', () => 
 
 test('an optimisation tells its own bars, its best rows and the last windows of its check', () => {
   const row = {
-    params: { Length: 5 },
+    params: { Length: 5, Kind: 1 },
     totalReturnPct: 1.239,
     winRate: 50,
     maxDrawdownPct: 2,
@@ -156,11 +157,21 @@ test('an optimisation tells its own bars, its best rows and the last windows of 
     bestParams: { Length: index },
     inSampleMetrics: metrics,
     outOfSampleMetrics: metrics,
+    outOfSampleTrades: metrics.totalTrades,
   }))
-  const walkForward = { windows, consistencyScore: 61.26, avgSharpeDecay: 0.1234 } as never
+  const walkForward = {
+    windows,
+    aggregatedOOSMetrics: metrics,
+    consistencyScore: 61.26,
+    avgSharpeDecay: 0.1234,
+  } as never
   const entry = buildOptimizationEntry({
     script: buildScriptRef(handleOf(CODE).entry),
-    sweep: { subject: subjectOf(CODE), notices: [{ kind: 'capitalLost', message: 'Nothing left' }] },
+    sweep: {
+      subject: subjectOf(CODE),
+      paramRanges: readParamRows('input.string("SMA", "Kind", options=["SMA", "EMA"])')!,
+      notices: [{ kind: 'capitalLost', message: 'Nothing left' }],
+    },
     best: row,
     top: Array.from({ length: 9 }, () => row),
     walkForward,
@@ -169,7 +180,7 @@ test('an optimisation tells its own bars, its best rows and the last windows of 
     symbol: { code: 'AAPL', market: 'US' },
     interval: '5m',
     warnings: ['Nothing left'],
-    best: { totalReturnPct: 1.24 },
+    best: { params: { Length: 5, Kind: 'EMA' }, totalReturnPct: 1.24 },
     walkForward: { consistency: 61.3, avgSharpeDecayPct: 12.3 },
   })
   const { top, walkForward: told } = entry as { top?: unknown[]; walkForward?: { windows: { params: object }[] } }

@@ -3,9 +3,10 @@ import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { formatParamValue, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
-import { sweepRowOf, type SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
+import { mayWin, type SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
 import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
+import { chosenWindowsOf } from '#scripts/optimizer/walk-forward/walkForwardScores.ts'
 import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { buildOptimizationAskPayload, walkForwardSampleLines } from './optimizationEntry.ts'
 import { studioScriptHandle } from './scriptRef.ts'
@@ -32,20 +33,20 @@ export function askAboutSweep({ sweep, best, sortedRows, walkForward }: AskedSwe
     params: best.params,
     valueText: (title, value) => formatParamValue(sweep.paramRanges, title, value),
     samples: [...figures.map(([key, value]) => `${t(key)} ${value}`), ...(unseen ?? [])],
-    payload: { sweep, best, top: sortedRows, walkForward },
+    payload: { sweep, best, top: sortedRows.filter(mayWin), walkForward },
     onDone,
   })
 }
 
 export function askAboutWalkForward(sweep: Sweep, result: WalkForwardResult, onDone: () => void): void {
-  const last = result.windows.at(-1)
+  const last = chosenWindowsOf(result.windows).at(-1)
   const samples = walkForwardSampleLines(result)
   if (!last || !samples) return
   ask({
     params: last.bestParams,
     valueText: (_title, value) => String(value),
     samples: [samples.inSample, ...samples.outOfSample],
-    payload: { sweep, best: sweepRowOf(last.bestParams, last.inSampleMetrics), walkForward: result },
+    payload: { sweep, best: { ...last.inSampleMetrics, params: last.bestParams }, walkForward: result },
     onDone,
   })
 }

@@ -19,6 +19,7 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { LookaheadWarning } from '#scripts/report/LookaheadWarning.tsx'
 import { backtestSettingsOf } from '#scripts/run/BacktestReport.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
+import { isStillInEditor } from '#scripts/studio/EditorSnapshot.ts'
 import { useStudioRunStore } from '#scripts/studio/run/studioRunStore.ts'
 import {
   followStudio,
@@ -78,7 +79,9 @@ export function OptimizerDialog({ open, onOpenChange }: Omit<DialogProps, 'child
 
 /** They stay in view while the body scrolls: a script that reads the future also passes the walk-forward check. */
 function Notices() {
-  const ofStudio = useStudioRunStore((state) => state.lastBacktest?.report.notices)
+  const lastBacktest = useStudioRunStore((state) => state.lastBacktest)
+  const isItsScript = useScriptStore(() => lastBacktest !== undefined && isStillInEditor(lastBacktest.request))
+  const ofStudio = isItsScript ? lastBacktest?.report.notices : undefined
   const notices = useOptimizerStore((state) => state.sweep?.notices) ?? ofStudio
   return (
     <div className="optimizer__notices">
@@ -96,7 +99,12 @@ function Notices() {
 function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }) {
   const code = useScriptStore((state) => state.currentCode)
   const scriptId = useScriptStore((state) => state.currentScriptId)
-  const settings = useScriptStore(useShallow(backtestSettingsOf))
+  const usersSettings = useScriptStore(useShallow(backtestSettingsOf))
+  const repeated = useStudioRunStore(({ lastBacktest }) =>
+    lastBacktest?.request.exactWindow ? lastBacktest.request.settings : undefined,
+  )
+  // A backtest that repeats a ranking's row has its own settings, and so have the runs that vary it.
+  const settings = repeated ?? usersSettings
   const subject = { code, scriptId, bars, settings }
   const optimizer = useScriptOptimizer(subject)
   const { sweep } = optimizer
@@ -116,7 +124,7 @@ function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }
             {...optimizer}
             sweep={sweep}
             resultCurrent={optimizer.optimizationCurrent}
-            walkForward={optimizer.wfCurrent ? optimizer.wfResult : undefined}
+            walkForward={optimizer.wfOfBest}
             onAsked={onAsked}
             onSort={handleSort}
             onApplyBestParams={handleApplyBestParams}

@@ -21,7 +21,7 @@ import {
 import { buildReturnHistogram, pickBestRow, sweepRowOf } from './sweep/sweepRows.ts'
 import type { SweepSubject } from './sweep/sweepStrategy.ts'
 import { STOCK, subjectOf } from './sweepSubject.testing.ts'
-import { overfitRiskOf } from './walk-forward/walkForwardVerdict.ts'
+import { buildWalkForwardRecommendations, overfitRiskOf } from './walk-forward/walkForwardVerdict.ts'
 
 const CODE = `//@version=5
 strategy("Cross", default_qty_type=strategy.percent_of_equity, default_qty_value=50, initial_capital=1000000, commission_type=strategy.commission.percent, commission_value=0.1)
@@ -85,7 +85,7 @@ test.each([STOCK, FUTURE, COIN])(
     for (const row of rows) {
       handleApplyBestParams(row.params)
       const run = await runBacktest({ ...subject, code: useScriptStore.getState().currentCode })
-      expect(run.ok && sweepRowOf(row.params, run.report.metrics)).toEqual(row)
+      expect(run.ok && sweepRowOf(row.params, run.report)).toEqual(row)
     }
   },
 )
@@ -102,6 +102,43 @@ test('values that fail the script or never trade are counted, and get no row', a
     rows: [],
     summary: { done: 2, failed: 1, noSignal: 1, firstError: expect.stringContaining('too short') },
   })
+})
+
+test('only a combination that traded and kept its capital is the best, in a sweep and in its validation', async () => {
+  // Mode 1 loses everything on borrowed money and gambles on, 2 never trades, and 3 loses a little.
+  const code = `//@version=5
+strategy("Modes", initial_capital=1000, margin_long=1, margin_short=1, default_qty_type=strategy.fixed)
+mode = input.int(1, "Mode")
+if mode != 2 and bar_index % 4 == 0
+    strategy.entry("Long", strategy.long, qty=mode == 1 ? 5000 : 1)
+if bar_index % 4 == 2
+    strategy.close("Long")
+`
+  const subject = open(subjectOf(code))
+  setLengths(1, 3, 1)
+  await handleOptimize(subject)
+  await handleWalkForward(subject)
+  const { sweep, walkForward } = state()
+  expect(sweep!.rows.map(({ params, isCapitalLost }) => [params.Mode, isCapitalLost])).toEqual([
+    [1, true],
+    [3, false],
+  ])
+  expect({
+    best: pickBestRow(sweep!.rows)?.params,
+    windows: walkForward!.result.windows.map(({ bestParams }) => bestParams),
+    notices: sweep!.notices,
+  }).toEqual({ best: { Mode: 3 }, windows: Array.from({ length: 5 }, () => ({ Mode: 3 })), notices: [] })
+
+  setLengths(1, 2, 1)
+  await handleOptimize(subject)
+  await handleWalkForward(subject)
+  expect(state().sweep!.notices.map(({ kind }) => kind)).toEqual(['capitalLost'])
+  const { result } = state().walkForward!
+  expect({ values: result.windows[0]!.bestParams, total: result.aggregatedOOSMetrics.totalReturn }).toEqual({
+    values: undefined,
+    total: 0,
+  })
+  expect(buildWalkForwardRecommendations(result, t)).toEqual([t('scriptingUi.wfo.recFewOosTrades')])
 })
 
 test('a script that reads the future carries the warning of the studio', async () => {
@@ -130,9 +167,14 @@ describe('in the middle of a sweep', () => {
     expect({ postedCount, running: state().running }).toEqual({ postedCount: 3, running: undefined })
   }
 
-  test('Stop keeps the rows so far', async () => {
+  test('Stop keeps the rows so far, and a run that is stopped before its first row keeps those', async () => {
     await interruptThirdRun(handleCancel)
-    expect(state().sweep!.summary).toMatchObject({ cancelled: true, succeeded: 2, failed: 0 })
+    const { sweep } = state()
+    expect(sweep!.summary).toMatchObject({ cancelled: true, succeeded: 2, failed: 0 })
+    const again = handleOptimize(sweep!.subject)
+    handleCancel()
+    await again
+    expect(state().sweep).toBe(sweep)
   })
 
   test.each([

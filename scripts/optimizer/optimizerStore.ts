@@ -23,7 +23,7 @@ const SELECTED_AT_FIRST = 2
 
 type Script = Pick<SweepSubject, 'code' | 'scriptId'>
 
-interface OptimizerState {
+export interface OptimizerState {
   /** The script that `paramRanges` were read from. Undefined when it could not be parsed. */
   parsedScript: Script | undefined
   paramRanges: ParamRow[]
@@ -111,7 +111,9 @@ export async function handleOptimize(subject: SweepSubject): Promise<void> {
   const run = startRun('sweep')
   const onProgress = (done: number, total: number) => run.report(Math.floor((done / total) * 100))
   const sweep = await sweepStrategy(subject, rows, { signal: run.signal, onProgress })
-  if (run.finish({ sweep }) && sweep.summary.notStrategy) notify.warning(t('scriptStudio.panels.optimizer.notStrategy'))
+  const hasNothingNew = sweep.summary.cancelled && sweep.rows.length === 0 && getState().sweep?.rows.length
+  if (run.finish(hasNothingNew ? {} : { sweep }) && sweep.summary.notStrategy)
+    notify.warning(t('scriptStudio.panels.optimizer.notStrategy'))
 }
 
 /** Switches and choices keep the script's own values. Those of the best row were chosen with the unseen bars in view. */

@@ -119,10 +119,11 @@ export function crossScanCompositeScore(row: ScanFigures): number {
   return unroundedScore({ ...row, totalTrades: row.trades })
 }
 
-/** Largest first. A strategy that reads the future would win every ranking, so it comes last. */
+/** Largest first. What reads the future or lost all its capital comes last: its figures could win every ranking. */
 export function sortScanRows<Row extends ScanFigures>(rows: readonly Row[], key: ScanSortKey): Row[] {
   const valueOf = key === 'compositeScore' ? crossScanCompositeScore : (row: Row) => row[key]
-  return rows.toSorted((a, b) => Number(a.hasUnsafeLookahead) - Number(b.hasUnsafeLookahead) || valueOf(b) - valueOf(a))
+  const isUnsound = ({ hasUnsafeLookahead, notices }: Row) => hasUnsafeLookahead || notices.includes('capitalLost')
+  return rows.toSorted((a, b) => Number(isUnsound(a)) - Number(isUnsound(b)) || valueOf(b) - valueOf(a))
 }
 
 /** A row holds only for the code that ran. The strategies that were edited or removed since are named instead. */

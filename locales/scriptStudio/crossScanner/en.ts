@@ -14,7 +14,8 @@ export default {
   stop: 'Stop',
   progress: 'Backtesting… {percent}%',
   stoppedEarly: 'Stopped after {done} of {total} backtests. The ranking is incomplete.',
-  caution: 'Open a row for its report. Among many tries one always comes first, which may be luck.',
+  caution:
+    'Open a row for its report. Among many tries one always comes first, which may be luck. The backtests start without earlier bars, so those that you run in the studio can differ.',
   nothingRanked: 'Nothing to rank',
   nothingRankedDesc: 'The reasons are below. Try a longer range or other strategies.',
   instrument: 'Instrument',

@@ -14,7 +14,8 @@ export default {
   stop: '중지',
   progress: '백테스트 중… {percent}%',
   stoppedEarly: '백테스트 {total}건 중 {done}건에서 중지했습니다. 순위가 완전하지 않습니다.',
-  caution: '행을 선택하면 보고서가 열립니다. 여러 번 시도하면 1위는 늘 나오며, 우연일 수 있습니다.',
+  caution:
+    '행을 선택하면 보고서가 열립니다. 여러 번 시도하면 1위는 늘 나오며, 우연일 수 있습니다. 여기의 백테스트는 이전 봉 없이 시작하므로 스튜디오에서 실행한 결과와 다를 수 있습니다.',
   nothingRanked: '순위를 매길 결과가 없습니다',
   nothingRankedDesc: '이유는 아래에 있습니다. 기간이나 전략을 바꿔 보세요.',
   instrument: '종목',

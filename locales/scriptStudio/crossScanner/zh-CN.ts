@@ -14,7 +14,8 @@ export default {
   stop: '停止',
   progress: '回测中… {percent}%',
   stoppedEarly: '已提前停止，{total} 次回测只完成了 {done} 次，排名不完整。',
-  caution: '点击一行查看完整报告。多次尝试中总有第一名，也可能只是运气。',
+  caution:
+    '点击一行查看完整报告。多次尝试中总有第一名，也可能只是运气。这里的回测不带更早的 K 线，因此与在脚本工作室中运行的结果可能不同。',
   nothingRanked: '没有可排名的结果',
   nothingRankedDesc: '原因见下方，可以扩大区间或换用其他策略。',
   instrument: '标的',

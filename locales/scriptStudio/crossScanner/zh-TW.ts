@@ -14,7 +14,8 @@ export default {
   stop: '停止',
   progress: '回測中… {percent}%',
   stoppedEarly: '已提前停止，{total} 次回測只完成了 {done} 次，排名不完整。',
-  caution: '點選一列查看完整報告。多次嘗試中總有第一名，也可能只是運氣。',
+  caution:
+    '點選一列查看完整報告。多次嘗試中總有第一名，也可能只是運氣。這裡的回測不帶更早的 K 棒，因此與在腳本工作室中執行的結果可能不同。',
   nothingRanked: '沒有可排名的結果',
   nothingRankedDesc: '原因見下方，可以擴大區間或改用其他策略。',
   instrument: '標的',

@@ -76,6 +76,8 @@ export default {
     summaryNoSignal: '{count} without trades',
     summaryFailed: '{count} failed',
     summaryFirstError: 'First error: {msg}',
+    allCapitalLost: 'Every combination lost all its capital, so there are no best values.',
+    capitalLostRows: 'Combinations without a place lost all their capital.',
     notStrategy: 'Only a strategy can be optimized',
     subject: '{name} · {timeframe} · {count} bars',
     outdated: 'The script, the settings or the bars have changed since these results. Optimize again to update them.',

@@ -75,6 +75,8 @@ export default {
     summaryNoSignal: '取引なし{count}件',
     summaryFailed: '失敗{count}件',
     summaryFirstError: '最初のエラー：{msg}',
+    allCapitalLost: 'すべての組み合わせで資金を全額失ったため、最良の値はありません。',
+    capitalLostRows: '順位のない組み合わせは資金を全額失っています。',
     notStrategy: '最適化できるのはストラテジーだけです',
     subject: '{name} · {timeframe} · {count}本',
     outdated: 'スクリプト、設定、データのいずれかが変更されています。再度最適化すると更新されます。',

@@ -74,6 +74,8 @@ export default {
     summaryNoSignal: '거래 없음 {count}개',
     summaryFailed: '실패 {count}개',
     summaryFirstError: '첫 오류: {msg}',
+    allCapitalLost: '모든 조합이 자본을 전부 잃어 최적 값이 없습니다.',
+    capitalLostRows: '순위가 없는 조합은 자본을 전부 잃었습니다.',
     notStrategy: '전략만 최적화할 수 있습니다',
     subject: '{name} · {timeframe} · 봉 {count}개',
     outdated: '스크립트, 설정 또는 데이터가 바뀌었습니다. 다시 최적화하면 결과가 갱신됩니다.',

@@ -74,6 +74,8 @@ export default {
     summaryNoSignal: '{count} 种无交易',
     summaryFailed: '{count} 种失败',
     summaryFirstError: '首个错误：{msg}',
+    allCapitalLost: '所有组合都亏光了本金，没有最优参数。',
+    capitalLostRows: '没有名次的组合已亏光本金。',
     notStrategy: '只有策略可以优化',
     subject: '{name} · {timeframe} · {count} 根 K 线',
     outdated: '脚本、设置或 K 线已改变。重新优化可更新这些结果。',

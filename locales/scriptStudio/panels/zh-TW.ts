@@ -74,6 +74,8 @@ export default {
     summaryNoSignal: '{count} 種無交易',
     summaryFailed: '{count} 種失敗',
     summaryFirstError: '第一個錯誤：{msg}',
+    allCapitalLost: '所有組合都虧光了本金，沒有最佳參數。',
+    capitalLostRows: '沒有名次的組合已虧光本金。',
     notStrategy: '只有策略可以最佳化',
     subject: '{name} · {timeframe} · {count} 根 K 棒',
     outdated: '腳本、設定或 K 棒已變更。重新最佳化可更新這些結果。',

@@ -11,6 +11,7 @@ export default {
   riskHigh: 'high',
   riskMedium: 'medium',
   riskLow: 'low',
+  summaryFewTrades: '{traded} of {windows} windows made a trade out of sample, too few to judge the values by.',
   summary:
     '{profitable} of {windows} windows made a profit out of sample, with a total return of {oosReturn}%. Efficiency is {efficiency}, mean Sharpe decay {sharpeDecay}%, consistency {consistency} and stability {stability}. Risk of overfitting: {risk}. {first}',
 }

@@ -11,6 +11,7 @@ export default {
   riskHigh: '高',
   riskMedium: '中',
   riskLow: '低',
+  summaryFewTrades: '検証期間で取引があったのは{windows}ウィンドウ中{traded}件だけで、値を評価するには少なすぎます。',
   summary:
     '{windows}ウィンドウ中{profitable}件が検証期間で利益となり、合計収益率は{oosReturn}%です。効率{efficiency}、平均シャープ低下率{sharpeDecay}%、一貫性{consistency}、安定性{stability}。過剰最適化のリスク：{risk}。{first}',
 }

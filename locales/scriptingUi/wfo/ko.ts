@@ -10,6 +10,7 @@ export default {
   riskHigh: '높음',
   riskMedium: '보통',
   riskLow: '낮음',
+  summaryFewTrades: '{windows}개 구간 중 {traded}개만 검증 구간에서 거래가 있어 값을 평가하기에 부족합니다.',
   summary:
     '{windows}개 구간 중 {profitable}개가 검증 구간에서 수익을 냈고 총수익률은 {oosReturn}%입니다. 효율 {efficiency}, 평균 샤프 감소율 {sharpeDecay}%, 일관성 {consistency}, 안정성 {stability}. 과최적화 위험: {risk}. {first}',
 }

@@ -9,6 +9,7 @@ export default {
   riskHigh: '高',
   riskMedium: '中',
   riskLow: '低',
+  summaryFewTrades: '{windows} 个窗口中只有 {traded} 个在样本外有交易，次数太少，无法判断参数好坏。',
   summary:
     '{windows} 个窗口中有 {profitable} 个在样本外盈利，总收益率 {oosReturn}%。前推效率 {efficiency}，平均夏普衰减 {sharpeDecay}%，一致性 {consistency}，参数稳定性 {stability}。过拟合风险：{risk}。{first}',
 }

@@ -9,6 +9,7 @@ export default {
   riskHigh: '高',
   riskMedium: '中',
   riskLow: '低',
+  summaryFewTrades: '{windows} 個區間中只有 {traded} 個在樣本外有交易，次數太少，無法判斷參數好壞。',
   summary:
     '{windows} 個區間中有 {profitable} 個在樣本外獲利，總報酬率 {oosReturn}%。前推效率 {efficiency}，平均夏普衰減 {sharpeDecay}%，一致性 {consistency}，參數穩定性 {stability}。過度擬合風險：{risk}。{first}',
 }

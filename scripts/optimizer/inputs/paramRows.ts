@@ -37,6 +37,8 @@ export interface NumericParamRow extends TitledRow {
 
 interface OptionParamRow extends TitledRow {
   options: ParamOption[]
+  /** The script's own choice. Undefined if it is none of the options. */
+  defaultValue: number | undefined
 }
 
 /** An input that can be swept, with the values to try. */
@@ -61,7 +63,10 @@ export function readParamRows(source: string): ParamRow[] | undefined {
     // Inputs of one title get one value in a run. Where they differ in kind, no value would suit them all.
     if (!rowByTitle.has(call.title)) rowByTitle.set(call.title, row)
     else if (kindOf(row) !== kindOf(known)) rowByTitle.set(call.title, undefined)
-    else if (known) known.inputCount = (known.inputCount ?? 1) + 1
+    else if (known) {
+      known.inputCount = (known.inputCount ?? 1) + 1
+      if (known.options && known.defaultValue !== (row as OptionParamRow).defaultValue) known.defaultValue = undefined
+    }
   }
   return [...rowByTitle.values()].filter((row) => row !== undefined)
 }
@@ -82,7 +87,11 @@ function rowOf(call: InputCall, inputs: ScriptInputs): ParamRow | undefined {
   const { functionName, title, defval } = call
   const value = inputs.constantOf(defval?.value)
   const kind = functionName === 'input' ? typeof value : functionName.slice('input.'.length)
-  const withOptions = (options: ParamOption[]) => (options.length > 1 ? { title, options } : undefined)
+  const withOptions = (options: ParamOption[]) => {
+    const own = kind === 'enum' ? defval && dottedNameOf(defval.value) : literalOf(value)
+    const defaultValue = options.find(({ literal }) => literal === own)?.value
+    return options.length > 1 ? { title, options, defaultValue } : undefined
+  }
   switch (kind) {
     case 'bool':
     case 'boolean':
@@ -101,6 +110,10 @@ function rowOf(call: InputCall, inputs: ScriptInputs): ParamRow | undefined {
   }
 }
 
+function literalOf(value: unknown): string | undefined {
+  return typeof value === 'number' ? new Decimal(value).toFixed() : JSON.stringify(value)
+}
+
 function listedOptions({ node }: InputCall): Expression[] | undefined {
   const list = argumentOf(node, 'options', 2)?.value
   return list?.type === 'ArrayExpression' ? list.elements : undefined
@@ -109,13 +122,13 @@ function listedOptions({ node }: InputCall): Expression[] | undefined {
 function textOptions(call: InputCall, { constantOf }: ScriptInputs): ParamOption[] {
   const texts = listedOptions(call)?.map(constantOf) ?? []
   if (!texts.every((text) => typeof text === 'string')) return []
-  return texts.map((label, value) => ({ label, value, literal: JSON.stringify(label) }))
+  return texts.map((label, value) => ({ label, value, literal: literalOf(label)! }))
 }
 
 function numberOptions(call: InputCall, { constantOf }: ScriptInputs): ParamOption[] {
   const numbers = listedOptions(call)?.map(constantOf) ?? []
   if (!numbers.every((value) => typeof value === 'number')) return []
-  return numbers.map((value) => ({ label: String(value), value, literal: new Decimal(value).toFixed() }))
+  return numbers.map((value) => ({ label: String(value), value, literal: literalOf(value)! }))
 }
 
 function enumOptions(call: InputCall, { program }: ScriptInputs): ParamOption[] {

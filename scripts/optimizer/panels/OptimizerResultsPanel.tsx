@@ -4,7 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { askAboutSweep } from '#scripts/ask/askAboutOptimization.ts'
-import { formatParamValue, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
+import { formatParamValue, type ParamRow, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import { buildReturnHistogram, type SweepRow, type SweepSortKey } from '#scripts/optimizer/sweep/sweepRows.ts'
 import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
@@ -53,47 +53,56 @@ interface OptimizerResultsPanelProps {
 export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
   const { sweep, sortedResults, bestResult, resultCurrent, walkForward, onApplyBestParams, onAsked } = props
   const { t } = useI18n()
-  if (!bestResult) return null
   return (
     <section className="optimizer-results">
       {!resultCurrent && <InlineNotice tone="neutral">{t('scriptStudio.panels.optimizer.outdated')}</InlineNotice>}
-      <header className="optimizer__heading">
-        <h3>{t('scriptStudio.panels.optimizer.bestParams')}</h3>
-        <p>{t('scriptStudio.panels.optimizer.bestCaveat')}</p>
-        <AskAiButton
-          scene="backtest.optimize"
-          size="sm"
-          target={resultCurrent ? undefined : t('askAi.prompt.rerunOptimization')}
-          disabled={!resultCurrent}
-          onAsk={() => askAboutSweep({ sweep, best: bestResult, sortedRows: sortedResults, walkForward }, onAsked)}
-        />
-        <Button
-          size="sm"
-          aria-label={t('scriptStudio.panels.optimizer.applyBestAria')}
-          onClick={() => onApplyBestParams(bestResult.params)}
-        >
-          {t('scriptStudio.panels.optimizer.applyToScript')}
-        </Button>
-      </header>
+      {bestResult && (
+        <header className="optimizer__heading">
+          <h3>{t('scriptStudio.panels.optimizer.bestParams')}</h3>
+          <p>{t('scriptStudio.panels.optimizer.bestCaveat')}</p>
+          <AskAiButton
+            scene="backtest.optimize"
+            size="sm"
+            target={resultCurrent ? undefined : t('askAi.prompt.rerunOptimization')}
+            disabled={!resultCurrent}
+            onAsk={() => askAboutSweep({ sweep, best: bestResult, sortedRows: sortedResults, walkForward }, onAsked)}
+          />
+          <Button
+            size="sm"
+            aria-label={t('scriptStudio.panels.optimizer.applyBestAria')}
+            onClick={() => onApplyBestParams(bestResult.params)}
+          >
+            {t('scriptStudio.panels.optimizer.applyToScript')}
+          </Button>
+        </header>
+      )}
       <div className="optimizer-results__best">
-        <ul>
-          {sweep.paramRanges.map(({ title }) => (
-            <li key={title}>
-              {title} <b>{formatParamValue(sweep.paramRanges, title, bestResult.params[title])}</b>
-            </li>
-          ))}
-        </ul>
-        <Figure label={t('scriptStudio.common.returnPct')} sign={bestResult.totalReturnPct}>
-          {formatSignedPercent(bestResult.totalReturnPct)}
-        </Figure>
-        <Figure label={t('scriptStudio.panels.optimizer.metricSharpeShort')}>
-          {formatFigure(bestResult.sharpeRatio, 2)}
-        </Figure>
-        <Figure label={t('scriptStudio.common.winRate')}>{formatPercent(bestResult.winRate, 1)}</Figure>
+        {bestResult && <BestValues paramRanges={sweep.paramRanges} best={bestResult} />}
         <ReturnHistogram rows={sortedResults} />
       </div>
       <ResultsTable {...props} />
     </section>
+  )
+}
+
+function BestValues({ paramRanges, best }: { paramRanges: readonly ParamRow[]; best: SweepRow }) {
+  const { t } = useI18n()
+  return (
+    <>
+      <ul>
+        {paramRanges.map(({ title }) => (
+          <li key={title}>
+            {title} <b>{formatParamValue(paramRanges, title, best.params[title])}</b>
+          </li>
+        ))}
+      </ul>
+      <Figure label={t('scriptStudio.common.returnPct')} sign={best.totalReturnPct}>
+        {formatSignedPercent(best.totalReturnPct)}
+      </Figure>
+      <Figure label={t('scriptStudio.panels.optimizer.metricSharpeShort')}>{formatFigure(best.sharpeRatio, 2)}</Figure>
+      <Figure label={t('scriptStudio.common.winRate')}>{formatPercent(best.winRate, 1)}</Figure>
+      <Figure label={t('scriptStudio.common.tradeCount')}>{formatCount(best.totalTrades)}</Figure>
+    </>
   )
 }
 
@@ -151,10 +160,14 @@ function ResultsTable(props: OptimizerResultsPanelProps) {
         className="optimizer__table optimizer-results__table"
         columns={columns.map((column) => ({ ...column, widthPx: widthOf(column, rows) }))}
         rows={rows}
+        isUnranked={(row) => row.isCapitalLost}
         isSelected={(row) => row === bestResult}
         sort={{ columnId: sortKey, ascending: sortAsc }}
         onSort={(columnId) => onSort(columnId as SweepSortKey)}
       />
+      {rows.some((row) => row.isCapitalLost) && (
+        <p className="optimizer-results__footer">{t('scriptStudio.panels.optimizer.capitalLostRows')}</p>
+      )}
       {sortedResults.length > MAX_LISTED_ROWS && (
         <p className="optimizer-results__footer">
           {t('scriptStudio.panels.optimizer.footerLimit', { max: MAX_LISTED_ROWS })}

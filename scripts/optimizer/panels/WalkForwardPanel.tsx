@@ -1,5 +1,5 @@
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
-import { formatCount } from '#packages/core/numbers/decimals.ts'
+import { formatCount, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { askAboutWalkForward } from '#scripts/ask/askAboutOptimization.ts'
@@ -8,6 +8,7 @@ import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimi
 import {
   buildWalkForwardRecommendations,
   buildWalkForwardSummary,
+  hasTooFewTrades,
   HIGH_DECAY,
 } from '#scripts/optimizer/walk-forward/walkForwardVerdict.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
@@ -29,9 +30,12 @@ const WINDOW_COLUMNS: RankingColumn<WalkForwardWindowResult>[] = [
     id: 'decay',
     title: 'scriptStudio.panels.wf.thDecay',
     widthPx: COLUMN_WIDTH_PX,
-    cell: ({ sharpDecay }) => (
-      <span data-bad={sharpDecay > HIGH_DECAY || undefined}>{formatPercent(sharpDecay * 100, 1)}</span>
-    ),
+    cell: ({ sharpDecay, bestParams, outOfSampleTrades }) =>
+      bestParams && outOfSampleTrades > 0 ? (
+        <span data-bad={sharpDecay > HIGH_DECAY || undefined}>{formatPercent(sharpDecay * 100, 1)}</span>
+      ) : (
+        MISSING_NUMBER
+      ),
   },
 ]
 
@@ -47,15 +51,24 @@ interface WalkForwardPanelProps {
 export function WalkForwardPanel({ sweep, result, resultCurrent, onAsked }: WalkForwardPanelProps) {
   const { t } = useI18n()
   const { aggregatedOOSMetrics: unseen, avgSharpeDecay } = result
+  const isJudged = !hasTooFewTrades(result)
   return (
     <div className="walk-forward">
       {!resultCurrent && <InlineNotice tone="neutral">{t('scriptStudio.panels.wf.outdated')}</InlineNotice>}
       <div className="walk-forward__figures">
-        <ScoreGauge label={t('scriptStudio.panels.wf.consistency')} score={result.consistencyScore} />
-        <ScoreGauge label={t('scriptStudio.panels.wf.paramStability')} score={result.paramStability} />
-        <Figure label={t('scriptStudio.panels.wf.efficiency')}>{formatFigure(result.efficiencyRatio, 2)}</Figure>
-        <Figure label={t('scriptStudio.panels.wf.avgDecay')} isBad={avgSharpeDecay > HIGH_DECAY}>
-          {formatPercent(avgSharpeDecay * 100, 1)}
+        <ScoreGauge
+          label={t('scriptStudio.panels.wf.consistency')}
+          score={isJudged ? result.consistencyScore : undefined}
+        />
+        <ScoreGauge
+          label={t('scriptStudio.panels.wf.paramStability')}
+          score={isJudged ? result.paramStability : undefined}
+        />
+        <Figure label={t('scriptStudio.panels.wf.efficiency')}>
+          {isJudged ? formatFigure(result.efficiencyRatio, 2) : MISSING_NUMBER}
+        </Figure>
+        <Figure label={t('scriptStudio.panels.wf.avgDecay')} isBad={isJudged && avgSharpeDecay > HIGH_DECAY}>
+          {isJudged ? formatPercent(avgSharpeDecay * 100, 1) : MISSING_NUMBER}
         </Figure>
       </div>
       <h4>{t('scriptStudio.panels.wf.oosAgg')}</h4>
@@ -83,7 +96,7 @@ export function WalkForwardPanel({ sweep, result, resultCurrent, onAsked }: Walk
         ))}
       </ul>
       <p>{buildWalkForwardSummary(result, t)}</p>
-      {result.windows.length > 0 && (
+      {result.windows.some(({ bestParams }) => bestParams) && (
         <AskAiButton
           scene="backtest.optimize"
           size="sm"
@@ -96,7 +109,9 @@ export function WalkForwardPanel({ sweep, result, resultCurrent, onAsked }: Walk
   )
 }
 
-function ScoreGauge({ label, score, max = 100 }: { label: string; score: number; max?: number }) {
+/** Without a score it shows that there is none. */
+function ScoreGauge({ label, score, max = 100 }: { label: string; score: number | undefined; max?: number }) {
+  if (score === undefined) return <Figure label={label}>{MISSING_NUMBER}</Figure>
   const percent = Math.min(100, (score / max) * 100)
   const tone = percent >= GOOD_PERCENT ? 'success' : percent >= FAIR_PERCENT ? 'warning' : 'danger'
   return (
@@ -111,19 +126,30 @@ function ScoreGauge({ label, score, max = 100 }: { label: string; score: number;
 }
 
 function BestParams({ bestParams }: WalkForwardWindowResult) {
-  const text = Object.entries(bestParams)
+  const text = Object.entries(bestParams ?? {})
     .map(([name, value]) => `${name}=${value}`)
     .join(', ')
-  return <span title={text}>{text || '--'}</span>
+  return <span title={text}>{text || MISSING_NUMBER}</span>
 }
 
 type Part = 'inSampleMetrics' | 'outOfSampleMetrics'
 
 function returnColumn(title: string, part: Part): RankingColumn<WalkForwardWindowResult> {
   const signOf = (row: WalkForwardWindowResult) => row[part].totalReturnPct
-  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatSignedPercent(signOf(row)), signOf }
+  return {
+    id: title,
+    title,
+    widthPx: COLUMN_WIDTH_PX,
+    cell: (row) => (row.bestParams ? formatSignedPercent(signOf(row)) : MISSING_NUMBER),
+    signOf,
+  }
 }
 
 function sharpeColumn(title: string, part: Part): RankingColumn<WalkForwardWindowResult> {
-  return { id: title, title, widthPx: COLUMN_WIDTH_PX, cell: (row) => formatFigure(row[part].sharpeRatio, 2) }
+  return {
+    id: title,
+    title,
+    widthPx: COLUMN_WIDTH_PX,
+    cell: (row) => (row.bestParams ? formatFigure(row[part].sharpeRatio, 2) : MISSING_NUMBER),
+  }
 }

@@ -1,4 +1,4 @@
-import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
+import type { BacktestResult, BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import type { ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 
 /** Sharpe ratios closer than this are equal. */
@@ -9,30 +9,44 @@ export type SweepSortKey = 'totalReturnPct' | 'winRate' | 'maxDrawdownPct' | 'sh
 
 export interface SweepRow extends Pick<BacktestStatistics, SweepSortKey> {
   params: ParamValues
+  /** The equity fell to 0, from where a real account could not have traded on. */
+  isCapitalLost: boolean
 }
 
 type Scored = Pick<SweepRow, 'sharpeRatio' | 'maxDrawdownPct'>
 
-export function sweepRowOf(params: ParamValues, metrics: BacktestStatistics): SweepRow {
-  const { totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades } = metrics
-  return { params, totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades }
+export function sweepRowOf(params: ParamValues, run: Pick<BacktestResult, 'metrics' | 'equity'>): SweepRow {
+  const { totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades } = run.metrics
+  const isCapitalLost = run.equity.some((value) => value <= 0)
+  return { params, totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades, isCapitalLost }
 }
 
-/** The higher Sharpe ratio wins, and then the smaller drawdown. */
+/** The Sharpe ratio says nothing of a run without a trade, nor of one that went on after a ruin. */
+export function mayWin({ totalTrades, isCapitalLost }: Pick<SweepRow, 'totalTrades' | 'isCapitalLost'>): boolean {
+  return totalTrades > 0 && !isCapitalLost
+}
+
+/** Between two runs that may win: the higher Sharpe ratio wins, and then the smaller drawdown. */
 export function isBetterRun(run: Scored, other: Scored): boolean {
   const lead = run.sharpeRatio - other.sharpeRatio
   return Math.abs(lead) > SCORE_TOLERANCE ? lead > 0 : run.maxDrawdownPct < other.maxDrawdownPct
 }
 
 export function pickBestRow(rows: readonly SweepRow[]): SweepRow | undefined {
-  return rows.reduce<SweepRow | undefined>((best, row) => (!best || isBetterRun(row, best) ? row : best), undefined)
+  return rows
+    .filter(mayWin)
+    .reduce<SweepRow | undefined>((best, row) => (!best || isBetterRun(row, best) ? row : best), undefined)
 }
 
-/** Of rows that are equal in the column, the better one comes first. */
+/** Of rows that are equal in the column, the better one comes first. Those that lost their capital are the last. */
 export function sortRows(rows: readonly SweepRow[], key: SweepSortKey, isAscending: boolean): SweepRow[] {
   const direction = isAscending ? 1 : -1
   return [...rows].sort(
-    (a, b) => direction * (a[key] - b[key]) || b.sharpeRatio - a.sharpeRatio || a.maxDrawdownPct - b.maxDrawdownPct,
+    (a, b) =>
+      Number(a.isCapitalLost) - Number(b.isCapitalLost) ||
+      direction * (a[key] - b[key]) ||
+      b.sharpeRatio - a.sharpeRatio ||
+      a.maxDrawdownPct - b.maxDrawdownPct,
   )
 }
 

@@ -1,10 +1,11 @@
+import { t } from '#app/i18n/i18n.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { ParamRow, ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import type { BacktestSlice } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import type { BacktestReport, BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { runBacktest } from '#scripts/run/runBacktest.ts'
-import type { RunBars, RunNotice } from '#scripts/run/RunBars.ts'
+import { noticesOf, type RunBars, type RunNotice } from '#scripts/run/RunBars.ts'
 import { buildCombinations } from './paramGrid.ts'
 import { runParamSweep, type SweepOutcome, type SweepRunSummary } from './runParamSweep.ts'
 import { sweepRowOf, type SweepRow } from './sweepRows.ts'
@@ -23,7 +24,7 @@ export interface Sweep {
   paramRanges: readonly ParamRow[]
   rows: SweepRow[]
   summary: SweepRunSummary
-  /** What the studio would warn of in a report of this script, such as a look-ahead. */
+  /** What the studio would warn of in a report of this script, such as a look-ahead. Each row tells of a lost capital. */
   notices: RunNotice[]
 }
 
@@ -47,8 +48,8 @@ export async function sweepStrategy(
       return { kind: 'error', message: translateScriptMessage(outcome.message) }
     }
     firstReport ??= outcome.report
-    const { metrics } = outcome.report
-    return metrics.totalTrades > 0 ? { kind: 'ok', item: sweepRowOf(params, metrics) } : { kind: 'no_signal' }
+    const row = sweepRowOf(params, outcome.report)
+    return row.totalTrades > 0 ? { kind: 'ok', item: row } : { kind: 'no_signal' }
   }
 
   const { results, summary } = await runParamSweep({
@@ -61,7 +62,17 @@ export async function sweepStrategy(
     paramRanges,
     rows: results,
     summary,
-    notices: firstReport?.notices ?? [],
+    notices: [
+      ...(firstReport?.notices.filter(({ kind }) => kind !== 'capitalLost') ?? []),
+      ...noticesOf([
+        [
+          'capitalLost',
+          results.length > 0 &&
+            results.every((row) => row.isCapitalLost) &&
+            t('scriptStudio.panels.optimizer.allCapitalLost'),
+        ],
+      ]),
+    ],
   }
 }
 

@@ -31,7 +31,8 @@ export interface WalkForwardOptions extends WindowOptions {
 
 export interface WalkForwardWindowResult {
   window: WalkForwardWindow
-  bestParams: ParamValues
+  /** Undefined if no run in sample may win. The window's figures are then those of an account at rest. */
+  bestParams: ParamValues | undefined
   inSampleMetrics: BacktestStatistics
   outOfSampleMetrics: BacktestStatistics
   inSampleTrades: number
@@ -47,6 +48,7 @@ export interface WalkForwardResult {
   /** Of all out-of-sample parts as one track record. */
   aggregatedOOSMetrics: BacktestStatistics
   aggregatedEquity: number[]
+  /** Like `consistencyScore`, of the windows that traded out of sample. */
   avgSharpeDecay: number
   /** From 0 to 100, like `paramStability`. */
   consistencyScore: number

@@ -11,7 +11,7 @@ import {
   MAX_COMBINATIONS,
   MAX_SWEPT_INPUTS,
 } from '#scripts/optimizer/sweep/paramGrid.ts'
-import { isBetterRun } from '#scripts/optimizer/sweep/sweepRows.ts'
+import { isBetterRun, mayWin, sweepRowOf, type SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
 import type {
   BacktestSlice,
   ParamCombination,
@@ -105,20 +105,22 @@ export async function runWalkForwardWindow(
   backtest: BacktestSlice,
   signal?: AbortSignal,
 ) {
-  const { bestCombination, inSampleResult } = await searchInSample(candles, window, ranges, backtest, signal)
+  const { bestParams, inSampleResult } = await searchInSample(candles, window, ranges, backtest, signal)
   const unseenCandles = sliceBars(candles, window.outOfSampleStart, window.outOfSampleEnd + 1)
   signal?.throwIfAborted()
-  const outOfSampleResult = await backtest(unseenCandles, bestCombination.params).catch((error: unknown) => {
-    signal?.throwIfAborted()
-    throw new Error(
-      t('sweepUi.backtest.wfWindowOosFailed', { index: window.windowIndex + 1, message: messageOf(error) }),
-    )
-  })
+  const outOfSampleResult = bestParams
+    ? await backtest(unseenCandles, bestParams).catch((error: unknown) => {
+        signal?.throwIfAborted()
+        throw new Error(
+          t('sweepUi.backtest.wfWindowOosFailed', { index: window.windowIndex + 1, message: messageOf(error) }),
+        )
+      })
+    : resultAtRest(unseenCandles, inSampleResult.config)
   const inSampleMetrics = inSampleResult.metrics
   const outOfSampleMetrics = outOfSampleResult.metrics
   const windowResult: WalkForwardWindowResult = {
     window,
-    bestParams: { ...bestCombination.params },
+    bestParams,
     inSampleMetrics,
     outOfSampleMetrics,
     inSampleTrades: inSampleResult.trades.length,
@@ -130,10 +132,10 @@ export async function runWalkForwardWindow(
       outOfSampleMetrics.totalReturnPct / outOfSampleBarCount(window),
     ),
   }
-  return { bestCombination, inSampleResult, outOfSampleResult, windowResult }
+  return { outOfSampleResult, windowResult }
 }
 
-/** Failed runs are tolerated as long as one succeeds. */
+/** Failed runs are tolerated as long as one succeeds. If none of the others may win, nothing is traded. */
 async function searchInSample(
   candles: BarColumns,
   window: WalkForwardWindow,
@@ -143,26 +145,34 @@ async function searchInSample(
 ) {
   const seenCandles = sliceBars(candles, window.inSampleStart, window.inSampleEnd + 1)
   const grid = buildParamGrid(ranges)
-  let best: { bestCombination: ParamCombination; inSampleResult: SliceResult } | undefined
+  let best: { row: SweepRow; inSampleResult: SliceResult } | undefined
+  let config: SliceResult['config'] | undefined
   let message = ''
-  for (const combination of grid) {
+  for (const { params } of grid) {
     signal?.throwIfAborted()
     try {
-      const result = await backtest(seenCandles, combination.params)
-      if (!best || isBetterRun(result.metrics, best.inSampleResult.metrics)) {
-        best = { bestCombination: combination, inSampleResult: result }
-      }
+      const inSampleResult = await backtest(seenCandles, params)
+      const row = sweepRowOf(params, inSampleResult)
+      config = inSampleResult.config
+      if (mayWin(row) && (!best || isBetterRun(row, best.row))) best = { row, inSampleResult }
     } catch (error) {
       signal?.throwIfAborted()
       message = messageOf(error)
     }
   }
-  if (best) return best
+  if (best) return { bestParams: best.row.params, inSampleResult: best.inSampleResult }
+  if (config) return { bestParams: undefined, inSampleResult: resultAtRest(seenCandles, config) }
   const lastError = message && t('sweepUi.backtest.wfLastError', { message })
   const total = grid.length
   throw new Error(
     t('sweepUi.backtest.wfWindowScanFailed', { index: window.windowIndex + 1, failed: total, total, lastError }),
   )
+}
+
+/** What an account has that trades nothing on these bars. */
+function resultAtRest(candles: BarColumns, config: SliceResult['config']): SliceResult {
+  const equity = new Float64Array(candles.length).fill(config.initialCapital)
+  return { config, trades: [], equity, metrics: computeAggregatedMetrics([], equity, candles, config) }
 }
 
 /** Every part was run from the initial capital, so each is shifted by the profit of the parts before it. */

@@ -15,6 +15,19 @@ const SHORTEST_YEARS = 0.01
 const MAX_DRIFT = 3
 
 type Windows = readonly WalkForwardWindowResult[]
+type Chosen = { bestParams: ParamValues }
+
+/** The windows in which some run was fit to win. The others count in no score. */
+export function chosenWindowsOf<Window extends Pick<WalkForwardWindowResult, 'bestParams'>>(
+  windows: readonly Window[],
+): (Window & Chosen)[] {
+  return windows.filter((window): window is Window & Chosen => window.bestParams !== undefined)
+}
+
+/** Without a trade on its unseen bars, a window tells nothing of how its values hold there. */
+export function tradedWindowsOf(windows: Windows): WalkForwardWindowResult[] {
+  return chosenWindowsOf(windows).filter(({ outOfSampleTrades }) => outOfSampleTrades > 0)
+}
 
 /** What earned nothing in sample has lost everything: two losses must not make a good ratio. */
 export function computeDecay(inSample: number, outOfSample: number): number {
@@ -22,11 +35,12 @@ export function computeDecay(inSample: number, outOfSample: number): number {
 }
 
 export function computeAverageSharpeDecay(windows: Windows): number {
-  return meanOf(windows, ({ sharpDecay }) => sharpDecay)
+  return meanOf(tradedWindowsOf(windows), ({ sharpDecay }) => sharpDecay)
 }
 
 /** 1 for a strategy that earns as much on each bar out of sample as it did in sample. */
-export function computeEfficiency(windows: Windows): number {
+export function computeEfficiency(allWindows: Windows): number {
+  const windows = chosenWindowsOf(allWindows)
   const inSample =
     meanOf(windows, (each) => each.inSampleMetrics.totalReturn) /
     meanOf(windows, (each) => inSampleBarCount(each.window))
@@ -37,7 +51,8 @@ export function computeEfficiency(windows: Windows): number {
 }
 
 /** Up to 50 points for profitable windows, 40 for little decay and 10 for enough trades, less 15 for collapses. */
-export function computeConsistencyScore(windows: Windows): number {
+export function computeConsistencyScore(allWindows: Windows): number {
+  const windows = tradedWindowsOf(allWindows)
   if (windows.length === 0) return 0
   const profitable = meanOf(windows, (each) => Number(each.outOfSampleMetrics.totalReturn > 0))
   const decay = meanOf(windows, (each) => (Math.max(0, each.sharpDecay) + Math.max(0, each.returnDecay)) / 2)
@@ -49,7 +64,8 @@ export function computeConsistencyScore(windows: Windows): number {
 }
 
 /** 100 when every window chose the same values. */
-export function computeParamStability(windows: readonly Pick<WalkForwardWindowResult, 'bestParams'>[]): number {
+export function computeParamStability(allWindows: readonly Pick<WalkForwardWindowResult, 'bestParams'>[]): number {
+  const windows = chosenWindowsOf(allWindows)
   const drifts = windows
     .slice(1)
     .flatMap(({ bestParams }, index) => driftOf(windows[index]!.bestParams, bestParams) ?? [])
@@ -58,7 +74,7 @@ export function computeParamStability(windows: readonly Pick<WalkForwardWindowRe
 
 export function computeAggregatedMetrics(
   trades: readonly BacktestTrade[],
-  equity: readonly number[],
+  equity: ArrayLike<number>,
   candles: BarColumns,
   config: SliceResult['config'],
 ): BacktestStatistics {

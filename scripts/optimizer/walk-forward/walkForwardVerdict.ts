@@ -2,6 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatFixed, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { WalkForwardResult } from './WalkForwardResult.ts'
+import { tradedWindowsOf } from './walkForwardScores.ts'
 
 export const HIGH_DECAY = 0.4
 
@@ -26,8 +27,14 @@ const RISK_KEYS = {
   low: 'scriptingUi.wfo.riskLow',
 }
 
+/** Fewer than half of the windows traded on unseen bars, so that no score says how the values hold there. */
+export function hasTooFewTrades({ windows }: Pick<WalkForwardResult, 'windows'>): boolean {
+  return tradedWindowsOf(windows).length < windows.length / 2
+}
+
 /** At least one. */
 export function buildWalkForwardRecommendations(result: WalkForwardResult, t: Translate): string[] {
+  if (hasTooFewTrades(result)) return [t('scriptingUi.wfo.recFewOosTrades')]
   const texts = RECOMMENDATIONS.filter(({ applies }) => applies(result)).map(({ key }) => t(key))
   return texts.length > 0 ? texts : [t('scriptingUi.wfo.recStable')]
 }
@@ -39,6 +46,10 @@ export function overfitRiskOf({ avgSharpeDecay, consistencyScore, paramStability
 }
 
 export function buildWalkForwardSummary(result: WalkForwardResult, t: Translate): string {
+  if (hasTooFewTrades(result)) {
+    const traded = tradedWindowsOf(result.windows).length
+    return t('scriptingUi.wfo.summaryFewTrades', { traded, windows: result.windows.length })
+  }
   const figure = (value: number, decimals: number) => withRealMinus(formatFixed(value, decimals))
   return t('scriptingUi.wfo.summary', {
     windows: result.windows.length,
