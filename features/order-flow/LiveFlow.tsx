@@ -116,6 +116,7 @@ function FlowOverview({ stock, view, retry }: FlowOverviewProps) {
           </ul>
         ) : (
           <OrderFlowPlaceholder
+            stock={stock}
             message={orderFlowEmptyTradesText(restingSince === null, view.tradesTimedOut, t)}
             onRetry={view.tradesTimedOut ? retry : undefined}
           />

@@ -133,6 +133,7 @@ function MissingBook({ stock, isOpen, hasTimedOut, retry }: MissingBookProps) {
   const reason = useMissingReason(stock, hasTimedOut)
   return (
     <OrderFlowPlaceholder
+      stock={stock}
       message={orderFlowWaitingDepthText(isOpen, reason, t)}
       onRetry={reason === 'unavailable' ? retry : undefined}
     />

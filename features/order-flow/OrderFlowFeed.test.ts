@@ -79,14 +79,44 @@ test('a coin begins a new day with nothing of the old one', async () => {
   const { feed } = follow('BTC/USDT')
   await pass(20 * SECOND_MS)
   const before = feed.getView()
+  const isLate: boolean[] = []
+  onTestFinished(feed.subscribe(() => isLate.push(feed.getView().depthTimedOut)))
   await pass(25 * SECOND_MS)
   const after = feed.getView()
+  expect(isLate).not.toContain(true)
   const midnight = beijing('03-03 08:00:00')
   expect(tradesOf(after).every(({ timestamp }) => timestamp >= midnight)).toBe(true)
   expect({ points: after.cvd.length, isLess: after.buyVolume < before.buyVolume / 10 }).toEqual({
     points: 0,
     isLess: true,
   })
+})
+
+test('a page that sleeps and wakes shows the day of the last records, and keeps it', async () => {
+  const { follow } = openPage('03-03 14:59:00')
+  const { stock, feed } = follow('600519.SH')
+  await pass(15 * SECOND_MS)
+  const dayOf = (timeMs: number | undefined) => (timeMs ? new Date(timeMs).getUTCDate() : undefined)
+  for (const [time, book, trades] of [
+    ['03-04 00:01:00', 3, undefined],
+    ['03-04 09:10:00', 3, undefined],
+    ['03-04 09:26:00', undefined, undefined],
+    ['03-04 11:40:00', 4, 4],
+    ['03-05 15:20:00', 5, 5],
+    ['03-07 12:00:00', 6, undefined],
+  ] as const) {
+    vi.setSystemTime(beijing(time))
+    await pass(24 * SECOND_MS)
+    const view = feed.getView()
+    const { price, timestamp } = selectQuote(stock)!
+    const isBookOfQuote = view.hasDepthData && Math.abs(view.bids[0]!.price - price) < 0.1
+    const days = new Set(tradesOf(view).map((trade) => dayOf(trade.timestamp)))
+    expect({ time, book: isBookOfQuote ? dayOf(timestamp) : undefined, trades: [...days] }).toEqual({
+      time,
+      book,
+      trades: trades ? [trades] : [],
+    })
+  }
 })
 
 test('running through instruments leaves only what belongs to the last one', async () => {
@@ -189,6 +219,7 @@ test('a trade is large from five times the average on, and very large from fifte
     unsubscribe: ignore,
     subscribeChannel: ignore,
     unsubscribeChannel: ignore,
+    addQuoteListener: ignore,
     addDepthListener: ignore,
     addOrderFlowListener: ignore,
     addDerivedListener: ignore,

@@ -9,14 +9,15 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { resolveSessionDate } from '#packages/core/markets/sessions/resolveSessionDate.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
 import type { CvdPoint, FlowTotals } from '#packages/core/wire/stream.ts'
 import {
   compareTrades,
   copyFlowTotals,
   currentSessionDate,
   filterCvdToSession,
-  isCurrentSessionTime,
   isPlausibleTradePrice,
   largeOrderCountOf,
   MAX_LISTED_TRADES,
@@ -101,7 +102,7 @@ const NOTHING: OrderFlowViewState = {
 
 /**
  * Follows the book, the trades and the order flow of an instrument, as long as somebody subscribes. All that arrives in
- * one go is told once. A new trading day begins with nothing.
+ * one go is told once. The first record of a new trading day begins that day with nothing of the one before.
  */
 export class OrderFlowFeed {
   private view = NOTHING
@@ -111,6 +112,8 @@ export class OrderFlowFeed {
   private readonly market: string
   private readonly symbol: string
   private sessionDate = ''
+  /** The session of the book that is shown. A market at rest tells its last one, also on the days after. */
+  private bookDate = ''
   private isTelling = false
   private knownTrades = new Set<string>()
   private volumes = { sum: 0, count: 0 }
@@ -147,19 +150,20 @@ export class OrderFlowFeed {
   private follow(): Owner {
     const { live, stock } = this
     const following = new Owner()
-    if (currentSessionDate(this.market, this.symbol) === this.sessionDate) this.resume()
-    else this.begin()
+    const date = currentSessionDate(this.market, this.symbol)
+    if (date > this.sessionDate) this.begin(date)
+    else this.resume()
     live.subscribe(stock)
     for (const channel of CHANNELS) live.subscribeChannel(stock, channel)
     following.own(() => {
       for (const channel of CHANNELS) live.unsubscribeChannel(stock, channel)
       live.unsubscribe(stock)
     })
+    following.own(live.addQuoteListener((quote) => this.takeQuote(quote)))
     following.own(live.addTickListener((tick) => this.takeTick(tick)))
     following.own(live.addDepthListener((book) => this.takeBook(book)))
     following.own(live.addOrderFlowListener((snapshot) => this.takeSnapshot(snapshot)))
     following.own(live.addDerivedListener((derived) => this.takeDerived(derived)))
-    this.watch.start(TIMEOUT_MS, this.checkSession)
     following.own(() => this.watch.clear())
     return following
   }
@@ -170,17 +174,36 @@ export class OrderFlowFeed {
     const { bids, asks, hasDepthData } = restingSince === null ? NOTHING : this.view
     const missed = { depthTimedOut: false, tradesTimedOut: false }
     this.view = { ...this.view, restingSince, bids, asks, hasDepthData, ...missed }
+    this.watch.start(TIMEOUT_MS, this.checkSession)
   }
 
-  private begin(): void {
+  private begin(date: string): void {
     const restingSince = this.readRest()
     // The closing book stays until the next session: a resting market tells it only once.
     const { bids, asks, hasDepthData } = restingSince === null ? NOTHING : this.view
     this.view = { ...NOTHING, restingSince, bids, asks, hasDepthData }
-    this.sessionDate = currentSessionDate(this.market, this.symbol)
+    this.sessionDate = date
     this.knownTrades = new Set()
     this.volumes = { sum: 0, count: 0 }
     this.toldUntilMs = Infinity
+    this.watch.start(TIMEOUT_MS, this.checkSession)
+    this.tell()
+  }
+
+  /**
+   * Whether a record of this time is of the day that is shown. The first one of a later day begins that day: a page that
+   * has slept gets the whole of it within moments, and a market at rest tells it only once.
+   */
+  private isOfShownDay(timeMs: number): boolean {
+    if (timeMs <= 0) return false
+    const date = resolveSessionDate(timeMs, this.market, this.symbol)
+    if (date > this.sessionDate) {
+      const today = currentSessionDate(this.market, this.symbol)
+      // On a weekend, the records of Friday come to a day that shows no trades.
+      this.begin(date > today ? date : today)
+    }
+    if (this.view.hasDepthData && date > this.bookDate) this.show({ bids: [], asks: [], hasDepthData: false })
+    return date === this.sessionDate
   }
 
   private readRest(): number | null {
@@ -188,11 +211,9 @@ export class OrderFlowFeed {
   }
 
   private readonly checkSession = (): void => {
+    const date = currentSessionDate(this.market, this.symbol)
+    if (date > this.sessionDate) return this.begin(date)
     this.watch.start(SESSION_CHECK_MS, this.checkSession)
-    if (currentSessionDate(this.market, this.symbol) !== this.sessionDate) {
-      this.begin()
-      this.tell()
-    }
     const restingSince = this.readRest()
     const { hasDepthData, hasTradeData } = this.view
     this.show({
@@ -202,15 +223,23 @@ export class OrderFlowFeed {
     })
   }
 
+  /** Before the first trade of a day, there may be no other record of it. */
+  private takeQuote(quote: Quote): void {
+    if (payloadMatchesStock(this.stock, quote)) this.isOfShownDay(quote.timestamp ?? 0)
+  }
+
   private takeTick(tick: RealtimeTick): void {
     if (!payloadMatchesStock(this.stock, tick)) return
     const { seq, tick_time: time, price, volume, turnover, trade_direction: side, tradeType: type } = tick
     const trade = toOrderFlowTrade({ id: seq, time, price, volume, turnover, side, type }, this.symbol)
-    if (trade && isCurrentSessionTime(trade.timestamp, this.market, this.symbol)) this.addTrades([trade])
+    if (trade && this.isOfShownDay(trade.timestamp)) this.addTrades([trade])
   }
 
   private takeBook(book: RealtimeDepthBook): void {
     if (!payloadMatchesStock(this.stock, book)) return
+    const timeMs = parseTradeTimeMs(book.tick_time)
+    this.isOfShownDay(timeMs)
+    this.bookDate = resolveSessionDate(timeMs, this.market, this.symbol)
     const levelsOf = (levels: RealtimeDepthBook['bids']) =>
       levels.map(({ price, volume }) => ({ price: toFiniteNumber(price), volume: toFiniteNumber(volume) }))
     this.show({ bids: levelsOf(book.bids), asks: levelsOf(book.asks), hasDepthData: true, depthTimedOut: false })
@@ -218,6 +247,7 @@ export class OrderFlowFeed {
 
   private takeSnapshot(snapshot: OrderflowSnapshot): void {
     if (!payloadMatchesStock(this.stock, snapshot)) return
+    this.isOfShownDay(parseTradeTimeMs(snapshot.recentTrades.at(-1)?.['time']))
     this.noticeGap(snapshot)
     // Each snapshot repeats the last trades and the whole line, of which a tick changes little.
     const recentTrades = snapshot.recentTrades.filter(({ eventId }) => !this.knownTrades.has(String(eventId)))
@@ -247,7 +277,7 @@ export class OrderFlowFeed {
   private takeDerived(derived: OrderflowDerivedMetrics): void {
     if (!payloadMatchesStock(this.stock, derived)) return
     // Over a weekend the service tells the last session's figures, which are no part of this one.
-    if (!isCurrentSessionTime(derived.timestamp, this.market, this.symbol)) return
+    if (!this.isOfShownDay(derived.timestamp)) return
     const [buyVolume, sellVolume] = [toFiniteNumber(derived.activeBuyVolume), toFiniteNumber(derived.activeSellVolume)]
     this.show({
       buyVolume,

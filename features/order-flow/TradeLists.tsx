@@ -54,6 +54,7 @@ export function TradeLists({ stock, view, retry }: TradeListsProps) {
         <TradeList key={shown} label={t(`panelExtras.orderFlow.lists.${shown}`)} trades={view[shown]} stock={stock} />
       ) : (
         <OrderFlowPlaceholder
+          stock={stock}
           message={orderFlowEmptyTradesText(view.restingSince === null, view.tradesTimedOut, t)}
           onRetry={view.tradesTimedOut ? retry : undefined}
         />
