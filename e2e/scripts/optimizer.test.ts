@@ -34,6 +34,8 @@ test('inputs are swept, checked walk-forward and written back, and the studio th
   await page.getByTestId('optimizer-btn').click()
   await setRange(dialog, 1, [20, 300, 1])
   await button('Start optimization').click()
+  // A run that is stopped before its first row leaves the earlier results in place.
+  await dialog.getByText(/Optimizing… [1-9]/).waitFor()
   await button('Stop').click()
   await dialog.getByText(/Stopped after \d+ of 1,686/).waitFor()
 })

@@ -15,7 +15,7 @@ export function OrderFlowPlaceholder({ stock, message, onRetry }: OrderFlowPlace
   const { t } = useI18n()
   const { quoteSnapshot } = useMarketQuote()
   // Nothing arrives for a suspended share, however often it is asked for.
-  if (quoteSnapshot && isSuspendedAt(stock, quoteSnapshot, Date.now())) {
+  if (quoteSnapshot && isSuspendedAt(stock, quoteSnapshot, quoteSnapshot.receivedAt)) {
     return (
       <p className="order-flow__note" role="status">
         {t('rightPanel.row.suspended')}

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useIsResting } from '#app/kit/useIsResting.ts'
+import { useStableValue } from '#app/kit/useStableValue.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { isBackwardAdjusted } from '#market-data/charts/livePriceFactor.ts'
 import { fetchQuoteSnapshots, quoteMapKey, type FacadeQuote } from '#market-data/facade/quoteSnapshots.ts'
@@ -31,6 +32,20 @@ import { classifyQuoteSource, describeDataFreshness, freshnessTag, type Freshnes
 
 const TAG_INTERVAL_MS = { waiting: 1000, settled: 20_000 }
 const QUOTE_POLL_MS = 15_000
+
+/** What decides where a quote is read, and where the daily statistics are. */
+const QUOTE_FIELDS = [
+  'code',
+  'type',
+  'market',
+  'instrumentId',
+  'displaySymbol',
+  'catalogSource',
+  'quoteSource',
+  'klineSource',
+  'availabilityStatus',
+] as const
+const DAILY_FIELDS = ['code', 'type', 'market'] as const
 
 const NO_CANDLES: readonly Candle[] = []
 
@@ -138,7 +153,13 @@ function useSeriesTag(
   return timeframe === 'intraday' ? null : tag
 }
 
-function useHttpQuote(symbol: StockInfo | null): HttpQuote {
+/** An instrument's record is replaced by a fuller one soon after it was opened, which is no reason to read again. */
+function readFieldsOf(symbol: StockInfo | null, fields: readonly (keyof StockInfo)[]): string {
+  return JSON.stringify(symbol && fields.map((field) => symbol[field]))
+}
+
+function useHttpQuote(given: StockInfo | null): HttpQuote {
+  const symbol = useStableValue(given, readFieldsOf(given, QUOTE_FIELDS))
   const [known, setKnown] = useState<HttpQuote>({})
   useEffect(() => {
     const sourceClass = classifyQuoteSource(symbol)
@@ -166,7 +187,8 @@ function useHttpQuote(symbol: StockInfo | null): HttpQuote {
 }
 
 /** The latest daily statistics, or null for an instrument without them, for a guest, and when they can't be read. */
-function useDailyBasic(symbol: StockInfo | null): DailyBasic | null {
+function useDailyBasic(given: StockInfo | null): DailyBasic | null {
+  const symbol = useStableValue(given, readFieldsOf(given, DAILY_FIELDS))
   const isLoggedIn = useAuthStore((auth) => auth.isLoggedIn)
   const [known, setKnown] = useState<{ symbol: StockInfo; dailyBasic: DailyBasic | null }>()
   const [renewals, setRenewals] = useState(0)

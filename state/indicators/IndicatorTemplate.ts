@@ -56,13 +56,23 @@ export function normalizeTemplateContent(content: unknown): IndicatorTemplateCon
   })
 }
 
-/** The order of the indicators counts, since it is the order of their panels. That of the scripts does not. */
-export function isSameIndicatorTemplateContent(a: IndicatorTemplateContent, b: IndicatorTemplateContent): boolean {
+/**
+ * The order of the indicators counts, since it is the order of their panels. That of the scripts does not. A template
+ * that holds no Resonance leaves it as it is, so it doesn't differ in that.
+ */
+export function isSameIndicatorTemplateContent(
+  current: IndicatorTemplateContent,
+  template: IndicatorTemplateContent,
+): boolean {
   const comparable = (content: IndicatorTemplateContent) => {
-    const normalized = normalizeTemplateContent(content)
-    return { ...normalized, scriptCatalogIds: normalized.scriptCatalogIds.toSorted() }
+    const { resonanceSnapshot, ...normalized } = normalizeTemplateContent(content)
+    return {
+      ...normalized,
+      ...(template.resonanceSnapshot && { resonanceSnapshot }),
+      scriptCatalogIds: normalized.scriptCatalogIds.toSorted(),
+    }
   }
-  return isSameStoredValue(comparable(a), comparable(b))
+  return isSameStoredValue(comparable(current), comparable(template))
 }
 
 /** A damaged entry is dropped alone, so that the next save does not cost the user all the others. */

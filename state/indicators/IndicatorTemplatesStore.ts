@@ -1,8 +1,9 @@
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
-import { withNewTimeframe } from '#state/workspace/charts/indicatorLists.ts'
 import {
   INDICATOR_TEMPLATE_VERSION,
   isValidTemplateName,
@@ -27,8 +28,8 @@ interface IndicatorTemplatesState extends StoredTemplates {
   updateTemplate: (id: string, changed: Partial<IndicatorTemplateContent> & { name: string }) => TemplateResult
   renameTemplate: (id: string, name: string) => TemplateResult
   deleteTemplate: (id: string) => void
-  /** The user has made a timeframe of their own. The saved indicators show there as those on the charts do. */
-  addTimeframe: (timeframe: string, known: readonly string[]) => void
+  /** When a timeframe of the user's own comes or goes, the saved indicators follow as those on the charts do. */
+  changeIndicators: (change: (indicators: IndicatorConfig[]) => IndicatorConfig[]) => void
   /** An id that no template has changes nothing. */
   setActiveTemplateId: (id: string | null) => void
   getTemplateById: (id: string) => IndicatorTemplate | null
@@ -86,13 +87,13 @@ export const IndicatorTemplatesStore = create<IndicatorTemplatesState>()(
             activeTemplateId: activeTemplateId === id ? null : activeTemplateId,
           })
         },
-        addTimeframe(timeframe, known) {
+        changeIndicators(change) {
           const { templates } = get()
-          const extended = templates.map((template) => {
-            const indicators = withNewTimeframe(template.indicators, timeframe, known)
+          const changed = templates.map((template) => {
+            const indicators = change(template.indicators)
             return indicators === template.indicators ? template : { ...template, indicators }
           })
-          if (extended.some((template, index) => template !== templates[index])) set({ templates: extended })
+          if (changed.some((template, index) => template !== templates[index])) set({ templates: changed })
         },
         setActiveTemplateId(id) {
           if (id !== get().activeTemplateId && (id === null || get().getTemplateById(id))) set({ activeTemplateId: id })
@@ -106,7 +107,12 @@ export const IndicatorTemplatesStore = create<IndicatorTemplatesState>()(
       version: 1,
       partialize: ({ templates, activeTemplateId }) => ({ templates, activeTemplateId }),
       migrate: readStored,
-      merge: (stored, state) => ({ ...state, ...readStored(stored) }),
+      merge: (stored, state) => {
+        const read = readStored(stored)
+        // A chart window begins with the main window's indicators, and from then on has its own.
+        const hasOwn = isDetachedChartWindow() && state.templates.length > 0
+        return { ...state, ...(hasOwn ? readStored({ ...read, activeTemplateId: state.activeTemplateId }) : read) }
+      },
     },
   ),
 )

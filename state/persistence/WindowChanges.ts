@@ -19,7 +19,10 @@ export const KEYS_OF_CHART_WINDOW: ReadonlySet<string> = new Set(
 )
 
 /** Of a record that belongs to all, these fields are the window's own in the same way. */
-const FIELDS_OF_CHART_WINDOW: Readonly<Record<string, readonly string[]>> = { chartSettings: ['showVolume'] }
+const FIELDS_OF_CHART_WINDOW: Readonly<Record<string, readonly string[]>> = {
+  chartSettings: ['showVolume'],
+  'indicator-templates-storage': ['activeTemplateId'],
+}
 
 const log = createLogger('WindowChanges')
 
@@ -39,6 +42,9 @@ export interface WindowChange {
 export function withOwnFields<Value>(key: string, value: Value, own: unknown): Value {
   const names = FIELDS_OF_CHART_WINDOW[key]
   if (!names || !isPlainRecord(value)) return value
+  // A store that is kept whole has its fields one level deeper.
+  if (isPlainRecord(value['state']))
+    return { ...value, state: withOwnFields(key, value['state'], fieldsOf(own)['state']) }
   const isOwn = ([name]: [string, unknown]) => names.includes(name)
   const shared = Object.entries(value).filter((entry) => !isOwn(entry))
   return Object.fromEntries([...shared, ...Object.entries(fieldsOf(own)).filter(isOwn)]) as Value

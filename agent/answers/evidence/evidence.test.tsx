@@ -284,7 +284,7 @@ test('the analyses that the page has sent stand in a line each, with their lates
   ]
   await render(<ClientResearchCard turn={sampleTurn(undefined, { clientResearch })} citedIds={['ref-4', 'ref-3']} />)
   expect(textsOf('li')).toEqual([
-    '2ChanLunup, strokes 0, pivot zones 0, latest second buy point at 1690.00 · 120 bars',
+    '2ChanLunup, strokes 0, pivot zones 0, latest upward turn of type 2 at 1690.00 · 120 bars',
     '1Divergencesfound 0 · 120 bars',
     'Patterns and levelspatterns 0, support —, resistance 1800.00 · 120 bars',
   ])

@@ -103,7 +103,8 @@ export function toStructure(finding: Finding, { time, volume }: BarColumns): Pat
     quality: roundTo(unit(finding.quality), 2),
     pivots: finding.pivots.map((pivot) => ({ ...toPoint(pivot), role: pivot.role })),
     lines: finding.lines.map(({ role, from, to }) => ({ role, from: toPoint(from), to: toPoint(to) })),
-    levels,
+    // A tall pattern can point below zero, where no price is. 0 stands for no target.
+    levels: { ...levels, target: Math.max(0, levels.target) },
     startT: time[finding.start]!,
     endT: time[finding.end]!,
     detectedAt: time[finding.detected]!,

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { useChartFeed, useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { isReplayProjection } from '#chart/host/replay/shownSession.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { isLastCandleLive } from '#market-data/charts/seriesStatus.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { postDataKlineJson } from '#services/data/dataKlineClient.ts'
@@ -55,7 +56,7 @@ export function followServerAnalysis<Result extends { asOf: number }>(path: stri
     )
     const readInputs = () => {
       const { symbol, timeframe, loading, marketAuthority, candles } = chart.session
-      return [symbol, timeframe, loading, marketAuthority, candles.length, candles.at(-2)?.time, isSuspended(chart)]
+      return [symbol, timeframe, loading, marketAuthority, candles.length, lastClosedTimeOf(chart), isSuspended(chart)]
     }
     const ask = () => runtime.ask(questionOf(chart))
     return releaseAll(watchWorkspace(readInputs, ask), useAuthStore.subscribe(ask), runtime)
@@ -71,6 +72,12 @@ export function toggleSelection(store: RecognitionStore<never>, type: string, id
 
 function isSuspended({ chartIndex, chartId }: HostedChart): boolean {
   return isReplayProjection(chartIndex) || isExternalFeedChart(chartId)
+}
+
+/** A day's bar is over at the close, long before the next one begins. */
+function lastClosedTimeOf({ session: { symbol, timeframe, candles } }: Pick<HostedChart, 'session'>): number {
+  const isForming = !!symbol && isLastCandleLive(candles, { symbol, timeframe })
+  return candles.at(isForming ? -2 : -1)?.time ?? 0
 }
 
 function questionOf(chart: HostedChart): ServerAnalysisQuestion | AnalysisRuntimeStatus {
@@ -90,6 +97,6 @@ function questionOf(chart: HostedChart): ServerAnalysisQuestion | AnalysisRuntim
     timeframe,
     adjustment: marketAuthority?.effectiveAdjustment ?? 'raw',
     lookback: lookbackFor(candles.length),
-    lastClosedTime: candles.at(-2)?.time ?? 0,
+    lastClosedTime: lastClosedTimeOf(chart),
   }
 }

@@ -42,6 +42,7 @@ class IndicatorFeed extends Owner {
   private computedOn = { generation: -1, version: -1, length: 0 }
   /** The bars of `computedOn`. The steps of a slider share one copy. */
   private barsCopy: BarColumns | undefined
+  private listedTypes: string[] = []
   private readonly signatures = new Map<string, SignatureProgress>()
 
   constructor(private readonly chart: HostedChart) {
@@ -49,9 +50,18 @@ class IndicatorFeed extends Owner {
     this.own(() => this.cancel())
     this.own(chart.barsChanged.add(() => this.followBars()))
     const readInputs = () => [workspace().indicators, chart.session.timeframe]
-    this.own(watchWorkspace(readInputs, () => this.run()))
+    this.own(watchWorkspace(readInputs, () => this.followList()))
     // Some panels are titled in the interface language.
     this.own(localeStore.subscribe(() => this.run()))
+  }
+
+  /** An indicator that is added again begins with an open panel. */
+  private followList(): void {
+    const types = workspace().indicators.map(({ type }) => type)
+    const removed = this.listedTypes.filter((type) => !types.includes(type))
+    this.listedTypes = types
+    this.run()
+    for (const type of removed) this.chart.controller.expandPanel(type)
   }
 
   private get bars() {

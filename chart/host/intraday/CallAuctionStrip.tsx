@@ -35,13 +35,22 @@ interface AuctionStripModel {
 
 const log = createLogger('Intraday')
 
+interface CallAuctionStripProps extends Omit<AuctionFacts, 'row'> {
+  symbol: StockInfo
+  date: string
+  /** The same date, where it is not the market's last day. */
+  pastDate: string | undefined
+  chartIndex: number
+}
+
 /** The result of the opening auction of one A-share on one date. */
 export function CallAuctionStrip({
   symbol,
   date,
+  pastDate,
   chartIndex,
   ...prices
-}: Omit<AuctionFacts, 'row'> & { symbol: StockInfo; date: string; chartIndex: number }) {
+}: CallAuctionStripProps) {
   const { t } = useI18n()
   const model = buildAuctionStripModel({ row: useAuctionRow({ tsCode: toTsCode(symbol), date }), ...prices })
   if (!model) return null
@@ -62,6 +71,7 @@ export function CallAuctionStrip({
   return (
     <div className="intraday__figures intraday__auction" role="group" aria-label={t('chartUi.pattern.auctionStrip')}>
       <span>{t('chartUi.pattern.auctionTitle')}</span>
+      {pastDate && <span>{pastDate}</span>}
       {item(
         'chartUi.pattern.auctionPrice',
         model.price,

@@ -28,6 +28,8 @@ import { percentFromBase } from '#packages/core/instruments/prices/priceChange.t
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -120,9 +122,11 @@ function LiveDays({
   }
   const picture = state?.ok ? state.picture : undefined
   const hasAuction = isAShareMarket(symbol.market) && symbol.type === 'stock'
+  const pastDate = pastDateOf(symbol, picture?.date)
   return (
     <>
       <div className="intraday__header">
+        {pastDate && <span className="intraday__figures intraday__date">{pastDate}</span>}
         {picture?.header && <DayPrices symbol={symbol} prices={picture.header} />}
         <Segmented
           size="xs"
@@ -138,6 +142,7 @@ function LiveDays({
           symbol={symbol}
           chartIndex={chartIndex}
           date={picture.date}
+          pastDate={pastDate}
           sessionOpen={picture.sessionOpens.get(picture.date)}
           prevClose={picture.header?.preClose}
         />
@@ -168,6 +173,12 @@ function LiveDays({
       </div>
     </>
   )
+}
+
+/** The day that is shown, if the market has opened since: the last one of a suspended share must not pass for today. */
+function pastDateOf(symbol: StockInfo, date: string | undefined): string | undefined {
+  const lastOpened = dateKeyOfDay(tradingScheduleOf(symbol).lastOpenedDay(Date.now()))
+  return date && date < lastOpened ? date : undefined
 }
 
 function DayPrices({ symbol: { market, code }, prices }: { symbol: StockInfo; prices: HeaderOhlc }) {

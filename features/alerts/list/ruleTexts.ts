@@ -2,9 +2,13 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { findStrategyTemplate } from '#features/alerts/editor/strategyTemplates.ts'
-import { indicatorAlertSpecs, type IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
+import {
+  areUsualPeriods,
+  indicatorAlertSpecs,
+  type IndicatorAlertSpec,
+} from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { defaultOperatorOf, type Alert, type AlertCondition, type AlertLogic } from '#packages/core/alerts/Alert.ts'
-import { DEFAULT_MA_CROSS } from '#packages/core/alerts/alertIndicators.ts'
+import { alertIndicatorOf, DEFAULT_MA_CROSS } from '#packages/core/alerts/alertIndicators.ts'
 
 const LABELLED_LINES = ['upper', 'middle', 'lower', 'histogram']
 const DRAWING_ID_LENGTH = 6
@@ -131,8 +135,7 @@ export function indicatorAlertSpecText(
     threshold,
   } = facts
   if (condition === 'indicator_cross') {
-    const [fast = DEFAULT_MA_CROSS.fast, slow = DEFAULT_MA_CROSS.slow] = periods
-    return words(name === 'MA' ? `MA${fast}/MA${slow}` : name, t(`panelExtras.alertCreate.direction.${direction}`))
+    return words(crossedLines(name, periods), t(`panelExtras.alertCreate.direction.${direction}`))
   }
   if (condition === 'indicator_divergence') {
     const kinds = divergenceTypes.map((kind) => t(`panelExtras.alertCreate.divergenceKind.${kind}`))
@@ -141,6 +144,14 @@ export function indicatorAlertSpecText(
   const compared = subject ? namedLine(t, name, line) : threshold === undefined ? '' : levelText(threshold)
   const reading = subject ? t('panelExtras.alertCreate.labelPriceTrigger') : namedLine(t, name, line)
   return comparison(t, reading, operator ?? 'crossing', compared)
+}
+
+/** The usual periods of MACD and KDJ go without saying. */
+function crossedLines(name: string, periods: readonly number[]): string {
+  const [fast = DEFAULT_MA_CROSS.fast, slow = DEFAULT_MA_CROSS.slow] = periods
+  if (name === 'MA') return `MA${fast}/MA${slow}`
+  const indicator = alertIndicatorOf(name)
+  return !indicator || areUsualPeriods(indicator, periods) ? name : `${name}(${periods.join(', ')})`
 }
 
 /** Japanese and Korean put the verb last, so the order of the three parts is the text's. */

@@ -30,6 +30,7 @@ const MODE_PATCHES = {
     showSecondary: false,
     showMinor: false,
     showPatternDetails: false,
+    showStages: false,
   },
   expert: { showPatternDetails: true },
 }

@@ -93,7 +93,7 @@ function ChartPatternCard({ structure }: { structure: PatternStructure }) {
         name,
         state,
         breakout: state === 'confirmed' || state === 'target_hit',
-        target: levels.target,
+        target: levels.target || undefined,
         invalidation: levels.invalidation,
         detectedAtMs: detectedAt,
         confirmedAtMs: confirmedAt,

@@ -62,12 +62,20 @@ test.each([
   [{ dataEnd: 4 }, false],
   [{ threshold: 0.6 }, false],
   [{ neutralVotes: 2 }, false],
+  [{ adjustment: 'raw' }, false],
 ])("the chart's vote with %j counts: %s", (change, counts) => {
   const [stock, key] = [
     { code: '600519', name: '', market: 'SH', type: 'stock', instrumentId: 'cn.stock.sse.600519' } as const,
     'instrument:cn.stock.sse.600519',
   ]
-  const chart = { seriesSymbolKey: key, timeframe: '1d', seriesTimeframe: '1d', candleCount: 900, lastCandleTime: 5 }
+  const { adjustment: requestedAdjustment = 'qfq', ...changed } = change as { adjustment?: 'qfq' | 'raw' }
+  const series = {
+    seriesSymbolKey: key,
+    timeframe: '1d',
+    seriesTimeframe: '1d',
+    marketAuthority: { requestedAdjustment },
+  }
+  const chart = { ...series, candleCount: 900, lastCandleTime: 5 }
   const vote = { longVotes: 2, neutralVotes: 1, totalEnabledIndicators: 3, threshold: 0.7 }
   const snapshot = {
     ...EMPTY_RESONANCE_SNAPSHOT,
@@ -76,7 +84,7 @@ test.each([
     timeframe: '1d',
     dataEnd: 5,
     sampleSize: 300,
-    ...change,
+    ...changed,
   }
   expect(chartResonanceTagFor(stock, chart, snapshot, 0.7, 3) !== undefined).toBe(counts)
 })

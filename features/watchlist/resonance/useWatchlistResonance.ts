@@ -21,7 +21,7 @@ import {
   type ResonancePanelConfig,
 } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartIdOf, type MarketAuthority } from '#state/workspace/sessions/ChartSession.ts'
 import { queryResonanceBatch, RESONANCE_TIMEFRAME, totalVotesOf, type ResonanceTag } from './queryResonanceBatch.ts'
 
 const REFRESH_INTERVAL_MS = 300_000
@@ -43,6 +43,7 @@ interface ChartMeta {
   seriesTimeframe: string | null
   candleCount: number
   lastCandleTime: number | undefined
+  marketAuthority: Pick<MarketAuthority, 'requestedAdjustment'> | null
 }
 
 type Query = Pick<ResonancePanelConfig, 'mountedIndicators' | 'threshold'> & { shares: StockInfo[] }
@@ -125,6 +126,8 @@ export function chartResonanceTagFor(
   )
   const isOfBars =
     chart.candleCount > 0 &&
+    // The service votes on forward-adjusted bars.
+    chart.marketAuthority?.requestedAdjustment === 'qfq' &&
     chart.lastCandleTime === snapshot.dataEnd &&
     snapshot.sampleSize === Math.min(RESONANCE_DAILY_LOOKBACK_BARS, chart.candleCount)
   const isOfSettings =

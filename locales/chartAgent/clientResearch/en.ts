@@ -26,12 +26,12 @@ export default {
     latest: ', latest {signal} at {price}',
   },
   point: {
-    '1buy': 'first buy point',
-    '2buy': 'second buy point',
-    '3buy': 'third buy point',
-    '1sell': 'first sell point',
-    '2sell': 'second sell point',
-    '3sell': 'third sell point',
+    '1buy': 'upward turn of type 1',
+    '2buy': 'upward turn of type 2',
+    '3buy': 'upward turn of type 3',
+    '1sell': 'downward turn of type 1',
+    '2sell': 'downward turn of type 2',
+    '3sell': 'downward turn of type 3',
   },
   trend: {
     up: 'up',

@@ -21,6 +21,7 @@ export default {
   stageAccumulation: 'Accumulation',
   stageParticipation: 'Participation',
   stageExcess: 'Excess',
+  legendPrimaryNone: 'Primary trend: --',
   legendPrimaryLine: 'Primary trend: {trend} · {bars} {unit}',
   legendWindowLine: 'Latest {max} bars only',
   legendSecondaryLine: 'Secondary trend: {trend}',

@@ -21,6 +21,7 @@ export default {
   stageAccumulation: '先行期',
   stageParticipation: '追随期',
   stageExcess: '過熱期',
+  legendPrimaryNone: '主要トレンド: --',
   legendPrimaryLine: '主要トレンド: {trend} · {bars}{unit}',
   legendWindowLine: '直近{max}本のみ分析',
   legendSecondaryLine: '二次トレンド: {trend}',

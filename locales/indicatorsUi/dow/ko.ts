@@ -21,6 +21,7 @@ export default {
   stageAccumulation: '매집기',
   stageParticipation: '참여기',
   stageExcess: '과열기',
+  legendPrimaryNone: '주요 추세: --',
   legendPrimaryLine: '주요 추세: {trend} · {bars}{unit}',
   legendWindowLine: '최근 {max}봉만 분석',
   legendSecondaryLine: '중기 추세: {trend}',

@@ -21,6 +21,7 @@ export default {
   stageAccumulation: '积累期',
   stageParticipation: '参与期',
   stageExcess: '过热期',
+  legendPrimaryNone: '主要趋势: --',
   legendPrimaryLine: '主要趋势: {trend} · {bars}{unit}',
   legendWindowLine: '仅分析最近 {max} 根',
   legendSecondaryLine: '次级趋势: {trend}',

@@ -21,6 +21,7 @@ export default {
   stageAccumulation: '累積期',
   stageParticipation: '參與期',
   stageExcess: '過熱期',
+  legendPrimaryNone: '主要趨勢: --',
   legendPrimaryLine: '主要趨勢: {trend} · {bars}{unit}',
   legendWindowLine: '僅分析最近 {max} 根',
   legendSecondaryLine: '次級趨勢: {trend}',

@@ -19,6 +19,8 @@ import {
   DIVERGENCE_INDICATORS,
   DIVERGENCE_KINDS,
   isAlertPeriod,
+  type AlertIndicator,
+  type CrossPair,
   type DivergenceKind,
 } from './alertIndicators.ts'
 import { isOneOf, listOf } from '#packages/core/records/readFields.ts'
@@ -48,6 +50,13 @@ export type IndicatorAlertFields = IndicatorFields &
   Required<Pick<Alert, 'alertSource' | 'value' | 'operator' | 'condition' | 'logicOperator' | 'timeframe'>> &
   Pick<Alert, 'indicatorSubject'>
 
+/** The fields in which a cross stores its periods, in the order in which a description lists them. */
+const CROSS_PERIOD_FIELDS = {
+  ma_fast_slow: ['fastPeriod', 'slowPeriod'],
+  macd_dif_dea: ['macdFast', 'macdSlow', 'macdSignal'],
+  kdj_k_d: ['kdjPeriod'],
+} as const satisfies Record<CrossPair, (keyof CrossConfig)[]>
+
 const SIGNAL = { value: 0, operator: 'signal', condition: 'cross', logicOperator: 'AND' } as const
 
 /** Makes a condition from its description, which must be sound. `toIndicatorAlertSpec` is the way back. */
@@ -55,9 +64,9 @@ export function indicatorAlertFields({ condition, indicator, subject }: Indicato
   const { timeframe, indicator: name, periods = [], divergenceTypes = [] } = indicator
   if (condition === 'indicator_cross') {
     const pair = CROSS_PAIRS.find((candidate) => CROSS_PAIR_INDICATORS[candidate] === name)!
-    const [fastPeriod, slowPeriod] = periods
     const { direction = 'both' } = indicator
-    const crossConfig = withoutUndefined({ pair, direction, fastPeriod, slowPeriod })
+    const ownPeriods = CROSS_PERIOD_FIELDS[pair].map((field, index) => [field, periods[index]])
+    const crossConfig = withoutUndefined({ pair, direction, ...Object.fromEntries(ownPeriods) })
     return { ...SIGNAL, alertSource: condition, timeframe, crossConfig }
   }
   if (condition === 'indicator_divergence') {
@@ -133,11 +142,7 @@ const DESCRIBERS: Record<IndicatorAlertSpec['condition'], (condition: AlertCondi
   },
   indicator_cross({ crossConfig: config }) {
     if (!config || !isOneOf(config.pair, CROSS_PAIRS)) return undefined
-    const periods = {
-      ma_fast_slow: [config.fastPeriod, config.slowPeriod],
-      macd_dif_dea: [config.macdFast, config.macdSlow, config.macdSignal],
-      kdj_k_d: [config.kdjPeriod],
-    }[config.pair]
+    const periods = CROSS_PERIOD_FIELDS[config.pair].map((field) => config[field])
     return { indicator: CROSS_PAIR_INDICATORS[config.pair], direction: config.direction, periods }
   },
   indicator_divergence({ divergenceConfig: config }) {
@@ -154,7 +159,18 @@ const DESCRIBERS: Record<IndicatorAlertSpec['condition'], (condition: AlertCondi
   },
 }
 
-function periodsOf(indicator: string, { periods, period, fast, slow, signal }: AlertIndicatorParams = {}): unknown[] {
+/** Whether these are the periods that an alert on the indicator has by itself. */
+export function areUsualPeriods(indicator: AlertIndicator, periods: readonly number[]): boolean {
+  const { params, defaultPeriod = 0 } = ALERT_INDICATOR_SPECS[indicator]
+  const usual = periodsOf(indicator, params(defaultPeriod))
+  return periods.every((period, index) => period === usual[index])
+}
+
+/** The periods among an indicator's parameters, whether an alert has them or a chart. */
+export function periodsOf(
+  indicator: string,
+  { periods, period, fast, slow, signal }: Readonly<Record<string, unknown>> = {},
+): unknown[] {
   if (Array.isArray(periods)) return periods
   return indicator === 'MACD' ? [fast, slow, signal] : [period]
 }

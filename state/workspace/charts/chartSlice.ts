@@ -8,7 +8,7 @@ import {
   normalizeChartSettings,
   type ChartSettings,
 } from '#packages/core/chart/ChartSettings.ts'
-import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
 import {
   BUILTIN_TIMEFRAME_IDS,
@@ -18,7 +18,7 @@ import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
-import { withNewTimeframe } from './indicatorLists.ts'
+import { withNewTimeframe, withoutTimeframe } from './indicatorLists.ts'
 import { DEFAULT_PINNED_TIMEFRAMES, maxPinnedTimeframes, type CustomTimeframe } from './timeframeLists.ts'
 
 /** What all charts of the workspace share, apart from their indicators. */
@@ -76,18 +76,20 @@ export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
       const { customTimeframes, indicators } = get()
       if (customTimeframes.some(({ id }) => id === timeframe.id)) return
       const known = [...BUILTIN_TIMEFRAME_IDS, ...customTimeframes.map(({ id }) => id)]
-      save({
-        customTimeframes: [...customTimeframes, timeframe],
-        indicators: withNewTimeframe(indicators, timeframe.id, known),
-      })
-      IndicatorTemplatesStore.getState().addTimeframe(timeframe.id, known)
+      const change = (list: IndicatorConfig[]) => withNewTimeframe(list, timeframe.id, known)
+      save({ customTimeframes: [...customTimeframes, timeframe], indicators: change(indicators) })
+      IndicatorTemplatesStore.getState().changeIndicators(change)
     },
 
     removeCustomTimeframe(id) {
+      const { customTimeframes, indicators } = get()
       saveIfDifferent(
         'customTimeframes',
-        get().customTimeframes.filter((custom) => custom.id !== id),
+        customTimeframes.filter((custom) => custom.id !== id),
       )
+      const remaining = withoutTimeframe(indicators, id)
+      if (remaining !== indicators) save({ indicators: remaining })
+      IndicatorTemplatesStore.getState().changeIndicators((list) => withoutTimeframe(list, id))
       if (get().pinnedTimeframes.includes(id)) get().togglePinnedTimeframe(id)
     },
 

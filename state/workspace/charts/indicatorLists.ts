@@ -54,6 +54,17 @@ export function withNewTimeframe(
   )
 }
 
+/** Where that timeframe was the only one, the emptied list means all. Returns the same list when none named it. */
+export function withoutTimeframe(indicators: IndicatorConfig[], timeframe: string): IndicatorConfig[] {
+  if (!indicators.some(({ visibleTimeframes }) => visibleTimeframes?.includes(timeframe))) return indicators
+  return indicators.map((indicator) => {
+    const { visibleTimeframes: shown } = indicator
+    return shown?.includes(timeframe)
+      ? { ...indicator, visibleTimeframes: shown.filter((id) => id !== timeframe) }
+      : indicator
+  })
+}
+
 /** Early versions began every workspace with a moving average and a volume entry, which no picker offers any more. */
 export function isLegacyDefaultIndicatorSet(indicators: readonly IndicatorConfig[]): boolean {
   return isSameStoredValue(indicators.map(({ type }) => type).sort(), ['MA', 'VOL'])

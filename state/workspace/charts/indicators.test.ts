@@ -97,6 +97,14 @@ test('the next volume profile opens with the parameters of the last', () => {
   expect(workspace().indicators[0]?.params).toMatchObject({ rowCount: 48, valueAreaPercent: 70 })
 })
 
+test('an indicator that shows only on a deleted timeframe shows on all again', () => {
+  workspace().addCustomTimeframe({ id: 'custom_90m', label: '90m' })
+  add('RSI', { visibleTimeframes: ['custom_90m'] })
+  add('KDJ', { visibleTimeframes: ['1d', 'custom_90m'] })
+  workspace().removeCustomTimeframe('custom_90m')
+  expect(workspace().indicators.map(({ visibleTimeframes }) => visibleTimeframes)).toEqual([[], ['1d']])
+})
+
 test('pins stay in order of duration and within their limit, and go with their custom timeframe', () => {
   const toasts = collectToasts()
   workspace().addCustomTimeframe({ id: 'custom_90m', label: '90m' })

@@ -92,10 +92,10 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
 
   private drawDowTrendLine(line: DowTrendLine): void {
     if (line.level !== 'primary' || line.extendToIdx < this.view[0] || line.p1.idx > this.view[1]) return
-    const [from, to] = [this.at(line.p1.idx, line.p1.price), this.onLine(line, line.extendToIdx)]
+    const points = this.alongLine(line, line.extendToIdx)
     const color = line.direction === 'ascending' ? this.colors.bullishPattern : this.colors.bearishPattern
     const broken = { stroke: 'rgba(148, 163, 184, 0.5)', width: 1.5, dash: [3, 4] }
-    this.path([from, to], line.isActive ? { stroke: color, width: 2, alpha: 0.7, dash: [8, 4] } : broken)
+    this.path(points, line.isActive ? { stroke: color, width: 2, alpha: 0.7, dash: [8, 4] } : broken)
     if (!line.isActive && line.brokenAt) {
       const { x, y } = this.onLine(line, line.brokenAt.idx)
       for (const slope of [-1, 1]) {
@@ -105,7 +105,9 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     }
     this.hitAreas.push({
       costAt: (pointer) =>
-        distanceToSegment(pointer, from, to) <= TREND_LINE_HIT_TOLERANCE ? HIT_PRIORITY.trend_line : Infinity,
+        points.some((to, i) => distanceToSegment(pointer, points[i - 1] ?? to, to) <= TREND_LINE_HIT_TOLERANCE)
+          ? HIT_PRIORITY.trend_line
+          : Infinity,
       tooltip: () => buildTrendLineTooltip(line, color, this.priceText),
     })
   }
@@ -119,8 +121,8 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     const [first, , third] = steps as [Point, Point, Point?]
 
     const line = trendLines.find(({ brokenAt }) => brokenAt?.idx === pattern.point1.idx)
-    const linePoints = line && [this.at(line.p1.idx, line.p1.price), this.onLine(line, pattern.point1.idx)]
-    if (linePoints) this.path(linePoints, { stroke: color, alpha: 0.5, width: 1.5, dash: [4, 4] })
+    if (line)
+      this.path(this.alongLine(line, pattern.point1.idx), { stroke: color, alpha: 0.5, width: 1.5, dash: [4, 4] })
     this.level(first.x, third ? third.x + 30 : first.x + 200, first.y, {
       stroke: color,
       alpha: 0.3,
@@ -259,6 +261,14 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
     }))
     this.path(points, { stroke: color, alpha: 0.6, ...pen })
     this.path([tip, ...wings], { fill: color })
+  }
+
+  /** From the line's first swing to a bar. What is straight in prices bends on a logarithmic scale. */
+  private alongLine(line: DowTrendLine, endIdx: number): Point[] {
+    const ends = [line.p1.idx, endIdx]
+    if (this.context.viewport.getScaleType() !== 'log') return ends.map((index) => this.onLine(line, index))
+    const [first, last] = [Math.max(line.p1.idx, this.view[0]), Math.min(endIdx, this.view[1])]
+    return Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => this.onLine(line, first + i))
   }
 
   private onLine(line: DowTrendLine, index: number): Point {

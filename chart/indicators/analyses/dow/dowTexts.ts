@@ -52,10 +52,12 @@ export function buildDowLegendLines(
   const [last123, last2b, stage] = [result.patterns123.at(-1), result.patterns2b.at(-1), result.primaryStages?.at(-1)]
   return headedLines([
     t('chartUi.advancedIndicators.dowTheoryName'),
-    trendLine('legendPrimaryLine', state.primaryTrend, {
-      bars: state.trendDurationBars,
-      unit: t('indicatorsUi.units.bars'),
-    }),
+    result.swingPoints.length === 0
+      ? say('legendPrimaryNone')
+      : trendLine('legendPrimaryLine', state.primaryTrend, {
+          bars: state.trendDurationBars,
+          unit: t('indicatorsUi.units.bars'),
+        }),
     result.analysisWindowClamped && say('legendWindowLine', { max: resolveDowAnalysisBars(params.maxAnalysisBars) }),
     params.showSecondary && trendLine('legendSecondaryLine', state.secondaryTrend),
     params.showMinor && trendLine('legendMinorLine', state.minorTrend),

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { buildAlertInputFromPicks } from '#features/alerts/editor/alertInput.ts'
 import { applyConditionPreset, newCrossCondition } from '#features/alerts/editor/conditionPresets.ts'
+import { indicatorAlertSpecText } from '#features/alerts/list/ruleTexts.ts'
 import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
@@ -10,7 +13,11 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
-import type { IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
+import {
+  indicatorAlertFields,
+  toIndicatorAlertSpec,
+  type IndicatorAlertSpec,
+} from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -54,6 +61,36 @@ test.each<[string, string]>([
 ])('"%s" sets an alert: %s', async (text, did) => {
   const agent = await openAgent()
   expect(look(await agent.answer(asking(agent, text)))).toEqual([`waits: ${did}`])
+})
+
+test('an alert takes the periods of the one line on the chart, and its rule and name keep them', async () => {
+  await speak('en')
+  const agent = await openAgent()
+  const shown = (id: string, params: Record<string, number>, instanceId = id) =>
+    ({ id, instanceId, panel: 'sub', params }) as const
+  const alertOn = async (text: string, ...active: ReturnType<typeof shown>[]) => {
+    const turn = await agent.answer(asking(agent, text, { indicators: { available: [], active } }))
+    const { condition, indicator } = turnActions(turn)[0]!.alertProposal!
+    const rule = indicatorAlertFields({ condition, indicator } as IndicatorAlertSpec)
+    return indicatorAlertSpecText(t, toIndicatorAlertSpec(rule)!)
+  }
+  const [falls, crosses] = ['Alert me when RSI falls below 20', 'Alert me when MACD makes a golden cross']
+  const macd = { fast: 6, slow: 13, signal: 5 }
+  expect([
+    await alertOn(falls, shown('RSI', { period: 6 })),
+    await alertOn(falls, shown('RSI', { period: 6 }), shown('RSI', { period: 12 }, 'second')),
+    await alertOn('Alert me when RSI9 falls below 20', shown('RSI', { period: 6 })),
+    await alertOn(crosses, shown('MACD', macd)),
+    await alertOn(crosses, shown('MACD', { fast: 12, slow: 26, signal: 9 })),
+    await alertOn('Alert me when KDJ makes a golden cross', shown('KDJ', { period: 14, kPeriod: 3, dPeriod: 3 })),
+  ]).toEqual([
+    'RSI6 falls to 20',
+    'RSI14 falls to 20',
+    'RSI9 falls to 20',
+    'MACD(6, 13, 5) golden cross',
+    'MACD golden cross',
+    'KDJ(14) golden cross',
+  ])
 })
 
 test.each<[string, string[]]>([

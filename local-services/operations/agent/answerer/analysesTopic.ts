@@ -20,12 +20,48 @@ const TRENDS = {
 } satisfies Record<string, Texts>
 
 const POINTS = {
-  '1buy': { 'zh-CN': '一买', 'zh-TW': '一買', en: 'first buy point', ja: '第1買い点', ko: '1차 매수점' },
-  '2buy': { 'zh-CN': '二买', 'zh-TW': '二買', en: 'second buy point', ja: '第2買い点', ko: '2차 매수점' },
-  '3buy': { 'zh-CN': '三买', 'zh-TW': '三買', en: 'third buy point', ja: '第3買い点', ko: '3차 매수점' },
-  '1sell': { 'zh-CN': '一卖', 'zh-TW': '一賣', en: 'first sell point', ja: '第1売り点', ko: '1차 매도점' },
-  '2sell': { 'zh-CN': '二卖', 'zh-TW': '二賣', en: 'second sell point', ja: '第2売り点', ko: '2차 매도점' },
-  '3sell': { 'zh-CN': '三卖', 'zh-TW': '三賣', en: 'third sell point', ja: '第3売り点', ko: '3차 매도점' },
+  '1buy': {
+    'zh-CN': '第一类向上转折',
+    'zh-TW': '第一類向上轉折',
+    en: 'upward turn of type 1',
+    ja: '第1種の上昇転換',
+    ko: '1유형 상승 전환',
+  },
+  '2buy': {
+    'zh-CN': '第二类向上转折',
+    'zh-TW': '第二類向上轉折',
+    en: 'upward turn of type 2',
+    ja: '第2種の上昇転換',
+    ko: '2유형 상승 전환',
+  },
+  '3buy': {
+    'zh-CN': '第三类向上转折',
+    'zh-TW': '第三類向上轉折',
+    en: 'upward turn of type 3',
+    ja: '第3種の上昇転換',
+    ko: '3유형 상승 전환',
+  },
+  '1sell': {
+    'zh-CN': '第一类向下转折',
+    'zh-TW': '第一類向下轉折',
+    en: 'downward turn of type 1',
+    ja: '第1種の下降転換',
+    ko: '1유형 하락 전환',
+  },
+  '2sell': {
+    'zh-CN': '第二类向下转折',
+    'zh-TW': '第二類向下轉折',
+    en: 'downward turn of type 2',
+    ja: '第2種の下降転換',
+    ko: '2유형 하락 전환',
+  },
+  '3sell': {
+    'zh-CN': '第三类向下转折',
+    'zh-TW': '第三類向下轉折',
+    en: 'downward turn of type 3',
+    ja: '第3種の下降転換',
+    ko: '3유형 하락 전환',
+  },
 } satisfies Record<string, Texts>
 
 const PHASES = {
@@ -144,7 +180,9 @@ const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Fa
     name: { 'zh-CN': '道氏理论', 'zh-TW': '道氏理論', en: 'Dow theory', ja: 'ダウ理論', ko: '다우 이론' },
     words: { 'zh-CN': '道氏', 'zh-TW': '道氏', en: 'dow theory', ja: 'ダウ理論', ko: '다우 이론' },
     facts({ trend, swings }, teller) {
-      const latest = swings.at(-1)
+      if (swings.length === 0) return [FACTS.nothing[teller.language]]
+      // Only these are labelled on every chart, and the trend is made of them.
+      const latest = swings.findLast(({ level }) => level === 'primary')
       return [TRENDS[trend][teller.language], latest ? tellLatest(latest.label, latest.price, teller) : '']
     },
   },

@@ -255,6 +255,23 @@ test.each<{ name: string; intent: string; data: EntryData; answer: RegExp }>([
     answer: /Trades: 3\n- Entry: 9\n- P&L: \+44\.44%\n\nNo language model/,
   },
   {
+    name: 'values that were validated, with their result on unseen bars first',
+    intent: 'custom',
+    data: {
+      kind: 'optimization',
+      best: { totalReturnPct: 20, totalTrades: 9 },
+      walkForward: { outOfSample: { totalReturnPct: -3, maxDrawdownPct: 12, totalTrades: 4 }, consistency: 31 },
+    },
+    answer:
+      /question:\n- On unseen bars: Return −3\.00% · Max drawdown 12% · Trades 4\n.*: 31\n- On the bars .*: Return \+20\.00% · Trades 9\n/,
+  },
+  {
+    name: 'values that were not validated',
+    intent: 'custom',
+    data: { kind: 'optimization', best: { totalReturnPct: 20 } },
+    answer: /question:\n- Note: .*"Validate".*\n- On the bars that were searched: Return \+20\.00%\n/,
+  },
+  {
     name: 'an error of a script',
     intent: 'fix',
     data: { kind: 'script', script: { title: 'Cross' }, errors: [{ line: 3, message: 'Unknown name' }] },

@@ -68,9 +68,40 @@ const LABELS = {
   script: { 'zh-CN': '脚本', 'zh-TW': '腳本', en: 'Script', ja: 'スクリプト', ko: '스크립트' },
   line: { 'zh-CN': '行', 'zh-TW': '行', en: 'Line', ja: '行', ko: '줄' },
   error: { 'zh-CN': '错误', 'zh-TW': '錯誤', en: 'Error', ja: 'エラー', ko: '오류' },
+  unseen: {
+    'zh-CN': '样本外（未参与挑选的K线）',
+    'zh-TW': '樣本外（未參與挑選的K棒）',
+    en: 'On unseen bars',
+    ja: '未使用データでの結果',
+    ko: '미사용 봉에서의 결과',
+  },
+  searched: {
+    'zh-CN': '样本内（挑选参数所用的K线）',
+    'zh-TW': '樣本內（挑選參數所用的K棒）',
+    en: 'On the bars that were searched',
+    ja: '値の選択に使ったデータでの結果',
+    ko: '값을 고른 봉에서의 결과',
+  },
 } satisfies Record<string, Texts>
 
-type Form = 'plain' | 'percent' | 'change' | 'amount'
+/** The button has the name that it bears in the optimizer. */
+const UNTESTED: Texts = {
+  'zh-CN': '以下数字来自挑选参数所用的K线。优化中的「开始验证」会用其他K线检验。',
+  'zh-TW': '以下數字來自挑選參數所用的K棒。最佳化中的「開始驗證」會用其他K棒檢驗。',
+  en: 'These figures are of the very bars that were searched. "Validate" in the optimizer tests others.',
+  ja: '以下は値の選択に使ったデータでの数字です。最適化の「検証を開始」で別のデータを試せます。',
+  ko: '아래 수치는 값을 고른 봉에서 나온 것입니다. 최적화의 ‘검증 시작’은 다른 봉으로 검증합니다.',
+}
+
+type Form = 'plain' | 'percent' | 'change' | 'amount' | 'run'
+
+/** What is told of one backtest in a single line. */
+const RUN_FIGURES: [label: keyof typeof LABELS, field: string, form: Form][] = [
+  ['return', 'totalReturnPct', 'change'],
+  ['winRate', 'winRatePct', 'percent'],
+  ['drawdown', 'maxDrawdownPct', 'percent'],
+  ['trades', 'totalTrades', 'plain'],
+]
 
 /** What is told of each kind, by its place in the data. A kind without a row tells nothing. */
 const FIELDS: Partial<Record<EntryKind, [label: keyof typeof LABELS, path: string, form?: Form][]>> = {
@@ -104,14 +135,13 @@ const FIELDS: Partial<Record<EntryKind, [label: keyof typeof LABELS, path: strin
     ['bars', 'focus.holdingBars'],
   ],
   optimization: [
+    ['unseen', 'walkForward.outOfSample', 'run'],
+    ['consistency', 'walkForward.consistency'],
+    ['warning', 'untested'],
+    ['searched', 'best', 'run'],
     ['script', 'script.title'],
     ['instrument', 'symbol.code'],
     ['warning', 'warning'],
-    ['return', 'best.totalReturnPct', 'change'],
-    ['winRate', 'best.winRatePct', 'percent'],
-    ['drawdown', 'best.maxDrawdownPct', 'percent'],
-    ['trades', 'best.totalTrades'],
-    ['consistency', 'walkForward.consistency'],
   ],
   script: [
     ['script', 'script.title'],
@@ -129,7 +159,8 @@ export function isWholeAnswer({ kind }: EntryData): boolean {
 
 /** Restates what another screen has sent along. Nothing is worked out anew, so both say the same. */
 export function tellEntry(data: EntryData, language: Language): string {
-  const told = { ...data, focus: focusOf(data), warning: listOf(data['warnings'])[0] }
+  const untested = data['walkForward'] ? undefined : UNTESTED[language]
+  const told = { ...data, focus: focusOf(data), warning: listOf(data['warnings'])[0], untested }
   const lines = (FIELDS[data.kind] ?? []).flatMap(([label, path, form = 'plain']) => {
     const value = valueText(readPath(told, path), form, language)
     return value ? `- ${fillText(LINE[language], { label: LABELS[label][language], value })}` : []
@@ -150,6 +181,13 @@ function readPath(data: EntryData, path: string): unknown {
 function valueText(value: unknown, form: Form, language: Language): string {
   if (typeof value === 'string') {
     return cutText(plainText(value), MAX_VALUE_LENGTH)
+  }
+  if (form === 'run') {
+    const figures = RUN_FIGURES.map(([label, field, ownForm]) => {
+      const text = valueText(fieldsOf(value)[field], ownForm, language)
+      return text && `${LABELS[label][language]} ${text}`
+    })
+    return figures.filter(Boolean).join(' · ')
   }
   if (!isFiniteNumber(value)) return ''
   switch (form) {

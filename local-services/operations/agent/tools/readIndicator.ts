@@ -135,7 +135,7 @@ export const readIndicator = defineTool({
 })
 
 /** The user speaks of the RSI on the chart, which may be another one than the usual. Of two, neither can be meant. */
-function shownParamsOf(type: string, { request: { indicators } }: Reading): IndicatorParams | undefined {
+export function shownParamsOf(type: string, { request: { indicators } }: Reading): IndicatorParams | undefined {
   const shown = indicators?.active.filter(({ id, visible }) => id === type && visible !== false) ?? []
   return shown.length === 1 ? shown[0]!.params : undefined
 }

@@ -21,11 +21,12 @@ import {
   DEFAULT_ALERT_TIMEFRAME,
   DEFAULT_MA_CROSS,
   DIVERGENCE_INDICATORS,
+  isAlertPeriod,
   MAX_ALERT_PERIOD,
   type AlertIndicator,
   type AlertTimeframe,
 } from '#packages/core/alerts/alertIndicators.ts'
-import type { IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
+import { areUsualPeriods, periodsOf, type IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { MARKET_SUPPORTED_TIMEFRAMES } from '#packages/core/markets/timeframes/marketCapability.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -33,6 +34,7 @@ import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
+import { shownParamsOf } from '#local-services/operations/agent/tools/readIndicator.ts'
 import { findListed, quoteArg } from './chartTools.ts'
 
 const MAX_CHANGED = 50
@@ -145,11 +147,11 @@ function wayTo(price: number, asked: keyof typeof RULES | undefined, last: numbe
 function specOf(
   { name, sign, level: threshold, line, period, slowPeriod, timeframe }: z.output<typeof signArgs>,
   instrument: Instrument,
-  { request }: Reading,
+  reading: Reading,
 ): IndicatorAlertSpec {
   const { condition, subject, ...traits }: SignTraits = SIGNS[sign]
   const refuse = (reason: string) => new ToolRefusal('invalid_arguments', reason)
-  const shown = request.context?.interval
+  const shown = reading.request.context?.interval
   const hasShown = isOneOf(shown, ALERT_TIMEFRAMES) && hasBarsOf(instrument, shown)
   const facts = {
     timeframe: timeframe ?? (hasShown ? shown : DEFAULT_ALERT_TIMEFRAME),
@@ -158,7 +160,8 @@ function specOf(
   }
   if (condition === 'indicator_cross') {
     if (!Object.values(CROSS_PAIR_INDICATORS).includes(name)) throw refuse(`${name} has no crosses.`)
-    if (name !== 'MA') return { condition, indicator: facts }
+    if (name !== 'MA')
+      return { condition, indicator: withoutUndefined({ ...facts, periods: shownPeriodsOf(name, reading) }) }
     const periods = [period ?? DEFAULT_MA_CROSS.fast, slowPeriod ?? DEFAULT_MA_CROSS.slow] as const
     if (periods[0] >= periods[1]) throw refuse('"period" has to be below "slowPeriod".')
     return { condition, indicator: { ...facts, periods: [...periods] } }
@@ -170,11 +173,22 @@ function specOf(
   if (subject && !PRICE_LINES.includes(name)) throw refuse(`A price can't cross ${name}.`)
   if (!subject && threshold === undefined) throw refuse('"level" is missing.')
   const { lines: linesOf, defaultPeriod = 0 } = ALERT_INDICATOR_SPECS[name]
-  const lines = linesOf(period ?? defaultPeriod)
+  const periods = period === undefined ? shownPeriodsOf(name, reading) : [period]
+  const lines = linesOf(periods?.[0] ?? defaultPeriod)
   if (line !== undefined && !lines.includes(line)) throw refuse(`The lines of ${name} are ${lines.join(', ')}.`)
-  const periods = period === undefined ? undefined : [period]
   const indicator = withoutUndefined({ ...facts, line: line ?? lines[0], periods, ...(!subject && { threshold }) })
   return { condition, indicator, ...(subject && { subject }) }
+}
+
+/**
+ * The user speaks of the line on the chart, which may have other periods than the usual ones. Of several lines, none is
+ * meant more than the others.
+ */
+function shownPeriodsOf(name: AlertIndicator, reading: Reading): number[] | undefined {
+  const { engineType = name, defaultPeriod } = ALERT_INDICATOR_SPECS[name]
+  const periods = periodsOf(name, shownParamsOf(engineType, reading))
+  if (!periods.every(isAlertPeriod) || (defaultPeriod && periods.length > 1)) return undefined
+  return areUsualPeriods(name, periods) ? undefined : periods
 }
 
 /** The chart may show another instrument, whose market has longer days. */

@@ -101,8 +101,8 @@ export const readPatterns = defineTool({
         date,
         name,
         state,
-        ...[levels?.breakout, levels?.target, levels?.invalidation].map(
-          (price) => price && quotedPrice(series.instrument, price),
+        ...[levels?.breakout, levels?.target, levels?.invalidation].map((price) =>
+          price ? quotedPrice(series.instrument, price) : undefined,
         ),
       ]),
     } as const

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { barsNeededFor } from '#analysis/patterns/recognizePatterns.ts'
 import { loadFindingNames } from '#analysis/findingNames.ts'
 import { findWyckoffStructures, MIN_WYCKOFF_BARS } from '#analysis/wyckoff/findWyckoffStructures.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
@@ -56,7 +57,7 @@ export const readWyckoff = defineTool({
   async run(wanted: z.output<typeof args>, reading) {
     const { language } = reading
     const series = chooseSeries(wanted, reading)
-    const bars = closedBars(series, reading, { count: ANALYSED_BARS, atLeast: MIN_WYCKOFF_BARS })
+    const bars = closedBars(series, reading, { count: barsNeededFor(ANALYSED_BARS), atLeast: MIN_WYCKOFF_BARS })
     const names = await loadFindingNames(language)
     const dateOf = (startMs: number) => dateOfBar(series, { startMs })
     const structures = findWyckoffStructures(toColumns(bars))
