@@ -44,13 +44,7 @@ interface CallAuctionStripProps extends Omit<AuctionFacts, 'row'> {
 }
 
 /** The result of the opening auction of one A-share on one date. */
-export function CallAuctionStrip({
-  symbol,
-  date,
-  pastDate,
-  chartIndex,
-  ...prices
-}: CallAuctionStripProps) {
+export function CallAuctionStrip({ symbol, date, pastDate, chartIndex, ...prices }: CallAuctionStripProps) {
   const { t } = useI18n()
   const model = buildAuctionStripModel({ row: useAuctionRow({ tsCode: toTsCode(symbol), date }), ...prices })
   if (!model) return null

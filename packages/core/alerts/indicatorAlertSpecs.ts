@@ -5,7 +5,6 @@ import {
   VALUE_OPERATORS,
   type Alert,
   type AlertCondition,
-  type AlertIndicatorParams,
   type CrossConfig,
   type IndicatorFields,
   type ValueOperator,
