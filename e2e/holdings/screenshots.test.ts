@@ -58,6 +58,10 @@ test('positions on a screenshot become holdings, and a later one never replaces 
 
   const grown = { ...SPIRITS, quantity: 1500 }
   await paste(page, await shoot(page, { layout: 'table', language: 'en', isDark: true, positions: [grown] }))
+  // The bank may stand on another page, so it is still held unless the user says otherwise.
+  await page.getByText('Sold?').waitFor()
+  await photograph(page, 'holdings/absent')
+  await page.getByRole('button', { name: 'Record', exact: true }).click()
   await page.getByText('Its recorded trades give another quantity').waitFor()
   expect(await page.locator('.holding-row', { hasText: '1,000' }).count()).toBe(1)
 })

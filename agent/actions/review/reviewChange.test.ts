@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { propose } from '#agent/actions/journal/kit.testing.ts'
 import type { ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
+import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
@@ -103,6 +104,17 @@ test('a position that was traded since the answer keeps its trades', async () =>
   expect(look().held).toEqual([])
   await last.undo()
   expect(look().held).toEqual(['AAPL 10 @100'])
+})
+
+test('a purchase date that follows from a recorded purchase is not said to be changed', async () => {
+  const { op, change } = await openReview()
+  const symbol = { symbol: 'AAPL', name: 'AAPL', market: 'US' }
+  review().upsertHolding({ ...symbol, id: 'bought', trades: [entry('buy 10 @100 2026-03-02')] })
+  const { revision } = review().holdings[0]!
+  const seen = { holdingId: 'bought', expectedRevision: revision! }
+  const { execute, outcome } = change([op('AAPL', { op: 'update_holding', buyDate: '2026-02-02', ...seen })])
+  await execute()
+  expect(outcome()).toBe('failed holding_date_recorded')
 })
 
 test('a removed position does not come back beside one that the user has added again', async () => {

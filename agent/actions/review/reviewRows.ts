@@ -169,6 +169,7 @@ function prepareHoldingRow({ index, op, plan, stock, actionId, written }: Row): 
   const next = op.op === 'remove_holding' ? undefined : holdingAfter(op, plan, stock!, held)
   const figures = next && { quantity: next.quantity, avgCost: next.avgCost }
   const result = { ...appliedResult(index, plan), ...figures }
+  if (held && next && needsOtherPurchaseDate(plan, held, next)) return decided(index, 'failed', 'holding_date_recorded')
   // Asked for the same position twice, an answer may not know yet what the one before it has written.
   if (held && next && isSameJson(next, held)) return { before: { result, targets: [] } }
   if (!mayWrite) return decided(index, 'failed', 'review_changed')
@@ -179,6 +180,11 @@ function prepareHoldingRow({ index, op, plan, stock, actionId, written }: Row): 
   if (op.op === 'remove_holding') return { before: { result, targets }, write: () => review().deleteHolding(id) }
   if (!next) return decided(index, 'failed', 'holding_number_missing')
   return { before: { result, targets }, write: () => review().upsertHolding({ ...next, id }) }
+}
+
+/** Only an opening entry takes a new date. A recorded purchase is the user's to edit. */
+function needsOtherPurchaseDate({ buyDate }: ReviewOpPlan, held: Holding, { trades }: Holding): boolean {
+  return Boolean(buyDate) && buyDate !== held.buyDate && trades.every(({ kind }) => kind !== 'opening')
 }
 
 /** The holding with the row's figures. Undefined when the ledger doesn't allow them. */

@@ -154,8 +154,9 @@ function AbsentPrompt({
   onUploadMore,
 }: HoldingDayPendingBarProps & { items: readonly HoldingDayAbsentItem[] }) {
   const { t } = useI18n()
-  const [isOpen, setOpen] = useState(false)
   const isAnyHeld = items.some(({ symbol }) => held.has(symbol))
+  // Where something is taken as held at first, the list shows it.
+  const [isOpen, setOpen] = useState(isAnyHeld)
   return (
     <div className="holding-pending">
       <p role="status">

@@ -63,6 +63,43 @@ test('a complete list goes into the ledger unasked, and what it lacks the next d
   expect(failed).toEqual([])
 })
 
+test('the ledger holds what the screenshots show: two pages read while the pane is closed, a sale at noon, and 0 shares', async () => {
+  const C = { symbol: '600533.SH', name: 'C', quantity: 300, cost: 7 }
+  const recorder = openRecorder()
+  const isIdle = () =>
+    eventually(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
+  const close = recorder.watch()
+  await isIdle()
+  show(A, B)
+  show(C)
+  const pages = recorder.upload([new File([], 'page 1'), new File([], 'page 2')])
+  close()
+  await pages
+  expect(ledger()).toEqual([])
+  recorder.watch()
+  await eventually(() => expect(ledger()).toHaveLength(3))
+
+  await isIdle()
+  show(A, C)
+  await recorder.upload([new File([], 'evening')])
+  expect(recorder.store.getState().day).toMatchObject({ absent: [{ symbol: B.symbol, from: 'snapshot' }] })
+  expect([...recorder.store.getState().held]).toEqual([B.symbol])
+  recorder.toggleHeld(B.symbol)
+  await recorder.confirm()
+  await recorder.submitPrice(B.symbol, 10)
+  expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600533.SH 300 active'])
+
+  setDay('09')
+  const shown = { rows: [{ ...C, cost: undefined, missing: ['cost' as const] }], isCut: false, sold: [A.symbol] }
+  vi.spyOn(world.service.operations.screenshots, 'read').mockResolvedValueOnce(shown)
+  await recorder.upload([new File([], 'a cost below zero')])
+  expect(recorder.store.getState().day).toMatchObject({ rows: [{ cost: 7 }], absent: [{ from: 'shot' }] })
+  await recorder.confirm()
+  await recorder.submitPrice(A.symbol, 10)
+  expect(ledger().toSorted()).toEqual(['600519.SH 0 closed', '600526.SH 0 closed', '600533.SH 300 active'])
+  expect(failed).toEqual([])
+})
+
 test('a day tells by how much each position has changed since the one before', async () => {
   await speak('en')
   const recorder = openRecorder()
@@ -124,10 +161,12 @@ test('what the user deletes or keeps against the record stays so, whatever else 
   await shoot({ ...B, quantity: 300 })
   expect(find(A.symbol).deletedAt).toEqual(expect.any(Number))
   await shoot(A)
+  await recorder.confirm()
   expect(find(A.symbol).deletedAt).toBeNull()
 
   setDay('09')
   await shoot(A)
+  recorder.toggleHeld(B.symbol)
   await recorder.confirm()
   await recorder.submitPrice(B.symbol, 10)
   const { id, trades } = find(B.symbol)
@@ -191,13 +230,14 @@ test('figures that no new screenshot shows leave alone what the user has correct
   await shoot(A, B)
   setTrades(A.symbol, 'opening 150 @9.5 2026-03-06')
   await shoot({ ...B, quantity: 300 })
+  await recorder.confirm()
   expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 300 active'])
   await shoot(B)
+  await recorder.confirm()
   expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 200 active'])
 
   setDay('09')
   await shoot(B)
-  recorder.toggleHeld(A.symbol)
   await recorder.confirm()
   expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 200 active'])
   setTrades(A.symbol, 'opening 150 @9.5 2026-03-06', 'sell 150 @10 2026-03-09')

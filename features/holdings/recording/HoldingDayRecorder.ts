@@ -12,6 +12,8 @@ import {
   applyHoldingDayImport,
   findUnsold,
   holdingDayLedgerRows,
+  isSoldInLedger,
+  ledgerCostOf,
   type HoldingDayImportResult,
   type HoldingDaySell,
 } from './applyHoldingDayImport.ts'
@@ -102,7 +104,8 @@ interface Surroundings {
 
 /**
  * Takes the user from screenshots of a broker's list to a day that is confirmed and in the ledger. All screens that show
- * the holdings share it. Without one, nothing more is sent, and an answer for a user who has left changes nothing.
+ * the holdings share it. Screenshots are read on without one, but a day is confirmed only while one shows it. An answer for
+ * a user who has left changes nothing.
  */
 export class HoldingDayRecorder {
   readonly store = createStore<RecordingState>(() => INITIAL)
@@ -179,6 +182,7 @@ export class HoldingDayRecorder {
     this.set({ reading: true, recorded: null, error: null, unpriced: [] })
     this.showProgress()
     await this.uploads.run(() => (isOver() ? undefined : this.readBatch(files, isOver)))
+    if (!isOver()) await this.takeLedgerCosts(isOver)
     if (isOver()) return
     this.batches--
     if (this.batches > 0) return
@@ -203,14 +207,15 @@ export class HoldingDayRecorder {
         const saved = await this.surroundings.api.putHoldingDay(day.day, { revision: day.revision, rows })
         if (isOver()) return
         this.set({ batchFail: null })
-        // Without a row, nothing is left to be recorded, and an earlier record of the day holds again.
+        // Without a row, the draft has ended, and an earlier record of the day holds again.
         if (saved.rows.length > 0) this.takeDay(saved)
         else await this.load()
       } catch (error) {
         if (isOver()) return
-        const failure = holdingDayFailureReason(error)
-        this.set({ failure })
-        if (failure === 'conflict') await this.load()
+        const reason = holdingDayFailureReason(error)
+        // Nobody lists the instrument, or the records have no place for its kind.
+        this.set({ failure: reason === 'badInput' && change?.symbol ? 'badCode' : reason })
+        if (reason === 'conflict') await this.load()
       }
     })
     if (isOver()) return
@@ -241,16 +246,19 @@ export class HoldingDayRecorder {
   async confirm(): Promise<void> {
     const { day, held, confirming, saving } = this.store.getState()
     if (!day || confirming || saving) return
+    const { holdings } = useReviewWorkspaceStore.getState()
+    const isSoldAlready = ({ symbol }: HoldingDayAbsentItem) => isSoldInLedger(day.day, symbol, holdings)
+    const isHeld = (item: HoldingDayAbsentItem) => held.has(item.symbol) && !isSoldAlready(item)
     const isOver = this.startWork()
     this.continueWithPrices = () => this.confirm()
     this.set({ confirming: true, error: null, failure: null, batchFail: null })
     try {
       const orders = await this.priceSells(
         day.day,
-        day.absent.filter(({ symbol }) => !held.has(symbol)),
+        day.absent.filter((item) => !isHeld(item) && !isSoldAlready(item)),
       )
       if (!orders || isOver()) return
-      const absent = day.absent.map(({ symbol }) => ({ symbol, isHeld: held.has(symbol) }))
+      const absent = day.absent.map((item) => ({ symbol: item.symbol, isHeld: isHeld(item) }))
       const { revision } = day
       const confirmed = await this.surroundings.api.confirmHoldingDay(day.day, { revision, absent })
       if (!isOver()) await this.record(confirmed, orders, isOver)
@@ -305,9 +313,10 @@ export class HoldingDayRecorder {
   /** Each revision of a day is tried once. After a failure, the user confirms. */
   private async confirmWhenReady(): Promise<void> {
     const { day, completeDay, reading, saving, confirming, batchFail } = this.store.getState()
+    const { holdings } = useReviewWorkspaceStore.getState()
     if (!day || this.screens === 0 || reading || saving || confirming || batchFail) return
     const attempt = `${day.day}:${day.revision}`
-    if (attempt === this.attempted || !isReadyToConfirm(day, completeDay === day.day)) return
+    if (attempt === this.attempted || !isReadyToConfirm(day, completeDay === day.day, holdings)) return
     this.attempted = attempt
     await this.confirm()
   }
@@ -322,7 +331,7 @@ export class HoldingDayRecorder {
       }
       this.total += segments.length - files.length
       for (const image of segments) {
-        if (isOver() || this.screens === 0) return
+        if (isOver()) return
         this.showProgress()
         await this.readSegment(image, isOver)
         this.done++
@@ -345,6 +354,22 @@ export class HoldingDayRecorder {
     if (isOver()) return
     this.takeDay(day)
     this.set({ recordDay: day.day })
+    // Nothing of it has to be recorded, and an earlier record of the day still holds.
+    if (day.rows.length + day.absent.length === 0) await this.load()
+  }
+
+  /**
+   * After a profitable partial sale, mainland brokers show a cost below zero, which the ledger has no place for. Where it
+   * holds the same quantity already, its own cost stays.
+   */
+  private async takeLedgerCosts(isOver: () => boolean): Promise<void> {
+    const isOpen = ({ symbol, missing = [], conflict = [] }: HoldingDayRow) =>
+      symbol && missing.join() === 'cost' && conflict.length === 0
+    const draft = this.store.getState().day
+    if (!draft?.rows.some(isOpen) || !(await this.loadLedger(isOver))) return
+    const { holdings } = useReviewWorkspaceStore.getState()
+    const costs = draft.rows.map((row) => (isOpen(row) ? ledgerCostOf(row, draft.day, holdings) : undefined))
+    await Promise.all(costs.map((cost, index) => cost && this.patchRow(index, { cost })))
   }
 
   /** Null when the user has to give a price first. */
@@ -400,14 +425,19 @@ export class HoldingDayRecorder {
     return false
   }
 
-  /** What the user has decided about absent positions holds only for those that are still absent. */
+  /**
+   * What the user has decided about absent positions holds only for those that are still absent. Until then, those
+   * count as held that may stand on another page or in the list of another broker.
+   */
   private takeDay(day: HoldingDay | null): void {
     const { day: before, held } = this.store.getState()
     const isNew = day?.day !== before?.day || day?.revision !== before?.revision
-    const absent = new Set(day?.absent.map(({ symbol }) => symbol))
+    const known = new Set(before?.absent.map(({ symbol }) => symbol))
+    const isHeld = ({ symbol, from }: HoldingDayAbsentItem) =>
+      known.has(symbol) ? held.has(symbol) : from === 'snapshot'
     this.set({
       day,
-      held: new Set([...held].filter((symbol) => absent.has(symbol))),
+      held: new Set(day?.absent.filter(isHeld).map(({ symbol }) => symbol)),
       ...(isNew && { unpriced: [] }),
     })
   }

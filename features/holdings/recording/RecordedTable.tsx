@@ -9,6 +9,7 @@ import {
   sharedDecimals,
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { HoldingDay } from '#packages/core/review/records/HoldingDay.ts'
 import { CODE } from './HoldingDayPendingBar.tsx'
 import { holdingChangeLabel, holdingDayRowToView, type HoldingChange, type RecordedRow } from './recordedRows.ts'
@@ -132,7 +133,7 @@ function MissingCodeCell({ label, onCommit }: { label: string; onCommit: (code: 
       label={label}
       maxLength={MAX_CODE_LENGTH}
       onCommit={(text) => {
-        const code = text.trim().toUpperCase()
+        const code = toQualifiedCode({ code: text.trim().toUpperCase() })
         if (CODE.test(code)) onCommit(code)
       }}
     />

@@ -35,7 +35,8 @@ export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }:
   const { day, reading, readingIndex, readingTotal, pending, confirming, saving, held, error, recorded } = recording
   const { failure, batchFail, completeDay, lastConfirmed } = recording
   const isBusy = reading || saving || confirming
-  const isReadable = day && isReadyToConfirm(day, completeDay === day.day)
+  const holdings = useReviewWorkspaceStore((review) => review.holdings)
+  const isReadable = day && isReadyToConfirm(day, completeDay === day.day, holdings)
   const shownDay = recorded?.day ?? (day?.status === 'draft' ? day : undefined)
   const foreign = shownDay?.issues.find(({ code }) => code === 'foreign')
   const failureText = failure && t(HOLDING_DAY_ERROR_KEYS[failure])

@@ -2,6 +2,7 @@ import { toReviewInstrument } from '#state/review/model/model.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { appendClearingSell } from '#packages/core/review/ledger/appendClearingSell.ts'
 import { bookSnapshotsOf, isSameQuantity } from '#packages/core/review/ledger/bookSnapshots.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import {
   isHoldingDaySymbol,
@@ -148,6 +149,26 @@ export function findUnsold(
     const { length } = unsoldOn(day, cleared.symbol, holdings)
     return length > 0 ? [{ ...cleared, reason: length > 1 ? 'differs' : 'pending' }] : []
   })
+}
+
+/** The average cost of a position that the ledger holds in the same quantity. Undefined where two accounts hold it. */
+export function ledgerCostOf(
+  { symbol = '', name = '', quantity = 0 }: HoldingDayRow,
+  day: string,
+  holdings: readonly Holding[],
+): number | undefined {
+  const held = holdingsOf(holdings, identityOf(symbol, name)).filter(
+    (holding) => !holding.deletedAt && quantityOn(holding, day) > 0,
+  )
+  if (held.length !== 1) return undefined
+  const position = computePositionFromTrades(ledgerTradesOf(held[0]!), day)
+  return position.avgCost > 0 && isSameQuantity(position.quantity, quantity) ? position.avgCost : undefined
+}
+
+/** Whether the ledger knows the position and held nothing of it any more at the end of the day. */
+export function isSoldInLedger(day: string, symbol: string, holdings: readonly Holding[]): boolean {
+  const own = holdingsOf(holdings, identityOf(symbol, ''))
+  return own.length > 0 && own.every((holding) => holding.deletedAt || quantityOn(holding, day) === 0)
 }
 
 /**

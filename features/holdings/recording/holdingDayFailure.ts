@@ -4,6 +4,7 @@ import { ImageFailure } from './imageSegments.ts'
 /** The text of each way in which a screenshot or an answer can fail. */
 export const HOLDING_DAY_ERROR_KEYS = {
   badInput: 'holdingDay.error.badInput',
+  badCode: 'holdingDay.error.badCode',
   unavailable: 'holdingDay.error.unavailable',
   rateLimited: 'holdingDay.error.rateLimited',
   inProgress: 'holdingDay.error.inProgress',

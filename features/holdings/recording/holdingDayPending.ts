@@ -4,6 +4,8 @@ import {
   type HoldingDayAbsentItem,
   type HoldingDayRow,
 } from '#packages/core/review/records/HoldingDay.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { isSoldInLedger } from './applyHoldingDayImport.ts'
 
 /** What the recording asks the user, one thing at a time. */
 export type HoldingDayPrompt =
@@ -15,8 +17,9 @@ export type HoldingDayPrompt =
 
 /** What a draft still needs. The prices of sold positions are asked for elsewhere, since only a confirmation needs them. */
 export function holdingDayPending(
-  { rows, issues, absent }: HoldingDay,
+  { day, rows, issues, absent }: HoldingDay,
   cutDismissed: boolean,
+  holdings: readonly Holding[],
 ): HoldingDayPrompt | null {
   const missingOf = ({ missing = [] }: HoldingDayRow) => missing
   const unnamed = rows.findIndex((row) => missingOf(row).includes('symbol'))
@@ -29,10 +32,11 @@ export function holdingDayPending(
   }
   const cut = issues.find(({ code }) => code === 'maybe_cut')
   if (cut && !cutDismissed) return { kind: 'cut', text: cut.text }
-  return absent.length > 0 ? { kind: 'absent', items: absent } : null
+  const items = absent.filter(({ symbol }) => !isSoldInLedger(day, symbol, holdings))
+  return items.length > 0 ? { kind: 'absent', items } : null
 }
 
 /** Whether a draft may be confirmed without asking anything. Positions that it lacks are never sold unasked. */
-export function isReadyToConfirm(day: HoldingDay, cutDismissed: boolean): boolean {
-  return day.status === 'draft' && isComplete(day) && holdingDayPending(day, cutDismissed) === null
+export function isReadyToConfirm(day: HoldingDay, cutDismissed: boolean, holdings: readonly Holding[]): boolean {
+  return day.status === 'draft' && isComplete(day) && holdingDayPending(day, cutDismissed, holdings) === null
 }

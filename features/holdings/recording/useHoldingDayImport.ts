@@ -4,8 +4,10 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { holdingDayApi } from './holdingDayApi.ts'
 import { holdingDayPending, type HoldingDayPrompt } from './holdingDayPending.ts'
 import { HoldingDayRecorder, type RecordingState } from './HoldingDayRecorder.ts'
@@ -39,13 +41,17 @@ eventBus.on('review:holding-snapshot-changed', ({ reason }) => {
 /** Follows the recording of a day for as long as the screen shows it. Only positions of the mainland can be read. */
 export function useHoldingDayImport(enabled: boolean): RecordingState & { pending: HoldingDayPrompt | null } {
   const state = useStore(recorder.store)
+  const holdings = useReviewWorkspaceStore((review) => review.holdings)
   // The names of positions arrive later in some languages.
   useInstrumentNames()
   useEffect(() => (enabled ? recorder.watch() : undefined), [enabled])
-  return { ...state, canRead: state.canRead && OWN_MARKET === 'CN', pending: pendingOf(state) }
+  return { ...state, canRead: state.canRead && OWN_MARKET === 'CN', pending: pendingOf(state, holdings) }
 }
 
-function pendingOf({ day, unpriced, completeDay }: RecordingState): HoldingDayPrompt | null {
+function pendingOf(
+  { day, unpriced, completeDay }: RecordingState,
+  holdings: readonly Holding[],
+): HoldingDayPrompt | null {
   if (unpriced.length > 0) return { kind: 'price', items: unpriced }
-  return day?.status === 'draft' ? holdingDayPending(day, completeDay === day.day) : null
+  return day?.status === 'draft' ? holdingDayPending(day, completeDay === day.day, holdings) : null
 }

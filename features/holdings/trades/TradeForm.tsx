@@ -106,14 +106,11 @@ export function TradeForm(props: TradeFormProps) {
     setError(refusal)
     if (refusal) return refusal
     isSaved.current = true
-    const patch = {
-      ...ledgerPatchOf(holding, changed),
-      currency,
-      accountName: fields.accountName.trim(),
-      thesis: fields.thesis.trim(),
-    }
+    const patch = { ...ledgerPatchOf(holding, changed), currency }
+    const [accountName, thesis] = [fields.accountName.trim(), fields.thesis.trim()]
+    // Another device may have changed the account or the thesis of a holding since, and the form shows neither.
     if (holding.id) review.updateHolding(holding.id, patch)
-    else review.upsertHolding({ ...holding, ...patch })
+    else review.upsertHolding({ ...holding, ...patch, accountName, thesis })
     onSaved?.(holding.symbol)
     onDone()
     return null

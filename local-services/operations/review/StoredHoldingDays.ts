@@ -31,6 +31,8 @@ interface StoredHoldingDay {
   rows: StoredRow[]
   /** Whether the latest screenshot ended in the middle of a position. */
   isCut: boolean
+  /** Symbols of positions that the screenshots show with 0 shares. */
+  sold?: string[] | undefined
   /** The names of foreign shares that the screenshots show. */
   foreign?: string[] | undefined
   confirmedAt?: number
@@ -80,11 +82,19 @@ export class StoredHoldingDays {
     return { items: shown, next: days.length > limit ? shown.at(-1)!.day : '' }
   }
 
-  /** Adds what a screenshot shows. */
-  addShot(day: string, { rows, isCut, foreign = [] }: ShownPositions): HoldingDay {
+  /** Adds what a screenshot shows. Sold positions that no record has leave nothing to be recorded. */
+  addShot(day: string, { rows, isCut, sold = [], foreign = [] }: ShownPositions): HoldingDay {
     const draft = this.draftOf(day)
-    const before = draft?.rows ?? this.confirmedOf(day)?.rows.map((row) => ({ ...row, isEarlier: true })) ?? []
-    return this.saveDraft(day, joinRows(before, rows), { isCut, foreign: [...(draft?.foreign ?? []), ...foreign] })
+    // Pages may come in any order, so an earlier one may have shown the last position of this one whole.
+    const known = isCut ? rowOf(draft, rows.at(-1)?.symbol) : undefined
+    const isShownWhole = known && !known.missing?.length
+    const changed = this.saveDraft(day, joinRows(draft?.rows ?? [], rows), {
+      isCut: isShownWhole ? draft!.isCut : isCut,
+      sold: [...(draft?.sold ?? []), ...sold],
+      foreign: [...(draft?.foreign ?? []), ...foreign],
+    })
+    if (changed.rows.length + changed.absent.length === 0) this.docs.remove(HOLDING_DAY, DRAFT + day)
+    return changed
   }
 
   /** Takes the user's answers. A row that isn't sent is left out of the record, and with the last one the draft ends. */
@@ -103,20 +113,22 @@ export class StoredHoldingDays {
     const draft = this.requireDraft(day, revision)
     const absent = this.absentOf(draft)
     const isDecided = absent.every(({ symbol }) => decisions.some((decision) => decision.symbol === symbol))
-    if (!isComplete(draft) || !isDecided) throw new Failure('REVIEW_WORKFLOW_BAD_INPUT')
+    if (!isComplete({ ...draft, absent }) || !isDecided) throw new Failure('REVIEW_WORKFLOW_BAD_INPUT')
     const isHeld = ({ symbol }: HoldingDayAbsentItem) => decisions.some((own) => own.symbol === symbol && own.isHeld)
-    const kept = absent
-      .filter(isHeld)
-      .map(({ symbol, name, quantity, cost }): StoredRow => ({ symbol, name, quantity, cost, isKept: true }))
     const [before, earlier] = [this.recordBefore(day), this.confirmedOf(day)]
+    const kept = absent.filter(isHeld).map(({ symbol, name, quantity, cost }): StoredRow => {
+      const known = rowOf(earlier, symbol)
+      return known ? { ...known, isEarlier: true } : { symbol, name, quantity, cost, isKept: true }
+    })
     const rows = [...draft.rows, ...kept].map((row) => withHistory(row, day, rowOf(before, row.symbol)))
-    const diff = compareDays(before?.rows ?? [], rows)
-    const hasSameFigures = (symbol: string) => isSameFigures(rowOf(earlier, symbol), rowOf({ rows }, symbol))
+    const diff = compareDays(before?.rows ?? [], rows, earlier)
+    const last = earlier ?? before
+    const hasSameFigures = (symbol: string) => isSameFigures(rowOf(last, symbol), rowOf({ rows }, symbol))
     const confirmed: StoredHoldingDay = {
       ...draft,
       rows,
       diff,
-      overruled: earlier?.overruled?.filter(hasSameFigures),
+      overruled: last?.overruled?.filter(hasSameFigures),
       revision: this.nextRevision(draft),
       confirmedAt: this.now(),
     }
@@ -137,10 +149,10 @@ export class StoredHoldingDays {
   private saveDraft(
     day: string,
     rows: StoredRow[],
-    { isCut, foreign = [] }: Pick<StoredHoldingDay, 'isCut' | 'foreign'>,
+    { isCut, sold, foreign = [] }: Pick<StoredHoldingDay, 'isCut' | 'sold' | 'foreign'>,
   ): HoldingDay {
     const revision = this.nextRevision(this.draftOf(day) ?? this.confirmedOf(day))
-    const draft: StoredHoldingDay = { day, revision, rows, isCut, foreign: [...new Set(foreign)] }
+    const draft: StoredHoldingDay = { day, revision, rows, isCut, sold, foreign: [...new Set(foreign)] }
     this.docs.put(HOLDING_DAY, DRAFT + day, draft)
     return this.toShown(draft)
   }
@@ -168,15 +180,16 @@ export class StoredHoldingDays {
   }
 
   /** Positions of the last record that this one lacks. The user says whether they were sold. */
-  private absentOf({ day, rows }: StoredHoldingDay): HoldingDayAbsentItem[] {
+  private absentOf({ day, rows, sold = [] }: StoredHoldingDay): HoldingDayAbsentItem[] {
     const last = this.lastConfirmedDay(day)
     if (!last) return []
     const shown = new Set(rows.map(({ symbol }) => symbol))
-    return this.confirmedOf(last)!.rows.flatMap(({ symbol, name = '', quantity = 0, cost = 0, isKept }) =>
-      symbol && !shown.has(symbol)
-        ? { symbol, name, quantity, cost, from: isKept ? ('snapshot' as const) : ('shot' as const), lastDay: last }
-        : [],
-    )
+    return this.confirmedOf(last)!.rows.flatMap(({ symbol, name = '', quantity = 0, cost = 0, isKept, isEarlier }) => {
+      if (!symbol || shown.has(symbol)) return []
+      // What was recorded earlier that day, or kept, may stand on another page or in the list of another broker.
+      const isElsewhere = (isKept || isEarlier || last === day) && !sold.includes(symbol)
+      return { symbol, name, quantity, cost, from: isElsewhere ? 'snapshot' : 'shot', lastDay: last }
+    })
   }
 
   private requireDraft(day: string, revision: number): StoredHoldingDay {
@@ -240,7 +253,12 @@ function withHistory(row: StoredRow, day: string, before: StoredRow | undefined)
   }
 }
 
-function compareDays(before: readonly StoredRow[], now: readonly StoredRow[]): HoldingDayDiff {
+/** What an earlier record of the same day had is cleared, too, when it is gone. */
+function compareDays(
+  before: readonly StoredRow[],
+  now: readonly StoredRow[],
+  earlier: StoredHoldingDay | undefined,
+): HoldingDayDiff {
   const diff: HoldingDayDiff = { added: [], cleared: [], increased: [], reduced: [], costChanged: [] }
   for (const { symbol = '', quantity = 0, cost } of now) {
     const old = before.find((row) => row.symbol === symbol)
@@ -250,8 +268,10 @@ function compareDays(before: readonly StoredRow[], now: readonly StoredRow[]): H
     else if (quantity < from) diff.reduced.push({ symbol, from, to: quantity })
     else if (cost !== old.cost) diff.costChanged.push({ symbol })
   }
-  for (const { symbol = '', name = '', quantity = 0, cost = 0 } of before) {
-    if (!now.some((row) => row.symbol === symbol)) diff.cleared.push({ symbol, name, quantity, cost })
+  const known = [...before, ...(earlier?.rows ?? []), ...(earlier?.diff?.cleared ?? [])]
+  for (const { symbol = '', name = '', quantity = 0, cost = 0 } of known) {
+    const isListed = [...now, ...diff.cleared].some((row) => row.symbol === symbol)
+    if (!isListed) diff.cleared.push({ symbol, name, quantity, cost })
   }
   return diff
 }

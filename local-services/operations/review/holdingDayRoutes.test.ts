@@ -30,8 +30,8 @@ async function openDays() {
   const send = <Data>(method: string, end: string, body?: object) =>
     services.call<Data>(path(end), { method, token, body })
   const outcome = (method: string, end: string, body?: object) => services.outcome(path(end), { method, token, body })
-  const shoot = async (rows: HoldingDayRow[], requestId = `r${++shots}`) => {
-    read.mockResolvedValueOnce({ rows, isCut: false })
+  const shoot = async (rows: HoldingDayRow[], requestId = `r${++shots}`, isCut = false) => {
+    read.mockResolvedValueOnce({ rows, isCut })
     return (await send<ShotAnswer>('POST', '/shots', { requestId, image: IMAGE })).day
   }
   const confirm = ({ day, revision }: HoldingDay, ...absent: object[]) =>
@@ -74,6 +74,14 @@ test('overlapping screenshots join, and what they show differently is asked', as
   expect(diff.added).toHaveLength(3)
 })
 
+test('a position that is cut off on one page is no question once another page has shown it whole', async () => {
+  const { shoot } = await openDays()
+  await shoot([B], 'page 2')
+  const cut = { symbol: B.symbol, name: B.name, missing: ['quantity' as const, 'cost' as const] }
+  expect(await shoot([A, cut], 'page 1', true)).toMatchObject({ rows: [B, A], issues: [] })
+  expect((await shoot([row('510300.SH', 10, 4)], 'page 3', true)).issues).toMatchObject([{ code: 'maybe_cut' }])
+})
+
 test('a later day says what has changed, and asks for what it lacks', async () => {
   const { shoot, send, confirm, setTime } = await openDays()
   await confirm(await shoot([A, B, row('510300.SH', 10, 4)]))
@@ -97,7 +105,11 @@ test('a later day says what has changed, and asks for what it lacks', async () =
   expect((await send<HoldingDayPage>('GET', `?limit=1&before=${page.next}`)).items).toMatchObject([{ day: FRIDAY }])
 
   const second = await shoot([{ ...A, quantity: 160 }])
-  expect(second).toMatchObject({ status: 'draft', rows: [{ quantity: 160 }, { symbol: '600526.SH' }], absent: [] })
+  expect(second).toMatchObject({
+    status: 'draft',
+    rows: [{ quantity: 160 }],
+    absent: [{ symbol: '600526.SH', from: 'snapshot', lastDay: MONDAY }],
+  })
   expect((await send<HoldingDayAnswer>('GET', `/${MONDAY}`)).day.status).toBe('confirmed')
 })
 

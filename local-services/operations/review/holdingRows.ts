@@ -18,9 +18,8 @@ export function joinRows(before: readonly StoredRow[], shown: readonly StoredRow
       (own) => (own.symbol !== undefined && own.symbol === row.symbol) || (!own.symbol && own.name === row.name),
     )
     const known = joined[place]
-    if (!known) joined.push(row)
-    // A new screenshot replaces what was confirmed earlier that day.
-    else joined[place] = known.isEarlier ? { ...row, firstAt: known.firstAt } : joinReadings(known, row)
+    if (known) joined[place] = joinReadings(known, row)
+    else joined.push(row)
   }
   return joined
 }

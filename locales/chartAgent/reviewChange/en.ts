@@ -64,6 +64,7 @@ export default {
     battle_item_missing: 'Not in the battle plan',
     holding_missing: 'Not among your positions',
     holding_number_missing: 'No valid quantity or cost',
+    holding_date_recorded: 'It began with a recorded purchase; edit that one',
     holding_number_unverified: 'Quantity or cost was not checked',
     text_too_long: 'Text is too long',
     sync_failed: 'The review data could not be synced',

@@ -62,6 +62,7 @@ export default {
     battle_item_missing: '売買プランにありません',
     holding_missing: '保有銘柄にありません',
     holding_number_missing: '有効な数量または単価がありません',
+    holding_date_recorded: '記録済みの買いの日付です。その取引を編集してください',
     holding_number_unverified: '数量または単価が未確認',
     text_too_long: '文が長すぎます',
     sync_failed: '振り返りのデータを同期できませんでした',

@@ -62,6 +62,7 @@ export default {
     battle_item_missing: '매매 계획에 없음',
     holding_missing: '보유 종목에 없음',
     holding_number_missing: '유효한 수량이나 단가가 없음',
+    holding_date_recorded: '기록된 매수의 날짜이므로 그 매수를 수정하세요',
     holding_number_unverified: '수량 또는 단가 미확인',
     text_too_long: '글이 너무 깁니다',
     sync_failed: '복기 데이터를 동기화하지 못함',

@@ -62,6 +62,7 @@ export default {
     battle_item_missing: '不在作战单中',
     holding_missing: '不在你的持仓中',
     holding_number_missing: '没有有效的数量或成本',
+    holding_date_recorded: '买入日期来自已记录的买入，请修改那一笔',
     holding_number_unverified: '数量或成本未核对',
     text_too_long: '文字太长',
     sync_failed: '复盘数据未能同步',

@@ -62,6 +62,7 @@ export default {
     battle_item_missing: '不在作戰單中',
     holding_missing: '不在你的持股中',
     holding_number_missing: '沒有有效的數量或成本',
+    holding_date_recorded: '買進日期來自已記錄的買進，請修改那一筆',
     holding_number_unverified: '數量或成本未核對',
     text_too_long: '文字太長',
     sync_failed: '複盤資料未能同步',

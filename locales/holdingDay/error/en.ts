@@ -1,5 +1,6 @@
 export default {
   badInput: 'No list of mainland positions was found. Show the page of your broker that lists what you hold.',
+  badCode: 'That code cannot be recorded. Enter another one, or leave the position out.',
   unavailable: 'Screenshots cannot be read on this machine. Add your holdings by hand.',
   rateLimited: 'Too many pictures at once. Try again in a minute.',
   inProgress: 'This picture is still being read',

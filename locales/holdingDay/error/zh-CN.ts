@@ -1,5 +1,6 @@
 export default {
   badInput: '没有读到 A 股持仓列表，请截取券商的持仓页面。',
+  badCode: '无法记录这个代码。请换一个，或不记录这只持仓。',
   unavailable: '本机无法识别截图，请手动添加持仓。',
   rateLimited: '图片过多，请稍后重试。',
   inProgress: '这张图片还在读取中',

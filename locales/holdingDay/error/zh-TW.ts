@@ -1,5 +1,6 @@
 export default {
   badInput: '沒有讀到 A 股持股清單，請截取券商的持股頁面。',
+  badCode: '無法記錄這個代碼。請換一個，或不記錄這檔持股。',
   unavailable: '本機無法辨識截圖，請手動新增持股。',
   rateLimited: '圖片過多，請稍後重試。',
   inProgress: '這張圖片還在讀取中',

@@ -2,8 +2,9 @@ export default {
   aria: 'Capital and cash',
   heading: 'Capital and cash',
   headingCurrency: 'Capital and cash ({currency})',
-  help: 'Cash follows from your deposits and from the trades that you recorded in CNY.',
-  helpCurrency: 'Cash follows from your deposits and from the trades that you recorded in {currency}.',
+  help: 'Cash follows from your deposits and from the trades that you recorded in CNY. Purchases and partial sales that came from screenshots do not count.',
+  helpCurrency:
+    'Cash follows from your deposits and from the trades that you recorded in {currency}. Purchases and partial sales that came from screenshots do not count.',
   totalAdjust: 'Deposits less withdrawals',
   totalCapital: 'Total capital',
   estimatedBalance: 'Cash',

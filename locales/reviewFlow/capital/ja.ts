@@ -2,8 +2,9 @@ export default {
   aria: '資金と現金',
   heading: '資金と現金',
   headingCurrency: '資金と現金（{currency}）',
-  help: '現金は、入出金と人民元で記録した取引から計算します。',
-  helpCurrency: '現金は、入出金と{currency}で記録した取引から計算します。',
+  help: '現金は、入出金と人民元で記録した取引から計算します。スクリーンショットから記録した買いと一部売却は含みません。',
+  helpCurrency:
+    '現金は、入出金と{currency}で記録した取引から計算します。スクリーンショットから記録した買いと一部売却は含みません。',
   totalAdjust: '入出金の差額',
   totalCapital: '投入資金',
   estimatedBalance: '現金残高',

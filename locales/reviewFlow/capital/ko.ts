@@ -2,8 +2,9 @@ export default {
   aria: '자금과 현금',
   heading: '자금과 현금',
   headingCurrency: '자금과 현금({currency})',
-  help: '현금은 입출금과 위안화로 기록한 거래로 계산합니다.',
-  helpCurrency: '현금은 입출금과 {currency} 통화로 기록한 거래로 계산합니다.',
+  help: '현금은 입출금과 위안화로 기록한 거래로 계산합니다. 스크린샷으로 기록한 매수와 일부 매도는 포함하지 않습니다.',
+  helpCurrency:
+    '현금은 입출금과 {currency} 통화로 기록한 거래로 계산합니다. 스크린샷으로 기록한 매수와 일부 매도는 포함하지 않습니다.',
   totalAdjust: '순입금',
   totalCapital: '총 투입 자금',
   estimatedBalance: '현금 잔액',

@@ -111,6 +111,25 @@ Appliances    +12.36%         1100      81.190
 璟石电器        +9,824.10       7700      12.259`,
     rows: ['600519.SH 1100 72.259', '000651.SZ ? ? quantity cost'],
   },
+  {
+    name: "today's orders below the positions, and more positions below them",
+    screen: `${HEAD}
+岚川酒业        +9,824.10       1100股      72.259
+89,309.00       +12.36%         1100      81.190
+${ORDERS}璟石电器        10.00        100          1,000.00
+${HEAD}
+璟石电器        +45,838.80      4200      67.046
+327,432.00      +16.28%         4000      77.96`,
+    rows: ['600519.SH 1100 72.259', '000651.SZ 4200 67.046'],
+  },
+  {
+    name: 'a misread quantity that only a small profit fits, and available shares that look like an unread cost',
+    screen: `
+名称            持仓            可用            成本            现价            市值            盈亏
+岚川酒业          2408          2408          81.180        81.190        194,856.00    +24.00
+璟石电器          200           100           ~             100.00        20,000.00     0.00`,
+    rows: ['600519.SH ? 81.18 quantity', '000651.SZ 200 ? cost'],
+  },
   { name: 'a list of orders', screen: `${ORDERS}岚川酒业        10.00        100          1,000.00`, rows: 'refused' },
   {
     name: 'a watchlist',
@@ -118,6 +137,17 @@ Appliances    +12.36%         1100      81.190
     rows: 'refused',
   },
 ])('$name', ({ screen, rows }) => expect(read(screen)).toEqual(rows))
+
+test('positions with 0 shares are named as sold, also when there are no others', () => {
+  const sold = `${HEAD}
+岚川酒业        +1,200.00       0         72.259
+0.00            +12.36%         0         81.190`
+  const held = `
+璟石电器        +45,838.80      4200      67.046
+327,432.00      +16.28%         4000      77.96`
+  expect(findPositions(wordsOf(sold), LISTED)).toEqual({ rows: [], isCut: false, sold: ['600519.SH'] })
+  expect(findPositions(wordsOf(sold + held), LISTED)).toMatchObject({ rows: [{ quantity: 4200 }], sold: ['600519.SH'] })
+})
 
 test('a position whose name and code belong to different instruments is asked about', () => {
   const screen = '岚川酒业  000651     4200   4200    67.046    77.96    327,432.00   +45,838.80   +16.28%'

@@ -9,6 +9,8 @@ export interface ShownPositions {
   rows: HoldingDayRow[]
   /** Whether the last position is incomplete, as where a picture ends in the middle of it. */
   isCut: boolean
+  /** Symbols of positions that the broker still lists with 0 shares, as on the day of their sale. */
+  sold?: string[]
   /** The names or codes of foreign shares, which are left out. */
   foreign?: string[]
 }
@@ -25,8 +27,11 @@ const TEXT = /\p{Script=Han}{2}|[\p{Script=Latin}]{3}|\p{Script=Hangul}{2}/u
 /** Lines and pictures are sometimes taken for signs. */
 const READABLE = /[\p{L}\d%/]/u
 const CODE = /^(?:\d{6}|0\d{4})$/
-/** What stands before the digits is a sign, also when it was read as something else. A currency mark is none. */
-const FIGURE = /^([^\d\p{L}¥$￥]?)[¥$￥]?(\d[\d,.;]*)(万|亿|萬|億)?(%?)$/u
+/**
+ * What stands before the digits is a sign, also when it was read as something else. A currency mark is none. Quantities may
+ * end in a counter.
+ */
+const FIGURE = /^([^\d\p{L}¥$￥]?)[¥$￥]?(\d[\d,.;]*)(万|亿|萬|億)?(%?)[股份张張株]?$/u
 const UNITS: Record<string, number> = { 万: 1e4, 萬: 1e4, 亿: 1e8, 億: 1e8 }
 
 /** Neighbouring words of one column. */
@@ -40,6 +45,9 @@ interface Cell {
 interface Column extends Cell {
   headings: Heading[]
 }
+
+/** Lists of orders have none of these. */
+const POSITION_HEADINGS: readonly Heading[] = ['cost', 'marketValue', 'pnl']
 
 /** A position's lines, from its name to the next one's. */
 interface Block {
@@ -59,6 +67,8 @@ export function findPositions(
 ): ShownPositions | null {
   const blocks: Block[] = []
   let columns: Column[] = []
+  /** The windows of desktop brokers list the day's orders below the positions. */
+  let isAmongOrders = false
   for (const words of lines) {
     const cells = toCells(words)
     const found = cells.flatMap((cell): Column[] => {
@@ -67,9 +77,11 @@ export function findPositions(
     })
     if (found.length >= MIN_HEADINGS) {
       columns = found
-      if (found.some(({ headings }) => headings.includes('order'))) return null
-      continue
+      const named = found.flatMap(({ headings }) => headings)
+      isAmongOrders =
+        named.includes('order') || (isAmongOrders && !POSITION_HEADINGS.some((own) => named.includes(own)))
     }
+    if (isAmongOrders || found.length >= MIN_HEADINGS) continue
     const identity = identityOf(cells)
     const last = blocks.at(-1)
     if (identity && last && isCodeBelowName(last, identity)) {
@@ -101,10 +113,19 @@ function toRows(blocks: readonly Block[]): ShownPositions | null {
   const counts = shown.map(({ block }) => block.figures.length).toSorted((a, b) => a - b)
   const usual = counts[counts.length >> 1]!
   const isPartial = ({ figures }: Block) => figures.length < usual
+  const held = shown.filter(({ fitted }) => !isSoldOut(fitted))
+  const sold = shown.flatMap(({ block: { finding }, fitted }) =>
+    isSoldOut(fitted) && 'instrument' in finding ? finding.instrument.displaySymbol : [],
+  )
   return {
-    rows: shown.map(({ block, fitted }) => toRow(block, fitted, isPartial(block))),
+    rows: held.map(({ block, fitted }) => toRow(block, fitted, isPartial(block))),
     isCut: isPartial(shown.at(-1)!.block),
+    ...(sold.length > 0 && { sold }),
   }
+}
+
+function isSoldOut({ quantity, marketValue = 0 }: FittedPosition): boolean {
+  return quantity === 0 && marketValue === 0
 }
 
 function toRow(block: Block, fitted: FittedPosition, isPartial: boolean): HoldingDayRow {

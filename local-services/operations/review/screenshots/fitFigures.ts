@@ -45,9 +45,10 @@ export function fitFigures(figures: readonly Figure[]): FittedPosition {
   const hasProfit = byPrice === true || (holds(isRest, quantity, cost, marketValue, pnl) ?? byPrice)
   return {
     ...valuesOf(named),
-    isProven: { quantity: hasValue === true || hasProfit === true, cost: hasProfit === true },
+    // A small profit fits many quantities, so it says nothing against the market value.
+    isProven: { quantity: hasValue ?? hasProfit === true, cost: hasProfit === true },
     isDoubtful: {
-      quantity: hasValue !== true && hasProfit !== true && (hasValue === false || hasProfit === false),
+      quantity: hasValue === false || (hasValue === undefined && hasProfit === false),
       cost: hasProfit === false,
     },
   }
@@ -98,9 +99,11 @@ function findByEquations(figures: readonly Figure[]): Position | undefined {
   const percents = figures.filter(({ isPercent }) => isPercent)
   const amounts = figures.filter(({ isPercent }) => !isPercent)
   const sizes = figures.filter(isSize)
+  // Without a heading, whole numbers are more likely units, such as those that may be sold.
+  const costs = sizes.filter(({ field, rounding }) => field === 'cost' || rounding < 0.5)
   const found = new Map<string, { position: Position; named: number }>()
   for (const { quantity, price, marketValue } of findValues(sizes)) {
-    for (const cost of sizes) {
+    for (const cost of costs) {
       const known = [quantity, price, marketValue, cost]
       if (!isDistinct(...known)) continue
       const pnl = amounts.find((other) => isDistinct(...known, other) && isProfit(quantity, cost, price, other))

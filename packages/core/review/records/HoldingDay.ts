@@ -77,7 +77,7 @@ export function isHoldingDaySymbol(symbol: string | undefined): boolean {
   return /^\d{6}\.(?:SH|SZ|BJ)$/.test(symbol ?? '')
 }
 
-/** Whether nothing is left that the user has to give. */
-export function isComplete({ rows }: Pick<HoldingDay, 'rows'>): boolean {
-  return rows.length > 0 && rows.every(({ missing = [] }) => missing.length === 0)
+/** Whether nothing is left that the user has to give. A list without a row may still tell what was sold. */
+export function isComplete({ rows, absent }: Pick<HoldingDay, 'rows' | 'absent'>): boolean {
+  return rows.length + absent.length > 0 && rows.every(({ missing = [] }) => missing.length === 0)
 }
