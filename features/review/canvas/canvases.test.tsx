@@ -135,6 +135,8 @@ test('the line says how many stocks enter each block, as the filter counts them 
   await page.getByRole('button', { name: 'Run', exact: true }).click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await expect.poll(counts).toEqual(['5,204', '578', '10'])
+  // It may have been yesterday's.
+  expect(document.querySelectorAll('.canvas-connector__count[data-stale]').item(0)).not.toBeNull()
 })
 
 test.each([

@@ -7,6 +7,7 @@ export default {
   market: 'Whole market',
   sector: 'One sector',
   picked: 'Chosen stocks: {n}',
+  replaced: 'Chosen stocks replaced: {n}',
   group: 'Watchlist group',
   groupGone: 'Deleted group',
   allGroups: 'All groups',

@@ -7,6 +7,7 @@ export default {
   market: '市場全体',
   sector: '1つのセクター',
   picked: '選んだ{n}銘柄',
+  replaced: '選んだ{n}銘柄を置き換えました',
   group: 'ウォッチリストのグループ',
   groupGone: '削除されたグループ',
   allGroups: 'すべてのグループ',

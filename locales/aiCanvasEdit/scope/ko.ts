@@ -7,6 +7,7 @@ export default {
   market: '시장 전체',
   sector: '섹터 하나',
   picked: '고른 {n}종목',
+  replaced: '고른 {n}종목을 바꿨습니다',
   group: '관심종목 그룹',
   groupGone: '삭제된 그룹',
   allGroups: '전체 그룹',

@@ -7,6 +7,7 @@ export default {
   market: '全市场',
   sector: '一个板块',
   picked: '已选定 {n} 只股票',
+  replaced: '已替换选定的 {n} 只股票',
   group: '自选分组',
   groupGone: '已删除的分组',
   allGroups: '全部分组',

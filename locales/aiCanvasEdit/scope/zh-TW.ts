@@ -7,6 +7,7 @@ export default {
   market: '全市場',
   sector: '一個板塊',
   picked: '已選定 {n} 檔股票',
+  replaced: '已取代選定的 {n} 檔股票',
   group: '自選群組',
   groupGone: '已刪除的群組',
   allGroups: '全部群組',

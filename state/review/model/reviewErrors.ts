@@ -61,6 +61,7 @@ const SAVE_AS_ERROR_KEYS: Record<string, string> = {
   REVIEW_AI_RATE_LIMITED: 'aiCanvasShared.error.rateLimited',
   REVIEW_WORKFLOW_ACCOUNT_CLOSING: 'aiCanvasShared.error.closing',
   STORAGE_LIMIT_REACHED: 'residualUi.http.accountFull',
+  REVIEW_WORKFLOW_CANVAS_LIMIT: 'aiCanvasShared.error.canvasLimit',
 }
 
 /** The text of a failure of a review canvas. */

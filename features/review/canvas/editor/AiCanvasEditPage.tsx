@@ -216,7 +216,7 @@ function Editor(props: EditorProps) {
 const NO_STEPS: ReadonlyMap<string, CardStep> = new Map()
 
 interface CanvasRunOptions extends EditorProps {
-  reportRun: (run: ReviewCanvasRun) => void
+  reportRun: (run: ReviewCanvasRun, options?: { isOld: boolean }) => void
 }
 
 /** Runs the canvas as it stands, shows its steps on the blocks, and then leads to the result. */
@@ -255,6 +255,13 @@ function useCanvasRun(options: CanvasRunOptions) {
       if (document.lastFailure() === 'error') notify.warning(translate('aiCanvasShared.error.generic'))
       return
     }
+    // The run would fail there, and take the place of the last result.
+    const [problem] = saved.problems
+    if (problem) {
+      setBlocker(problem)
+      showBlock(problem.uid)
+      return
+    }
     const started = await launch(saved.version)
     if (started) setLaunched(started)
     // It may have been changed elsewhere since it was opened.
@@ -281,7 +288,7 @@ function useCanvasRun(options: CanvasRunOptions) {
     if (!lastRun || lastRun.status === 'running') return undefined
     const reading = new AbortController()
     reviewCanvasApi.getRun(canvasId, lastRun.id, reading.signal).then(
-      (latest) => !reading.signal.aborted && reportRun(latest),
+      (latest) => !reading.signal.aborted && reportRun(latest, { isOld: true }),
       // The line only lacks its counts then.
       () => {},
     )

@@ -7,6 +7,7 @@ import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
 import { holdingOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
 import { readFigures, type Asking, type Figures } from './Asking.ts'
 import { joinTold, plainTell, statedFact, tell, tellFact } from './facts.ts'
@@ -246,14 +247,21 @@ function tellExtremes(asking: Asking, change: Figures): ReviewRichText[] {
   return [tell(TEXTS.extremes[asking.language], parts)]
 }
 
-/** Null for a position that the ledger didn't know before the day. */
+/** Null for a position that the ledger didn't know before the day, or that was bought since. */
 function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, quote }: StockDay): number | null {
   const prices = {
     price: quote.last,
     previousClose: quote.previousClose,
     rawCloseBefore: () => market.day(instrument, instrument.schedule.previousTradingDay(day), atMs)?.close,
   }
-  const known = ledgers.map((ledger) => holdingOnDay(ledger, dateKeyOfDay(day), prices).profit).filter(isFiniteNumber)
+  const date = dateKeyOfDay(day)
+  const known = ledgers
+    .map((ledger) => {
+      const { position, profit } = holdingOnDay(ledger, date, prices)
+      const isOfDay = position.quantity > 0 || ledgerTradesOf(ledger).some((trade) => trade.date === date)
+      return isOfDay ? profit : null
+    })
+    .filter(isFiniteNumber)
   return known.length > 0 ? known.reduce(decimalSum, 0) : null
 }
 

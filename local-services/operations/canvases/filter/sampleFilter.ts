@@ -55,7 +55,7 @@ interface Asked {
 export async function sampleFilter(asked: Asked, world: Omit<Judging, 'entering'>): Promise<ConditionSample> {
   const { blocks, filter, distributions, language } = asked
   const entering = await stocksBefore(blocks, filter, world)
-  if (!entering) return { in: null, out: null, conds: [], distributions: [] }
+  if (!entering) return { in: null, out: null, conds: describeUncounted(filter), distributions: [] }
   const judging = { ...world, entering }
   const filtered = await filterStocks(filter, judging)
   const spreads: FieldDistribution[] = []
@@ -88,11 +88,32 @@ async function stocksBefore(
   return undefined
 }
 
+/** Only a run knows which stocks a prompt before the filter lets through. */
+function describeUncounted({ gate, where }: CanvasBlock): SampleCond[] {
+  const describe = (node: ConditionNode): SampleCond[] =>
+    node.disabled
+      ? describeDisabled(node)
+      : [{ ...uncounted(node), status: 'runtime_only' }, ...childrenOf(node).flatMap(describe)]
+  return [...(gate ?? []), ...childrenOf(where)].flatMap(describe)
+}
+
+/** What stands in a group that is switched off is off, too. */
+function describeDisabled(node: ConditionNode): SampleCond[] {
+  return [{ ...uncounted(node), status: 'disabled' }, ...childrenOf(node).flatMap(describeDisabled)]
+}
+
+function childrenOf(node: ConditionNode | null | undefined): readonly ConditionNode[] {
+  return node && isGroup(node) ? node.children : []
+}
+
+function uncounted({ id }: ConditionNode): Omit<SampleCond, 'status'> {
+  return { id, alone: null, cumulative: null, missing: 0, note: '' }
+}
+
 function describeGate(leaf: ConditionLeaf, { gate }: Filtered, language: Language): SampleCond {
-  const { id, disabled } = leaf
-  const nothing = { id, alone: null, cumulative: null, missing: 0 }
-  if (disabled) return { ...nothing, status: 'disabled', note: '' }
-  const judged = gate.get(id)
+  const nothing = uncounted(leaf)
+  if (leaf.disabled) return { ...nothing, status: 'disabled' }
+  const judged = gate.get(leaf.id)
   if (!judged) return { ...nothing, status: 'unavailable', note: UNAVAILABLE[language] }
   if (judged.holds === undefined) return { ...nothing, status: 'ok', note: GATE_NOTES.missing[language] }
   const value = figureText(judged.field, judged.value, language)
@@ -107,20 +128,22 @@ function describeTree(
 ): SampleCond[] {
   const conds: SampleCond[] = []
   const visit = (node: ConditionNode, left?: Uint8Array) => {
+    if (node.disabled) {
+      conds.push(...describeDisabled(node))
+      return
+    }
     const judged = verdicts.get(node.id)
     const isLeaf = !isGroup(node)
-    const nothing = { id: node.id, alone: null, cumulative: null, missing: 0 }
-    if (node.disabled) conds.push({ ...nothing, status: 'disabled', note: '' })
-    else if (judged) {
+    if (judged) {
       const { alone, cumulative, unknown } = tally(judged, entering, left)
       // The missing ones of a group are those of its conditions.
       const missing = isLeaf ? unknown : 0
       conds.push({ id: node.id, status: 'ok', alone, cumulative: left ? cumulative : null, missing, note: '' })
     } else if (isLeaf && node.role !== 'column') {
       left?.fill(0)
-      conds.push({ ...nothing, status: 'unavailable', note: UNAVAILABLE[language] })
+      conds.push({ ...uncounted(node), status: 'unavailable', note: UNAVAILABLE[language] })
     }
-    if (isGroup(node)) for (const child of node.children) if (!node.disabled) visit(child)
+    for (const child of childrenOf(node)) visit(child)
   }
   // Only where all must hold does one condition after the other leave fewer stocks.
   const isChain = root.op === 'all' && !root.disabled

@@ -46,6 +46,20 @@ const TEXTS = {
     '条件に合う銘柄はありません',
     '조건에 맞는 종목이 없습니다',
   ),
+  onlyForeign: text(
+    '列表里没有 A 股',
+    '清單裡沒有 A 股',
+    'The list has no A-shares',
+    'リストにA株がありません',
+    '목록에 A주가 없습니다',
+  ),
+  emptyList: text(
+    '列表里还没有股票',
+    '清單裡還沒有股票',
+    'The list has no stocks yet',
+    'リストにまだ銘柄がありません',
+    '목록에 아직 종목이 없습니다',
+  ),
   found: text(
     '找到 {count} 只股票',
     '找到 {count} 檔股票',
@@ -161,8 +175,10 @@ async function finish(run: ReviewCanvasRun, asking: Asking, headline: string | n
   if (entering.length === 0 && headline !== null && !run.failure && run.answers.length === 0 && questions[0]) {
     run.answers.push(explainNothing(questions, headline))
   }
+  // Behind a filter or a sort that has failed, the stocks before it would pass for its result.
+  const hasResult = run.steps.every(({ status }, place) => status !== 'failed' || run.blocks[place]!.kind === 'prompt')
   try {
-    if (entering.length > 0) run.list = await listStocks(run.blocks, asking)
+    if (entering.length > 0 && hasResult) run.list = await listStocks(run.blocks, asking)
   } catch (error) {
     log.error('The stocks of a run could not be listed', error)
     run.failure ??= { message: TEXTS.failed[language] }
@@ -204,7 +220,8 @@ function tellFailure(error: unknown, language: Language): string {
 
 function tellNothing({ blocks, steps }: ReviewCanvasRun, { member, language }: Omit<Asking, 'entering'>): string {
   const [source, step] = [blocks[0]!, steps[0]!]
-  const isLedger = source.kind === 'group' && groupOf(source) === 'hold' && step.out === 0 && !step.note
-  const reason = !isLedger ? 'nothing' : member.hiddenHoldings > 0 ? 'allHidden' : 'noHoldings'
-  return TEXTS[reason][language]
+  if (step.out !== 0) return TEXTS.nothing[language]
+  if (step.note) return TEXTS.onlyForeign[language]
+  const isLedger = source.kind === 'group' && groupOf(source) === 'hold'
+  return TEXTS[!isLedger ? 'emptyList' : member.hiddenHoldings > 0 ? 'allHidden' : 'noHoldings'][language]
 }

@@ -73,6 +73,16 @@ test('the run finds as many stocks as the sample has counted, and explains itsel
   const run = await canvases.run(canvas)
   expect(run.steps[1]).toMatchObject({ in: sample.in, out: sample.out })
   expect(sample.out).toBeGreaterThan(3)
+  const off = { ...EMPTY_ROOT, id: 'g1', disabled: true, children: [condition('c3', 'price', 'gt', { value: 1 })] }
+  const later = filtering([condition('c1', 'turnoverRate', 'gt', { value: 3 }), off])
+  const statusesAfter = async (...blocks: CanvasBlock[]) =>
+    (await canvases.sample(canvas, [...blocks, later], later.uid)).conds.map(({ id, status }) => `${id} ${status}`)
+  expect(await statusesAfter(newBlock([], 'market'))).toEqual(['c1 ok', 'g1 disabled', 'c3 disabled'])
+  expect(await statusesAfter(newBlock([], 'market'), asking('Only good ones', 'filter'))).toEqual([
+    'c1 runtime_only',
+    'g1 disabled',
+    'c3 disabled',
+  ])
 
   const { columns, items } = run.list!
   expect(columns.map(({ key }) => key)).toEqual(['price 1d', 'pctChg 1d', 'turnoverRate 1d', 'ma 20 1d'])
@@ -157,16 +167,22 @@ test('a prompt that filters keeps what it can’t judge, and counts it as such',
   expect(answers[0]!.notes[0]).toContain('Only those with a good story')
 })
 
-test('an unfinished block fails its step with what is missing, and what was found so far stays', async () => {
+test('an unfinished block fails its step with what is missing, and what came before it is no result', async () => {
   const canvases = await TestCanvases.start()
   const canvas = await canvases.make([newBlock([], 'market'), newBlock([], 'sort'), asking('Why?')])
   const { status, steps, failure, list } = await canvases.run(canvas)
-  expect({ status, failure, steps: steps.map((step) => step.status), found: list?.total }).toEqual({
+  expect({ status, failure, steps: steps.map((step) => step.status), list }).toEqual({
     status: 'failed',
     failure: { message: 'Nothing is chosen to sort by' },
     steps: ['done', 'failed', 'skipped'],
-    found: 293,
+    list: null,
   })
+})
+
+test('a list without any stock is said to be empty', async () => {
+  const canvases = await TestCanvases.start()
+  const canvas = await canvases.make([newBlock([], 'group', { g: 'withHold' }), asking('Why?')])
+  expect((await canvases.run(canvas)).headline).toBe('The list has no stocks yet')
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
 import {
   groupOf,
   newBlock,
@@ -32,8 +33,15 @@ export function ScopeBlockEditor({ block, library, onReplace, onParams }: ScopeB
   const range: RangeKind | undefined =
     block.kind === 'group' ? 'watch' : block.kind === 'pick' || isHoldings ? undefined : (block.kind as RangeKind)
   // It stays the same block of the line, with another content.
-  const replace = (kind: CanvasKind, params: CanvasBlock['params']) =>
+  function replace(kind: CanvasKind, params: CanvasBlock['params']): void {
     onReplace({ ...newBlock([], kind, params), uid: block.uid })
+    if (block.kind !== 'pick') return
+    // Chosen stocks can't be chosen again here.
+    notify.info(t('aiCanvasEdit.scope.replaced', { n: pickedOf(block).length }), {
+      dedupeKey: false,
+      action: { label: t('aiCanvasEdit.page.undo'), onClick: () => onReplace(block) },
+    })
+  }
   const chooseRange = (kind: RangeKind) => (kind === 'watch' ? replace('group', { g: ALL_GROUPS }) : replace(kind, {}))
   return (
     <>

@@ -24,6 +24,8 @@ import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 
 const MOST_CHIPS = 64
 const USUAL = { days: 5, bars: 3, ownBars: 5, pct: 30, top: 20 }
+/** The group of the user's own stocks. What a holding was like earlier isn't known. */
+const MEMBER_GROUP = 'member'
 /** In place of a field, for a crossing of a plain number. */
 const NUMBER_TARGET = ''
 
@@ -181,8 +183,7 @@ function ComparisonOperand(props: OperandEditorProps) {
   const modes: OperandMode[] = [
     'const',
     'field',
-    'selfAvg',
-    'selfAgo',
+    ...(field.group === MEMBER_GROUP ? [] : (['selfAvg', 'selfAgo'] as const)),
     ...(field.rankable ? (['pct', 'top'] as const) : []),
   ]
   const modeSelect = (
