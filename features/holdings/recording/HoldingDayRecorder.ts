@@ -365,8 +365,9 @@ export class HoldingDayRecorder {
   private async takeLedgerCosts(isOver: () => boolean): Promise<void> {
     const isOpen = ({ symbol, missing = [], conflict = [] }: HoldingDayRow) =>
       symbol && missing.join() === 'cost' && conflict.length === 0
-    const draft = this.store.getState().day
-    if (!draft?.rows.some(isOpen) || !(await this.loadLedger(isOver))) return
+    const { day: draft, batchFail } = this.store.getState()
+    // What could not be read is the user's to settle first.
+    if (batchFail || !draft?.rows.some(isOpen) || !(await this.loadLedger(isOver))) return
     const { holdings } = useReviewWorkspaceStore.getState()
     const costs = draft.rows.map((row) => (isOpen(row) ? ledgerCostOf(row, draft.day, holdings) : undefined))
     await Promise.all(costs.map((cost, index) => cost && this.patchRow(index, { cost })))
@@ -426,15 +427,16 @@ export class HoldingDayRecorder {
   }
 
   /**
-   * What the user has decided about absent positions holds only for those that are still absent. Until then, those
-   * count as held that may stand on another page or in the list of another broker.
+   * What the user has decided about an absent position holds for as long as it is absent. At first, it counts as held
+   * where it may stand on another page or in the list of another broker.
    */
   private takeDay(day: HoldingDay | null): void {
     const { day: before, held } = this.store.getState()
     const isNew = day?.day !== before?.day || day?.revision !== before?.revision
-    const known = new Set(before?.absent.map(({ symbol }) => symbol))
-    const isHeld = ({ symbol, from }: HoldingDayAbsentItem) =>
-      known.has(symbol) ? held.has(symbol) : from === 'snapshot'
+    const isHeld = ({ symbol, from }: HoldingDayAbsentItem) => {
+      const isKnown = before?.absent.some((own) => own.symbol === symbol && own.from === from)
+      return isKnown ? held.has(symbol) : from === 'snapshot'
+    }
     this.set({
       day,
       held: new Set(day?.absent.filter(isHeld).map(({ symbol }) => symbol)),
