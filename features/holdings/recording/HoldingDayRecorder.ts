@@ -369,8 +369,10 @@ export class HoldingDayRecorder {
     // What could not be read is the user's to settle first.
     if (batchFail || !draft?.rows.some(isOpen) || !(await this.loadLedger(isOver))) return
     const { holdings } = useReviewWorkspaceStore.getState()
-    const costs = draft.rows.map((row) => (isOpen(row) ? ledgerCostOf(row, draft.day, holdings) : undefined))
-    await Promise.all(costs.map((cost, index) => cost && this.patchRow(index, { cost })))
+    for (const [index, row] of draft.rows.entries()) {
+      const cost = isOpen(row) ? ledgerCostOf(row, draft.day, holdings) : undefined
+      if (cost !== undefined) await this.patchRow(index, { cost })
+    }
   }
 
   /** Null when the user has to give a price first. */
