@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -99,4 +99,21 @@ test('the data service accepts the tokens of live sessions only, and faults only
 
 test('a port that is no port names its setting', () => {
   expect(() => readSettings({ KESTRUNE_PAGE_PORT: '80a' })).toThrow('KESTRUNE_PAGE_PORT')
+})
+
+test('services leave a folder alone that others run on, and other people their rights', async () => {
+  await expect(startServices(settings)).rejects.toThrow(`Other services are running on ${settings.dataFolder}.`)
+  const shared = join(folder, 'shared')
+  mkdirSync(shared)
+  chmodSync(shared, 0o755)
+  const others = await startServices({ ...settings, dataFolder: shared })
+  await others.close()
+  const modeOf = (path: string) => statSync(path).mode & 0o777
+  expect([modeOf(shared), modeOf(join(shared, 'operations.db')), modeOf(join(shared, 'signing.key'))]).toEqual([
+    0o755, 0o600, 0o600,
+  ])
+  // As a copy may be restored.
+  chmodSync(join(shared, 'operations.db'), 0o644)
+  await (await startServices({ ...settings, dataFolder: shared })).close()
+  expect(modeOf(join(shared, 'operations.db'))).toBe(0o600)
 })

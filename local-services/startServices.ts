@@ -1,4 +1,5 @@
 import type { Hono } from 'hono'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createDataService } from './data/createDataService.ts'
 import type { Faults } from './data/faults/Faults.ts'
 import { serveOnLoopback, type LoopbackServer } from './http/serveOnLoopback.ts'
@@ -10,6 +11,7 @@ import type { Answerer } from './operations/agent/answerer/Answering.ts'
 import type { WebhookNetwork } from './operations/alerts/delivery/postAlertWebhook.ts'
 import { createOperationsService } from './operations/createOperationsService.ts'
 import { Operations, type Deliver } from './operations/Operations.ts'
+import { lockFolder } from './operations/storage/FolderLock.ts'
 import { PORT_SETTINGS, type Settings } from './readSettings.ts'
 
 export interface RunningServices {
@@ -48,6 +50,7 @@ export async function startServices(settings: Settings, surroundings: Surroundin
   const { deliver = printCode, now = () => Date.now(), webhookNetwork, answerer, identityKeys } = surroundings
   const { clock = new MarketClock(), market = new SimulatedMarket() } = surroundings
   const servers: LoopbackServer[] = []
+  const lock = new Slot()
   const isPagePort = (port: number) => port === servers[0]?.port || port === settings.devPort
 
   const { dataFolder, model, signInMethods } = settings
@@ -70,12 +73,14 @@ export async function startServices(settings: Settings, surroundings: Surroundin
     dataService.dispose()
     await Promise.all(servers.splice(0).map((server) => server.close()))
     operations.dispose()
+    lock.dispose()
   }
 
   try {
     const pageOrigin = await serve(operationsService.fetch, 'pagePort')
     const dataOrigin = await serve(dataService.fetch, 'dataPort')
-    // Only now, since a second start on the same data fails at the ports and must not deliver anything twice.
+    // Only now, since a second start on the same data must not deliver anything twice.
+    lock.set(lockFolder(dataFolder))
     operations.alerts.start()
     operations.agent.start()
     operations.drills.closings.start()

@@ -1,9 +1,9 @@
 // The page with instant reload, and the local services, which start anew when one of their files changes.
 import { mkdirSync } from 'node:fs'
 import { createServer, createServerModuleRunner, runnerImport } from 'vite'
+import { DEFAULT_PORTS } from './ports.js'
 import trainClassifiers from './trainClassifiers.js'
 
-const DEFAULT_PORTS = { dev: 5173, page: 8030 }
 const port = Number(process.env['KESTRUNE_DEV_PORT'] || DEFAULT_PORTS.dev)
 const origin = `http://127.0.0.1:${port}`
 const operations = `http://127.0.0.1:${process.env['KESTRUNE_PAGE_PORT'] || DEFAULT_PORTS.page}`

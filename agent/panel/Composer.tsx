@@ -33,6 +33,7 @@ import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { tellHeight } from '#app/kit/tellHeight.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
@@ -43,6 +44,9 @@ import type { TurnController } from './TurnController.ts'
 const ScreenLauncher = lazyWithRetry(() => import('#agent/screener/ScreenLauncher.tsx'), 'ScreenLauncher', {
   displayKey: 'chartAgentScreen.launcher.button',
 })
+
+/** Notices leave the question and its button free. */
+const tellRoom = (element: HTMLElement | null) => (element ? tellHeight(element, '--composer-height') : undefined)
 
 interface ComposerProps {
   controller: TurnController
@@ -98,7 +102,7 @@ export function Composer({ controller, inputRef, isBlocked, bars, onScreened }: 
     images.add(files)
   }
   return (
-    <div className="agent-composer">
+    <div ref={tellRoom} className="agent-composer">
       <StatusLines controller={controller} bars={bars} voice={voice} />
       <div ref={useMergedRef(setBox, boxRef)} className="agent-composer__box">
         <ContextChips controller={controller} bars={bars} />

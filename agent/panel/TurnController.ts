@@ -295,8 +295,10 @@ export class TurnController extends Owner {
   async loadConversation(id: string): Promise<boolean> {
     if (!this.account || this.isSending) return false
     const isShown = await this.conversations.open(id, this.account)
-    if (isShown) this.showNoTurn()
-    return isShown
+    if (!isShown) return false
+    this.showNoTurn()
+    this.history.dismissDeleted('deletedConversation')
+    return true
   }
 
   dismissStoppedBeforeStart(): void {

@@ -1,4 +1,5 @@
 import { showTurn } from '#agent/answers/evidence/evidenceAnchors.ts'
+import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { clearNotice } from '#agent/models/agentPreferences.ts'
 import type { ComposerVoice } from '#agent/voice/useComposerVoice.ts'
 import type { AgentPolicy } from '#agent/service/agentPolicy.ts'
@@ -98,7 +99,9 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
     },
   pending_confirmations: ({ panel: { conversation } }) => {
     // The card of the last answer stands right above.
-    const waiting = conversation.turns.slice(0, -1).filter(canBeConfirmed)
+    const waiting = conversation.turns
+      .slice(0, -1)
+      .filter((turn) => canBeConfirmed(turn) && isTurnUsableUnderReplay(turn.context))
     return (
       waiting.length > 0 && {
         tone: 'info',

@@ -13,7 +13,7 @@ const field = (dialog: Locator, name: string) => dialog.locator(`[name=${name}]`
 const press = (dialog: Locator, name: string) => dialog.getByRole('button', { name, exact: true }).click()
 
 async function enterCode(dialog: Locator, target: string): Promise<void> {
-  await dialog.getByText(`Sent to ${target}`).waitFor()
+  await dialog.getByText(`The code for ${target} appears`).waitFor()
   await field(dialog, 'verifyCode').fill(printedCode(target))
 }
 

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { readNewsItem, type NewsItem } from '#market-data/reference/news/newsReaders.ts'
 import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -60,6 +60,13 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
     )
   }, [enabled, isReading, key, wantedLimit, reads])
 
+  const showWaiting = (...newer: NewsItem[]) => {
+    setAnswer((last) => last && { ...last, items: [...newer, ...waiting, ...last.items] })
+    setWaiting([])
+  }
+  // Whoever has come back to the top by hand misses nothing in between.
+  const showWithWaiting = useEffectEvent((item: NewsItem) => showWaiting(item))
+
   const reload = useCallback(() => setReads((count) => count + 1), [])
   useNewsTopicSubscription(NEWS_TOPICS, { enabled })
   useEffect(() => {
@@ -72,7 +79,7 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
       if (!item || !matchesNewsQuery(item, current.current)) return
       arrived.current = [item, ...arrived.current]
       if (isReading()) setWaiting((items) => [item, ...items])
-      else setAnswer((last) => last && { ...last, items: [item, ...last.items] })
+      else showWithWaiting(item)
     }
     window.addEventListener('ws:news-message', takeNews)
     return () => {
@@ -91,9 +98,6 @@ export function useNews(query: NewsQuery, { enabled, isReading }: { enabled: boo
     hasMore: own !== undefined && own.limit < MAX_NEWS_ITEMS && own.items.length + waiting.length >= own.limit,
     showMore: () => setPage({ limit: Math.min(MAX_NEWS_ITEMS, wantedLimit + PAGE_ITEMS), of: key }),
     waitingCount: waiting.length,
-    showWaiting: () => {
-      setAnswer((last) => last && { ...last, items: [...waiting, ...last.items] })
-      setWaiting([])
-    },
+    showWaiting: () => showWaiting(),
   }
 }

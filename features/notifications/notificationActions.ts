@@ -83,7 +83,10 @@ export function readLocalNotifications(): AppNotification[] {
 /** Opening always reads the first page: notices that were pushed meanwhile say nothing about the older ones. */
 export function setPanelOpen(panelOpen: boolean): void {
   setState({ panelOpen })
-  if (panelOpen) void loadNotifications()
+  if (!panelOpen) return
+  void loadNotifications()
+  // Another window may have read them.
+  void refreshUnreadCount()
 }
 
 export async function loadNotifications(page = 1): Promise<void> {

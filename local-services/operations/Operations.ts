@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { every } from '#local-services/http/turns.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
@@ -44,6 +44,7 @@ const log = createLogger('Operations')
 
 /** Everything that the operations service stores, each part with its one owner. Every family of routes receives it. */
 export class Operations extends Owner {
+  readonly dataFolder: string
   readonly deliver: Deliver
   readonly now: () => number
   readonly market: SimulatedMarket
@@ -75,9 +76,10 @@ export class Operations extends Owner {
   constructor(options: OperationsOptions) {
     super()
     const { dataFolder, deliver, now, market, clock, signInMethods, identityKeys = PUBLISHED_KEYS } = options
-    mkdirSync(dataFolder, { recursive: true })
-    chmodSync(dataFolder, 0o700)
+    mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
+    withdrawOthersRights(dataFolder)
     const key = new SigningKey(join(dataFolder, 'signing.key'))
+    this.dataFolder = dataFolder
     this.deliver = deliver
     this.now = now
     this.market = market
@@ -119,5 +121,23 @@ export class Operations extends Owner {
     } catch (error) {
       log.error('Expired records could not be deleted', error)
     }
+  }
+}
+
+/** What the services keep in their folder, which may hold other people's files too. A restored copy may be open to all. */
+const OWN_ENTRIES = [
+  'operations.db',
+  'operations.db-wal',
+  'operations.db-shm',
+  'signing.key',
+  'sealing.key',
+  'images',
+  'desktop',
+]
+
+function withdrawOthersRights(folder: string): void {
+  for (const path of OWN_ENTRIES.map((name) => join(folder, name))) {
+    const { mode = 0 } = statSync(path, { throwIfNoEntry: false }) ?? {}
+    if (mode & 0o077) chmodSync(path, mode & 0o700)
   }
 }

@@ -14,7 +14,7 @@ import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
-import { updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { isSymbolFromAddress, updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { instrumentDisplayName } from './instrumentNames.ts'
 import {
   fetchInstrumentBindings,
@@ -102,7 +102,10 @@ export async function findActiveSymbolReplacement(
   return { replacement, invalidOverrideIndices }
 }
 
-/** A record from the watchlist or the address has neither hours nor a price step, so it gets those too. */
+/**
+ * A record from the watchlist or the address has neither hours nor a price step, so it gets those too. The name in an
+ * address may be any.
+ */
 export async function refreshCurrentSymbolBinding(signal: AbortSignal): Promise<void> {
   const symbol = useAppStore.getState().currentSymbol
   if (!symbol || isExternalFeedSymbol(symbol)) return
@@ -116,6 +119,7 @@ export async function refreshCurrentSymbolBinding(signal: AbortSignal): Promise<
     sessionProfile: row.sessionProfile,
     tickSize: row.priceTick,
     currency: row.currency,
+    ...(isSymbolFromAddress(symbol) && { name: row.name }),
     supportedIntervals: [...(row.dataPlan?.intervals ?? [])],
     ...(hasNewBindings && { providerBindings: bindings }),
     ...(bindings.length > 0 && { adjustmentSupported: row.dataPlan?.adjustmentSupported }),

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { paramsToReturnWith } from '#services/auth/leftAddress.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
@@ -50,4 +51,6 @@ function applyPendingDesktopScriptShare(isSignedIn: boolean): void {
 
 function setPendingScriptShare(pending: ScriptShare | null): void {
   useLanding.setState({ pending })
+  if (pending) paramsToReturnWith.set(ADDRESS_KEY, pending.id)
+  else paramsToReturnWith.delete(ADDRESS_KEY)
 }

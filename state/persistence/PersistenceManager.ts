@@ -59,6 +59,9 @@ interface PendingWrite {
   latestMs: number
 }
 
+/** How long a warning of lost changes holds back the next one. */
+const REPEAT_WARNING_AFTER_MS = 60_000
+
 /**
  * Keeps the workspace's keys on this device, separately for every user.
  *
@@ -85,7 +88,7 @@ export class PersistenceManager {
   private context!: NamespaceContext
   /** Whether the migrations of the current context are done. */
   private isReady = false
-  private hasWarnedOfFullStorage = false
+  private warnedOfFullStorageAt = -Infinity
 
   constructor(
     storage: PageStorage,
@@ -98,7 +101,7 @@ export class PersistenceManager {
   open(storage: PageStorage): void {
     this.flush()
     this.resetAllLocalModificationTracking()
-    this.hasWarnedOfFullStorage = false
+    this.warnedOfFullStorageAt = -Infinity
     this.pageStorage = storage
     this.copies = new SyncCopies(storage)
     this.ownCopies = new TabCopies(storage)
@@ -521,8 +524,9 @@ export class PersistenceManager {
   }
 
   private warnOfFullStorage(key: string): void {
-    if (this.hasWarnedOfFullStorage) return
-    this.hasWarnedOfFullStorage = true
+    // Each change that is lost is a new one.
+    if (Date.now() - this.warnedOfFullStorageAt < REPEAT_WARNING_AFTER_MS) return
+    this.warnedOfFullStorageAt = Date.now()
     warnUser('stateUi.persistence.storageFull', { key, reason: 'full', details: {} })
   }
 }

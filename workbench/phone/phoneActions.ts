@@ -6,6 +6,7 @@ import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { handleReplayRequest } from '#workbench/toolbar/replayCommands.ts'
 import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
 import type { ActionRow, PhoneScreenRow, RailRow } from '#workbench/places/rows.ts'
+import { sectionsIn } from '#workbench/right-panel/agentPanels.ts'
 
 /**
  * What other screens ask of the phone's shell. An event that the workbench answers too has only this effect here, while
@@ -55,7 +56,7 @@ export function offerPagesToAgent(pages: readonly PhoneScreenRow[], rail: readon
   })
   return provideAgentPanels({
     showsOneChart: true,
-    panels,
+    panels: [...panels, ...sectionsIn(panels)],
     capture: () => ({ mobileReturn: location.pathname }),
     restore: ({ mobileReturn = CHART_PATH }) => openPage(mobileReturn),
   })

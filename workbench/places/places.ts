@@ -1,6 +1,7 @@
 import { CommunityQrButton } from '#features/account/community/CommunityQrButton.tsx'
 import { useAlertsDuty } from '#features/alerts/useAlertsDuty.ts'
 import { useChartWindowMainHost } from '#features/chart-windows/useChartWindowMainHost.ts'
+import { useDrawingConflictNotice } from '#features/drawings/useDrawingConflictNotice.ts'
 import { useFirstMinuteDuty } from '#features/first-steps/first-minute/firstMinute.ts'
 import { useFirstStepsDuty } from '#features/first-steps/firstSteps.ts'
 import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
@@ -56,6 +57,7 @@ const DUTIES: readonly DutyRow[] = [
   { id: 'first-steps', useDuty: useFirstStepsDuty },
   { id: 'whats-new', useDuty: useWhatsNewAutoOpen },
   { id: 'script-link', useDuty: useDesktopScriptShareLanding },
+  { id: 'drawing-conflicts', useDuty: useDrawingConflictNotice },
   { id: 'survey', useDuty: useSurveyAutoOpen },
   { id: 'alerts', when: ({ isSignedIn }) => isSignedIn, useDuty: useAlertsDuty },
   { id: 'official-question', when: ({ isSignedIn }) => isSignedIn, useDuty: useOfficialBadgeDuty },

@@ -14,28 +14,35 @@ const sectionOf = (host: string) => rightPanelSectionStore.getState().sections[h
 
 export function offerPanesToAgent(rows: readonly RailRow[], { isNarrow }: { isNarrow: boolean }): Release {
   const panes = rows.filter((row) => isPaneRow(row) && !row.isPassing && isChartFeatureOn(row.feature))
-  const open = (tab: string) => eventBus.emit('switch-right-panel-tab', { tab })
   const panels = panes.map((row): AgentPanel => ({
     id: row.id,
     labelKey: row.labelKey,
     isOpen: () => isPaneOpen(row, isNarrow),
     open: () => open(row.id),
   }))
-  const sections = AGENT_SECTIONS.flatMap(({ id, host, section, labelKey }): AgentPanel[] => {
-    const pane = panels.find((panel) => panel.id === host)
-    const isOpen = () => sectionOf(host) === section && pane!.isOpen()
-    return pane ? [{ id, labelKey, isOpen, open: () => open(id) }] : []
-  })
   const windows = rows.flatMap((row): AgentPanel[] => {
     if (isPaneRow(row) || !row.floats) return []
     const { isOpen, close } = row.floats
     return [{ id: row.id, labelKey: row.labelKey, isOpen, open: () => open(row.id), close }]
   })
   return provideAgentPanels({
-    panels: [...panels, ...sections, ...windows],
+    panels: [...panels, ...sectionsIn(panels), ...windows],
     showsOneChart: isNarrow,
     capture,
     restore,
+  })
+}
+
+function open(tab: string): void {
+  eventBus.emit('switch-right-panel-tab', { tab })
+}
+
+/** The parts of these panes that have names of their own. */
+export function sectionsIn(panes: readonly AgentPanel[]): AgentPanel[] {
+  return AGENT_SECTIONS.flatMap(({ id, host, section, labelKey }): AgentPanel[] => {
+    const pane = panes.find((panel) => panel.id === host)
+    const isOpen = () => sectionOf(host) === section && pane!.isOpen()
+    return pane ? [{ id, labelKey, isOpen, open: () => open(id) }] : []
   })
 }
 

@@ -12,6 +12,8 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     /** Asks for a pane, or for another button of the rail. It only closes an open pane when it `toggles`. */
     'switch-right-panel-tab': { tab: string; toggles?: true }
+    /** Something has begun on the chart that its user wants to see. */
+    'show-chart': undefined
   }
 }
 
@@ -81,7 +83,7 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
     }),
     eventBus.on('workspace:symbol-opened', showChart),
     eventBus.on('education:highlightPattern', showChart),
-    eventBus.on('open-replay', showChart),
+    eventBus.on('show-chart', showChart),
   )
 }
 

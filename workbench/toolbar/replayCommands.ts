@@ -50,6 +50,7 @@ function start(training: boolean): void {
   if (training) visitMainChart()
   setReplayMode(true)
   if (training) setReplayTrainingMode(true)
+  eventBus.emit('show-chart')
 }
 
 export function toggleReplay(): void {

@@ -13,6 +13,7 @@ import { loadNotifications, refreshUnreadCount } from '#features/notifications/n
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { focusPlanStep, toActionTurn, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 
 /** The keys of the texts for the reasons of a conflict. */
 const CONFLICTS: Record<string, string> = {
@@ -76,6 +77,7 @@ function refreshStoresAfterAction({ type, state, alertChange }: AgentAction): vo
     void refreshUnreadCount()
   }
   if (type !== 'create_price_alert' && type !== 'alert_change') return
+  if (type === 'create_price_alert' && state === 'applied') recordFirstRunAction('create-alert')
   const removeMissing =
     type === 'create_price_alert' ? state === 'undone' : alertChange?.op.startsWith('delete') === true
   cloudAlertSync.refreshAfterExternalChange({ removeMissing }).catch(() => {})

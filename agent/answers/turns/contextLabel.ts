@@ -46,7 +46,13 @@ export function contextLabel(context: AgentChartContext, target?: ResearchTarget
     interval: translateTimeframeLabel(interval, t),
   })
   // Forward-adjusted prices are what a chart shows unless its reader has chosen otherwise.
-  const adjusted = adjustment === 'hfq' ? t('chartAgent.backAdjusted') : ''
+  const isShare = instrumentId.includes('stock')
+  const adjusted =
+    adjustment === 'hfq'
+      ? t('chartAgent.backAdjusted')
+      : adjustment === 'raw' && isShare
+        ? t('chartAgent.evidence.adjustment.raw')
+        : ''
   if (!selectedRange) return [chart, adjusted].filter(Boolean).join(' · ')
   const range = t(selectionRangeLabelKey(), {
     from: barTimeText(selectedRange.fromMs, interval, instrumentId),

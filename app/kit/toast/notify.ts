@@ -3,6 +3,11 @@ import { closeToast, toastStore, VISIBLE_TOAST_LIMIT, type ToastRecord, type Toa
 const DURATIONS_MS: Record<ToastType, number> = { success: 3000, info: 4000, warning: 5000, error: 8000, loading: 0 }
 /** A toast with an action stays at least this long, so that the user can read it and reach the button. */
 const SHORTEST_WITH_ACTION_MS = 6000
+/** The time to read one Latin letter, on top of what a toast's kind gives it. */
+const READING_MS = 45
+/** A Chinese, Japanese or Korean character says as much as several letters. */
+const LETTERS_OF_CHARACTER = 3
+const WIDE_CHARACTERS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu
 
 interface ToastOptions extends Partial<Pick<ToastRecord, 'duration' | 'description' | 'action' | 'onClose'>> {
   /** While a toast with this key shows, no second one is added. */
@@ -43,7 +48,12 @@ function createToastApi(defaultKey: (type: ToastType, title: string) => string |
 function show(type: ToastType, title: string, { dedupeKey, priority, duration, ...content }: ToastOptions): string {
   const showing = toastStore.getState().toasts.filter((toast) => !toast.isClosing)
   const twin = dedupeKey && showing.find((toast) => toast.dedupeKey === dedupeKey)
-  if (twin) return twin.id
+  const createdAt = performance.now()
+  if (twin) {
+    // Whoever has just asked again is to see it for its whole time.
+    toastStore.getState().change(twin.id, { createdAt })
+    return twin.id
+  }
   const id = `toast-${++toastCount}`
   if (priority === 'ambient' && showing.length >= VISIBLE_TOAST_LIMIT) return id
   toastStore.getState().add({
@@ -51,18 +61,23 @@ function show(type: ToastType, title: string, { dedupeKey, priority, duration, .
     id,
     type,
     title,
-    duration: duration ?? defaultDuration(type, content),
-    createdAt: performance.now(),
+    duration: duration ?? defaultDuration(type, title, content),
+    createdAt,
     dedupeKey: dedupeKey || undefined,
   })
   return id
 }
 
-/** Changes a toast in place, for example from "running" to the task's result. */
-function update(id: string, { type, title, description, duration = DURATIONS_MS[type] }: ToastUpdate): void {
-  toastStore.getState().change(id, { type, title, description, duration, createdAt: performance.now() })
+/** Changes a toast in place, for example from "running" to the task's result, which also who has closed it gets to see. */
+function update(id: string, { type, title, description, duration }: ToastUpdate): void {
+  const content = { description, duration: duration ?? defaultDuration(type, title, { description }) }
+  const isShown = toastStore.getState().change(id, { type, title, ...content, createdAt: performance.now() })
+  if (!isShown && type !== 'loading') show(type, title, content)
 }
 
-function defaultDuration(type: ToastType, { action }: ToastOptions): number {
-  return DURATIONS_MS[type] && Math.max(DURATIONS_MS[type], action ? SHORTEST_WITH_ACTION_MS : 0)
+function defaultDuration(type: ToastType, title: string, { description = '', action }: ToastOptions): number {
+  if (DURATIONS_MS[type] === 0) return 0
+  const text = title + description
+  const letters = text.length + (LETTERS_OF_CHARACTER - 1) * (text.match(WIDE_CHARACTERS)?.length ?? 0)
+  return Math.max(DURATIONS_MS[type] + READING_MS * letters, action ? SHORTEST_WITH_ACTION_MS : 0)
 }

@@ -6,6 +6,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { drawingSettings } from '#state/drawings/drawingSettings.ts'
 import { noteDrawingAdded } from '#state/drawings/editing/editSlice.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import type { OpenText } from './saving/DrawingSync.ts'
 import { isTextDrawingType, supportsInlineText } from './text/inlineEditorGeometry.ts'
 import { rememberText } from './text/recentTexts.ts'
@@ -41,7 +42,12 @@ export class DrawingEditor extends Owner implements OpenText {
     super()
     this.own(manager.onSelectionChange(() => this.followSelection()))
     this.own(manager.onDragStateChange((isDragging) => this.view.setState({ isDragging })))
-    this.own(manager.onDrawingCreated((drawing, origin) => origin === 'pointer' && this.welcome(drawing)))
+    this.own(
+      manager.onDrawingCreated((drawing, origin) => {
+        if (origin === 'pointer') this.welcome(drawing)
+        else if (drawing.type === 'trendLine') recordFirstRunAction('draw-trendline')
+      }),
+    )
     this.own(
       manager.onDrawingContentChange(
         () => manager.isEditing() || this.view.setState({ revision: manager.getRevision() }),

@@ -14,6 +14,7 @@ import {
   WECHAT_OAUTH_RETURN_TO_KEY,
   type WechatFlow,
 } from '#services/auth/api/wechatCalls.ts'
+import { takeLeftAddress } from '#services/auth/leftAddress.ts'
 import { AuthCard, AuthCardLink } from './AuthCard.tsx'
 import { handOffToDesktopClient, resolveWechatCallbackLanding, sanitizeReturnPath } from './wechatRoundTrip.ts'
 import { takeRelayResume } from './relay/wechatRelayLogin.ts'
@@ -76,7 +77,9 @@ async function finishRoundTrip(flow: WechatFlow, show: (state: CallbackState) =>
     const message = error || t('accountUi.auth.callback.authFailed')
     return show({ title: 'accountUi.auth.callback.failed', message })
   }
-  const landing = resolveWechatCallbackLanding(returnTo, wechatPending)
+  const left = takeLeftAddress()
+  const carried = resolveWechatCallbackLanding(returnTo, wechatPending)
+  const landing = carried === APP_PATH ? (left ?? carried) : carried
   const isForDesktop = isDesktopHandoffReturn(landing)
   if (wechatPending) {
     tabStore.set(WECHAT_OAUTH_PENDING_KEY, '1')

@@ -12,6 +12,7 @@ import { useInstrumentNames, type InstrumentNames } from '#market-data/instrumen
 import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -50,7 +51,10 @@ export function AllAlerts({ onOpened }: { onOpened: () => void }) {
       // Without the catalogue the record is a guess, which the workspace must not keep.
       await selectChartSymbol(stock, { transient: !stock.name })
     }
-    if (symbolCodeKey(selectCurrentStock(useAppStore.getState())) === key) onOpened()
+    if (symbolCodeKey(selectCurrentStock(useAppStore.getState())) !== key) return
+    onOpened()
+    // In a narrow window, the chart has come into view.
+    eventBus.emit('switch-right-panel-tab', { tab: 'alerts' })
   }
 
   async function remove({ key, name, total }: AlertSymbolGroup): Promise<void> {

@@ -7,6 +7,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { isModalLayerOpen } from '#app/kit/dialog/openWhenCalm.ts'
 import { hasCommandModifier, isComposingKeyEvent, takesTypedText } from '#app/kit/interaction/keyEvents.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
+import { tellHeight } from '#app/kit/tellHeight.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { FIRST_MINUTE_STEPS, isJourneyOpen, type OnboardingJourney } from '#state/onboarding/onboardingRecord.ts'
@@ -72,7 +73,12 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
     if (isThrough) useOnboardingStore.getState().setCompleted(true)
   }, [isThrough])
 
-  const endedWith = useMemo(() => (isThrough ? selectCurrentStock(useAppStore.getState()) : null), [isThrough])
+  // After a reload, the chart may show another instrument than the one of the tour.
+  const [wasThrough] = useState(isThrough)
+  const endedWith = useMemo(
+    () => (isThrough && !wasThrough ? selectCurrentStock(useAppStore.getState()) : null),
+    [isThrough, wasThrough],
+  )
 
   const hasUsedDoor = isVeteran && Object.keys(journey.actions).length > 0
   const end = () => {
@@ -160,14 +166,5 @@ function minimizeOnEscape(minimize: () => void) {
 
 /** The right panel and the toasts end above the window, so that neither covers the other. */
 function reserveRoom(element: HTMLElement | null) {
-  if (!element) return undefined
-  const { style } = document.documentElement
-  const observer = new ResizeObserver(() => {
-    style.setProperty('--corner-height', `${element.offsetHeight + MARGIN_PX}px`)
-  })
-  observer.observe(element)
-  return () => {
-    observer.disconnect()
-    style.removeProperty('--corner-height')
-  }
+  return element ? tellHeight(element, '--corner-height', MARGIN_PX) : undefined
 }

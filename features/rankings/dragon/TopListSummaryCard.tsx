@@ -19,10 +19,14 @@ import {
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { requestDragonTradeDate } from './dragonTradeDate.ts'
 import { formatDragonAmount, signedDragonAmount } from './dragonTexts.ts'
 import { readableDragonReason } from './listingReasons.ts'
 
-const openFullList = () => eventBus.emit('switch-right-panel-tab', { tab: 'dragon' })
+function openFullList(date: string | undefined): void {
+  if (date) requestDragonTradeDate(date)
+  eventBus.emit('switch-right-panel-tab', { tab: 'dragon' })
+}
 
 /** When the stock was last on the dragon-tiger list, or why there is nothing to tell. */
 export function TopListSummaryCard() {
@@ -53,7 +57,7 @@ export function TopListSummaryCard() {
         type="button"
         className="market-table__more"
         title={t(`marketIntel.topList.${history.items.length > 0 ? 'openFullTooltip' : 'openPanel'}`)}
-        onClick={openFullList}
+        onClick={() => openFullList(history.items[0]?.asOf)}
       >
         {t(`marketIntel.topList.${history.items.length > 0 ? 'viewFull' : 'openPanelArrow'}`)}
       </button>

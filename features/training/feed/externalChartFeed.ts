@@ -7,6 +7,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import {
@@ -62,6 +63,7 @@ export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBar
   attachExternalFeed(chartId, fed.symbol)
   workspace().setReplayMode(false)
   workspace().visitMainChart()
+  eventBus.emit('show-chart')
   const session = fedSession(chartId, { ...fed, candles }, 'replace')
   useAppStore.setState({
     currentSymbol: fed.symbol,

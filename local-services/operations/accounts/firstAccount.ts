@@ -20,7 +20,7 @@ const RESET_HINT = `A lost password of "${USERNAME}" is reset with the address $
  * to sign in. The password exists nowhere else, so call it only when the services run and the lines will be printed.
  */
 export async function offerFirstAccount(operations: Operations, pageOrigin: string): Promise<string[]> {
-  const { database, secrets, users } = operations
+  const { database, dataFolder, secrets, users } = operations
   if (!users.isEmpty) return users.find(EMAIL)?.username === USERNAME ? [RESET_HINT] : []
   const password = inventPassword()
   const passwordHash = await hashPassword(password, { name: USERNAME, isKnown: true })
@@ -35,6 +35,7 @@ export async function offerFirstAccount(operations: Operations, pageOrigin: stri
     `  Password:  ${password}`,
     `This address signs you in, once and within ${LINK_LIFETIME_MINUTES} minutes:`,
     `  ${pageOrigin}/#${HANDOFF_FRAGMENT_KEY}=${token}`,
+    `Everything is stored in ${dataFolder}.`,
     RESET_HINT,
   ]
 }

@@ -1,3 +1,4 @@
+import { accessSync, closeSync, constants, existsSync, openSync } from 'node:fs'
 import Libsql from 'libsql'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
@@ -9,6 +10,7 @@ type Value = string | number | null | Buffer
 
 /** How long to wait for another process that writes to the same file, such as a service that is still ending. */
 const BUSY_TIMEOUT_MS = 2000
+const IN_MEMORY = ':memory:'
 const DISK_FULL_CODES = new Set<unknown>(['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'])
 const DAMAGE_CODES = new Set<unknown>(['SQLITE_CORRUPT', 'SQLITE_NOTADB'])
 
@@ -54,6 +56,7 @@ export class Database {
   private whenCommitted: (() => void)[] | undefined
 
   constructor(private readonly file: string) {
+    if (file !== IN_MEMORY) prepareFile(file)
     this.connection = new Libsql(file, { timeout: BUSY_TIMEOUT_MS })
     try {
       this.get('PRAGMA journal_mode = WAL')
@@ -169,5 +172,18 @@ function runGuarded(callback: () => void): void {
     callback()
   } catch (error) {
     log.error('A step after a commit failed', error)
+  }
+}
+
+/** A start on existing data writes nothing that must succeed, so that nobody would hear of a file that can't be changed. */
+function prepareFile(file: string): void {
+  // The log beside it takes over its mode.
+  if (!existsSync(file)) return closeSync(openSync(file, 'wx', 0o600))
+  try {
+    accessSync(file, constants.W_OK)
+  } catch (error) {
+    throw new Error(`${file} can't be written. Give the user who starts the services the right to change it.`, {
+      cause: error,
+    })
   }
 }

@@ -89,6 +89,7 @@ export default {
     syncFailed: 'Sync failed',
     synced: 'Synced · {time}',
     localOnly: 'On this device only',
+    someLocal: 'Some scripts are on this device only',
     emptyTitle: 'No scripts yet',
     emptyDescLine1: 'Write an indicator or a strategy in the studio.',
     emptyDescLine2: 'What you save is listed here.',

@@ -86,6 +86,7 @@ export default {
     syncFailed: '同期できませんでした',
     synced: '同期済み · {time}',
     localOnly: 'この端末のみ',
+    someLocal: '一部のスクリプトはこの端末だけにあります',
     emptyTitle: 'スクリプトはまだありません',
     emptyDescLine1: 'スタジオでインジケーターやストラテジーを作成できます。',
     emptyDescLine2: '保存したものがここに表示されます。',

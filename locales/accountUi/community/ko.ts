@@ -86,6 +86,7 @@ export default {
     syncFailed: '동기화 실패',
     synced: '동기화됨 · {time}',
     localOnly: '이 기기에만 저장됨',
+    someLocal: '일부 스크립트는 이 기기에만 있습니다',
     emptyTitle: '아직 스크립트가 없습니다',
     emptyDescLine1: '스튜디오에서 지표나 전략을 작성하세요.',
     emptyDescLine2: '저장한 스크립트가 여기에 표시됩니다.',

@@ -85,6 +85,7 @@ export default {
     syncFailed: '同步失败',
     synced: '已同步 · {time}',
     localOnly: '仅保存在本机',
+    someLocal: '部分脚本仅保存在本设备',
     emptyTitle: '还没有脚本',
     emptyDescLine1: '在脚本工作室中编写指标或策略。',
     emptyDescLine2: '保存后会显示在这里。',

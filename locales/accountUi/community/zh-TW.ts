@@ -85,6 +85,7 @@ export default {
     syncFailed: '同步失敗',
     synced: '已同步 · {time}',
     localOnly: '僅儲存在本機',
+    someLocal: '部分腳本僅儲存在本裝置',
     emptyTitle: '還沒有腳本',
     emptyDescLine1: '在腳本工作室中撰寫指標或策略。',
     emptyDescLine2: '儲存後會顯示在這裡。',

@@ -23,7 +23,7 @@ export default {
   code: 'Verification code',
   sendCode: 'Send code',
   resendIn: 'Resend in {seconds} s',
-  codeSentTo: 'Sent to {target}',
+  codeSentTo: 'The code for {target} appears in the terminal that runs the service',
   remember: 'Remember password',
   forgotPassword: 'Forgot password',
   createAccount: 'Create an account',

@@ -23,7 +23,7 @@ export default {
   code: '認証コード',
   sendCode: 'コードを送信',
   resendIn: '{seconds}秒後に再送',
-  codeSentTo: '{target}に送信しました',
+  codeSentTo: '{target}宛ての認証コードは、サービスを実行中のターミナルに表示されます',
   remember: 'パスワードを保存',
   forgotPassword: 'パスワードを忘れた場合',
   createAccount: 'アカウントを作成',

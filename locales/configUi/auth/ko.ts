@@ -23,7 +23,7 @@ export default {
   code: '인증번호',
   sendCode: '인증번호 받기',
   resendIn: '{seconds}초 후 재전송',
-  codeSentTo: '받는 곳: {target}',
+  codeSentTo: '{target}의 인증번호는 서비스를 실행 중인 터미널에 표시됩니다',
   remember: '비밀번호 저장',
   forgotPassword: '비밀번호 찾기',
   createAccount: '새 계정 만들기',

@@ -23,7 +23,7 @@ export default {
   code: '验证码',
   sendCode: '获取验证码',
   resendIn: '{seconds} 秒后重发',
-  codeSentTo: '已发送至 {target}',
+  codeSentTo: '{target} 的验证码显示在运行服务的终端上',
   remember: '记住密码',
   forgotPassword: '忘记密码',
   createAccount: '注册新账号',

@@ -23,7 +23,7 @@ export default {
   code: '驗證碼',
   sendCode: '取得驗證碼',
   resendIn: '{seconds} 秒後重送',
-  codeSentTo: '已傳送至 {target}',
+  codeSentTo: '{target} 的驗證碼顯示在執行服務的終端機上',
   remember: '記住密碼',
   forgotPassword: '忘記密碼',
   createAccount: '註冊新帳號',

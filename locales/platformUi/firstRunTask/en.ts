@@ -22,7 +22,7 @@ export default {
     },
     viewMarket: {
       label: 'Look at the market',
-      description: 'Indices and sectors at a glance',
+      description: "Figures, news and order flow of the chart's instrument",
     },
     tryAi: {
       label: 'Ask the Agent',

@@ -22,7 +22,7 @@ export default {
     },
     viewMarket: {
       label: 'マーケットを見る',
-      description: '指数とセクターを一覧',
+      description: 'チャートの銘柄の指標・ニュース・資金の動き',
     },
     tryAi: {
       label: 'エージェントに質問',

@@ -22,7 +22,7 @@ export default {
     },
     viewMarket: {
       label: '시장 보기',
-      description: '지수와 섹터를 한눈에',
+      description: '차트 종목의 지표, 뉴스와 자금 흐름',
     },
     tryAi: {
       label: '에이전트에게 질문',

@@ -22,7 +22,7 @@ export default {
     },
     viewMarket: {
       label: '查看市场',
-      description: '指数与板块一览',
+      description: '图表标的的数据、资讯与资金',
     },
     tryAi: {
       label: '向 Agent 提问',

@@ -22,7 +22,7 @@ export default {
     },
     viewMarket: {
       label: '查看市場',
-      description: '指數與板塊一覽',
+      description: '圖表標的的數據、資訊與資金',
     },
     tryAi: {
       label: '向 Agent 提問',

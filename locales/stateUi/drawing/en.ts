@@ -1,4 +1,5 @@
 export default {
+  chooseVersion: 'Choose',
   cloudSyncHint: 'Drawings are saved on this device. Sign in to keep them on all your devices.',
   conflict:
     'The drawings of {symbol} were also changed on another device. Both versions are safe: choose one in the settings.',

@@ -1,4 +1,5 @@
 export default {
+  chooseVersion: '選択する',
   cloudSyncHint: '描画はこの端末に保存されています。ログインすると、すべての端末で同期できます。',
   conflict: '{symbol}の描画は別の端末でも変更されています。どちらも保持されています。設定で選択してください。',
   tooLarge:

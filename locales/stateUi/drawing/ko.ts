@@ -1,4 +1,5 @@
 export default {
+  chooseVersion: '선택하기',
   cloudSyncHint: '드로잉은 이 기기에 저장됩니다. 로그인하면 모든 기기에서 동기화할 수 있습니다.',
   conflict: '{symbol}의 드로잉이 다른 기기에서도 변경되었습니다. 두 버전 모두 보관되어 있으니 설정에서 선택하세요.',
   tooLarge:

@@ -122,9 +122,11 @@ function Statistics({ scripts }: { scripts: readonly SavedScript[] }) {
 function useSyncText(): string {
   const status = useScriptStore((state) => state.cloudSyncStatus)
   const lastSyncAt = useScriptStore((state) => state.lastSyncAt)
+  const hasLocal = useScriptStore(({ savedScripts }) => savedScripts.some(({ cloudId }) => !cloudId))
   if (status === 'syncing') return t('accountUi.community.myScripts.syncing')
   if (status === 'error') return t('accountUi.community.myScripts.syncFailed')
   if (!lastSyncAt) return t('accountUi.community.myScripts.localOnly')
+  if (hasLocal) return t('accountUi.community.myScripts.someLocal')
   const time = formatCommunityRelativeTime(Date.parse(lastSyncAt))
   return t('accountUi.community.myScripts.synced', { time })
 }

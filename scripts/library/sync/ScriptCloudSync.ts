@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { listSomeTexts } from '#app/i18n/joinTexts.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
@@ -214,7 +215,7 @@ export class ScriptCloudSync {
       void persistenceManager.persist(DRAFT_KEY, draftOf(this.store.get()), { context })
     }
 
-    for (const rejected of reply.rejected) reportRejected(rejected, sent)
+    reportRejected(reply.rejected, sent)
     const { created, deleted, updated, pulled } = reply
     log.info(
       `Cloud sync complete: created=${created.length}, deleted=${deleted.length}, updated=${updated.length}, ` +
@@ -313,12 +314,14 @@ function followService(script: SavedScript, { createdMappings, deleted, missing 
   return contentHashOf(script) === script.cloudHash ? [] : [unsynced]
 }
 
-function reportRejected({ localId, reason }: RejectedScript, sent: SavedScript[]): void {
-  const title = sent.find(({ id }) => id === localId)?.title ?? ''
-  const limit = reason === 'tooMany' ? MAX_SCRIPTS_OF_ACCOUNT : MAX_SCRIPT_LENGTH
-  eventBus.emit('script:sync-error', {
-    reason: 'limit',
-    code: reason,
-    message: t(REJECTION_KEYS[reason], { title, limit }),
-  })
+/** Once for each reason, with all scripts that it keeps on this device. */
+function reportRejected(rejected: readonly RejectedScript[], sent: readonly SavedScript[]): void {
+  for (const reason of new Set(rejected.map((one) => one.reason))) {
+    const titles = rejected.flatMap((one) =>
+      one.reason === reason ? (sent.find(({ id }) => id === one.localId)?.title ?? '') : [],
+    )
+    const limit = reason === 'tooMany' ? MAX_SCRIPTS_OF_ACCOUNT : MAX_SCRIPT_LENGTH
+    const message = t(REJECTION_KEYS[reason], { title: listSomeTexts(titles), limit })
+    eventBus.emit('script:sync-error', { reason: 'limit', code: reason, message })
+  }
 }

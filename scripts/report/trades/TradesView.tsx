@@ -7,6 +7,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { BacktestExitReason } from '#pine/backtest/BacktestResult.ts'
 import { askAboutTrade } from '#scripts/ask/askAboutTrade.ts'
@@ -24,7 +25,8 @@ import { useIsBacktestOutdated } from '#scripts/studio/run/studioRunStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { groupTradeMarkerRows, type TradeMarkerRow, type TradeMarkerRows } from './groupTradeMarkerRows.ts'
 import './trades.css'
 
@@ -273,7 +275,7 @@ function FillRow({ event, result, format }: RowContext & { event: TradeMarkerEve
 /** The attributes of a row that takes the chart to a fill. The chart goes by the time, since its bars are not the run's. */
 function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
   async function scrollChart(): Promise<void> {
-    if (!(await leaveIntradayView(result.timeframe))) return
+    if (!(await showRunOnChart(result))) return
     const { up, down } = readChartTheme()
     const isBuy = event.type === 'buy'
     eventBus.emit('chart:scrollToBar', {
@@ -291,12 +293,14 @@ function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
   return { tabIndex: -1, onClick: () => void scrollChart(), onKeyDown }
 }
 
-/** The intraday view has no bars to lead to, so the chart returns to those of the run. */
-async function leaveIntradayView(timeframe: string): Promise<boolean> {
+/** The chart may show another instrument by now, or the intraday view, which has no such bars. */
+async function showRunOnChart({ symbol, timeframe }: BacktestReport): Promise<boolean> {
+  const isOther = !isSameInstrument(chartCellSymbol(useAppStore.getState(), STUDIO_CHART_INDEX), symbol)
+  if (isOther && (await selectChartSymbol(symbol, { chartIndex: STUDIO_CHART_INDEX })) === 'superseded') return false
   const workspace = useAppStore.getState()
-  if (chartTimeframeOf(workspace, STUDIO_CHART_INDEX) !== 'intraday') return true
-  workspace.setChartSessionTimeframe(chartIdOf(STUDIO_CHART_INDEX), timeframe)
-  return (await waitForChartBars(captureChart())) !== undefined
+  const isIntraday = chartTimeframeOf(workspace, STUDIO_CHART_INDEX) === 'intraday'
+  if (isIntraday) workspace.setChartSessionTimeframe(chartIdOf(STUDIO_CHART_INDEX), timeframe)
+  return (!isOther && !isIntraday) || (await waitForChartBars(captureChart())) !== undefined
 }
 
 /** Whether the fill belongs to the position that is open at the end of the run. */

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { takeLeftAddress } from '#services/auth/leftAddress.ts'
 import { isHandoffExpected } from '#services/auth/session/handoffLink.ts'
 import { noAnswer, openTestPage, refusal, success } from '#services/page.testing.ts'
 import * as wechat from './wechatActions.ts'
@@ -27,10 +28,8 @@ test.each([
   expect(await wechat.loginWithWechatOfficial()).toEqual({ success: true })
   expect(page.requests.at(-1)).toMatchObject({ route: 'oauth/wechat/authorize', query: { state } })
   expect(page.location.assign).toHaveBeenCalledWith(WECHAT_URL)
-  expect({ markers: page.tabStorage.entries.size, expected: isHandoffExpected() }).toEqual({
-    markers: 0,
-    expected: true,
-  })
+  // Nothing else is left of an attempt to link. WeChat doesn't carry every address there and back.
+  expect([page.tabStorage.entries.size, takeLeftAddress(), isHandoffExpected()]).toEqual([1, address, true])
 })
 
 test.each([wechat.loginWithWechat, wechat.startWechatLink])(

@@ -8,6 +8,7 @@ import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { pendingInvitationCode } from '#services/attribution/storedAttribution.ts'
 import { assertAuthOperationCurrent, joinAuthOperation, type AuthOperation } from '#services/auth/credentials.ts'
 import { noteSignInStarted } from '#services/auth/session/handoffLink.ts'
+import { keepLeftAddress } from '#services/auth/leftAddress.ts'
 import { httpOriginOf } from '#services/config/address.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
 import { sessionHeaders } from '#services/http/operationsHeaders.ts'
@@ -145,7 +146,10 @@ export async function startWechatOAuth(
   assertAuthOperationCurrent(operation)
   const url = trimmedText(isRecord(reply) && reply['url'])
   if (!httpOriginOf(url)) throw new Error(t('residualUi.auth.wechatUnavailable'))
-  if (!link) noteSignInStarted()
+  if (!link) {
+    noteSignInStarted()
+    keepLeftAddress()
+  }
   location.assign(url)
 }
 

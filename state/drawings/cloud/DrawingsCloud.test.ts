@@ -81,11 +81,9 @@ test.each([
   { choice: 'remote', result: 'first,theirs' },
 ] as const)('a conflict waits through a reload, and the choice $choice ends it', async ({ choice, result }) => {
   const { page, inCloud, drawElsewhere } = await signedIn()
-  const toasts = collectToasts()
   await drawElsewhere('theirs')
   draw('mine')
   await until(() => store().drawingSyncConflicts.length > 0)
-  expect(toasts).toEqual([expect.stringContaining('another device')])
   draw('more')
   await page.reload()
   expect({ shown: shown(), inCloud: await inCloud(), drawingSyncConflicts: store().drawingSyncConflicts }).toEqual({

@@ -291,7 +291,6 @@ export class DrawingsCloud {
     if (newerRevision !== undefined && newerRevision !== cachedRevision) return this.save(key, source)
     ledger.markConflict(key)
     log.warn(`绘图保存冲突（${key}）：云端修订号已前进，等待用户裁决`)
-    eventBus.emit('store:toast', { type: 'warning', message: t('stateUi.drawing.conflict', { symbol: key }) })
   }
 
   private noteUploads(lists: [key: string, list: DrawingRecord[]][]): void {

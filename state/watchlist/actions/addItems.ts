@@ -87,6 +87,7 @@ export function addManyItems(
   for (const { after, order } of steps) items[order] = after
   edit.replace(items)
   if (items.length > 0) forgetExplicitClear()
+  if (steps.some(({ before }) => !before)) recordFirstRunAction('add-watchlist')
 
   const changed = steps.filter(({ before, after }) => before !== after).map(({ after }) => after.stock)
   const work = edit.whileUnsent(changed, () => sendSteps(edit, steps, result)).then(() => result)

@@ -12,7 +12,7 @@ export async function exportPosterImage(node: HTMLElement, fileName: string): Pr
   await document.fonts.ready
   const picture: Blob | null = await domToBlob(node, {
     width: POSTER_WIDTH,
-    height: Math.max(MIN_HEIGHT, Math.ceil(node.getBoundingClientRect().height), node.scrollHeight),
+    height: Math.max(MIN_HEIGHT, node.offsetHeight, node.scrollHeight),
     scale: PIXEL_RATIO,
     backgroundColor: BACKGROUND,
     font: { cssText: POSTER_FONTS },

@@ -1,0 +1,20 @@
+import { join } from 'node:path'
+import Libsql from 'libsql'
+import type { Releasable } from '#packages/core/lifetime/Owner.ts'
+
+/** How long to wait for services that are still ending. */
+const PATIENCE_MS = 2000
+
+/** Keeps other services away from a data folder. The system lets go of it when the process ends, also in a crash. */
+export function lockFolder(folder: string): Releasable {
+  const connection = new Libsql(join(folder, 'running.db'), { timeout: PATIENCE_MS })
+  try {
+    connection.exec('BEGIN EXCLUSIVE')
+  } catch (error) {
+    connection.close()
+    throw new Error(`Other services are running on ${folder}. End them, or set KESTRUNE_DATA_DIR to another folder.`, {
+      cause: error,
+    })
+  }
+  return () => connection.close()
+}
