@@ -21,6 +21,7 @@ import {
 import { buildReturnHistogram, pickBestRow, sweepRowOf } from './sweep/sweepRows.ts'
 import type { SweepSubject } from './sweep/sweepStrategy.ts'
 import { STOCK, subjectOf } from './sweepSubject.testing.ts'
+import { hasTested } from './useScriptOptimizer.ts'
 import { buildWalkForwardRecommendations, overfitRiskOf } from './walk-forward/walkForwardVerdict.ts'
 
 const CODE = `//@version=5
@@ -232,6 +233,18 @@ describe('walk-forward', () => {
     const risks = []
     for (let seed = 1; seed <= 20; seed++) risks.push(overfitRiskOf((await validate(subjectOf(CODE, { seed })))!))
     expect(risks).not.toContain('low')
+  })
+
+  test('says something of the best values only if it tested their ranges, with their switches', async () => {
+    const subject = open()
+    setLengths(4, 16, 6)
+    await handleOptimize(subject)
+    await handleWalkForward(subject)
+    const tested = [0, 1].map((Smooth) => hasTested(state().walkForward!, { params: { Length: 10, Smooth } }))
+    setLengths(4, 10, 6)
+    await handleWalkForward(subject)
+    const narrower = hasTested(state().walkForward!, { params: { Length: 10, Smooth: 0 } })
+    expect({ tested, narrower }).toEqual({ tested: [true, false], narrower: false })
   })
 
   test('says so when there are too few bars, of which the warm-up is none', async () => {

@@ -40,7 +40,10 @@ export function useScriptOptimizer(subject: SweepSubject) {
 }
 
 /** Whether the analysis varied the same numbers in the same ranges, with the best row's switches and choices. */
-function hasTested({ subject, numbers, sweep }: NonNullable<OptimizerState['walkForward']>, best: SweepRow): boolean {
+export function hasTested(
+  { subject, numbers, sweep }: NonNullable<OptimizerState['walkForward']>,
+  best: Pick<SweepRow, 'params'>,
+): boolean {
   const ownRows = readParamRows(subject.code) ?? []
   const hasOwnChoice = (row: ParamRow) =>
     ownRows.some((own) => own.title === row.title && own.options && own.defaultValue === best.params[row.title])

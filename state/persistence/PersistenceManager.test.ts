@@ -430,22 +430,27 @@ describe('a chart window', () => {
     const { device, main, chart, stored, openMain } = openBeside()
     await main.persist('chartTemplates', named('kept', 'deleted in the chart window', 'deleted in the main window'))
     await main.persist('chartSettings', { showVolume: true })
+    const chosen = (activeTemplateId: string, version = 1) => ({ state: { activeTemplateId }, version })
+    await main.persist('indicator-templates-storage', chosen('of the main window'))
     await chart.load('chartTemplates')
     await main.persist('chartTemplates', named('kept', 'deleted in the chart window', 'made in the main window'))
     const saved = [
       chart.persist('chartTemplates', named('kept', 'deleted in the main window', 'made in the chart window')),
       chart.persist('chartSettings', { showGrid: false, showVolume: false }, { throwOnError: true }),
+      chart.persist('indicator-templates-storage', chosen('of the chart window', 2)),
       chart.persist('timeframe', '5m'),
     ]
     openMain(main)
     await Promise.all(saved)
 
     const restarted = open(device).manager
-    expect({ stored, ...(await restarted.loadMany(['chartTemplates', 'chartSettings', 'timeframe'])) }).toEqual({
-      stored: ['chartTemplates', 'chartSettings'],
+    const keys = ['chartTemplates', 'chartSettings', 'indicator-templates-storage', 'timeframe']
+    expect({ stored, ...(await restarted.loadMany(keys)) }).toEqual({
+      stored: keys.slice(0, -1),
       chartTemplates: named('kept', 'made in the chart window', 'made in the main window'),
-      // Each chart window has the volume for itself.
+      // Each chart window has the volume for itself, and the template that it shows.
       chartSettings: { showGrid: false, showVolume: true },
+      'indicator-templates-storage': chosen('of the main window', 2),
     })
   })
 

@@ -99,7 +99,7 @@ function ChartPatternCard({ structure }: { structure: PatternStructure }) {
         confirmedAtMs: confirmedAt,
         volumeRatio: breakoutVolumeRatio || undefined,
       },
-      t('chartUi.patterns.card.askDetail', { state: stateText, ...prices }),
+      t(`chartUi.patterns.card.${levels.target ? 'askDetail' : 'askDetailNoTarget'}`, { state: stateText, ...prices }),
       uncoverAgent,
     )
   return (

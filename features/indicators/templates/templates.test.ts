@@ -96,6 +96,17 @@ test('a saved chart comes back whole, and counts as changed only while it is', a
   expect(isUnchanged()).toBe(true)
 })
 
+test('a template that was saved without Resonance leaves it on, and counts as unchanged', () => {
+  add('RSI')
+  const template = save(readChartContent())
+  ResonancePanelStore.getState().setEnabled(true)
+  applyTemplateToCharts(template)
+  expect({
+    isOn: ResonancePanelStore.getState().config.enabled,
+    isUnchanged: isSameIndicatorTemplateContent(readChartContent(), template),
+  }).toEqual({ isOn: true, isUnchanged: true })
+})
+
 test('a new timeframe shows what is hidden on a few others only, on the chart and in the saved templates', () => {
   add('MACD', 'RSI')
   const allBut1m = BUILTIN_TIMEFRAME_IDS.filter((id) => id !== '1m')

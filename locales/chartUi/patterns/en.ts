@@ -67,6 +67,7 @@ export default {
     target: 'Target',
     invalidation: 'Invalidation',
     askDetail: '{state}; breakout {breakout}, target {target}, invalidation {invalidation}',
+    askDetailNoTarget: '{state}; breakout {breakout}, invalidation {invalidation}',
     askDetailCandle: '{state}, {context}',
   },
   status: {

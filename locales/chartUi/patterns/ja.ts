@@ -67,6 +67,7 @@ export default {
     target: '目標値',
     invalidation: '無効水準',
     askDetail: '{state}、ブレイク水準 {breakout}、目標値 {target}、無効水準 {invalidation}',
+    askDetailNoTarget: '{state}、ブレイク水準 {breakout}、無効水準 {invalidation}',
     askDetailCandle: '{state}、{context}',
   },
   status: {

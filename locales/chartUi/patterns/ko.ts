@@ -67,6 +67,7 @@ export default {
     target: '목표가',
     invalidation: '무효화 가격',
     askDetail: '{state}, 돌파 {breakout}, 목표 {target}, 무효화 {invalidation}',
+    askDetailNoTarget: '{state}, 돌파 {breakout}, 무효화 {invalidation}',
     askDetailCandle: '{state}, {context}',
   },
   status: {

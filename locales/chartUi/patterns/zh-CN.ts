@@ -67,6 +67,7 @@ export default {
     target: '目标位',
     invalidation: '失效位',
     askDetail: '{state}；突破位 {breakout}，目标位 {target}，失效位 {invalidation}',
+    askDetailNoTarget: '{state}；突破位 {breakout}，失效位 {invalidation}',
     askDetailCandle: '{state}，{context}',
   },
   status: {

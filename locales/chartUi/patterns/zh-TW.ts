@@ -67,6 +67,7 @@ export default {
     target: '目標價',
     invalidation: '失效價',
     askDetail: '{state}；突破位 {breakout}，目標位 {target}，失效位 {invalidation}',
+    askDetailNoTarget: '{state}；突破位 {breakout}，失效位 {invalidation}',
     askDetailCandle: '{state}，{context}',
   },
   status: {

@@ -126,12 +126,14 @@ export const readPatterns = defineTool({
       evidenceId: evidence.id,
       sources: [sourceOf(evidence, title, reading.retrievedAt)],
       lines: leading
-        ? (['breakout', 'target'] as const).map((key) => ({
-            label: label(key).text,
-            price: leading.levels[key],
-            tone: key === 'target' ? 'target' : 'accent',
-            field: key,
-          }))
+        ? (['breakout', 'target'] as const)
+            .filter((key) => leading.levels[key] > 0)
+            .map((key) => ({
+              label: label(key).text,
+              price: leading.levels[key],
+              tone: key === 'target' ? 'target' : 'accent',
+              field: key,
+            }))
         : [],
       paths: structures.flatMap(({ lines, pivots, direction }) => {
         const shapes = lines.length > 0 ? lines.map(({ from, to }) => [from, to]) : [pivots]
