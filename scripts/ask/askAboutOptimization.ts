@@ -3,7 +3,7 @@ import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { formatParamValue, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
-import { mayWin, type SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
+import { mayWin, sweepRowOf, type SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
 import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { chosenWindowsOf } from '#scripts/optimizer/walk-forward/walkForwardScores.ts'
@@ -46,7 +46,7 @@ export function askAboutWalkForward(sweep: Sweep, result: WalkForwardResult, onD
     params: last.bestParams,
     valueText: (_title, value) => String(value),
     samples: [samples.inSample, ...samples.outOfSample],
-    payload: { sweep, best: { ...last.inSampleMetrics, params: last.bestParams }, walkForward: result },
+    payload: { sweep, best: sweepRowOf(last.bestParams, last.inSampleMetrics), walkForward: result },
     onDone,
   })
 }

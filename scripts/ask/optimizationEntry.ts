@@ -16,15 +16,13 @@ import { buildScriptRef, type AskScriptHandle, type ScriptRef } from './scriptRe
 
 const MAX = { objectiveLength: 24, top: 5, windows: 8 }
 
-type Candidate = Omit<SweepRow, 'isCapitalLost'>
-
 interface AskedOptimization {
   /** Its bars are those of the run, whatever the chart shows by now. */
   sweep: Pick<Sweep, 'subject' | 'notices' | 'paramRanges'>
   /** What the best row is best at. */
   objective?: string
-  best: Candidate
-  top?: readonly Candidate[]
+  best: SweepRow
+  top?: readonly SweepRow[]
   walkForward?: WalkForwardResult | undefined
 }
 
@@ -94,7 +92,7 @@ export function walkForwardSampleLines(result: WalkForwardResult): WalkForwardSa
 
 /** Switches and choices are told by the words of the table, since their numbers mean nothing outside a run. */
 function candidateOf(
-  { params, totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades }: Candidate,
+  { params, totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades }: SweepRow,
   rows: readonly ParamRow[],
 ) {
   const told = Object.entries(params).map(([title, value]) => {

@@ -18,7 +18,7 @@ import {
   setParamRanges,
   useOptimizerStore,
 } from './optimizerStore.ts'
-import { buildReturnHistogram, pickBestRow, sweepRowOf } from './sweep/sweepRows.ts'
+import { buildReturnHistogram, isCapitalLost, pickBestRow, sweepRowOf } from './sweep/sweepRows.ts'
 import type { SweepSubject } from './sweep/sweepStrategy.ts'
 import { STOCK, subjectOf } from './sweepSubject.testing.ts'
 import { hasTested } from './useScriptOptimizer.ts'
@@ -86,7 +86,7 @@ test.each([STOCK, FUTURE, COIN])(
     for (const row of rows) {
       handleApplyBestParams(row.params)
       const run = await runBacktest({ ...subject, code: useScriptStore.getState().currentCode })
-      expect(run.ok && sweepRowOf(row.params, run.report)).toEqual(row)
+      expect(run.ok && sweepRowOf(row.params, run.report.metrics)).toEqual(row)
     }
   },
 )
@@ -120,7 +120,7 @@ if bar_index % 4 == 2
   await handleOptimize(subject)
   await handleWalkForward(subject)
   const { sweep, walkForward } = state()
-  expect(sweep!.rows.map(({ params, isCapitalLost }) => [params.Mode, isCapitalLost])).toEqual([
+  expect(sweep!.rows.map((row) => [row.params.Mode, isCapitalLost(row)])).toEqual([
     [1, true],
     [3, false],
   ])

@@ -5,7 +5,12 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { askAboutSweep } from '#scripts/ask/askAboutOptimization.ts'
 import { formatParamValue, type ParamRow, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
-import { buildReturnHistogram, type SweepRow, type SweepSortKey } from '#scripts/optimizer/sweep/sweepRows.ts'
+import {
+  buildReturnHistogram,
+  isCapitalLost,
+  type SweepRow,
+  type SweepSortKey,
+} from '#scripts/optimizer/sweep/sweepRows.ts'
 import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
@@ -160,12 +165,12 @@ function ResultsTable(props: OptimizerResultsPanelProps) {
         className="optimizer__table optimizer-results__table"
         columns={columns.map((column) => ({ ...column, widthPx: widthOf(column, rows) }))}
         rows={rows}
-        isUnranked={(row) => row.isCapitalLost}
+        isUnranked={isCapitalLost}
         isSelected={(row) => row === bestResult}
         sort={{ columnId: sortKey, ascending: sortAsc }}
         onSort={(columnId) => onSort(columnId as SweepSortKey)}
       />
-      {rows.some((row) => row.isCapitalLost) && (
+      {rows.some(isCapitalLost) && (
         <p className="optimizer-results__footer">{t('scriptStudio.panels.optimizer.capitalLostRows')}</p>
       )}
       {sortedResults.length > MAX_LISTED_ROWS && (

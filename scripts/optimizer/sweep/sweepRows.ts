@@ -1,29 +1,33 @@
-import type { BacktestResult, BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
+import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import type { ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 
 /** Sharpe ratios closer than this are equal. */
 const SCORE_TOLERANCE = 1e-9
+/** It reads as 100.00%. A debt makes it larger. */
+const LEAST_RUINOUS_DRAWDOWN_PCT = 99.995
 const MAX_HISTOGRAM_BUCKETS = 10
 
 export type SweepSortKey = 'totalReturnPct' | 'winRate' | 'maxDrawdownPct' | 'sharpeRatio' | 'totalTrades'
 
 export interface SweepRow extends Pick<BacktestStatistics, SweepSortKey> {
   params: ParamValues
-  /** The equity fell to 0, from where a real account could not have traded on. */
-  isCapitalLost: boolean
 }
 
 type Scored = Pick<SweepRow, 'sharpeRatio' | 'maxDrawdownPct'>
 
-export function sweepRowOf(params: ParamValues, run: Pick<BacktestResult, 'metrics' | 'equity'>): SweepRow {
-  const { totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades } = run.metrics
-  const isCapitalLost = run.equity.some((value) => value <= 0)
-  return { params, totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades, isCapitalLost }
+export function sweepRowOf(params: ParamValues, metrics: BacktestStatistics): SweepRow {
+  const { totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades } = metrics
+  return { params, totalReturnPct, winRate, maxDrawdownPct, sharpeRatio, totalTrades }
+}
+
+/** Nothing was left at some time, from where a real account could not have traded on. */
+export function isCapitalLost({ maxDrawdownPct }: Pick<SweepRow, 'maxDrawdownPct'>): boolean {
+  return maxDrawdownPct >= LEAST_RUINOUS_DRAWDOWN_PCT
 }
 
 /** The Sharpe ratio says nothing of a run without a trade, nor of one that went on after a ruin. */
-export function mayWin({ totalTrades, isCapitalLost }: Pick<SweepRow, 'totalTrades' | 'isCapitalLost'>): boolean {
-  return totalTrades > 0 && !isCapitalLost
+export function mayWin(run: Pick<SweepRow, 'totalTrades' | 'maxDrawdownPct'>): boolean {
+  return run.totalTrades > 0 && !isCapitalLost(run)
 }
 
 /** Between two runs that may win: the higher Sharpe ratio wins, and then the smaller drawdown. */
@@ -43,7 +47,7 @@ export function sortRows(rows: readonly SweepRow[], key: SweepSortKey, isAscendi
   const direction = isAscending ? 1 : -1
   return [...rows].sort(
     (a, b) =>
-      Number(a.isCapitalLost) - Number(b.isCapitalLost) ||
+      Number(isCapitalLost(a)) - Number(isCapitalLost(b)) ||
       direction * (a[key] - b[key]) ||
       b.sharpeRatio - a.sharpeRatio ||
       a.maxDrawdownPct - b.maxDrawdownPct,

@@ -8,7 +8,7 @@ import { runBacktest } from '#scripts/run/runBacktest.ts'
 import { noticesOf, type RunBars, type RunNotice } from '#scripts/run/RunBars.ts'
 import { buildCombinations } from './paramGrid.ts'
 import { runParamSweep, type SweepOutcome, type SweepRunSummary } from './runParamSweep.ts'
-import { sweepRowOf, type SweepRow } from './sweepRows.ts'
+import { isCapitalLost, sweepRowOf, type SweepRow } from './sweepRows.ts'
 
 /** What is backtested again and again. A run keeps its own, so nothing that changes meanwhile reaches it. */
 export interface SweepSubject {
@@ -24,7 +24,7 @@ export interface Sweep {
   paramRanges: readonly ParamRow[]
   rows: SweepRow[]
   summary: SweepRunSummary
-  /** What the studio would warn of in a report of this script, such as a look-ahead. Each row tells of a lost capital. */
+  /** What the studio would warn of in a report of this script, such as a look-ahead. A lost capital is told of each row. */
   notices: RunNotice[]
 }
 
@@ -48,8 +48,8 @@ export async function sweepStrategy(
       return { kind: 'error', message: translateScriptMessage(outcome.message) }
     }
     firstReport ??= outcome.report
-    const row = sweepRowOf(params, outcome.report)
-    return row.totalTrades > 0 ? { kind: 'ok', item: row } : { kind: 'no_signal' }
+    const { metrics } = outcome.report
+    return metrics.totalTrades > 0 ? { kind: 'ok', item: sweepRowOf(params, metrics) } : { kind: 'no_signal' }
   }
 
   const { results, summary } = await runParamSweep({
@@ -67,9 +67,7 @@ export async function sweepStrategy(
       ...noticesOf([
         [
           'capitalLost',
-          results.length > 0 &&
-            results.every((row) => row.isCapitalLost) &&
-            t('scriptStudio.panels.optimizer.allCapitalLost'),
+          results.length > 0 && results.every(isCapitalLost) && t('scriptStudio.panels.optimizer.allCapitalLost'),
         ],
       ]),
     ],

@@ -4,6 +4,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import {
   combine,
   countValues,
@@ -11,7 +12,7 @@ import {
   MAX_COMBINATIONS,
   MAX_SWEPT_INPUTS,
 } from '#scripts/optimizer/sweep/paramGrid.ts'
-import { isBetterRun, mayWin, sweepRowOf, type SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
+import { isBetterRun, mayWin } from '#scripts/optimizer/sweep/sweepRows.ts'
 import type {
   BacktestSlice,
   ParamCombination,
@@ -145,22 +146,24 @@ async function searchInSample(
 ) {
   const seenCandles = sliceBars(candles, window.inSampleStart, window.inSampleEnd + 1)
   const grid = buildParamGrid(ranges)
-  let best: { row: SweepRow; inSampleResult: SliceResult } | undefined
+  let best: { bestParams: ParamValues; inSampleResult: SliceResult } | undefined
   let config: SliceResult['config'] | undefined
   let message = ''
   for (const { params } of grid) {
     signal?.throwIfAborted()
     try {
       const inSampleResult = await backtest(seenCandles, params)
-      const row = sweepRowOf(params, inSampleResult)
+      const { metrics } = inSampleResult
       config = inSampleResult.config
-      if (mayWin(row) && (!best || isBetterRun(row, best.row))) best = { row, inSampleResult }
+      if (mayWin(metrics) && (!best || isBetterRun(metrics, best.inSampleResult.metrics))) {
+        best = { bestParams: params, inSampleResult }
+      }
     } catch (error) {
       signal?.throwIfAborted()
       message = messageOf(error)
     }
   }
-  if (best) return { bestParams: best.row.params, inSampleResult: best.inSampleResult }
+  if (best) return best
   if (config) return { bestParams: undefined, inSampleResult: resultAtRest(seenCandles, config) }
   const lastError = message && t('sweepUi.backtest.wfLastError', { message })
   const total = grid.length
