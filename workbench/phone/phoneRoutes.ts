@@ -1,8 +1,7 @@
 // The phone's addresses: which page each shows, where those without a page lead, and the page that comes first.
 import { createContext } from 'react'
-import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
+import { hasShellPageBefore, openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
 import { mobileTabForPath, type MobileTab } from '#app/platform/phone/mobileTabs.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { readSymbolFromUrl } from '#packages/core/instruments/symbolInUrl.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
@@ -19,9 +18,6 @@ export const MARKET_PATH = '/market'
 /** Where a phone says that the review needs a larger screen. */
 export const REVIEW_PATH = '/review'
 const FALLBACK_PATH = '/watchlist'
-
-let hasPageBefore = false
-onStartFresh(() => (hasPageBefore = false))
 
 /** The panes of the right panel whose pages have no button in the tab bar. */
 export const PanePagesContext = createContext<readonly PaneRow[]>([])
@@ -73,13 +69,12 @@ export function openMarketSheet(): void {
 export function openPage(path: string): void {
   if (path !== CHART_PATH) useMobileShellStore.getState().setOpenSheet(null)
   if (location.pathname === path) return
-  hasPageBefore = true
   openShellPath(path)
 }
 
 /** Returns to the page before. A page that was opened by its address has none, and leads to the chart. */
 export function goBack(): void {
-  if (hasPageBefore) history.back()
+  if (hasShellPageBefore()) history.back()
   else openShellPath(CHART_PATH, { replace: true })
 }
 

@@ -35,7 +35,13 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     history,
     closedByBack,
     overlays,
-    open: (name: string) => overlays.open(() => closedByBack.push(name)),
+    open(name: string) {
+      const close = overlays.open(() => {
+        closedByBack.push(name)
+        close()
+      })
+      return close
+    },
     navigate: (path: string) => overlays.navigate(path),
     pressBack: () => {
       history.go(-1)
@@ -54,7 +60,7 @@ test('an overlay that opens as another closes takes over its entry', () => {
   open('first')()
   open('second')
   vi.runAllTimers()
-  expect(entries).toEqual([{ route: 'chart' }, { route: 'chart', __ksOverlay: 'overlay-2' }])
+  expect(entries).toEqual([{ route: 'chart' }, { route: 'chart', __ksOverlay: 'overlay-2', __ksOverlayDepth: 1 }])
   expect(history.go).not.toHaveBeenCalled()
 })
 
@@ -156,4 +162,28 @@ test('an overlay that stays after it has asked is found by the next step back', 
   await vi.runAllTimersAsync()
   page.pressBack()
   expect({ asked: answers.length, entry: history.state }).toEqual({ asked: 2, entry: { route: 'chart' } })
+})
+
+test('an overlay that refuses to close is asked again by the next step back, after the question it has opened', async () => {
+  const { overlays, open, entries, closedByBack, pressBack } = openWindow()
+  overlays.open(() => {
+    closedByBack.push('refused')
+    if (closedByBack.length === 1) open('question')
+  })
+  for (const expected of [['refused'], ['refused', 'question'], ['refused', 'question', 'refused']]) {
+    pressBack()
+    await vi.runAllTimersAsync()
+    expect(closedByBack).toEqual(expected)
+  }
+  expect(entries).toHaveLength(2)
+})
+
+test('after a reload the entries of the sheets are gone, and a page still knows the one before', () => {
+  const before = openWindow()
+  before.navigate('alerts')
+  for (const name of ['sheet', 'question']) before.open(name)
+  const { overlays, entries } = openWindow(before.entries)
+  vi.runAllTimers()
+  expect(entries.map((entry) => 'route' in entry && entry.route)).toEqual(['chart', 'alerts'])
+  expect(overlays.hasPageBefore).toBe(true)
 })

@@ -4,8 +4,14 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 
 const STATE_KEY = '__ksOverlay'
 const OVERLAY_ID = /^overlay-(\d+)$/
+/** How many entries of overlays, with this one, lie on their page's. It stands in the entry, to outlast a reload. */
+const DEPTH_KEY = '__ksOverlayDepth'
+/** True in the entries of a page that was opened from another one. */
+const PAGE_BEFORE_KEY = '__ksPageBefore'
+/** A closed overlay has been released by then. */
+const CLOSING_MS = 50
 
-/** An overlay that first asks whether it may close returns a promise of the answer, since it may stay open. */
+/** An overlay that first asks whether it may close returns a promise of the answer. */
 export type BackHandler = () => unknown
 
 interface Overlay {
@@ -29,8 +35,6 @@ export class OverlayHistory extends Owner {
   private readonly pendingRemovals = new Map<number, ReturnType<typeof setTimeout>>()
   /** Entries of overlays that closed beneath another. They cannot be taken out, so going back skips them. */
   private readonly stale = new Set<number>()
-  /** By the number of an overlay's entry: how many entries of overlays, with this one, lie on their page's. */
-  private readonly depths = new Map<number, number>()
   private lastNumber = 0
   private isGoingBack = false
   /** True while a step back of the user has only passed entries of overlays that had just closed. */
@@ -41,6 +45,9 @@ export class OverlayHistory extends Owner {
   constructor(private readonly view: Pick<Window, 'history' | 'addEventListener' | 'removeEventListener'>) {
     super()
     this.own(listen(view, 'popstate', () => this.arrive()))
+    // The overlays that were open before a reload are gone, but their entries are not.
+    const depth = this.currentDepth()
+    if (depth > 0) this.goBack(depth)
   }
 
   /** Call the release when the overlay has closed, by whatever means. */
@@ -59,7 +66,7 @@ export class OverlayHistory extends Owner {
    * that the user takes meanwhile.
    */
   navigate(path: string, { replace = false } = {}): void {
-    const depth = this.depthOf(this.currentNumber())
+    const depth = this.currentDepth()
     const mustGoBack = depth > 1 || (depth > 0 && replace)
     if (this.isGoingBack || mustGoBack) this.waitingNavigation = () => this.navigate(path, { replace })
     if (this.isGoingBack) return
@@ -69,7 +76,15 @@ export class OverlayHistory extends Owner {
     if (mustGoBack) {
       this.giveUpRemovals()
       this.goBack(depth)
-    } else this.writeState(path, replace || depth > 0)
+    } else {
+      const hasPageBefore = !replace || this.hasPageBefore
+      this.writeState({ [DEPTH_KEY]: 0, [PAGE_BEFORE_KEY]: hasPageBefore }, { path, replace: replace || depth > 0 })
+    }
+  }
+
+  /** Whether the history leads from the present page to another one of the shell. */
+  get hasPageBefore(): boolean {
+    return this.currentState()[PAGE_BEFORE_KEY] === true
   }
 
   /** Whether another page has been asked for whose address does not show yet. */
@@ -83,26 +98,37 @@ export class OverlayHistory extends Owner {
     if (!this.isGoingBack) this.writeEntry(overlay)
   }
 
-  /** An overlay that stays, because its user chose to keep what it holds, gets a new entry in place of the one left. */
+  /** An overlay that stays, because it refuses or its user chose to, gets a new entry in place of the one left. */
   private async close(overlay: Overlay): Promise<void> {
-    const answer = overlay.onBack()
-    if (!(answer instanceof Promise)) return
-    await answer
-    if (!overlay.isReleased) this.add(Object.assign(overlay, { number: 0 }))
+    await overlay.onBack()
+    setTimeout(() => overlay.isReleased || this.isDisposed || this.addAgain(overlay), CLOSING_MS)
+  }
+
+  /** What has opened over the overlay meanwhile, such as a question, stays on top: it takes the newer entry. */
+  private addAgain(overlay: Overlay): void {
+    const above = [...this.overlays].filter(({ number }) => number > overlay.number)
+    this.add(Object.assign(overlay, { number: 0 }))
+    if (!overlay.number) return
+    for (const upper of above.toReversed()) [upper.number, overlay.number] = [overlay.number, upper.number]
+  }
+
+  private currentState(): Record<string, unknown> {
+    const state: unknown = this.view.history.state
+    return isRecord(state) ? state : {}
   }
 
   private currentNumber(): number {
-    const state: unknown = this.view.history.state
-    return Number(OVERLAY_ID.exec(String(isRecord(state) && state[STATE_KEY]))?.[1] ?? 0)
+    return Number(OVERLAY_ID.exec(String(this.currentState()[STATE_KEY]))?.[1] ?? 0)
   }
 
-  private depthOf(number: number): number {
-    return this.depths.get(number) ?? 0
+  private currentDepth(): number {
+    return Number(this.currentState()[DEPTH_KEY] ?? 0)
   }
 
   private writeEntry(overlay: Overlay): void {
     try {
-      overlay.number = this.writeState()
+      const isTakingOver = this.pendingRemovals.has(this.currentNumber())
+      overlay.number = this.writeState({ [DEPTH_KEY]: this.currentDepth() + (isTakingOver ? 0 : 1) })
     } catch {
       // Browsers limit how often the history may be written. The overlay then has no entry, but still closes by its
       // other means.
@@ -111,15 +137,14 @@ export class OverlayHistory extends Owner {
   }
 
   /** Writes a numbered entry, which takes the place of one that is about to be removed. Returns its number. */
-  private writeState(path?: string, isReplacing = false): number {
+  private writeState(facts: object, { path, replace = false }: { path?: string; replace?: boolean } = {}): number {
     const { history } = this.view
     const current = this.currentNumber()
-    const replace = isReplacing || this.pendingRemovals.has(current)
+    const isReplacing = replace || this.pendingRemovals.has(current)
     // History entries survive a reload but the counter does not, so it is raised to the current entry's number.
     this.lastNumber = Math.max(this.lastNumber, current) + 1
-    const state = { ...(isRecord(history.state) && history.state), [STATE_KEY]: `overlay-${this.lastNumber}` }
-    history[replace ? 'replaceState' : 'pushState'](state, '', path)
-    if (path === undefined) this.depths.set(this.lastNumber, this.depthOf(current) + (replace ? 0 : 1))
+    const state = { ...this.currentState(), ...facts, [STATE_KEY]: `overlay-${this.lastNumber}` }
+    history[isReplacing ? 'replaceState' : 'pushState'](state, '', path)
     clearTimeout(this.pendingRemovals.get(current))
     this.pendingRemovals.delete(current)
     return this.lastNumber

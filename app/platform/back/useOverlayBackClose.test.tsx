@@ -8,5 +8,5 @@ function Overlay() {
 }
 
 test('an overlay has its history entry by the time it can be seen', async () => {
-  expect(await whenSeen(<Overlay />, () => history.state as unknown)).toEqual({ __ksOverlay: 'overlay-1' })
+  expect(await whenSeen(<Overlay />, () => history.state as unknown)).toMatchObject({ __ksOverlay: 'overlay-1' })
 })

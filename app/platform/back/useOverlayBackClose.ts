@@ -22,6 +22,11 @@ export function openShellPath(path: string, options?: { replace?: boolean }): vo
   overlayHistory().navigate(path, options)
 }
 
+/** Whether a step back leads to another page of the phone's shell, and not out of it. */
+export function hasShellPageBefore(): boolean {
+  return overlayHistory().hasPageBefore
+}
+
 /** The path of the page that shows, or nothing while it gives way to another one. */
 export function settledShellPath(): string | undefined {
   return overlayHistory().isNavigating ? undefined : location.pathname
