@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { scrollRegionAround } from '#app/kit/focus/scrollRegion.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 
@@ -55,7 +56,8 @@ function armedStart({ touches, target }: TouchEvent): Start | undefined {
   if (!touch || touches.length > 1 || document.body.style.overflow === 'hidden') return undefined
   if (target instanceof Element && target.closest(OWN_GESTURES)) return undefined
   const { clientX: x, clientY: y } = touch
+  const edge = x <= EDGE_PX ? 'left' : x >= innerWidth - EDGE_PX ? 'right' : undefined
   const isInstalled = document.documentElement.dataset['standalone'] === 'true'
-  if (x <= EDGE_PX) return isInstalled ? { edge: 'left', x, y } : undefined
-  return x >= innerWidth - EDGE_PX ? { edge: 'right', x, y } : undefined
+  if (!edge || (edge === 'left' && !isInstalled) || scrollRegionAround(target, 'x')) return undefined
+  return { edge, x, y }
 }

@@ -33,8 +33,10 @@ export function useDialogDrag() {
     const zoom = readZoomFactor()
     const { clientX, clientY } = event
     const depthPx = (clientY - event.currentTarget.getBoundingClientRect().top) / zoom
+    // A dialog that fills the window has nothing behind it to look at.
+    const fillsWindow = event.currentTarget.clientWidth * zoom >= window.innerWidth - 1
     const isTurned = landscapeLayer !== null && !isUprightOverlayMode()
-    if (isTurned || depthPx > GRIP_HEIGHT_PX || !isPressOnGrip(event, CONTROLS)) return
+    if (fillsWindow || isTurned || depthPx > GRIP_HEIGHT_PX || !isPressOnGrip(event, CONTROLS)) return
     event.preventDefault()
     dialogRef.current = event.currentTarget
     setDragging(true)

@@ -1,3 +1,4 @@
+import { measuredLength } from '#app/kit/zoom/readZoomFactor.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { findShellKeyboard, releaseShellListeners } from '#services/config/shell.ts'
 
@@ -15,7 +16,7 @@ export function installMobileKeyboardOffset(keyboard = findShellKeyboard()): Rel
 
 function showKeyboard({ keyboardHeight }: { keyboardHeight: number }): void {
   document.documentElement.setAttribute('data-shell-keyboard-open', 'true')
-  document.documentElement.style.setProperty('--m-keyboard-offset', `${keyboardHeight}px`)
+  document.documentElement.style.setProperty('--m-keyboard-offset', measuredLength(keyboardHeight))
 }
 
 function hideKeyboard(): void {

@@ -47,7 +47,7 @@ test('the shell’s keyboard reaches the styles until the listeners are released
     return [root.getAttribute('data-shell-keyboard-open'), root.style.getPropertyValue('--m-keyboard-offset')]
   })
   expect(seen).toEqual([
-    ['true', '300px'],
+    ['true', 'calc(300px / var(--ks-ui-zoom, 1))'],
     [null, '0px'],
   ])
   release()

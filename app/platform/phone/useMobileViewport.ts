@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import { measuredLength } from '#app/kit/zoom/readZoomFactor.ts'
 import { measureMobileViewport, type MobileViewport } from './measureMobileViewport.ts'
 
 const useSnapshot = create<MobileViewport>(() => publish(measureMobileViewport(window)))
@@ -31,10 +32,10 @@ function measure(): void {
 
 function publish(viewport: MobileViewport): MobileViewport {
   const root = document.documentElement
-  root.style.setProperty('--m-vh', `${viewport.height}px`)
-  root.style.setProperty('--m-keyboard-offset', `${Math.max(0, window.innerHeight - viewport.height)}px`)
-  root.style.setProperty('--m-vv-offset-top', `${viewport.offsetTop}px`)
-  root.style.setProperty('--m-vv-offset-bottom', `${viewport.offsetBottom}px`)
+  root.style.setProperty('--m-vh', measuredLength(viewport.height))
+  root.style.setProperty('--m-keyboard-offset', measuredLength(Math.max(0, window.innerHeight - viewport.height)))
+  root.style.setProperty('--m-vv-offset-top', measuredLength(viewport.offsetTop))
+  root.style.setProperty('--m-vv-offset-bottom', measuredLength(viewport.offsetBottom))
   if (viewport.isKeyboardOpen) root.setAttribute('data-keyboard-open', 'true')
   else root.removeAttribute('data-keyboard-open')
   return viewport
