@@ -37,6 +37,7 @@ import { WatchlistRowMenus } from './groups/WatchlistRowMenus.tsx'
 import { importWatchlistStocks } from './import/importWatchlistStocks.ts'
 import { WatchlistList } from './list/WatchlistList.tsx'
 import { PhoneWatchlist } from './phone/PhoneWatchlist.tsx'
+import { WatchlistGroupSheet } from './phone/WatchlistGroupSheet.tsx'
 import { WatchlistResonanceBar } from './resonance/WatchlistResonanceBar.tsx'
 import { useWatchlistController, type WatchlistController } from './useWatchlistController.ts'
 import { WatchlistPanelMenu } from './WatchlistPanelMenu.tsx'
@@ -61,7 +62,10 @@ interface WatchlistPanelProps {
   openStockPicker: () => void
 }
 
-type OpenDialog = { kind: 'import' } | { kind: 'name'; group: WatchlistGroup | undefined }
+type OpenDialog =
+  | { kind: 'import' }
+  | { kind: 'name'; group: WatchlistGroup | undefined }
+  | { kind: 'groups'; stock: StockInfo }
 
 /** The panel beside the workbench's active chart. It is mounted only while it shows. */
 export function WatchlistPane() {
@@ -90,7 +94,8 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
       (stock) => groupId === ALL_GROUPS || isInWatchlistGroup(controller.watchlistGroupAssign, stock, groupId),
     ).length
   const addLabel = t('rightPanel.watchlist.add')
-  const List = usePhoneLayout() ? PhoneWatchlist : WatchlistList
+  const isPhone = usePhoneLayout()
+  const list = { controller, ...chart }
   const tabs = (
     <WatchlistGroupTabs
       groups={groups}
@@ -148,12 +153,19 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
           onToggleSort={() => ResonancePanelStore.getState().setWatchlistSortActive(!resonance.sortActive)}
         />
       )}
-      {controller.flatItems.length > 0 ? (
-        <List key={activeGroup} controller={controller} {...chart} />
-      ) : (
+      {controller.flatItems.length === 0 ? (
         <NoRows controller={controller} onAdd={openStockPicker} />
+      ) : isPhone ? (
+        <PhoneWatchlist key={activeGroup} {...list} onOpenGroups={(stock) => setDialog({ kind: 'groups', stock })} />
+      ) : (
+        <WatchlistList key={activeGroup} {...list} />
       )}
       <WatchlistRowMenus controller={controller} />
+      <WatchlistGroupSheet
+        stock={dialog?.kind === 'groups' ? dialog.stock : null}
+        open={dialog?.kind === 'groups'}
+        onClose={() => setDialog(null)}
+      />
       {dialog?.kind === 'name' && (
         <GroupNameDialog group={dialog.group} groups={groups} onClose={() => setDialog(null)} />
       )}

@@ -8,6 +8,7 @@ import { DialogBody, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/di
 import { Input } from '#app/kit/form/field/Input.tsx'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { handleCreateGroup, handleRenameGroup } from './groupCommands.ts'
+import { isGroupNameTaken } from './groupNames.ts'
 
 interface GroupNameDialogProps {
   /** The group to rename. Without one, a group is created. */
@@ -20,7 +21,7 @@ export function GroupNameDialog({ group, groups, onClose }: GroupNameDialogProps
   const { t } = useI18n()
   const [text, setText] = useState(group?.name ?? '')
   const name = text.trim()
-  const isTaken = groups.some((other) => other.id !== group?.id && other.name === name)
+  const isTaken = isGroupNameTaken(groups, name, group?.id)
 
   function submit(event: SyntheticEvent): void {
     event.preventDefault()

@@ -13,3 +13,8 @@ export function withDefaultGroup(groups: readonly WatchlistGroup[]): WatchlistGr
 export function ownGroupsOf(groups: readonly WatchlistGroup[]): WatchlistGroup[] {
   return groups.filter(({ id }) => id !== DEFAULT_GROUP_ID)
 }
+
+/** Compared with all groups but the one that is being renamed. */
+export function isGroupNameTaken(groups: readonly WatchlistGroup[], name: string, ownId?: string): boolean {
+  return withDefaultGroup(groups).some((group) => group.id !== ownId && group.name === name.trim())
+}

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { PullToRefresh } from '#app/kit/touch/PullToRefresh.tsx'
@@ -8,7 +8,6 @@ import type { WatchlistController } from '#features/watchlist/useWatchlistContro
 import { refreshQuotesInBatches } from '#market-data/quotes/reads/refreshQuotesInBatches.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { WatchlistGroupSheet } from './WatchlistGroupSheet.tsx'
 import { WatchlistSection, type RowCommands } from './WatchlistSection.tsx'
 import './PhoneWatchlist.css'
 
@@ -24,18 +23,18 @@ interface PhoneWatchlistProps {
   controller: WatchlistController
   currentSymbol: StockInfo | null
   setCurrentSymbol: (stock: StockInfo) => void
+  onOpenGroups: (stock: StockInfo) => void
 }
 
 /** The list for one thumb: pulled down to refresh, with the actions of a row behind a swipe or a long press. */
-export function PhoneWatchlist({ controller, currentSymbol, setCurrentSymbol }: PhoneWatchlistProps) {
+export function PhoneWatchlist({ controller, currentSymbol, setCurrentSymbol, onOpenGroups }: PhoneWatchlistProps) {
   const { t } = useI18n()
   const { activeGroup, flatItems, isSignedIn, setVisibleRows } = controller
-  const [grouped, setGrouped] = useState<StockInfo | null>(null)
   const quoteClockMs = useNowTicker(QUOTE_CLOCK_MS)
   const scrollRef = useRef<HTMLDivElement>(null)
   const commandsNow: RowCommands = {
     open: setCurrentSymbol,
-    openGroups: setGrouped,
+    openGroups: onOpenGroups,
     openMenu: controller.setWatchlistCtxMenu,
     togglePin: controller.togglePinnedStock,
     remove: controller.handleRemoveStock,
@@ -59,38 +58,35 @@ export function PhoneWatchlist({ controller, currentSymbol, setCurrentSymbol }: 
   const shown = list.getVirtualItems().map(({ index, start }) => ({ item: flatItems[index]!, topPx: start }))
   const sectionKeys = [...new Set(shown.map(({ item }) => item.sectionKey))]
   return (
-    <>
-      <PullToRefresh
-        scrollRef={scrollRef}
-        disabled={!isSignedIn}
-        initialScrollTop={initialScrollTop}
-        onScrollTopChange={(scrollTop) => scrollTops.set(activeGroup, scrollTop)}
-        onRefresh={() => refresh(controller)}
+    <PullToRefresh
+      scrollRef={scrollRef}
+      disabled={!isSignedIn}
+      initialScrollTop={initialScrollTop}
+      onScrollTopChange={(scrollTop) => scrollTops.set(activeGroup, scrollTop)}
+      onRefresh={() => refresh(controller)}
+    >
+      <div
+        role="group"
+        aria-label={t('rightPanel.watchlist.title')}
+        className="phone-watchlist"
+        style={{ height: list.getTotalSize() }}
       >
-        <div
-          role="group"
-          aria-label={t('rightPanel.watchlist.title')}
-          className="phone-watchlist"
-          style={{ height: list.getTotalSize() }}
-        >
-          {sectionKeys.map((sectionKey) => {
-            const items = shown.filter(({ item }) => item.sectionKey === sectionKey)
-            return (
-              <WatchlistSection
-                key={sectionKey ?? ''}
-                header={items.find((entry): entry is Placed<HeaderItem> => entry.item.type === 'header')}
-                rows={items.filter((entry): entry is Placed<StockItem> => entry.item.type === 'stock')}
-                controller={controller}
-                quoteClockMs={quoteClockMs}
-                currentSymbol={currentSymbol}
-                commands={commands}
-              />
-            )
-          })}
-        </div>
-      </PullToRefresh>
-      <WatchlistGroupSheet stock={grouped} open={grouped !== null} onClose={() => setGrouped(null)} />
-    </>
+        {sectionKeys.map((sectionKey) => {
+          const items = shown.filter(({ item }) => item.sectionKey === sectionKey)
+          return (
+            <WatchlistSection
+              key={sectionKey ?? ''}
+              header={items.find((entry): entry is Placed<HeaderItem> => entry.item.type === 'header')}
+              rows={items.filter((entry): entry is Placed<StockItem> => entry.item.type === 'stock')}
+              controller={controller}
+              quoteClockMs={quoteClockMs}
+              currentSymbol={currentSymbol}
+              commands={commands}
+            />
+          )
+        })}
+      </div>
+    </PullToRefresh>
   )
 }
 

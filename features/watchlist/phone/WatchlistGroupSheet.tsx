@@ -10,7 +10,7 @@ import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { GroupDot } from '#features/watchlist/groups/groupMenuParts.tsx'
-import { ownGroupsOf } from '#features/watchlist/groups/groupNames.ts'
+import { isGroupNameTaken, ownGroupsOf } from '#features/watchlist/groups/groupNames.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -115,13 +115,18 @@ function GroupRow({ group: { id, name, color }, isMember, step, onStep, onToggle
   )
 }
 
-/** An empty name changes nothing. */
+/** An empty name, or one that another group has, changes nothing. */
 function RenameField({ id, name, onDone }: { id: string; name: string; onDone: () => void }) {
   const { t } = useI18n()
   const [text, setText] = useState(name)
+  const isTaken = isGroupNameTaken(
+    useAppStore((state) => state.watchlistGroups),
+    text,
+    id,
+  )
   function finish(): void {
     const next = text.trim()
-    if (next && next !== name) useAppStore.getState().renameWatchlistGroup(id, next)
+    if (next && next !== name && !isTaken) useAppStore.getState().renameWatchlistGroup(id, next)
     onDone()
   }
   return (
@@ -131,6 +136,7 @@ function RenameField({ id, name, onDone }: { id: string; name: string; onDone: (
         autoFocus
         maxLength={MAX_NAME_LENGTH}
         aria-label={t('shellUi.watchlistGroup.renameAria', { name })}
+        error={isTaken && t('rightPanel.groups.nameTaken')}
         value={text}
         onChange={(event) => setText(event.target.value)}
         onBlur={finish}
@@ -145,8 +151,12 @@ function NewGroup({ onCreated }: { onCreated: (id: string) => void }) {
   const { t } = useI18n()
   const [text, setText] = useState('')
   const name = text.trim()
+  const isTaken = isGroupNameTaken(
+    useAppStore((state) => state.watchlistGroups),
+    name,
+  )
   function create(): void {
-    if (!name) return
+    if (!name || isTaken) return
     useAppStore.getState().addWatchlistGroup(name)
     onCreated(useAppStore.getState().watchlistGroups.at(-1)!.id)
     triggerHaptic('select')
@@ -159,11 +169,12 @@ function NewGroup({ onCreated }: { onCreated: (id: string) => void }) {
         maxLength={MAX_NAME_LENGTH}
         placeholder={t('shellUi.watchlistGroup.namePlaceholder')}
         aria-label={t('shellUi.watchlistGroup.namePlaceholder')}
+        error={isTaken && t('rightPanel.groups.nameTaken')}
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={onEnter(create)}
       />
-      <Button variant="primary" disabled={!name} onClick={create}>
+      <Button variant="primary" disabled={!name || isTaken} onClick={create}>
         {t('shellUi.watchlistGroup.create')}
       </Button>
     </div>
