@@ -28,6 +28,7 @@ export function ChartColorSection() {
   const overrides = useAppStore((state) => state.themeOverrides)
   const write = useAppStore((state) => state.setThemeOverrides)
   const colors = resolveThemeColors(currentTheme, customColors, overrides)
+  const themeColors = resolveThemeColors(currentTheme, customColors, {})
   const active = activePreset(colors, overrides)
   return (
     <SettingsSection
@@ -42,7 +43,7 @@ export function ChartColorSection() {
             key={preset.id}
             type="button"
             aria-pressed={preset === active}
-            onClick={() => write(patchOfPreset(preset))}
+            onClick={() => write(patchOfPreset(preset, themeColors))}
           >
             <span className="color-schemes__name">
               <i style={{ background: preset.bullish }} />

@@ -7,10 +7,11 @@ test('each theme follows a scheme until a colour is changed', () => {
   expect(schemes).toEqual(['ashare', 'ashare', 'ashare', 'ashare'])
 
   const colors = THEMES['eye-dark'].colors
-  const [, international] = COLOR_PRESETS
-  const chosen = patchOfPreset(international)
+  const [ashare, international] = COLOR_PRESETS
+  const chosen = patchOfPreset(international, colors)
   expect({
     chosen: activePreset({ ...colors, ...chosen } as typeof colors, chosen)?.id,
     own: activePreset({ ...colors, bullish: '#123456' }, { bullish: '#123456' }),
-  }).toEqual({ chosen: 'international', own: undefined })
+    back: Object.values(patchOfPreset(ashare, colors)).filter((color) => color !== null),
+  }).toEqual({ chosen: 'international', own: undefined, back: [] })
 })

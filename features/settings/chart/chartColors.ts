@@ -81,7 +81,10 @@ export function patchOfColor(key: keyof ThemeColors, color: string): ColorPatch 
   return { [key]: color }
 }
 
-export function patchOfPreset({ bullish, bearish }: ColorPreset): ColorPatch {
+/** The scheme that the theme follows gives the theme's own candles, which may be softer. `theme` has no overrides. */
+export function patchOfPreset(preset: ColorPreset, theme: ThemeColors): ColorPatch {
+  if (preset === activePreset(theme, {})) return Object.fromEntries(CANDLE_COLORS.map((key) => [key, null]))
+  const { bullish, bearish } = preset
   return {
     ...patchOfColor('bullish', bullish),
     ...patchOfColor('bearish', bearish),

@@ -5,7 +5,7 @@ import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { centsText } from '#packages/core/training/position.ts'
 import { LABEL_HEIGHT_PX, placeLineLabels, placePlanLineLabel } from './placePlanLineLabel.ts'
-import { useTrainingShadeStore } from './useTrainingShadeStore.ts'
+import { useTrainingShades } from './trainingShades.ts'
 import { plotAreaOf, usePlaceOnChart, type PlotArea } from './trainingViewportTicker.ts'
 
 export type LineTone = 'entry' | 'stop' | 'target' | 'quiet'
@@ -43,7 +43,7 @@ const OBSTACLES = '.training-capsule, .training-coach, .chart-legend .indicator-
 export function PlanLines({ lines, zones, priceScale, heightsRef }: PlanLinesProps) {
   const rootRef = useRef<HTMLDivElement>(null)
   const drawnKey = useRef('')
-  const shade = useTrainingShadeStore((state) => state.zone)
+  const { zone: shade } = useTrainingShades()
   const measured = useRef<Measured>(null)
   useLayoutEffect(() => void (measured.current = null))
 

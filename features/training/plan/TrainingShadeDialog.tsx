@@ -2,7 +2,7 @@ import type { RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Slider } from '#app/kit/form/value/Slider.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
-import { TRAINING_SHADES, useTrainingShadeStore, type TrainingShade } from './useTrainingShadeStore.ts'
+import { TRAINING_SHADES, updateTrainingShades, useTrainingShades, type TrainingShade } from './trainingShades.ts'
 
 const ROWS = Object.keys(TRAINING_SHADES) as TrainingShade[]
 
@@ -15,7 +15,7 @@ interface TrainingShadeDialogProps {
 /** How strongly the plan's zones and the revealed bars are shaded. */
 export function TrainingShadeDialog({ anchorRef, isOpen, onClose }: TrainingShadeDialogProps) {
   const { t } = useI18n()
-  const { update, ...shades } = useTrainingShadeStore()
+  const shades = useTrainingShades()
   return (
     <DropdownPortal
       anchorRef={anchorRef}
@@ -37,7 +37,7 @@ export function TrainingShadeDialog({ anchorRef, isOpen, onClose }: TrainingShad
               max={TRAINING_SHADES[shade].max}
               value={shades[shade]}
               valueText={`${shades[shade]}%`}
-              onChange={(value) => update({ [shade]: value })}
+              onChange={(value) => updateTrainingShades({ [shade]: value })}
             />
           </label>
         ))}

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { barIndexOf } from '#features/training/plan/groupTradeMarks.ts'
 import { plotAreaOf, usePlaceOnChart } from '#features/training/plan/trainingViewportTicker.ts'
-import { useTrainingShadeStore } from '#features/training/plan/useTrainingShadeStore.ts'
+import { useTrainingShades } from '#features/training/plan/trainingShades.ts'
 import { useTrainingFutureStore, type RevealedFuture } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import './TrainingFutureOverlay.css'
 
@@ -17,7 +17,7 @@ export function TrainingFutureOverlay() {
 
 function Shade({ revealed: { boundaryTime, timeframe } }: { revealed: RevealedFuture }) {
   const { t } = useI18n()
-  const shade = useTrainingShadeStore((state) => state.future)
+  const { future: shade } = useTrainingShades()
   const overlayRef = useRef<HTMLDivElement>(null)
   usePlaceOnChart((chart) => {
     const { time, length } = chart.controller.getViewport().getAllCandles()

@@ -1,9 +1,7 @@
-import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { readStoredJson, useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 
 /** What lies over a question's chart, and how strongly it can be shaded, in percent. */
 export const TRAINING_SHADES = {
@@ -14,25 +12,17 @@ export const TRAINING_SHADES = {
 export type TrainingShade = keyof typeof TRAINING_SHADES
 type Shades = Record<TrainingShade, number>
 
-interface TrainingShadeState extends Shades {
-  update: (changes: Partial<Shades>) => void
-}
-
 const SHADES_KEY = 'training-shades'
 
-export const useTrainingShadeStore = create<TrainingShadeState>((set, get) => ({
-  ...readShades(),
-  update(changes) {
-    set(changes)
-    const { future, zone } = get()
-    writeStoredJson(SHADES_KEY, { future, zone })
-  },
-}))
+export function useTrainingShades(): Shades {
+  return useStoredJson(SHADES_KEY, readShades)
+}
 
-onStartFresh(() => useTrainingShadeStore.setState(readShades()))
+export function updateTrainingShades(changes: Partial<Shades>): void {
+  writeStoredJson(SHADES_KEY, { ...readShades(readStoredJson(SHADES_KEY)), ...changes })
+}
 
-function readShades(): Shades {
-  const stored = readStoredJson(SHADES_KEY)
+function readShades(stored: unknown): Shades {
   const read = (shade: TrainingShade) => {
     const { max, usual } = TRAINING_SHADES[shade]
     const value = isRecord(stored) ? stored[shade] : undefined
