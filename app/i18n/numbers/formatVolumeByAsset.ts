@@ -16,6 +16,18 @@ export function formatVolumeByAsset(
   return isFiniteNumber(volume) ? formatInUnit(volume, volumeUnitOf(marketOrType, symbol), decimals) : MISSING_NUMBER
 }
 
+/** The number of `formatVolumeByAsset` without its unit, for places beside which the unit stands already. */
+export function formatVolumeFigure(
+  volume: number,
+  { market, code, decimals }: { market: string; code: string; decimals: number },
+): string {
+  const unit = volumeUnitOf(market, code)
+  if (unit === 'lots') return figureOfLots(volume, decimals)
+  return unit === 'mainlandShares'
+    ? figureOfLots(volume / SHARES_PER_LOT, decimals)
+    : formatCompactAmount(volume, decimals)
+}
+
 /** For callers that know the instrument's type but not its code. The lots of futures are written out unless asked. */
 export function formatVolume(
   volume: MaybeNumber,
@@ -49,7 +61,11 @@ function formatInUnit(volume: number, unit: VolumeUnit, decimals: number): strin
 }
 
 function formatLots(lots: number): string {
-  return withLotsUnit(Math.abs(lots) < WAN ? String(Math.round(lots)) : formatCompactAmount(lots))
+  return withLotsUnit(figureOfLots(lots))
+}
+
+function figureOfLots(lots: number, decimals?: number): string {
+  return Math.abs(lots) < WAN ? String(Math.round(lots)) : formatCompactAmount(lots, decimals)
 }
 
 function withLotsUnit(text: string): string {

@@ -42,6 +42,27 @@ test('an instrument without a central volume shows the hint in place of bars, av
   expect(getVolumeReadoutValues(context, 299)).toEqual([])
 })
 
+test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
+  'in %s the axis keeps the decimals of its figures',
+  async (locale) => {
+    await speak(locale)
+    const opened = openTestChart({ showVolume: true, bars: barsWith(() => ({ volume: 11_690_000 })) })
+    opened.chart.setSymbol('600519', 'Moutai', 'SH')
+    const { top, height } = opened.context.renderers.volumeRenderer.getPanelRect()
+    const texts = textsDrawn(opened, 'main').filter(({ y }) => y >= top && y < top + height)
+    expect(texts.map(({ text }) => text)).toEqual(
+      {
+        en: ['116.90K', '58.45K'],
+        'zh-CN': ['11.69万', '5.84万'],
+        'zh-TW': ['11.69萬', '5.84萬'],
+        ja: ['11.69万', '5.84万'],
+        ko: ['11.69만', '5.84만'],
+      }[locale],
+    )
+    await speak('en')
+  },
+)
+
 test.each([
   { period: 20.4, index: 19, ma: 10.5 },
   { period: 20, index: 18, ma: undefined },

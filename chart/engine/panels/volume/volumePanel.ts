@@ -1,6 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
-import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
+import { formatVolumeByAsset, formatVolumeFigure } from '#app/i18n/numbers/formatVolumeByAsset.ts'
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { clipTo, type Rect } from '#chart/engine/frames/Surface.ts'
@@ -11,6 +12,7 @@ import { isBullishBar } from '#chart/engine/series/VisibleBars.ts'
 /** The least height, in CSS px, at which the panel gets axis labels. */
 const LABELS_MIN_HEIGHT = 32
 const LABEL_PITCH = 14
+const LABEL_DECIMALS = [2, 1, 0]
 
 /** Draws the bars, and on the axis their maximum and half of it. */
 export function renderVolumePanel(context: PassContext, plot: Rect): void {
@@ -51,18 +53,32 @@ function drawLabels(context: PassContext, plot: Rect): void {
   const { volumeRenderer } = context.renderers
   const max = volumeRenderer.scaleMax()
   const x = beginAxisLabels(context)
+  const room = viewport.getConfig().width - x
+  const values = [max, max / 2]
+  // Both labels have the same decimals, and only as many as the axis has room for.
+  const fits = (decimals: number) =>
+    values.every((value) => {
+      const text = formatAxisFigure(context, value, decimals)
+      return measureTextInFont(ctx, panelAxisFont(), asZeros(text)) <= room
+    })
+  const decimals = LABEL_DECIMALS.find(fits) ?? 0
   let previousY = -Infinity
-  for (const value of [max, max / 2]) {
+  for (const value of values) {
     const barY = volumeRenderer.volumeToY(value)
     if (barY === undefined) return
     const y = Math.max(barY, plot.y + LABEL_EDGE_MARGIN)
     if (y > plot.y + plot.height - LABEL_EDGE_MARGIN || y - previousY < LABEL_PITCH) continue
-    // The unit is dropped, because "123.45M shares" is wider than the axis and the title shows the unit too.
-    const text = formatVolumeMetric(context, value).replace(/ .*/, '')
-    const room = viewport.getConfig().width - x
-    ctx.fillText(measureTextInFont(ctx, panelAxisFont(), asZeros(text)) > room ? text.replace(/\.\d+/, '') : text, x, y)
+    ctx.fillText(formatAxisFigure(context, value, decimals), x, y)
     previousY = y
   }
+}
+
+/** "123.45M shares" is wider than the axis, and the title shows the unit too. */
+function formatAxisFigure(context: PassContext, value: number, decimals: number): string {
+  const { renderers, currentMarket: market, currentSymbolCode: code } = context
+  return renderers.volumeRenderer.showsTurnover()
+    ? formatCompactAmount(value, decimals)
+    : formatVolumeFigure(value, { market, code, decimals })
 }
 
 /** Returns a number of the volume panel, in the unit that the panel shows at present. */
