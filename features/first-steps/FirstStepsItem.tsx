@@ -5,7 +5,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { LISTED_TASKS } from './firstRunTasks.ts'
-import { closeFirstSteps, countDoneTasks, firstStepsAnchor, openFirstSteps, useFirstSteps } from './firstSteps.ts'
+import { closeFirstSteps, countDoneTasks, setFirstStepsAnchor, openFirstSteps, useFirstSteps } from './firstSteps.ts'
 
 /** The status bar's count. It leaves once the user has seen that all is done, or wants no more of it. */
 export function FirstStepsItem() {
@@ -19,7 +19,7 @@ export function FirstStepsItem() {
   if (list === 'closed' && (isRetired || !isLoggedIn)) return null
   return (
     <Button
-      ref={firstStepsAnchor}
+      ref={setFirstStepsAnchor}
       variant="ghost"
       size="xs"
       className="bar-button"

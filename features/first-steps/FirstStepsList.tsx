@@ -9,8 +9,21 @@ import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
-import { LISTED_TASKS, TASK_CATEGORIES, TASK_PLACES, tasksHere, type FirstRunTask } from './firstRunTasks.ts'
-import { closeFirstSteps, firstStepsAnchor, openFirstSteps, useFirstSteps } from './firstSteps.ts'
+import {
+  LISTED_TASKS,
+  TASK_CATEGORIES,
+  TASK_PLACES,
+  tasksHere,
+  useWindowKind,
+  type FirstRunTask,
+} from './firstRunTasks.ts'
+import {
+  closeFirstSteps,
+  firstStepsAnchor,
+  openFirstSteps,
+  useFirstSteps,
+  useHasFirstStepsAnchor,
+} from './firstSteps.ts'
 import { guideElements, guideTargetBounds, isSameRect, type GuideRect } from './guide/guideGeometry.ts'
 import { GuidePointer } from './guide/GuidePointer.tsx'
 import { pulseGuideTarget } from './guide/spotlight.ts'
@@ -27,9 +40,11 @@ export function FirstSteps() {
   const { t } = useI18n()
   const { list, guided } = useFirstSteps()
   const isDialogOpen = dialogStack(({ stack }) => stack.length > 0)
+  const hasStatusBar = useWindowKind() === 'wide'
+  const hasAnchor = useHasFirstStepsAnchor()
   if (guided) return <Guide task={guided} />
   const title = t('platformUi.firstRunTask.title')
-  if (!firstStepsAnchor.current) {
+  if (!hasStatusBar) {
     return (
       <BottomSheet open onClose={closeFirstSteps} title={title} noPadding>
         <TaskList tasks={tasksHere()} />
@@ -37,7 +52,7 @@ export function FirstSteps() {
     )
   }
   // A dropdown lies above every dialog, and a shortcut opens one without the press that would close the list.
-  if (isDialogOpen) return null
+  if (isDialogOpen || !hasAnchor) return null
   return (
     <DropdownPortal
       isOpen

@@ -1,4 +1,5 @@
-import { isPhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { useMediaQueryMatch } from '#app/platform/device/useMediaQueryMatch.ts'
+import { isPhoneLayout, usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
 import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -77,8 +78,16 @@ export const LISTED_TASKS = FIRST_RUN_TASKS.filter(
 
 /** The tasks that can be done in this window. */
 export function tasksHere(): FirstRunTask[] {
-  const windowKind: WindowKind = isPhoneLayout() ? 'phone' : matchMedia(NARROW_WINDOW).matches ? 'narrow' : 'wide'
+  const windowKind = windowKindOf({ isPhone: isPhoneLayout(), isNarrow: matchMedia(NARROW_WINDOW).matches })
   return LISTED_TASKS.filter(({ actionType }) => !TASK_PLACES[actionType]!.missingIn?.includes(windowKind))
+}
+
+export function useWindowKind(): WindowKind {
+  return windowKindOf({ isPhone: usePhoneLayout(), isNarrow: useMediaQueryMatch(NARROW_WINDOW) })
+}
+
+function windowKindOf({ isPhone, isNarrow }: { isPhone: boolean; isNarrow: boolean }): WindowKind {
+  return isPhone ? 'phone' : isNarrow ? 'narrow' : 'wide'
 }
 
 function task(

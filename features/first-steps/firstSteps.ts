@@ -26,6 +26,17 @@ const CLOSED: FirstStepsView = { list: 'closed', guided: null }
 export const useFirstSteps = create(() => CLOSED)
 /** The status bar's button, at which the list opens. */
 export const firstStepsAnchor = createRef<HTMLButtonElement>()
+const useHasAnchor = create(() => false)
+
+/** Once the steps are over, the button shows only together with the list, which then has to wait for it. */
+export function useHasFirstStepsAnchor(): boolean {
+  return useHasAnchor()
+}
+
+export function setFirstStepsAnchor(button: HTMLButtonElement | null): void {
+  firstStepsAnchor.current = button
+  useHasAnchor.setState(button !== null, true)
+}
 
 onStartFresh(closeFirstSteps)
 
