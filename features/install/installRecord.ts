@@ -1,5 +1,6 @@
 // When the bar that offers to install the page may show. It is kept for the device, whoever is signed in.
 import { deviceStore } from '#app/platform/browserStores.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
@@ -16,10 +17,15 @@ function readRecord(): { visits: number; answeredAtMs: number } {
   }
 }
 
+/** The phone's shell starts anew with each user, but a visit lasts as long as the page. */
+let isVisitCounted = false
+onStartFresh(() => (isVisitCounted = false))
+
 /** Counts this visit, and returns whether the page may offer itself during it. */
 export function beginInstallVisit(): boolean {
   const record = readRecord()
-  const visits = record.visits + 1
+  const visits = record.visits + (isVisitCounted ? 0 : 1)
+  isVisitCounted = true
   deviceStore.set(RECORD_KEY, JSON.stringify({ ...record, visits }))
   return visits >= FIRST_OFFERED_VISIT && Date.now() - record.answeredAtMs >= ANSWER_LASTS_MS
 }

@@ -50,14 +50,13 @@ export function HoldingsTable({ held, nowMs, closes, changes, onAction }: Holdin
       const row = pricedRowOf(own, shownQuoteOf(own.stock), sort.atMs, closes.get(own.holding.id))
       return { own, value: sort.key === 'name' ? nameOf(own.stock) : row[sort.key] }
     })
-    const sign = sort.dir === 'asc' ? 1 : -1
-    return keyed.sort((a, b) => sign * compareValues(a.value, b.value)).map(({ own }) => own)
+    return keyed.sort((a, b) => compareValues(a.value, b.value, sort.dir)).map(({ own }) => own)
   }, [held, sort, closes, nameOf])
   const header = (id: SortKey, labelKey: string) => ({
     id,
     label: t(labelKey),
     sort,
-    onSort: () => setSort({ key: id, dir: sort?.key === id && sort.dir === 'desc' ? 'asc' : 'desc', atMs: Date.now() }),
+    onSort: () => setSort({ key: id, dir: nextDirection(id, sort), atMs: Date.now() }),
   })
   return (
     <table className="holdings-table" aria-label={t('holdingDay.view.title')}>
@@ -171,8 +170,15 @@ function HoldingsSortHeader({ id, label, sort, onSort, align = 'right', isMinor,
   )
 }
 
-/** What isn't known comes last in a falling order. */
-function compareValues(a: string | number | null, b: string | number | null): number {
-  if (typeof a === 'string' && typeof b === 'string') return compareNames(a, b)
-  return Number(a ?? -Infinity) - Number(b ?? -Infinity) || 0
+/** Names begin with A, and figures with the largest. A second press turns the order. */
+function nextDirection(key: SortKey, sort: Sort | null): Sort['dir'] {
+  if (sort?.key === key) return sort.dir === 'desc' ? 'asc' : 'desc'
+  return key === 'name' ? 'asc' : 'desc'
+}
+
+/** What isn't known comes last in both directions. */
+function compareValues(a: string | number | null, b: string | number | null, dir: Sort['dir']): number {
+  if (a === null || b === null) return Number(a === null) - Number(b === null)
+  const order = typeof a === 'string' && typeof b === 'string' ? compareNames(a, b) : Number(a) - Number(b)
+  return dir === 'asc' ? order : -order
 }
