@@ -35,7 +35,7 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     history,
     closedByBack,
     overlays,
-    open(name: string) {
+    open: (name: string) => {
       const close = overlays.open(() => {
         closedByBack.push(name)
         close()
