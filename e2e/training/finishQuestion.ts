@@ -12,15 +12,37 @@ export async function playTo(page: Page, day: number): Promise<void> {
   await page.getByText(new RegExp(`^(Day|Bar) ${day} of `)).waitFor()
 }
 
-/** Buys on the first day on which that is possible, which it returns: nobody buys at the upper limit. */
-export async function buyHalf(page: Page): Promise<number> {
+/** Buys on the first day from the present one on which that is possible, which it returns: nobody buys at the upper limit. */
+export async function buyHalf(page: Page, presentDay = 0): Promise<number> {
   await page.locator('.training-slider__ticks').getByText('50').last().click()
   const buy = button(page, 'Buy 50%')
-  let day = 0
+  let day = presentDay
   while (!(await buy.isVisible())) await playTo(page, ++day)
   await buy.click()
   await page.getByText(/^Long 50% · /).waitFor()
   return day
+}
+
+/** Buys half, and sells it after so many days or as soon as that is possible. Returns the day. */
+export async function tradeHalf(
+  page: Page,
+  { days, presentDay }: { days: number; presentDay?: number },
+): Promise<number> {
+  const firstDay = await buyHalf(page, presentDay)
+  const close = button(page, 'Close position')
+  let day = firstDay
+  // On a day that is locked at its limit, nobody can sell.
+  while (day < firstDay + days || !(await close.isEnabled())) await playTo(page, ++day)
+  await passClickGuard(page)
+  await close.click()
+  await page.getByRole('group', { name: 'Last trade' }).waitFor()
+  await passClickGuard(page)
+  return day
+}
+
+async function passClickGuard(page: Page): Promise<void> {
+  const nowMs = await page.evaluate(() => performance.now())
+  await page.waitForFunction((endMs) => performance.now() > endMs, nowMs + CLICK_GUARD_MS)
 }
 
 /** Plays at least three days of a question with one trade, and ends it. */
@@ -28,14 +50,7 @@ export async function finishQuestion(page: Page): Promise<void> {
   await pressRow(page, 'training')
   await button(page, 'Start').click()
   await page.getByText(/of 20$/).waitFor()
-  const firstDay = await buyHalf(page)
-  const boughtAtMs = await page.evaluate(() => performance.now())
-  const close = button(page, 'Close position')
-  // On a day that is locked at its limit, nobody can sell.
-  for (let day = firstDay + 1; day <= firstDay + 3 || !(await close.isEnabled()); day++) await playTo(page, day)
-  await page.waitForFunction((endMs) => performance.now() > endMs, boughtAtMs + CLICK_GUARD_MS)
-  await close.click()
-  await page.getByRole('group', { name: 'Last trade' }).waitFor()
+  await tradeHalf(page, { days: 3 })
   await endQuestion(page)
 }
 

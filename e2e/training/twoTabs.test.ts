@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { exposeChart, openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { pointAt } from './chartPrices.ts'
-import { button, buyHalf, endQuestion, playTo } from './finishQuestion.ts'
+import { button, endQuestion, playTo, tradeHalf } from './finishQuestion.ts'
 
 async function openQuestion(page: Page): Promise<void> {
   await waitForSeries(page)
@@ -13,22 +13,12 @@ async function openQuestion(page: Page): Promise<void> {
 }
 
 const marksOf = (page: Page) => page.locator('.training-trade-overlay__mark').allTextContents()
-const dayOf = async (page: Page) => Number((await page.getByText(/^Day \d+ of 20$/).innerText()).split(' ')[1])
-
-/** Buys half, and sells a day later or as soon as that is possible. */
-async function trade(page: Page): Promise<void> {
-  await buyHalf(page)
-  const close = button(page, 'Close position')
-  do await playTo(page, (await dayOf(page)) + 1)
-  while (!(await close.isEnabled()))
-  await close.click()
-  await page.getByRole('group', { name: 'Last trade' }).waitFor()
-}
 
 test('two tabs of a question have the same trades, and a plan that one withdraws buys in neither', async () => {
   const page = await openChart()
   await openQuestion(page)
-  for (let count = 0; count < 2; count++) await trade(page)
+  const firstDay = await tradeHalf(page, { days: 1 })
+  const day = await tradeHalf(page, { days: 1, presentDay: firstDay })
   const marks = await marksOf(page)
   expect(marks.length).toBeGreaterThan(1)
 
@@ -48,7 +38,6 @@ test('two tabs of a question have the same trades, and a plan that one withdraws
 
   await button(page, 'Clear').click()
   await page.getByText(isPlanned).waitFor({ state: 'detached' })
-  const day = await dayOf(tab)
   await playTo(tab, day + 1)
   await tab.getByText('The plan was withdrawn in another window').waitFor()
   await playTo(tab, day + 2)

@@ -22,7 +22,7 @@ export default {
   kpiWinRate: 'Win rate',
   winLoss: '{w} won, {l} lost',
   kpiAvgR: 'Average R',
-  kpiAvgPerTrade: 'Per trade, on its size',
+  kpiAvgPerTrade: "On a trade's size",
   kpiDrawdown: 'Drawdown',
   kpiTrades: 'Trades',
   avgTradeShort: '{ret} a trade',

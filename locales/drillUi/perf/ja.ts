@@ -20,7 +20,7 @@ export default {
   kpiWinRate: '勝率',
   winLoss: '{w}勝{l}敗',
   kpiAvgR: '平均R',
-  kpiAvgPerTrade: '1取引あたり（使用額比）',
+  kpiAvgPerTrade: '取引額あたり',
   kpiDrawdown: '下落率',
   kpiTrades: '取引',
   avgTradeShort: '1取引{ret}',

@@ -20,7 +20,7 @@ export default {
   kpiWinRate: '승률',
   winLoss: '{w}승 {l}패',
   kpiAvgR: '평균 R',
-  kpiAvgPerTrade: '거래당(사용 금액 대비)',
+  kpiAvgPerTrade: '거래 금액 대비',
   kpiDrawdown: '낙폭',
   kpiTrades: '거래',
   avgTradeShort: '거래당 {ret}',

@@ -20,7 +20,7 @@ export default {
   kpiWinRate: '胜率',
   winLoss: '{w} 胜 {l} 负',
   kpiAvgR: '平均 R',
-  kpiAvgPerTrade: '每笔（按所用仓位）',
+  kpiAvgPerTrade: '按每笔仓位',
   kpiDrawdown: '回撤',
   kpiTrades: '交易',
   avgTradeShort: '每笔 {ret}',

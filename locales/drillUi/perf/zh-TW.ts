@@ -20,7 +20,7 @@ export default {
   kpiWinRate: '勝率',
   winLoss: '{w} 勝 {l} 負',
   kpiAvgR: '平均 R',
-  kpiAvgPerTrade: '每筆（按所用部位）',
+  kpiAvgPerTrade: '按每筆部位',
   kpiDrawdown: '回撤',
   kpiTrades: '交易',
   avgTradeShort: '每筆 {ret}',
