@@ -7,7 +7,7 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { useMarketInstrument } from '#features/market/MarketInstrument.ts'
-import { FundamentalEmpty, FundamentalLoading, SectionNote } from '#features/market/panelParts.tsx'
+import { formatCompactDate, FundamentalEmpty, FundamentalLoading, SectionNote } from '#features/market/panelParts.tsx'
 import { usePanelChoice } from '#features/market/usePanelChoice.ts'
 import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
 import { MAIN_FORCE_WINDOW_DAYS, mainForceFlowPercent } from '#market-data/reference/trading/mainForceFlows.ts'
@@ -71,7 +71,7 @@ function ChipCard({ chips, mainForce }: ChipCardProps) {
   const isUnsupported = scope === 'main' && level === '70'
   return (
     <div className="chip-card">
-      <SectionNote>{chips.tradeDate}</SectionNote>
+      <SectionNote>{formatCompactDate(chips.tradeDate)}</SectionNote>
       <div className="chip-card__choices">
         <Segmented
           size="sm"
