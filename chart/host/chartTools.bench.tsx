@@ -114,7 +114,7 @@ async function timeIntradayTick(): Promise<void> {
   let ticks = 0
   const nextOption = () => {
     store.upsertQuote({ price: minutes.at(-1)!.close + (ticks++ % 50) / 100, timestamp: starts.at(-1)! })
-    const picture = { ...store.plotData(5), dayCount: 5, prevClose: store.closeBefore(monday) ?? 0 }
+    const picture = { ...store.plotData(5), earlierBars: [], dayCount: 5, prevClose: store.closeBefore(monday) ?? 0 }
     const indicators = intradayIndicatorsOf(configs, picture, symbol, configs.length)
     return buildIntradayChartOption({ symbol, picture, theme: CLASSIC_DARK_THEME, indicators, hasAuction: true })
   }

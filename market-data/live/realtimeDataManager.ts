@@ -1,5 +1,6 @@
 import { resolveInstrumentId, type InstrumentResolver } from '#market-data/instruments/resolveInstrument.ts'
-import { ingestQuote } from '#market-data/quotes/quotesStore.ts'
+import { isSuspendedAt } from '#market-data/quotes/isSuspendedAt.ts'
+import { ingestQuote, selectQuote } from '#market-data/quotes/quotesStore.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
@@ -312,8 +313,10 @@ onStartFresh(() => {
   realtimeDataManager.addQuoteListener(ingestQuote)
 })
 
-/** The stream has nothing to say about a suspended instrument, which is no stall. Only a chart's bars tell of that. */
+/** The stream has nothing to say about a suspended instrument, which is no stall. Its quote or a chart's bars tell of that. */
 function isSuspended(stock: StockInfo): boolean {
+  const quote = selectQuote(stock)
+  if (quote && isSuspendedAt(stock, quote, Date.now())) return true
   const sessions = Object.values(useAppStore.getState().chartSessions)
   return sessions.some(({ symbol, marketState }) => marketState === 'suspended' && isSameInstrument(symbol, stock))
 }

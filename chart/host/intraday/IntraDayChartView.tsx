@@ -224,7 +224,7 @@ function Plot({ symbol, picture, hasAuction, panelCount }: PlotProps) {
 
 export function intradayIndicatorsOf(
   configs: readonly IndicatorConfig[],
-  { bars }: Pick<IntradayPicture, 'bars'>,
+  { earlierBars, bars }: Pick<IntradayPicture, 'earlierBars' | 'bars'>,
   symbol: StockInfo,
   panelCount: number,
 ): IntradayIndicator[] {
@@ -236,7 +236,7 @@ export function intradayIndicatorsOf(
   const { signal } = new AbortController()
   const { results } = computeIndicators({
     entries,
-    bars: toBarColumns(bars),
+    bars: toBarColumns([...earlierBars, ...bars]),
     symbolKey: `intraday:${symbol.code}`,
     signal,
   })

@@ -139,12 +139,13 @@ export class IntradayBarStore {
     return key === undefined ? undefined : this.plotBarAt(key, this.entryAt(key)).close
   }
 
-  /** Forgets what the stream and the quotes have said of the days before the history, so that a long visit stays small. */
-  dropBeforeHistory(): void {
-    const [firstKey = -Infinity] = this.history.keys()
-    for (const map of [this.live, this.quotes]) for (const key of map.keys()) if (key < firstKey) map.delete(key)
-    for (const [date, { timestamp }] of this.sessionOpenQuotes)
-      if (dayOfTime(timestamp) < dayOfTime(firstKey)) this.sessionOpenQuotes.delete(date)
+  /**
+   * Forgets what the stream and the quotes have said of earlier days. The history holds those, adjusted for payouts since,
+   * and a long visit stays small.
+   */
+  dropBefore(day: Day): void {
+    for (const map of [this.live, this.quotes]) for (const key of map.keys()) if (dayOfTime(key) < day) map.delete(key)
+    for (const date of this.sessionOpenQuotes.keys()) if (dayOfDateKey(date) < day) this.sessionOpenQuotes.delete(date)
   }
 
   private keyOf(start: number, end: number): number {

@@ -1,8 +1,12 @@
 // The intraday view's data against the real data service, with both clocks at the edges of a trading day.
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { beijing, connectDataService, listedStock, marketBars, pass, within } from '#market-data/dataService.testing.ts'
+import { computeIndicators } from '#chart/host/indicators/computeIndicators.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { refreshQuotesInBatches } from '#market-data/quotes/reads/refreshQuotesInBatches.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
@@ -29,7 +33,7 @@ async function openFeed(symbol: StockInfo, dayCount = 1): Promise<() => Intraday
   return () => picture
 }
 
-function optionOf(symbol: StockInfo, picture: IntradayPicture) {
+function optionOf(symbol: StockInfo, picture: Parameters<typeof buildIntradayChartOption>[0]['picture']) {
   return buildIntradayChartOption({ symbol, picture, theme: CLASSIC_DARK_THEME, indicators: [], hasAuction: true })
 }
 
@@ -69,10 +73,52 @@ test('five days lie evenly around the close before the first, each with an avera
   expect(series.filter(({ id }) => id.startsWith('intraday-average-2026-03-'))).toHaveLength(5)
 })
 
-test("a Hong Kong half day ends at noon, and a fund's axis has its three decimals", async () => {
+test('the indicators go on from the day before, as on the one-minute chart', async () => {
+  connectDataService(beijing('03-03 10:10:00'))
+  const symbol = listedStock('600519.SH')
+  const picture = (await openFeed(symbol))()
+  const config = createIndicatorInstance('MACD')
+  const macdOf = (bars: readonly Candle[]) => {
+    const { signal } = new AbortController()
+    return computeIndicators({ entries: [config], bars: toBarColumns(bars), symbolKey: 'all', signal }).results.get(
+      config,
+    )!
+  }
+  const indicators = [{ config, result: macdOf([...picture.earlierBars, ...picture.bars]) }]
+  const option = buildIntradayChartOption({ symbol, picture, theme: CLASSIC_DARK_THEME, indicators, hasAuction: true })
+  const line = option.series.find(({ id }) => id.endsWith('-dif'))!.data as (number | null)[]
+  const onMinuteChart = macdOf(marketBars(symbol, '1m', 1000)).values['dif']!.at(-1)!
+  expect(line.findLast((value) => value !== null)).toBeCloseTo(onMinuteChart, 2)
+})
+
+test('a share at its lower limit falls in every minute, and no two labels of its price axis are equal', () => {
+  const symbol = listedStock('600533.SH')
+  const openMs = Date.parse('2026-01-27T09:31+08:00')
+  const bars = [0, 1, 2].map((minute) => ({
+    time: openMs + minute * MINUTE_MS,
+    ...{ open: 2.09, high: 2.09, low: 2.09, close: 2.09, volume: 100, turnover: 209, quantityKnown: true },
+  }))
+  const picture = { bars, earlierBars: [], sessionOpens: new Map(), prevClose: 2.1, dayCount: 1 }
+  const { series, yAxis } = optionOf(symbol, picture)
+  const volumes = series.find(({ id }) => id === 'intraday-volume')!.data as ({ itemStyle: object } | null)[]
+  const { min, interval, axisLabel } = yAxis[0] as unknown as {
+    min: number
+    interval: number
+    axisLabel: { formatter(price: number): string }
+  }
+  expect({
+    colors: volumes.flatMap((bar) => (bar ? [bar.itemStyle] : [])),
+    labels: [0, 1, 2, 3, 4].map((at) => axisLabel.formatter(min + at * interval)),
+  }).toEqual({
+    colors: bars.map(() => ({ color: CLASSIC_DARK_THEME.colors.volumeBearish })),
+    labels: ['2.08', '2.09', '2.10', '2.11', '2.12'],
+  })
+})
+
+test("a Hong Kong half day ends after its closing auction, and a fund's axis has its three decimals", async () => {
   connectDataService(beijing('12-24 14:00:00'))
   const [share, fund] = [listedStock('00700.HK'), listedStock('510300.SH')]
-  expect(optionOf(share, (await openFeed(share))()).xAxis[0]!.data.at(-1)).toMatch(/^12:0/)
+  expect(optionOf(share, (await openFeed(share))()).xAxis[0]!.data.at(-1)).toBe('12:10')
   const { axisLabel } = optionOf(fund, (await openFeed(fund))()).yAxis[0] as {
     axisLabel: { formatter(price: number): string }
   }

@@ -1,3 +1,4 @@
+import { addChartFeedListener } from '#market-data/charts/quotes/freePollingStore.ts'
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
 import {
@@ -9,7 +10,7 @@ import {
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { isSuspendedAt } from '#market-data/quotes/isSuspendedAt.ts'
 import { quoteKeyOf, selectQuote, subscribeToQuotes } from '#market-data/quotes/quotesStore.ts'
-import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { canonicalSymbolKey, symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -19,13 +20,15 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
 import { mergeHeaderOhlc, quoteToHeaderOhlc, type HeaderOhlc } from './headerOhlc.ts'
 import { IntradayBarStore, type IntradayPlot } from './IntradayBarStore.ts'
-import { dayOfTime, priceOrNull, tradingDateOf, type IntradayMarket } from './intraDayUtils.ts'
+import { dayOfTime, priceOrNull, tradingDateOf, type IntradayMarket, type IntradayPlotBar } from './intraDayUtils.ts'
 
 const MINUTES_PER_DAY: Record<IntradayMarket, number> = { CN: 240, HK: 331 }
 const RETRY_DELAY_MS = 5000
 
 /** What the view shows at one moment. */
 export interface IntradayPicture extends IntradayPlot {
+  /** The minutes of the day before the first one shown, by which the indicators know where they stood at its opening. */
+  earlierBars: IntradayPlotBar[]
   dayCount: number
   /** The close before the first day shown, or 0 when there is none, as on the first day of a listing. */
   prevClose: number
@@ -41,8 +44,9 @@ export function intradayMarketOf({ market }: StockInfo): IntradayMarket {
 }
 
 /**
- * Reads an instrument's minutes and follows them live, unadjusted like its quotes. It reports at most once in a frame,
- * and nothing before the first read has ended. After that a failed read leaves the minutes as they are, and is repeated.
+ * Reads an instrument's minutes and follows them live. They are forward-adjusted, which leaves the newest day as it was
+ * traded, like the quotes. It reports at most once in a frame, and nothing before the first read has ended. After that a
+ * failed read leaves the minutes as they are, and is repeated.
  */
 export class IntradayFeed extends Owner {
   private readonly store: IntradayBarStore
@@ -77,6 +81,8 @@ export class IntradayFeed extends Owner {
     this.own(eventBus.on('market:v2-resync-required', read))
     this.own(eventBus.on('app:ws-visibility-resume', read))
     this.own(onNetworkBack(read))
+    // Without a stream, the quotes are asked for once a minute, and the minutes with them.
+    this.own(addChartFeedListener((symbolKey) => symbolKey === canonicalSymbolKey(symbol) && read()))
     this.takeQuote()
     read()
   }
@@ -86,13 +92,13 @@ export class IntradayFeed extends Owner {
     this.request?.abort()
     const { signal } = (this.request = new AbortController())
     // One minute more than the days hold is the close before them.
-    const countBack = this.dayCount * MINUTES_PER_DAY[intradayMarketOf(this.symbol)] + 1
+    const countBack = (this.dayCount + 1) * MINUTES_PER_DAY[intradayMarketOf(this.symbol)] + 1
     try {
-      const options = { countBack, adjust: 'none', forceRefresh: true } as const
+      const options = { countBack, adjust: 'qfq', forceRefresh: true } as const
       const { candles } = await fetchCandlesFirstPage(this.symbol, '1m', signal, options)
       if (signal.aborted) return
       this.store.replaceHistory(candles, Date.now())
-      this.store.dropBeforeHistory()
+      this.store.dropBefore(dayOfTime(Date.now()))
       this.hasHistory = true
       this.reportSoon()
     } catch (error) {
@@ -136,7 +142,10 @@ export class IntradayFeed extends Owner {
     const edges = [bars[0], bars.at(-1)].flatMap((bar) => (bar ? tradingDateOf(bar.time) : []))
     const dates = [...edges, ...sessionOpens.keys()].sort()
     const [firstDate, date] = [dates[0], dates.at(-1)]
-    if (!firstDate || !date) return { bars, sessionOpens, dayCount, prevClose: 0, date, header: undefined }
+    if (!firstDate || !date) {
+      return { earlierBars: [], bars, sessionOpens, dayCount, prevClose: 0, date, header: undefined }
+    }
+    const earlierBars = store.values(dayCount + 1).filter(({ time }) => dayOfTime(time) < dayOfDateKey(firstDate))
 
     // The quote knows the previous close after a dividend, but it may already be that of the next morning.
     const quote = selectQuote(this.symbol)
@@ -146,6 +155,6 @@ export class IntradayFeed extends Owner {
     const minutes = bars.filter(({ time }) => dayOfTime(time) === day)
     const prevClose = (firstDate === date ? preClose : store.closeBefore(dayOfDateKey(firstDate))) ?? 0
     const header = mergeHeaderOhlc(minutes, { ...quoted, preClose })
-    return { bars, sessionOpens, dayCount, prevClose, date, header }
+    return { earlierBars, bars, sessionOpens, dayCount, prevClose, date, header }
   }
 }

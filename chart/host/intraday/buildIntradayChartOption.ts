@@ -19,7 +19,7 @@ import {
   computeIntradayPanelLayout,
   type IntradayIndicator,
 } from './intradayIndicators.ts'
-import { mapBarsToAxis, type SlotValues } from './intraDayUtils.ts'
+import { mapBarsToAxis, type AxisSeries, type SlotValues } from './intraDayUtils.ts'
 
 const REFERENCE_GREY = '#8e8e9a'
 const AVERAGE_GOLD = { light: '#a67500', dark: '#e5b849' }
@@ -29,7 +29,7 @@ const PRICE_SERIES_ID = 'intraday-price'
 
 interface IntradayChartInput {
   symbol: StockInfo
-  picture: Pick<IntradayPicture, 'bars' | 'sessionOpens' | 'prevClose' | 'dayCount'>
+  picture: Pick<IntradayPicture, 'bars' | 'earlierBars' | 'sessionOpens' | 'prevClose' | 'dayCount'>
   theme: ThemeConfig
   indicators: readonly IntradayIndicator[]
   /** Marks each day's opening price as that of an auction. */
@@ -51,7 +51,7 @@ interface HoveredPoint {
 
 /** Returns everything that the charting component draws of one moment. */
 export function buildIntradayChartOption({ symbol, picture, theme, indicators, hasAuction }: IntradayChartInput) {
-  const { bars, sessionOpens, prevClose, dayCount } = picture
+  const { bars, earlierBars, sessionOpens, prevClose, dayCount } = picture
   const market = intradayMarketOf(symbol)
   const series = mapBarsToAxis(bars, market, dayCount, sessionOpens)
   const base = prevClose > 0 ? prevClose : (series.opens.find((open) => open !== null) ?? 0)
@@ -65,22 +65,24 @@ export function buildIntradayChartOption({ symbol, picture, theme, indicators, h
     layout,
     theme,
     auctionSlots: series.days.filter(({ date }) => hasAuction && sessionOpens.has(date)).map(({ start }) => start),
+    priceDecimals: instrumentPriceDecimals(base, symbol.market, symbol.code),
     formatPrice: (price) => formatInstrumentPrice(price, symbol.market, symbol.code),
   }
   const hasPrice = series.prices.some(Boolean)
-  const priceDecimals = instrumentPriceDecimals(base, symbol.market, symbol.code)
+  // The indicators' values begin with those of the earlier bars.
+  const valueIndices = series.barIndices.map((index) => (index < 0 ? index : earlierBars.length + index))
   return {
     animation: false,
     backgroundColor: 'transparent',
     grid: buildGrids(scene),
     xAxis: buildIntradayXAxes(scene),
     yAxis: buildIntradayYAxes(scene),
-    title: buildIntradayIndicatorTitles(indicators, bars.length - 1, { ...scene, priceDecimals }),
+    title: buildIntradayIndicatorTitles(indicators, earlierBars.length + bars.length - 1, scene),
     ...buildCrosshair(scene),
     series: [
       ...(hasPrice ? [priceLine(scene), ...averageLines(scene)] : []),
       ...(hasPrice && layout.showVolume ? [volumeBars(scene)] : []),
-      ...buildIntradayIndicatorSeries(indicators, series.barIndices, scene),
+      ...buildIntradayIndicatorSeries(indicators, valueIndices, scene),
     ],
   }
 }
@@ -172,8 +174,9 @@ function line(data: SlotValues, color: string) {
   }
 }
 
-function volumeBars({ series: { volumes, prices, opens }, theme: { colors } }: Scene) {
+function volumeBars({ series, base, theme: { colors } }: Scene) {
   const [rising, falling] = [{ color: colors.volumeBullish }, { color: colors.volumeBearish }]
+  const areRising = risingSlots(series, base)
   return {
     type: 'bar',
     id: 'intraday-volume',
@@ -181,8 +184,21 @@ function volumeBars({ series: { volumes, prices, opens }, theme: { colors } }: S
     xAxisIndex: 1,
     yAxisIndex: 2,
     emphasis: { disabled: true },
-    data: volumes.map((value, slot) => value && { value, itemStyle: prices[slot]! >= opens[slot]! ? rising : falling }),
+    data: series.volumes.map((value, slot) => value && { value, itemStyle: areRising[slot] ? rising : falling }),
   }
+}
+
+/** A minute without a change goes by the last price that differed. Before the first one that is the previous close. */
+function risingSlots({ prices, opens }: AxisSeries, base: number): boolean[] {
+  let isRising = true
+  let last = base
+  return prices.map((price, slot) => {
+    if (price === null) return isRising
+    const before = price === opens[slot] ? last : opens[slot]!
+    if (price !== before) isRising = price > before
+    last = price
+    return isRising
+  })
 }
 
 function buildCrosshair(scene: Scene) {

@@ -88,12 +88,12 @@ export function mapBarsToAxis(
     const start = series.axis.length
     let sum = 0
     let count = 0
-    for (const key of slotKeysOf(market, day)) {
+    for (const { key, labelMs } of slotsOf(market, day)) {
       const index = indexByKey.get(key) ?? -1
       const bar = bars[index]
       const opening = series.axis.length === start ? opens?.get(date) : undefined
       const price = priceOrNull(bar ? bar.close : opening)
-      series.axis.push(dayCount > 1 ? `${date} ${minuteLabelOf(key)}` : minuteLabelOf(key))
+      series.axis.push(dayCount > 1 ? `${date} ${minuteLabelOf(labelMs)}` : minuteLabelOf(labelMs))
       series.barIndices.push(index)
       series.opens.push(bar ? bar.open : price)
       series.prices.push(price)
@@ -109,10 +109,20 @@ export function mapBarsToAxis(
   return series
 }
 
-/** A mainland day begins with a slot for its opening price, before the first minute ends. */
-function slotKeysOf(market: IntradayMarket, day: Day): Iterable<number> {
+interface Slot {
+  /** Of the bar that belongs here. */
+  key: number
+  labelMs: number
+}
+
+/** A day begins with a slot for its opening, before the first minute ends. Every other slot is labelled by its minute's end. */
+function slotsOf(market: IntradayMarket, day: Day): Slot[] {
   const { starts, ends } = barsOfDay(intradayScheduleOf(market), day, 1)
-  return market === 'CN' && starts.length > 0 ? [starts[0]!, ...ends] : starts
+  const [openingMs] = starts
+  if (openingMs === undefined) return []
+  const minutes = Array.from(ends, (end, at) => ({ key: market === 'CN' ? end : starts[at]!, labelMs: end }))
+  // In Hong Kong the opening's time is the key of the first minute.
+  return [{ key: market === 'CN' ? openingMs : NaN, labelMs: openingMs }, ...minutes]
 }
 
 function minuteLabelOf(timeMs: number): string {

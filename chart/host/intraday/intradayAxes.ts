@@ -9,10 +9,12 @@ import type { AxisSeries } from './intraDayUtils.ts'
 /** The labelled minutes of a single day. */
 const TIME_LABELS = {
   CN: ['09:30', '10:30', '11:30', '14:00', '15:00'],
-  HK: ['09:30', '11:00', '13:00', '14:30', '16:00'],
+  HK: ['09:30', '11:00', '12:00', '14:30', '16:00'],
 }
 /** Shares of the base: the least that shows on either side of it, and the room beyond the furthest price. */
 const RANGE = { least: 0.002, margin: 0.08 }
+/** Between the base and either end of the price axis. */
+const LABEL_INTERVALS = 2
 
 export interface IntradayScene {
   series: AxisSeries
@@ -21,6 +23,7 @@ export interface IntradayScene {
   base: number
   layout: IntradayPanelLayout
   theme: ThemeConfig
+  priceDecimals: number
   formatPrice: (price: number | null | undefined) => string
 }
 
@@ -55,8 +58,10 @@ export function buildIntradayXAxes({ series, market, dayCount, layout, theme: { 
 }
 
 /** The price pane has two axes: prices at the left, and the change from the base at the right. */
-export function buildIntradayYAxes({ series, base, layout, theme: { colors }, formatPrice }: IntradayScene) {
-  const range = priceRange(series, base)
+export function buildIntradayYAxes(scene: IntradayScene) {
+  const { base, layout, formatPrice } = scene
+  const { colors } = scene.theme
+  const range = priceRange(scene)
   const label = { color: colors.textSecondary, fontSize: 11 }
   const formatChange = (price: number) => (base > 0 ? formatChartPercent(percentFromBase(price, base)) : '')
   const axis = (gridIndex: number, format: (value: number) => string) => ({
@@ -96,12 +101,17 @@ export function buildIntradayYAxes({ series, base, layout, theme: { colors }, fo
   ]
 }
 
-/** The range lies evenly around the base. The averages lie within the prices, and need no look. */
-function priceRange({ prices }: AxisSeries, base: number) {
+/**
+ * The range lies evenly around the base. The averages lie within the prices, and need no look. Between two labels lie
+ * whole price steps, or those of a cheap share would repeat themselves.
+ */
+function priceRange({ series: { prices }, base, priceDecimals }: IntradayScene) {
   let reach = base * RANGE.least
   for (const price of prices) if (price !== null) reach = Math.max(reach, Math.abs(price - base))
-  reach *= 1 + RANGE.margin
-  return reach > 0 ? { min: base - reach, max: base + reach, interval: reach / 2 } : {}
+  if (reach <= 0) return {}
+  const step = 10 ** -priceDecimals
+  const interval = Math.ceil((reach * (1 + RANGE.margin)) / LABEL_INTERVALS / step) * step
+  return { min: base - LABEL_INTERVALS * interval, max: base + LABEL_INTERVALS * interval, interval }
 }
 
 function gridLine(color: string) {
