@@ -155,6 +155,12 @@ export class Documents {
     return this.database.all<{ key: string }>(sql, this.owner, kind).map(({ key }) => key)
   }
 
+  /** Whether a document of this kind holds the text, such as the random name of an image. */
+  isNamed(kind: string, text: string): boolean {
+    const sql = 'SELECT 1 FROM docs WHERE owner = ? AND kind = ? AND NOT gone AND instr(body, ?) LIMIT 1'
+    return this.database.get(sql, this.owner, kind, text) !== undefined
+  }
+
   /** Lists every document of the owner without reading any. */
   keysByKind(): Map<string, string[]> {
     const sql = 'SELECT kind, key FROM docs WHERE owner = ? AND NOT gone ORDER BY rowid'

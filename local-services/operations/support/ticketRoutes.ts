@@ -67,6 +67,10 @@ export function findTicket(docs: Documents, id: string): StoredTicket | undefine
   return docs.get<StoredTicket>(KIND, id)?.body
 }
 
+export function isInTicket(docs: Documents, imageName: string): boolean {
+  return docs.isNamed(KIND, imageName)
+}
+
 /** How many tickets the agent has written for a user since then. */
 export function countTicketsOfAgent({ database }: Operations, owner: string, sinceMs: number): number {
   const sql = `SELECT count(*) AS count FROM docs INDEXED BY ticketsOfAgent

@@ -11,10 +11,10 @@ import {
 } from '#local-services/operations/agent/agent.testing.ts'
 import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
-import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
+import { CHART_AGENT_ROOT, TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import { readModelSettings } from './ModelSettings.ts'
 
@@ -444,6 +444,20 @@ test('a picture goes along, and counts as what others wrote', async () => {
   const { url } = await agent.call<{ url: string }>(access)
   expect((await services.ask(url)).status).toBe(200)
   expect(await (await agent.other()).outcome(access)).toBe('404 NOT_FOUND')
+})
+
+test('a picture outlives its question in a support ticket, and goes with the question otherwise', async () => {
+  const { services, agent } = await openWithModel({ KESTRUNE_MODEL_IMAGES: 'small' })
+  const [kept, gone] = [{ objectKey: await upload(agent) }, { objectKey: await upload(agent) }]
+  const { conversationId } = await agent.answer(question({ attachments: [kept, gone] }))
+  const ticket = { subject: 'Chart', content: 'It is empty.', category: 'bug', attachments: [kept] }
+  await services.call(OPERATIONS_ROUTES.tickets, { token: agent.token, body: ticket })
+  await services.call(`${CHART_AGENT_ROOT}/conversations/${conversationId}`, { method: 'DELETE', token: agent.token })
+  services.skipTime(31 * DAY_MS)
+  services.operations.agent.store.eraseExpired()
+  await agent.signInAgain()
+  const outcomeOf = ({ objectKey }: { objectKey: string }) => agent.outcome(`/images/access?objectKey=${objectKey}`)
+  expect({ kept: await outcomeOf(kept), gone: await outcomeOf(gone) }).toEqual({ kept: 'ok', gone: '404 NOT_FOUND' })
 })
 
 test('a picture is refused when nobody can read it, or when it is not the user’s', async () => {

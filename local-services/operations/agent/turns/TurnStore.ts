@@ -1,5 +1,6 @@
 import { hash } from 'node:crypto'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import { isInTicket } from '#local-services/operations/support/ticketRoutes.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
 import type { ConversationSummary, TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -158,10 +159,15 @@ export class TurnStore {
     }
   }
 
+  /** With its pictures, unless another question or a support ticket has them too. */
   private erase(owner: string, turnId: string): void {
     const { images, database } = this.operations
-    for (const name of this.find(owner, turnId)?.pictures ?? []) images.remove(this.docs(owner), name, database)
-    for (const kind of [TURN, ANSWER]) this.docs(owner).remove(kind, turnId)
+    const docs = this.docs(owner)
+    const pictures = this.find(owner, turnId)?.pictures ?? []
+    for (const kind of [TURN, ANSWER]) docs.remove(kind, turnId)
+    for (const name of pictures) {
+      if (!docs.isNamed(TURN, name) && !isInTicket(docs, name)) images.remove(docs, name, database)
+    }
   }
 
   private put({ owner, id }: TurnTicket, turn: StoredTurn): void {
