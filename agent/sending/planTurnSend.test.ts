@@ -222,10 +222,10 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, object]>([
     { mode: 'pine_indicator', origin: 'pine_fix', pineFix: { entryScript: true, errors: [{ message: 'x?' }] } },
   ],
   [
-    'the data of another screen, but not during a replay',
+    'a question of its own about another screen, without its data during a replay',
     {},
     { charts: { ...replaying, captureContext: () => sampleContext({ replayCutoffMs: 20 }) }, ...adding({ entry }) },
-    { entry: { scene: 'script.errors', intent: 'fix', dispatch: 'fill' } },
+    { entry: { scene: 'script.errors', intent: 'custom', dispatch: 'fill' } },
   ],
 ])('the request tells %s', (_name, request, state, expected) => {
   const { input } = sent(request, state)

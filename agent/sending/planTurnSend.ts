@@ -168,7 +168,7 @@ function settle(
     isStructure,
     choice,
     target,
-    entry: entry && buildEntry(entry, { isEdited: origin === 'edited_prefill', hidesData }),
+    entry: entry && buildEntry(entry, { isEdited: origin === 'edited_prefill' || origin === 'typed', hidesData }),
     pineFix: fix?.pineFix ?? (kind === 'follow_up' ? request.followUpSource?.pineFix : undefined),
     refineDraftId: fix ? undefined : (request.followUpSource?.pineFix?.draftTurnId ?? additions.refineDraftId),
   }
@@ -188,8 +188,8 @@ function mentionsOf(
 }
 
 /**
- * The data stays here during a replay, since another screen knows later prices. A question that the user has changed is
- * no longer the preset one.
+ * The data stays here during a replay, since another screen knows later prices. A question that the user has changed, or
+ * typed in place of the preset one, is the user's own.
  */
 function buildEntry(
   { scene, intent, dispatch, key, data }: AskEntry,

@@ -1,10 +1,9 @@
 import { getLocale, t } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
+import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 
 export const MAX_STEPS = 12
-/** In Unicode code points. */
-const MAX_QUESTION = 500
 const MIN_PRESET_BEGINNING = 4
 const STEP_NUMBER = /^\s*\d+[.)、．]\s*/
 
@@ -75,5 +74,5 @@ export function isPresetQuestion(question: string): boolean {
 }
 
 function cut(text: string): string {
-  return cutText(text, MAX_QUESTION)
+  return cutText(text, SKILL_LIMITS.text)
 }
