@@ -21,6 +21,7 @@ import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
 import {
   contextTargetKey,
   currentAgentChartContext,
+  INTRADAY,
   isContextReady,
   warmUpChartIdentity,
   withSelectedRange,
@@ -54,7 +55,7 @@ interface Operation {
   target: string
   scope: AccountScope
   /** The open times of the bars as they were when the drag began. */
-  barTimes: ArrayLike<number>
+  barTimes: Float64Array
 }
 
 const NOTHING: SelectionView = { selection: null, selecting: false, error: '' }
@@ -176,6 +177,8 @@ export class AgentRangeSelection {
       const isPending = !selectCurrentStock(useAppStore.getState())?.instrumentId && warmUpChartIdentity()
       return `chartAgent.selectionLogic.${isPending ? 'identityPending' : 'chartNotReady'}`
     }
+    // The intraday view has minutes, and no bars to drag over.
+    if (context.interval === INTRADAY) return 'chartAgent.scope.selectionInterval'
     const hasScope = getAgentChartScope() !== null
     if (!hasScope && context.interval !== '1d') return 'chartAgent.selectionLogic.dailyOnly'
     const support = checkInstrumentSupport(context.instrumentId, context.interval)
@@ -212,7 +215,7 @@ export class AgentRangeSelection {
     }
     if (!drawn) return this.restoreHighlight()
     const range = { fromMs: drawn.startTime, toMs: drawn.endTime }
-    const hasSameBars = isSameList(operation.barTimes, barTimesOf(controller))
+    const hasSameBars = holdsInOneRow(barTimesOf(controller), operation.barTimes)
     const bars = findBars(controller, range)
     if (!hasSameBars || !bars || !withSelectedRange(useAppStore.getState(), range)) {
       controller.clearRangeSelectionHighlightIfOwned(this.owner)
@@ -322,6 +325,8 @@ function findBars(
     : undefined
 }
 
-function isSameList(one: ArrayLike<number>, other: ArrayLike<number>): boolean {
-  return one.length === other.length && Array.from(one).every((value, index) => value === other[index])
+/** Whether the chart still has the bars that it had. Earlier ones may have loaded, and new ones may have begun. */
+function holdsInOneRow(times: Float64Array, noted: Float64Array): boolean {
+  const start = times.indexOf(noted[0]!)
+  return start >= 0 && noted.every((time, index) => times[start + index] === time)
 }

@@ -31,7 +31,7 @@ const MAX_SPAN_MS = 150 * 366 * DAY_MS
 const BARS_AHEAD = 2
 const IDENTITY_RETRY_MS = 30_000
 /** The view that reads its own minutes. */
-const INTRADAY = 'intraday'
+export const INTRADAY = 'intraday'
 
 const log = createLogger('AgentChartContext')
 const resolutions = new Map<string, 'running' | { failedAt: number }>()

@@ -112,6 +112,17 @@ test('a panel that covers the chart closes for the choice, and comes back with i
   expect({ highlight: highlight(), sent: selectedRange() }).toEqual({ highlight: null, sent: undefined })
 })
 
+test('bars that are added before the first or after the last one leave the choice as it is', async () => {
+  loadBars(BARS.slice(100, 290))
+  await nextFrame()
+  const { result, act } = await renderHook(() => useAgentRangeSelection('talk', false, () => {}))
+  await act(() => result.current.begin())
+  loadBars(BARS)
+  await nextFrame()
+  await act(() => drag(250, 260))
+  expect(result.current).toMatchObject({ error: '', selection: { barCount: 11, fromMs: BARS[250]!.time } })
+})
+
 test('bars that change under the drag end it', async () => {
   const { result, act } = await renderHook(() => useAgentRangeSelection('talk', false, () => {}))
   await act(() => result.current.begin())
