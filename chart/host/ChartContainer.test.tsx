@@ -189,11 +189,16 @@ test("the notice of a series' beginning dates its first bar as the market does",
   await expect.element(screen.getByText('History begins 2026-03-03')).toBeInTheDocument()
 })
 
-test('a moment before the first page of the new timeframe is fetched under the frozen picture', async () => {
+test.each([
+  { name: 'the active chart', activeChartIndex: 0 },
+  { name: 'another chart', activeChartIndex: 1 },
+])('a moment before the first page of the new timeframe is fetched under the frozen picture, on $name', async (row) => {
+  workspace().setChartLayout({ rows: 1, cols: 2 })
   workspace().setTimeframe('1w')
   const screen = await mount(generateBars({ count: 400, intervalMs: 7 * DAY_MS }))
   chart.controller.restoreRightEdgeByTime(DAYS[250]!.time, viewport().getCandleWidth())
   const week = rightEdgeTime()!
+  workspace().setActiveChartIndex(row.activeChartIndex)
   const answer = holdEarlierPage()
   workspace().setTimeframe('1d')
   load(DAYS.slice(400))
@@ -205,16 +210,18 @@ test('a moment before the first page of the new timeframe is fetched under the f
   expect(rightEdgeTime()).toBe(week + 6 * DAY_MS)
 })
 
-test('a chart that is not active gets no earlier pages, so it shows the new timeframe at once', async () => {
-  workspace().setChartLayout({ rows: 1, cols: 2 })
+test('a moment that stays out of reach in the new timeframe gives way to the newest bars', async () => {
   const screen = await mount()
   const frozen = () => screen.container.querySelector('[data-chart-freeze]')
   chart.controller.scrollToIndex(50)
-  workspace().setActiveChartIndex(1)
+  const answer = holdEarlierPage()
   workspace().setTimeframe('1h')
   await expect.poll(frozen).not.toBeNull()
-  load(generateBars({ count: 300, intervalMs: 60 * MINUTE_MS }))
+  const hours = generateBars({ count: 300, intervalMs: 60 * MINUTE_MS })
+  load(hours)
+  await answer({ status: 'error' })
   await expect.poll(frozen, { timeout: 4000 }).toBeNull()
+  expect(rightEdgeTime()).toBe(hours.at(-1)!.time)
 })
 
 test('linked charts follow a zoom when it has ended, not while the wheel turns', async () => {

@@ -51,7 +51,7 @@ export class HistoryPaging extends Owner {
    * While the user scrolls, only the active chart gets earlier pages, and those that are linked with it, because it scrolls
    * them along.
    */
-  get isAllowed(): boolean {
+  private get isAllowed(): boolean {
     const { activeChartIndex, chartSyncEnabled } = useAppStore.getState()
     return activeChartIndex === this.chart.chartIndex || chartSyncEnabled
   }

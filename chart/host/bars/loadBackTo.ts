@@ -1,25 +1,56 @@
 import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 
 /** A jump into old history gives up after this many pages, and lands on the oldest bar that it has. */
 const MAX_PAGES = 20
 
+/** How far a chart's bars reach back after `loadBackTo`. */
+export type Reach =
+  /** To the time that was asked for. */
+  | 'reached'
+  /** Not to that time, because the series begins later. */
+  | 'beginsLater'
+  /** Not to that time, because a page failed or `MAX_PAGES` were not enough. */
+  | 'outOfReach'
+  /** Nobody wants them any more: the chart is gone, or shows another series. */
+  | 'overtaken'
+
 /**
  * Loads earlier pages until the chart's bars reach back to `timeMs`, or no more come. `beforePage` runs before each page
- * is asked for. Resolves to false as soon as `isWanted` says so after a page; then the chart may show another series.
+ * is asked for. While the chart still reads its series, this waits for the end of that.
  */
 export async function loadBackTo(
   chart: HostedChart,
   timeMs: number,
   { isWanted, beforePage }: { isWanted: () => boolean; beforePage?: () => void },
-): Promise<boolean> {
+): Promise<Reach> {
   const firstTime = () => chart.controller.getViewport().getAllCandles().time[0] ?? Infinity
   for (let page = 0; page < MAX_PAGES; page++) {
+    if (chart.session.loading) {
+      await seriesIsRead(chart)
+      if (chart.isDisposed || !isWanted()) return 'overtaken'
+    }
     const before = firstTime()
-    if (timeMs >= before || chart.session.noMoreHistory) break
+    if (timeMs >= before) return 'reached'
+    if (chart.session.noMoreHistory) return 'beginsLater'
     beforePage?.()
     await chart.history.nextPage()
-    if (chart.isDisposed || !isWanted() || firstTime() === Infinity) return false
-    if (firstTime() === before) break
+    if (chart.isDisposed || !isWanted() || firstTime() === Infinity) return 'overtaken'
+    if (firstTime() === before && !chart.session.loading) break
   }
-  return true
+  if (timeMs >= firstTime()) return 'reached'
+  return chart.session.noMoreHistory ? 'beginsLater' : 'outOfReach'
+}
+
+function seriesIsRead(chart: HostedChart): Promise<void> {
+  return new Promise((resolve) => {
+    const release = watchWorkspace(
+      () => [chart.session.loading, chart.isDisposed],
+      () => {
+        if (chart.session.loading && !chart.isDisposed) return
+        release()
+        resolve()
+      },
+    )
+  })
 }

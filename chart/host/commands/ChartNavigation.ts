@@ -1,6 +1,8 @@
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
-import { loadBackTo } from '#chart/host/bars/loadBackTo.ts'
+import { loadBackTo, type Reach } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -16,6 +18,13 @@ const PAN_STEP_PX = 50
 /** A flashing arrow stays where it has flashed, and is taken away then. */
 const ARROW_MS = 4000
 const PATTERN_COLOR = '#5b5ef4'
+
+type Landing = Exclude<Reach, 'overtaken'>
+/** What the chart says when it can't show a trade. */
+const UNREACHED = { beginsLater: 'noBarsFromThen', outOfReach: 'barsFromThenNotLoaded' } satisfies Record<
+  Exclude<Landing, 'reached'>,
+  string
+>
 
 type Payload<Name extends keyof NavigationCommands> = Partial<NavigationCommands[Name]>
 
@@ -68,13 +77,15 @@ export class ChartNavigation extends Owner {
   private scrollToBar({ time, barIndex, flashDirection, flashColor }: Payload<'chart:scrollToBar'>): void {
     const hasTime = isFiniteNumber(time)
     if (!hasTime && !isFiniteNumber(barIndex)) return
-    void this.jumpBackTo(hasTime ? time : Infinity, (viewport) => {
+    void this.jumpBackTo(hasTime ? time : Infinity, (viewport, reach) => {
       const last = this.bars.length - 1
       const target = clamp(Math.round(hasTime ? viewport.timeToIndex(time) : barIndex!), 0, last)
       const count = viewport.getVisibleCandleCount()
       const end = Math.min(last, Math.max(0, target - Math.floor(count / 2)) + count - 1)
       viewport.setRangePreserveZoom(Math.max(0, end - count + 1), end)
       if (!flashDirection) return
+      // The arrow would point at the oldest bar as if the trade had been there.
+      if (reach !== 'reached') return void notify.info(t(`chartUi.chartShell.${UNREACHED[reach]}`))
       const { controller } = this.chart
       controller.flashArrowAtIndex(target, flashDirection, flashColor)
       this.arrowTimer.start(ARROW_MS, () => controller.setPatternArrowMarker(null))
@@ -104,15 +115,16 @@ export class ChartNavigation extends Owner {
     controller.flashArrowAtIndex(end, 'neutral')
   }
 
-  /** Moves when the bars reach back to `timeMs`. With the bars at hand it moves at once. */
-  private async jumpBackTo(timeMs: number, move: (viewport: ChartViewport) => void): Promise<void> {
+  /** Moves when the bars reach back to `timeMs`, or as far as they go. With the bars at hand it moves at once. */
+  private async jumpBackTo(timeMs: number, move: (viewport: ChartViewport, reach: Landing) => void): Promise<void> {
     const jump = ++this.jumpCount
+    let reach: Reach = 'reached'
     if (timeMs < this.bars.time[0]!) {
       const isWanted = () => jump === this.jumpCount && !this.isDisposed
       const beforePage = () => this.chart.controller.scrollToIndex(0)
-      if (!(await loadBackTo(this.chart, timeMs, { isWanted, beforePage }))) return
+      reach = await loadBackTo(this.chart, timeMs, { isWanted, beforePage })
     }
-    this.navigate(move)
+    if (reach !== 'overtaken') this.navigate((viewport) => move(viewport, reach))
   }
 
   private jump(move: (viewport: ChartViewport) => void): void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { COIN, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
@@ -40,6 +41,23 @@ test('a jump into old history waits for each page, also while another chart is a
   const chart = await mountChart(LOADED, { isActive: false })
   eventBus.emit('chart:scrollToBar', { time: timeAt(1500), chartIndex: 0 })
   await expect.poll(() => shows(chart, timeAt(1500))).toBe(true)
+})
+
+test.each([
+  { name: 'is marked on its bar', isMarked: true },
+  { name: 'whose bar can’t be loaded is not marked on another one', isMarked: false },
+])('a trade $name', async ({ isMarked }) => {
+  const read = serveHistory(400)
+  const chart = await mountChart(LOADED)
+  if (!isMarked) read.mockResolvedValue({ status: 'error', pageBars: 400, candles: [] })
+  const flash = vi.spyOn(chart.controller, 'flashArrowAtIndex')
+  eventBus.emit('chart:scrollToBar', { time: timeAt(-900), flashDirection: 'bullish' })
+  await expect.poll(() => shows(chart, isMarked ? timeAt(-900) : LOADED[0]!.time)).toBe(true)
+  await new Promise(requestAnimationFrame)
+  const says = toastStore.getState().toasts.map(({ title }) => title)
+  expect({ marks: flash.mock.calls.length, says }).toEqual(
+    isMarked ? { marks: 1, says: [] } : { marks: 0, says: ['Bars from that time could not be loaded'] },
+  )
 })
 
 test('a range is fitted into the plot, with the history that it needs', async () => {

@@ -78,7 +78,7 @@ export class TimeframeAnchor extends Owner {
       this.kickTimer.clear()
       this.overlay?.release()
     } else if (anchor.attempts >= MAX_ATTEMPTS || !this.canReachBack) {
-      this.finish()
+      this.giveUp()
     } else {
       this.kick(0)
     }
@@ -103,8 +103,15 @@ export class TimeframeAnchor extends Owner {
     this.overlay?.release()
   }
 
+  /** The oldest bar so far is neither the moment that was meant nor the newest bar. Only a series that begins there stays. */
+  private giveUp(): void {
+    if (!this.controller.hasNoMoreHistory()) this.controller.navigate((viewport) => viewport.scrollToLatest())
+    this.finish()
+  }
+
   private get canReachBack(): boolean {
-    return this.chart.history.isAllowed && !this.controller.hasNoMoreHistory()
+    const { phase } = this.chart.status.getState().history
+    return phase !== 'exhausted' && !this.controller.hasNoMoreHistory()
   }
 
   private get firstVisibleTime(): number | undefined {
@@ -125,11 +132,11 @@ export class TimeframeAnchor extends Owner {
     }
   }
 
-  /** The engine asks for a page only when its view moves, and not twice in quick succession, so it is asked again. */
+  /** While the series is still read no page can be asked for, so this asks again. It loads on any chart, as a jump does. */
   private kick(idleKicks: number): void {
-    if (idleKicks >= MAX_IDLE_KICKS || !this.canReachBack) return this.finish()
+    if (idleKicks >= MAX_IDLE_KICKS || !this.canReachBack) return this.giveUp()
     this.kickTimer.start(KICK_INTERVAL_MS, () => this.kick(idleKicks + 1))
-    this.controller.ensureEarlierHistory()
+    this.chart.history.loadMore({ isJump: true })
   }
 }
 

@@ -11,6 +11,8 @@ export default {
   reload: 'Reload',
   loadFailed: 'Failed to load the chart',
   noBars: 'No bars in this timeframe',
+  noBarsFromThen: 'This chart has no bars from that time',
+  barsFromThenNotLoaded: 'Bars from that time could not be loaded',
   loadingChart: 'Loading the chart',
   loadingChartDots: 'Loading the chart…',
   offline: 'Offline · Prices resume when the network is back',

@@ -11,6 +11,8 @@ export default {
   reload: '再読み込み',
   loadFailed: 'チャートを読み込めませんでした',
   noBars: 'この時間足のデータはありません',
+  noBarsFromThen: 'このチャートにはその時点の足がありません',
+  barsFromThenNotLoaded: 'その時点の足を読み込めませんでした',
   loadingChart: 'チャートを読み込み中',
   loadingChartDots: 'チャートを読み込み中…',
   offline: 'オフライン · 接続が戻ると更新を再開します',

@@ -11,6 +11,8 @@ export default {
   reload: '새로고침',
   loadFailed: '차트를 불러오지 못했습니다',
   noBars: '이 주기에는 봉이 없습니다',
+  noBarsFromThen: '이 차트에는 해당 시점의 봉이 없습니다',
+  barsFromThenNotLoaded: '해당 시점의 봉을 불러오지 못했습니다',
   loadingChart: '차트 불러오는 중',
   loadingChartDots: '차트 불러오는 중…',
   offline: '오프라인 · 연결되면 자동으로 갱신됩니다',

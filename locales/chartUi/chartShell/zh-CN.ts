@@ -11,6 +11,8 @@ export default {
   reload: '重新加载',
   loadFailed: '图表加载失败',
   noBars: '该周期暂无 K 线',
+  noBarsFromThen: '该图表没有那个时间的 K 线',
+  barsFromThenNotLoaded: '未能加载那个时间的 K 线',
   loadingChart: '正在加载图表',
   loadingChartDots: '图表加载中…',
   offline: '网络已断开 · 恢复后自动更新',

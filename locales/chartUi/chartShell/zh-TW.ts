@@ -11,6 +11,8 @@ export default {
   reload: '重新載入',
   loadFailed: '圖表載入失敗',
   noBars: '此週期暫無 K 棒',
+  noBarsFromThen: '此圖表沒有那個時間的 K 棒',
+  barsFromThenNotLoaded: '無法載入那個時間的 K 棒',
   loadingChart: '正在載入圖表',
   loadingChartDots: '圖表載入中…',
   offline: '網路已中斷 · 恢復後自動更新',

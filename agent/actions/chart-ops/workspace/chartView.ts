@@ -62,12 +62,15 @@ export function applyViewOp(chartIndex: number, op: ViewOp): ViewSnapshot | Prom
 
 /** Throws when the chart has none, or when the user has opened something else on it meanwhile. */
 export async function loadEarlierBars(chart: HostedChart, timeMs: number): Promise<void> {
+  const isWanted = whileSeriesStays(chart)
+  if ((await loadBackTo(chart, timeMs, { isWanted })) !== 'overtaken') return
+  throw new ChartOpError(isWanted() ? 'chart_unavailable' : 'chart_changed')
+}
+
+function whileSeriesStays(chart: HostedChart): () => boolean {
   const { chartIndex } = chart
   const series = chartSeriesOf(workspace(), chartIndex)
-  const isWanted = () =>
-    mountedChart(chartIndex) === chart && isSameJson(chartSeriesOf(workspace(), chartIndex), series)
-  if (await loadBackTo(chart, timeMs, { isWanted })) return
-  throw new ChartOpError(isWanted() ? 'chart_unavailable' : 'chart_changed')
+  return () => mountedChart(chartIndex) === chart && isSameJson(chartSeriesOf(workspace(), chartIndex), series)
 }
 
 /** Whether somebody has chosen another timeframe since, which an undo leaves alone. */
@@ -102,8 +105,11 @@ export async function restoreView(
   const timeframe = chartTimeframeOf(workspace(), chartIndex)
   if (timeframes && !(await waitForChartTimeframe(chartIndex, timeframe, { timeoutMs, signal }))) return false
   const chart = mountedChart(chartIndex)
-  if (!visibleRange(chart)) return false
-  showRange(chart!, range)
+  if (!chart || !visibleRange(chart)) return false
+  // The chart may have read its series anew since, and then has only the newest bars.
+  const reach = await loadBackTo(chart, range.from, { isWanted: whileSeriesStays(chart) })
+  if (reach !== 'reached') return false
+  showRange(chart, range)
   return true
 }
 
