@@ -96,7 +96,13 @@ test('a share at its lower limit falls in every minute, and no two labels of its
   const openMs = Date.parse('2026-01-27T09:31+08:00')
   const bars = [0, 1, 2].map((minute) => ({
     time: openMs + minute * MINUTE_MS,
-    ...{ open: 2.09, high: 2.09, low: 2.09, close: 2.09, volume: 100, turnover: 209, quantityKnown: true },
+    open: 2.09,
+    high: 2.09,
+    low: 2.09,
+    close: 2.09,
+    volume: 100,
+    turnover: 209,
+    quantityKnown: true,
   }))
   const picture = { bars, earlierBars: [], sessionOpens: new Map(), prevClose: 2.1, dayCount: 1 }
   const { series, yAxis } = optionOf(symbol, picture)
