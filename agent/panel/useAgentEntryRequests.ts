@@ -50,7 +50,9 @@ export function useAgentEntryRequests({ controller, isBlocked, focusInput }: Pan
     const isOthers = userId !== undefined && request.userId !== null && request.userId !== userId
     // What a guest asked waits for the sign-in, but an analysis runs only for whoever has asked for it.
     const isGuestsAnalysis = userId !== undefined && request.userId === null && request.kind === 'one-click'
-    if (isOthers || isGuestsAnalysis || Date.now() - request.requestedAt > LONGEST_WAIT_MS) {
+    // After the answer, the chart may be another one than the user has asked about.
+    const isLateAnalysis = isAnswering && request.kind === 'one-click' && !request.target && !request.entry
+    if (isOthers || isGuestsAnalysis || isLateAnalysis || Date.now() - request.requestedAt > LONGEST_WAIT_MS) {
       consumeAgentRequest(request)
       return undefined
     }

@@ -21,7 +21,7 @@ import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
+import { openStockPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -33,6 +33,7 @@ import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { openLookedUpSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { askAboutNews, resolveTopicStock } from './askAboutNews.ts'
 import { NewsItemRow } from './NewsItemRow.tsx'
 import { NEWS_CATEGORIES, newsQueryKey, type NewsCategory } from './newsQuery.ts'
@@ -86,7 +87,7 @@ function News({ visible }: { visible: boolean }) {
   const news = useNews(query, { enabled: visible, isReading })
 
   const openTopic = useCallback((chosen: NewsTopic) => {
-    if (chosen.type === 'stock') return void openTopicStock(chosen)
+    if (chosen.type === 'stock') return openTopicStock(chosen)
     setTopic(chosen)
     setSearching(false)
   }, [])
@@ -238,8 +239,8 @@ export function NewsSkeleton({ label }: { label: string }) {
   )
 }
 
-async function openTopicStock(topic: NewsTopic): Promise<void> {
-  openResolvedStockOrPicker(await resolveTopicStock(topic))
+function openTopicStock(topic: NewsTopic): void {
+  void openLookedUpSymbol(() => resolveTopicStock(topic), { onMissing: openStockPicker })
 }
 
 function newsCodeOf(stock: StockInfo): string {

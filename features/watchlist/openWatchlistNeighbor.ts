@@ -4,6 +4,7 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { openingSymbolOf } from '#state/workspace/symbols/openSymbol.ts'
 import {
   buildSections,
   completeSectionOrder,
@@ -27,7 +28,7 @@ export async function openWatchlistNeighbor(key: 'ArrowUp' | 'ArrowDown'): Promi
   const sections = buildSections(stocks, completeSectionOrder(asStringList(watchlistMarketSectionOrder)))
   const items = group === ALL_GROUPS ? flattenSections(sections, readCollapsedSections()) : stocks.map(toStockItem)
   const rows = items.filter((item) => item.type === 'stock')
-  const current = selectCurrentStock(state)
+  const current = openingSymbolOf(state.activeChartIndex) ?? selectCurrentStock(state)
   const index = rows.findIndex(({ stock }) => isSameInstrument(stock, current))
   await openNextStock(
     rows.map(({ stock }) => stock),

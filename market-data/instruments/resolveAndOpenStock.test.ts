@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { connectDataService } from '#market-data/dataService.testing.ts'
+import { connectDataService, listedStock, pass } from '#market-data/dataService.testing.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { eventually } from '#tools/testing/eventually.ts'
 import { openStockByCode, resolveAndOpenStock } from './resolveAndOpenStock.ts'
@@ -15,4 +16,26 @@ test('a known reference opens on the chart, an unknown one opens the picker, and
   workspace().setStockPickerTab('etf')
   openStockByCode({ code: '999999', market: 'SH' })
   await eventually(() => expect(workspace()).toMatchObject({ stockPickerOpen: true, stockPickerTab: 'etf' }))
+})
+
+test('once another instrument has been opened, one that is still looked up neither shows nor asks', async () => {
+  await openWorkspace()
+  const service = connectDataService()
+  let release = () => {}
+  const held = new Promise<void>((resolve) => (release = resolve))
+  service.intercept(async (request, serve) => {
+    if (request.url.includes('00700') || request.url.includes('999999')) await held
+    return serve()
+  })
+  const known = listedStock('AAPL')
+  for (const { code, market } of [
+    { code: '00700', market: 'HK' },
+    { code: '999999', market: 'SH' },
+  ]) {
+    openStockByCode({ code, market })
+    await selectChartSymbol(known, { trusted: 'checked' })
+  }
+  release()
+  await pass(50)
+  expect(workspace()).toMatchObject({ currentSymbol: { code: 'AAPL' }, stockPickerOpen: false })
 })

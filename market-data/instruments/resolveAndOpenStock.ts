@@ -1,7 +1,6 @@
 // How a screen opens an instrument that it knows only by reference, as a news item does.
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { openLookedUpSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { catalogInstrumentToStockInfo } from './catalogInstrumentToStockInfo.ts'
 import { fetchInstrumentBindings } from './resolveInstrument.ts'
 
@@ -16,21 +15,30 @@ export function openStockByCode({ code, market }: { code: string; market: string
 }
 
 export function resolveAndOpenStock(reference: InstrumentReference, signal?: AbortSignal): void {
-  void fetchInstrumentBindings(reference, signal).then((row) => {
-    if (!signal?.aborted) openResolvedStockOrPicker(row && catalogInstrumentToStockInfo(row))
-  })
+  if (signal?.aborted) return
+  const onMissing = () => signal?.aborted || openStockPicker()
+  void openLookedUpSymbol(
+    async (open) => {
+      const row = await fetchInstrumentBindings(reference, signal ? AbortSignal.any([signal, open]) : open)
+      return row && !signal?.aborted ? catalogInstrumentToStockInfo(row) : null
+    },
+    { onMissing },
+  )
 }
 
 /** Returns whether the catalogue has the instrument. Where it doesn't, nothing changes. */
 export async function openInstrumentById(instrumentId: string): Promise<boolean> {
-  const row = await fetchInstrumentBindings({ displaySymbol: '', market: '', instrumentId })
-  const stock = row && catalogInstrumentToStockInfo(row)
-  if (stock) void selectChartSymbol(stock)
-  return Boolean(stock)
+  return new Promise((resolve) => {
+    void openLookedUpSymbol(async (signal) => {
+      const row = await fetchInstrumentBindings({ displaySymbol: '', market: '', instrumentId }, signal)
+      if (!signal.aborted) resolve(row !== null)
+      return row && catalogInstrumentToStockInfo(row)
+      // Another one that was opened since needs no message about this one.
+    }).finally(() => resolve(true))
+  })
 }
 
-/** Without an instrument, the picker opens, so that the user can look for it. */
-export function openResolvedStockOrPicker(stock?: StockInfo | null): void {
-  if (stock) void selectChartSymbol(stock)
-  else useAppStore.getState().openStockPicker('select')
+/** For an instrument that nobody has found, so that the user can look for it. */
+export function openStockPicker(): void {
+  useAppStore.getState().openStockPicker('select')
 }

@@ -71,6 +71,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
   const { problems, setProblems, warnings } = useChecksOf(code)
   const saving = useRef<Promise<string | undefined>>(undefined)
+  const [isSaving, setSaving] = useState(false)
   const [isPhone] = useState(isPhoneLayout)
   const editor = useScriptCodeEditor(problems, !isPhone, warnings)
   const { handleSaveRef } = editor
@@ -91,7 +92,12 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
 
   /** Resolves to the reason when the script could not be saved. */
   function save(name = title.trim()): Promise<string | undefined> {
-    return (saving.current ??= write(name).finally(() => (saving.current = undefined)))
+    if (saving.current) return saving.current
+    setSaving(true)
+    return (saving.current = write(name).finally(() => {
+      saving.current = undefined
+      setSaving(false)
+    }))
   }
 
   async function saveOnLeaving(): Promise<void> {
@@ -120,6 +126,8 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   }
 
   async function close(): Promise<void> {
+    // What is being saved can't be taken back any more.
+    if (isSaving) return
     if (!isChanged || (await askToDiscardScript({ confirmText: t('configUi.indicator.editor.discard') }))) onClose()
   }
 
@@ -134,9 +142,9 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
             <DialogDescription>
               {t('configUi.indicator.editor.meta', { count: code.split('\n').length })}
             </DialogDescription>
-            <DialogCloseButton />
+            <DialogCloseButton disabled={isSaving} />
           </DialogHeader>
-          <div className="script-editor-modal__name">
+          <div className="script-editor-modal__name" inert={isSaving}>
             <Input
               data-autofocus
               fullWidth
@@ -171,10 +179,10 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
           )}
           <DialogFooter>
             <Problems errors={problems} warnings={warnings} />
-            <Button variant="secondary" onClick={() => void close()}>
+            <Button variant="secondary" disabled={isSaving} onClick={() => void close()}>
               {t('common.cancel')}
             </Button>
-            <Button variant="primary" onClick={() => void save()}>
+            <Button variant="primary" loading={isSaving} onClick={() => void save()}>
               {t('configUi.indicator.editor.save')}
             </Button>
           </DialogFooter>

@@ -15,7 +15,7 @@ import { PublishScriptPage } from '#scripts/community/publishing/PublishScriptPa
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { AuthorPage } from './AuthorPage.tsx'
-import { openScriptGallery, useGalleryStore, type GalleryTab } from './galleryStore.ts'
+import { mayCloseGallery, openScriptGallery, useGalleryStore, type GalleryTab } from './galleryStore.ts'
 import { installGalleryScript, openInStudio, useInstallingMarker } from './installGalleryScript.ts'
 import { BuiltinTemplatesTab } from './tabs/BuiltinTemplatesTab.tsx'
 import { CommunityTab, FavoritesTab, SharedWithMeTab } from './tabs/communityTabs.tsx'
@@ -57,7 +57,7 @@ interface ScriptGalleryModalProps {
 function ScriptGalleryModal({ visible, onClose, ...start }: ScriptGalleryModalProps) {
   const { t } = useI18n()
   return (
-    <Dialog open={visible} onOpenChange={onClose}>
+    <Dialog open={visible} onOpenChange={() => mayCloseGallery() && onClose()}>
       <DialogContent size="lg" className="script-gallery" fillsNarrowWindow>
         <DialogHeader>
           <DialogTitle>{t('shellUi.globalModals.fallbackScriptGallery')}</DialogTitle>

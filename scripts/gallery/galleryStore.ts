@@ -1,5 +1,6 @@
 // What the workbench knows of the gallery. The page's first script holds this file, so it imports nothing of the scripts.
 import { create } from 'zustand'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 export type GalleryTab = 'templates' | 'myCustom' | 'community' | 'favorites' | 'shared' | 'published'
@@ -25,4 +26,18 @@ export function openScriptGallery(request: GalleryRequest = {}): void {
 
 export function closeScriptGallery(): void {
   useGalleryStore.setState({ request: null })
+}
+
+let holders = 0
+
+/** While something is sent that can't be taken back, closing the gallery would look like taking it back. */
+export function holdGalleryOpen(): Release {
+  holders++
+  return () => {
+    holders--
+  }
+}
+
+export function mayCloseGallery(): boolean {
+  return holders === 0
 }

@@ -13,7 +13,7 @@ import { communityKindLabels } from '#scripts/community/communityLabels.ts'
 import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
-import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'
+import { loadScriptIntoStudio, numberStudioClick, type StudioScript } from '#scripts/studio/studioCommands.ts'
 import { localizedBuiltinTemplates } from '#scripts/templates/localizeScriptTemplate.ts'
 import { closeScriptGallery } from './galleryStore.ts'
 
@@ -42,14 +42,15 @@ export async function installGalleryScript(id: string): Promise<void> {
 }
 
 /** The gallery stays open when the user keeps the editor's unsaved text. */
-export async function openInStudio(script: StudioScript): Promise<boolean> {
-  const isLoaded = await loadScriptIntoStudio(script)
+export async function openInStudio(script: StudioScript, clickNo?: number): Promise<boolean> {
+  const isLoaded = await loadScriptIntoStudio(script, undefined, clickNo)
   if (isLoaded) closeScriptGallery()
   return isLoaded
 }
 
 async function installFromCommunity(scriptId: string): Promise<void> {
   const isSameAccount = watchAccount()
+  const clickNo = numberStudioClick()
   const detail = await fetchScriptDetail(scriptId)
   if (!isSameAccount()) return
   const code = detail.script?.code
@@ -57,7 +58,9 @@ async function installFromCommunity(scriptId: string): Promise<void> {
     await installCommunityScript({
       scriptId,
       completeLocalImport: () =>
-        detail.kind === 'strategy' ? openInStudio({ code, name: detail.title }) : installIndicator(detail, code),
+        detail.kind === 'strategy'
+          ? openInStudio({ code, name: detail.title }, clickNo)
+          : installIndicator(detail, code),
     })
   } else if (detail.sourceVisible) notify.error(t('accountUi.community.gallery.emptyCode'))
   else notify.info(t('accountUi.community.gallery.closedSourceNoCode'))

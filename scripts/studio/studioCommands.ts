@@ -21,6 +21,14 @@ export interface StudioScript {
   scriptId?: string
 }
 
+let clickCount = 0
+let shownClickNo = 0
+
+/** For a script that has still to be fetched: one that comes after the script of a later click no longer replaces it. */
+export function numberStudioClick(): number {
+  return ++clickCount
+}
+
 export function openStudio(): void {
   useScriptStore.getState().setEditorVisible(true)
 }
@@ -39,7 +47,9 @@ export async function loadScriptIntoStudio(
     message: t('scriptStudio.fileOps.loadTemplateDirtyMessage'),
     confirmText: t('scriptStudio.fileOps.load'),
   },
+  clickNo = numberStudioClick(),
 ): Promise<boolean> {
+  if (clickNo < shownClickNo) return false
   // The script that is open already keeps the edits that have not been saved yet.
   if (script.scriptId === undefined || script.scriptId !== useScriptStore.getState().currentScriptId) {
     const context = persistenceManager.captureNamespaceContext()
@@ -47,6 +57,7 @@ export async function loadScriptIntoStudio(
     if (!(await confirmDiscardScriptChanges(question)) || !persistenceManager.isCurrent(context)) return false
     replaceEditorScript(script)
   }
+  shownClickNo = clickNo
   openStudio()
   return true
 }

@@ -121,11 +121,21 @@ export class WatchlistEdit {
 
   /**
    * Notes the items as unsent while `send` runs, so that the next load sends them if the page closes or the user
-   * changes first. `send` returns the symbols that the service didn't take. Signed out, the notes simply stay.
+   * changes first. `leftGroupsOf` gives the groups that an item has just left. `send` returns the symbols that the
+   * service didn't take. Signed out, the notes simply stay.
    */
-  async whileUnsent(stocks: readonly StockInfo[], send: () => Promise<readonly string[]>): Promise<void> {
+  async whileUnsent(
+    stocks: readonly StockInfo[],
+    send: () => Promise<readonly string[]>,
+    leftGroupsOf: (symbol: string) => readonly string[] = () => [],
+  ): Promise<void> {
     const unsentBefore = new Set(listUnsentItems().map(({ symbol }) => symbol))
-    const notes = markWatchlistDirty(stocks.map((stock) => this.describe(stock)))
+    const notes = markWatchlistDirty(
+      stocks.map((stock) => {
+        const item = this.describe(stock)
+        return { ...item, leftGroupIds: leftGroupsOf(item.symbol) }
+      }),
+    )
     const notTaken = await send()
     if (!this.isCurrent) return
     const settled = this.isSignedIn ? notes : notes.filter(({ symbol }) => notTaken.includes(symbol))

@@ -7,6 +7,7 @@ import { noAnswer, refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { TestDevice } from '#state/persistence/storage.testing.ts'
 import { collectToasts, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { ensureWatchlistSyncMetaLoaded } from './server/watchlistOutbox.ts'
 import { whenEditsSettled } from './WatchlistEdit.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS, watchlistEntryKey } from './watchlistItems.ts'
 
@@ -314,4 +315,37 @@ test('memberships of undefined groups get placeholders', async () => {
     'g1 Untitled group 1',
     'g2 Untitled group 2',
   ])
+})
+
+test('a reload in the middle leaves groups as they were changed', async () => {
+  const { account, page } = await signedInWith('AAPL', 'MSFT', 'NVDA')
+  workspace().addWatchlistGroup('Tech')
+  workspace().addWatchlistGroup('Chips')
+  const [tech, chips] = workspace().watchlistGroups.map(({ id }) => id) as [string, string]
+  for (const symbol of ['AAPL', 'NVDA']) workspace().toggleStockGroup(symbol, tech)
+  workspace().toggleStockGroup('NVDA', chips)
+  await whenEditsSettled()
+
+  // The service hears of none of these changes before the page has gone.
+  page.answer('watchlist', ({ init: { method = 'GET' } }, pass) => (method === 'GET' ? pass() : new Promise(() => {})))
+  workspace().removeWatchlistGroup(tech)
+  workspace().toggleStockGroup('MSFT', chips)
+  // Both are noted on the device.
+  await ensureWatchlistSyncMetaLoaded()
+  page.answer('watchlist', (_, pass) => pass())
+  await page.reload()
+  expect(workspace().watchlistGroups.map(({ name }) => name)).toEqual(['Chips'])
+  const groupsOf = Object.fromEntries((await entriesOf(account)).map(({ symbol, groupIds }) => [symbol, groupIds]))
+  expect(groupsOf).toMatchObject({ AAPL: [], MSFT: [chips], NVDA: [chips] })
+})
+
+test('of several moves that fail, the rows go back to the order of the service, and the user is told once', async () => {
+  const { page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA')
+  page.answer('watchlist', ({ body }, pass) => (body ? noAnswer() : pass()))
+  workspace().reorderWatchlist(0, 2)
+  workspace().reorderWatchlist(0, 1)
+  workspace().addToWatchlist(usStock('TSLA'))
+  await whenEditsSettled()
+  expect(shown()).toEqual(['AAPL', 'MSFT', 'NVDA'])
+  expect(toasts.filter((toast) => /order/.test(toast))).toHaveLength(1)
 })

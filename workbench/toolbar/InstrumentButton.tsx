@@ -21,19 +21,19 @@ export function InstrumentButton({ showsCode = false }) {
   const chartTitleOf = useChartInstrumentTitle(useAppStore((state) => state.activeChartIndex))
   const isNarrow = useIsNarrow()
   const shortcutText = useShortcutText('OPEN_STOCK_PICKER_F7')
-  const opening = useOpenIndicatorStore((state) => state.opening)
+  const { isWaiting, opening } = useOpenIndicatorStore()
   const shown = useAppStore(selectShownStock)
   const symbol = opening ?? shown
   const { title, subtitle } = symbol
     ? (opening ? titleOf : chartTitleOf)(symbol)
     : { title: t('shellUi.chartGrid.chooseInstrument'), subtitle: '' }
-  const spinner = opening && <Spinner size="sm" decorative />
+  const spinner = isWaiting && <Spinner size="sm" decorative />
   const button = {
     'aria-label': symbol
       ? t('shellUi.chartGrid.instrumentAria', { name: isNarrow ? `${title} ${subtitle}`.trim() : title })
       : title,
     'data-guide-target': 'stock-picker-btn',
-    'aria-busy': opening !== null,
+    'aria-busy': isWaiting,
     onPointerEnter: STOCK_PICKER_SCREEN.preload,
     onClick: () => requestStockPicker(),
   }
@@ -41,7 +41,7 @@ export function InstrumentButton({ showsCode = false }) {
   if (isNarrow) {
     return (
       <button type="button" className="instrument-headline" {...button}>
-        <strong>{title}</strong> {spinner ?? <Icon icon={ChevronDown} aria-hidden />}
+        <strong>{title}</strong> {spinner || <Icon icon={ChevronDown} aria-hidden />}
         {subtitle && <small>{subtitle}</small>}
       </button>
     )
@@ -52,7 +52,7 @@ export function InstrumentButton({ showsCode = false }) {
       <Button
         variant="ghost"
         className="bar-button instrument-button"
-        icon={spinner ?? <Icon icon={Search} />}
+        icon={spinner || <Icon icon={Search} />}
         {...button}
       >
         <strong>{title}</strong> {showsCode && subtitle}

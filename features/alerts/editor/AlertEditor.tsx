@@ -67,8 +67,11 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
   const [openedForm] = useState(channels.form)
   const hasNewChannels = channels.form !== openedForm
   const isChanged = draft !== opened || hasNewChannels
+  const [isSaving, setSaving] = useState(false)
 
   async function close(): Promise<void> {
+    // What is being saved can't be taken back any more.
+    if (isSaving) return
     const question = { title: t('alertsPanel.unsaved'), confirmText: t('configUi.indicator.editor.discard') }
     if (!isChanged || (await askToDiscardChanges(question))) onClose()
   }
@@ -85,6 +88,8 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
               channels={channels}
               isChanged={isChanged}
               hasNewChannels={hasNewChannels}
+              isSaving={isSaving}
+              setSaving={setSaving}
               onCancel={() => void close()}
               onClose={onClose}
             />
@@ -108,18 +113,20 @@ interface EditorProps extends DraftProps {
   channels: AlertChannelSettings
   isChanged: boolean
   hasNewChannels: boolean
+  isSaving: boolean
+  setSaving: (isSaving: boolean) => void
   /** Asks first when there are changes. */
   onCancel: () => void
   onClose: () => void
 }
 
-function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, onCancel, onClose }: EditorProps) {
+function Editor({ isChanged, hasNewChannels, isSaving, setSaving, onCancel, onClose, ...subject }: EditorProps) {
+  const { opened, draft, change, channels } = subject
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const { edited, stock, mode, picks, timeframe } = draft
   const quote = useShownQuote(stock)
   const [hasTried, setTried] = useState(false)
-  const [isSaving, setSaving] = useState(false)
   const [showsChannels, setShowsChannels] = useState(false)
   const { form } = channels
   const decimals = priceDecimalsOf(stock)
@@ -196,9 +203,9 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
             {titleOf(stock).title} {quote?.price.toFixed(decimals)}
           </span>
         </DialogTitle>
-        <DialogCloseButton />
+        <DialogCloseButton disabled={isSaving} />
       </DialogHeader>
-      <DialogBody className="alert-editor__body">
+      <DialogBody className="alert-editor__body" inert={isSaving}>
         <AlertConditionPicker
           picks={picks}
           defaultPrice={priceEntry(quote?.price, decimals)}
@@ -236,7 +243,7 @@ function Editor({ opened, draft, change, channels, isChanged, hasNewChannels, on
         ) : (
           <p className="alert-editor__summary">{!problem && count === 1 && summarizePicks(picks, timeframe)}</p>
         )}
-        <Button variant="secondary" onClick={onCancel}>
+        <Button variant="secondary" disabled={isSaving} onClick={onCancel}>
           {t('common.cancel')}
         </Button>
         <Button type="submit" form={FORM_ID} variant="primary" loading={isSaving} data-guide-target="alert-create-btn">

@@ -15,7 +15,7 @@ import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { openLookedUpSymbol } from '#state/workspace/symbols/openSymbol.ts'
 
 export interface AlertSymbolGroup {
   key: string
@@ -46,10 +46,10 @@ export function AllAlerts({ onOpened }: { onOpened: () => void }) {
 
   async function open({ key, code }: AlertSymbolGroup): Promise<void> {
     if (key !== currentKey) {
-      await resolveInstrumentId({ code }).catch(() => undefined)
-      const stock = stockOfCode(code)
-      // Without the catalogue the record is a guess, which the workspace must not keep.
-      await selectChartSymbol(stock, { transient: !stock.name })
+      await openLookedUpSymbol(async (signal) => {
+        await resolveInstrumentId({ code }, signal).catch(() => undefined)
+        return stockOfCode(code)
+      })
     }
     if (symbolCodeKey(selectCurrentStock(useAppStore.getState())) !== key) return
     onOpened()

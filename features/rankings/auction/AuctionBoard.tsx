@@ -24,14 +24,14 @@ import { SortHeader } from '#features/rankings/SortHeader.tsx'
 import { useKeptChoice } from '#features/rankings/useKeptChoice.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
-import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
+import { openStockPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { openLookedUpSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import {
   arrangeAuction,
   AUCTION_VIEWS,
@@ -221,10 +221,10 @@ const AuctionRowView = memo(function AuctionRowView({ row, rank, known, onAsk }:
 
 /** The intraday view is the whole workspace's, so the chart keeps its timeframe where the main one has no such view. */
 async function openIntraday(tsCode: string, known: StockInfo | undefined): Promise<void> {
-  const stock = known ?? (await resolveListedShare(tsCode))
-  if (!stock) return openResolvedStockOrPicker()
-  if ((await selectChartSymbol(stock)) !== 'opened') return
-  const { activeChartIndex, currentSymbol, setChartSessionTimeframe } = useAppStore.getState()
+  const { activeChartIndex } = useAppStore.getState()
+  const lookUp = async () => known ?? resolveListedShare(tsCode)
+  if ((await openLookedUpSymbol(lookUp, { onMissing: openStockPicker })) !== 'opened') return
+  const { currentSymbol, setChartSessionTimeframe } = useAppStore.getState()
   if (isTimeframeSupported(currentSymbol, 'intraday')) {
     setChartSessionTimeframe(chartIdOf(activeChartIndex), 'intraday')
   }

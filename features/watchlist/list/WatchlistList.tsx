@@ -21,6 +21,8 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
 import { watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openingSymbolOf } from '#state/workspace/symbols/openSymbol.ts'
 import type { HeaderItem, StockItem } from './marketSections.ts'
 import { useSortable } from './useSortable.ts'
 import { WatchlistRow } from './WatchlistRow.tsx'
@@ -86,7 +88,10 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
 
   function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): void {
     const stocks = rows.map(({ stock }) => stock)
-    void openNextStock(stocks, activeRow?.index ?? -1, key)
+    // Pressed quickly, the keys count from the one that is on its way.
+    const opening = openingSymbolOf(useAppStore.getState().activeChartIndex)
+    const index = opening ? stocks.findIndex((stock) => isSameInstrument(stock, opening)) : (activeRow?.index ?? -1)
+    void openNextStock(stocks, index, key)
   }
   useShortcut('WATCHLIST_PREV', () => openNeighbor('ArrowUp'))
   useShortcut('WATCHLIST_NEXT', () => openNeighbor('ArrowDown'))

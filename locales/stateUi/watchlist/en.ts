@@ -12,6 +12,7 @@ export default {
   clearGroupPending: 'The group is cleared here. Your other devices follow once the service can be reached.',
   batchPartialRecovered:
     'Only some of the instruments could be removed, so all of them are back on the list. Try again.',
+  orderNotSaved: 'The new order was not saved. The rows are back where they were.',
   groupsNotSaved: 'The change of groups did not reach the service and was undone. Try again.',
   loadNetworkFailed: 'The watchlist could not be synced. The list on this device is unchanged.',
   deletePendingNotice: 'Some removals are waiting to be synced. This is the list on this device.',

@@ -11,6 +11,7 @@ export default {
   clearGroupFailed: 'グループを空にできなかったため、銘柄はリストに残っています。再試行してください。',
   clearGroupPending: 'この端末でグループを空にしました。接続が戻るとほかの端末にも反映されます。',
   batchPartialRecovered: '一部の銘柄しか削除できなかったため、すべてリストに戻しました。再試行してください。',
+  orderNotSaved: '並べ替えを保存できませんでした。元の順序に戻しました。',
   groupsNotSaved: 'グループの変更を同期できなかったため、元に戻しました。再試行してください。',
   loadNetworkFailed: 'ウォッチリストを同期できませんでした。この端末のリストはそのままです。',
   deletePendingNotice: '一部の削除が同期待ちです。この端末のリストを表示しています。',

@@ -11,6 +11,7 @@ export default {
   clearGroupFailed: '그룹을 비우지 못해 종목이 목록에 남아 있습니다. 다시 시도하세요.',
   clearGroupPending: '이 기기에서 그룹을 비웠습니다. 연결되면 다른 기기에도 반영됩니다.',
   batchPartialRecovered: '일부 종목만 삭제되어 모두 목록에 되돌렸습니다. 다시 시도하세요.',
+  orderNotSaved: '새 순서를 저장하지 못해 이전 순서로 되돌렸습니다.',
   groupsNotSaved: '그룹 변경을 동기화하지 못해 되돌렸습니다. 다시 시도하세요.',
   loadNetworkFailed: '관심종목을 동기화하지 못했습니다. 이 기기의 목록은 그대로입니다.',
   deletePendingNotice: '일부 삭제가 동기화 대기 중입니다. 이 기기의 목록을 표시합니다.',

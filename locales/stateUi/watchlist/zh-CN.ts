@@ -11,6 +11,7 @@ export default {
   clearGroupFailed: '未能清空分组，其中的标的仍在自选中。请重试。',
   clearGroupPending: '分组已在本机清空，连接恢复后会自动同步到其他设备。',
   batchPartialRecovered: '仅部分标的移除成功，已全部恢复到自选。请重试。',
+  orderNotSaved: '新的顺序未能保存，已恢复原来的顺序。',
   groupsNotSaved: '分组变更未能同步，已撤销。请重试。',
   loadNetworkFailed: '自选同步失败，本机列表未受影响。',
   deletePendingNotice: '部分移除操作等待同步，当前显示本机列表。',

@@ -11,6 +11,7 @@ export default {
   clearGroupFailed: '未能清空群組，其中的標的仍在自選中。請重試。',
   clearGroupPending: '群組已在本機清空，連線恢復後會自動同步到其他裝置。',
   batchPartialRecovered: '僅部分標的移除成功，已全部恢復到自選。請重試。',
+  orderNotSaved: '新的順序未能儲存，已恢復原來的順序。',
   groupsNotSaved: '群組變更未能同步，已復原。請重試。',
   loadNetworkFailed: '自選同步失敗，本機清單未受影響。',
   deletePendingNotice: '部分移除操作等待同步，目前顯示本機清單。',

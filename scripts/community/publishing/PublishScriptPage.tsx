@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -15,6 +15,7 @@ import { communityRequest } from '#scripts/community/communityRequest.ts'
 import { postOnce } from '#services/http/postOnce.ts'
 import { outdateTrending } from '#scripts/community/trendingCache.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { holdGalleryOpen } from '#scripts/gallery/galleryStore.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { ScriptFields } from './ScriptFields.tsx'
 import { ownLibrariesOf } from '#scripts/run/requests/savedLibraries.ts'
@@ -32,6 +33,7 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
   const form = useScriptForm({ ...script, tags: script.tags?.slice(0, COMMUNITY_LIMITS.tags) })
   const { run, isRunning } = useAction()
   const [refusal, setRefusal] = useState('')
+  useEffect(() => (isRunning ? holdGalleryOpen() : undefined), [isRunning])
 
   async function publish(): Promise<void> {
     const ownLibraries = ownLibrariesOf(script.code)
@@ -50,8 +52,8 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
   }
 
   return (
-    <CommunityPage title={t('accountUi.community.publish.title')} onBack={onBack}>
-      <div className="community-page__body">
+    <CommunityPage title={t('accountUi.community.publish.title')} onBack={() => isRunning || onBack()}>
+      <div className="community-page__body" inert={isRunning}>
         {script.publishedId && <InlineNotice tone="info">{t('accountUi.community.publish.again')}</InlineNotice>}
         <ScriptFields form={form} />
       </div>
@@ -61,7 +63,7 @@ export function PublishScriptPage({ script, onPublished, onBack }: PublishScript
         </InlineNotice>
       )}
       <DialogFooter>
-        <Button variant="secondary" onClick={onBack}>
+        <Button variant="secondary" disabled={isRunning} onClick={onBack}>
           {t('common.cancel')}
         </Button>
         <Button

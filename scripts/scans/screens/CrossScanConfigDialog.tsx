@@ -42,7 +42,9 @@ export function CrossScanConfigDialog() {
   const hasWatchlist = useAppStore((state) => state.watchlist.length > 0)
   const stocks = useAppStore(useShallow((state) => getGroupStocks(state, scan.crossScanGroupId)))
   const keys = stocks.map(watchlistEntryKey)
-  const [checked, setChecked] = useStateOf<ReadonlySet<string>>([scan.crossScanGroupId, ...keys].join(), new Set(keys))
+  const [chosen, setChecked] = useStateOf<ReadonlySet<string> | null>(scan.crossScanGroupId, null)
+  // Until one is changed, all are ticked, also those that come later.
+  const checked = chosen ?? new Set(keys)
   const ticked = stocks.filter((stock) => checked.has(watchlistEntryKey(stock)))
   const effectiveStocks = ticked.length > 0 ? ticked : stocks
   const choices = settleScanChoices(scan.choices, effectiveStocks)

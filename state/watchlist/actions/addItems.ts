@@ -13,6 +13,7 @@ import { isSameGroupSet, mergeWatchlistItemMetadata, watchlistEntryKey } from '#
 import { forgetExplicitClear } from '#state/watchlist/watchlistRecovery.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { sendOrder, watchMoves } from './moveItem.ts'
 
 /** "ok" says that the item is in the list. Its write to the service may still be running. */
 export type WatchlistAddResult = 'ok' | 'duplicate' | 'no-data'
@@ -197,6 +198,7 @@ function joinKnown(known: WatchedItem, fresh: StockInfo, groupIds: string[]): Wa
 async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBatchAddResult): Promise<string[]> {
   /** A service that has let one request time out would do so with each of hundreds, while the user waits. */
   let timeout: HttpError | undefined
+  const hasMoved = watchMoves()
   for (const step of steps) {
     const { before, after, order } = step
     try {
@@ -220,6 +222,8 @@ async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBa
   }
   const stepOf = new Map(steps.map((step) => [step.after.symbol, step]))
   edit.rewrite((item) => settleStep(item, stepOf.get(item.symbol)))
+  // An order that named an entry before the service had it has said nothing about it.
+  if (hasMoved()) await sendOrder(edit, edit.state.watchlist).catch(() => {})
   return steps.filter(({ hasFailed }) => hasFailed).map(({ after }) => after.symbol)
 }
 

@@ -104,10 +104,17 @@ function regroup(
     }
   }
   const stocks = items.map(({ stock }) => stock)
-  const sent = edit.whileUnsent(stocks, async () => {
-    if (edit.isSignedIn) await Promise.all(items.map(send))
-    return [...failures.keys(), ...leftOut]
-  })
+  const leftGroups = new Map(
+    items.map(({ symbol, groupIds }) => [symbol, groupIds.filter((id) => !nextGroups.get(symbol)!.includes(id))]),
+  )
+  const sent = edit.whileUnsent(
+    stocks,
+    async () => {
+      if (edit.isSignedIn) await Promise.all(items.map(send))
+      return [...failures.keys(), ...leftOut]
+    },
+    (symbol) => leftGroups.get(symbol) ?? [],
+  )
   const work = sent.then(() => {
     for (const error of failures.values()) {
       onFailure?.()

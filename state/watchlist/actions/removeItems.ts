@@ -12,7 +12,7 @@ import {
   type WatchlistFlushResult,
 } from '#state/watchlist/server/watchlistOutbox.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
-import { isInWatchlistGroup, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { isInWatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { forgetExplicitClear, markExplicitClear } from '#state/watchlist/watchlistRecovery.ts'
 
 /** How one kind of removal is named in the log and to the user. */
@@ -80,29 +80,6 @@ export async function flushDeletionsWithRecovery(
   }
   if (showsToast) edit.warn('stateUi.watchlist.batchPartialRecovered')
   return result
-}
-
-export function moveItem(edit: WatchlistEdit, from: number, to: number, tracker?: WatchlistCompletionTracker): void {
-  const before = edit.state.watchlist
-  const moved = before[from]
-  if (from === to || !moved || !before[to]) return tracker?.onComplete(Promise.resolve())
-  const watchlist = before.toSpliced(from, 1).toSpliced(to, 0, moved)
-  edit.commit({ watchlist })
-  edit.finish(sendOrder(edit, watchlist, watchlistEntryKey(moved), from), tracker)
-}
-
-async function sendOrder(edit: WatchlistEdit, watchlist: StockInfo[], movedSymbol: string, from: number) {
-  if (!edit.isSignedIn) return
-  try {
-    await watchlistApi.reorder(watchlist.map((stock, order) => ({ symbol: watchlistEntryKey(stock), order })))
-  } catch (error) {
-    log.warn('reorderWatchlist API 失败，回滚内存:', messageOf(error))
-    // Only this move is taken back, since the list may have changed in other ways meanwhile.
-    const moved = edit.find(movedSymbol)
-    const others = edit.state.watchlist.filter((stock) => stock !== moved)
-    if (moved) edit.commit({ watchlist: others.toSpliced(from, 0, moved) })
-    throw error
-  }
 }
 
 function removeWhere(

@@ -18,6 +18,8 @@ export interface WatchedItem {
 /** It holds the whole item, because the tab that reconciles may not be the one whose list had it. */
 export interface UnsentItem extends WatchedItem {
   changedAt: number
+  /** The groups that it has been taken out of, which the service may still have. */
+  leftGroupIds?: readonly string[]
 }
 
 export interface WatchlistDeletionEntry extends WatchedItem {
@@ -45,9 +47,10 @@ export function normalizeWatchlistSyncMeta(stored: unknown): WatchlistSyncMeta {
     dirty: raw['dirty'] === true,
     lastMutationAt: numberOrZero(raw['lastMutationAt']),
     lastReconciledAt: numberOrZero(raw['lastReconciledAt']),
-    unsentItems: readEntries(raw['unsentItems'], (item, { changedAt }) => ({
+    unsentItems: readEntries(raw['unsentItems'], (item, { changedAt, leftGroupIds }) => ({
       ...item,
       changedAt: numberOrZero(changedAt),
+      ...(Array.isArray(leftGroupIds) && { leftGroupIds: readGroupIds(leftGroupIds) }),
     })),
     deletionOutbox: readEntries(raw['deletionOutbox'], readDeletion),
   }
@@ -89,7 +92,7 @@ function readEntries<Entry extends WatchedItem>(
     const item = {
       symbol: trimmedText(symbol) || key.trim(),
       stock,
-      groupIds: Array.isArray(groupIds) ? groupIds.filter((id) => typeof id === 'string' && id !== '') : [],
+      groupIds: Array.isArray(groupIds) ? readGroupIds(groupIds) : [],
       ...(isFiniteNumber(addedAt) && { addedAt }),
     }
     return complete(item, raw) ?? []
@@ -102,6 +105,10 @@ function readDeletion(item: WatchedItem, raw: Record<string, unknown>): Watchlis
   if (!isFiniteNumber(deletedAt) || deletedAt <= 0) return undefined
   const order = Math.max(0, Math.trunc(numberOrZero(raw['order'])))
   return { ...item, order, deletedAt, ...(typeof batchId === 'string' && batchId !== '' && { batchId }) }
+}
+
+function readGroupIds(ids: unknown[]): string[] {
+  return ids.filter((id): id is string => typeof id === 'string' && id !== '')
 }
 
 function isStock(raw: unknown): raw is StockInfo {

@@ -5,7 +5,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { WatchlistItem } from '#packages/core/wire/watchlist.ts'
 import type { WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
-import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { isSameGroupSet, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { groupIdsOfItem, watchlistApi, type WatchlistAddOptions } from './watchlistApi.ts'
 import { clearWatchlistDirty, listWatchlistDeletions } from './watchlistOutbox.ts'
 import type { UnsentItem, WatchedItem } from './WatchlistSyncMeta.ts'
@@ -54,20 +54,24 @@ export async function uploadMissingWatchlistItems(
   }
 }
 
-/** An item keeps the groups that it has at the service, since another device may have given it those. */
+/**
+ * An item keeps the groups that it has at the service, since another device may have given it those, but for the ones that
+ * it has left here.
+ */
 async function pushMissingGroupMemberships(
   edit: WatchlistEdit,
-  items: readonly WatchedItem[],
+  items: readonly UnsentItem[],
   serverItems: readonly WatchlistItem[],
 ): Promise<void> {
   const known = indexBySymbol(serverItems)
-  for (const { symbol, groupIds } of items) {
+  for (const { symbol, groupIds, leftGroupIds = [] } of items) {
     edit.assertCurrent()
     const serverItem = known.get(upperText(symbol))
     if (!serverItem) continue
     const serverGroupIds = groupIdsOfItem(serverItem)
-    const missing = groupIds.filter((id) => !serverGroupIds.includes(id))
-    if (missing.length > 0) await watchlistApi.setGroups(serverItem.symbol, [...serverGroupIds, ...missing])
+    const kept = serverGroupIds.filter((id) => !leftGroupIds.includes(id))
+    const wanted = [...new Set([...kept, ...groupIds])]
+    if (!isSameGroupSet(wanted, serverGroupIds)) await watchlistApi.setGroups(serverItem.symbol, wanted)
   }
 }
 

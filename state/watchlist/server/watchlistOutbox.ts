@@ -17,7 +17,6 @@ import {
   WATCHLIST_SYNC_META_KEY,
   without,
   type UnsentItem,
-  type WatchedItem,
   type WatchlistDeletionEntry,
   type WatchlistSyncMeta,
 } from './WatchlistSyncMeta.ts'
@@ -109,17 +108,27 @@ export function listWatchlistDeletions(): WatchlistDeletionEntry[] {
 }
 
 /** Returns the notes, which `clearWatchlistDirty` takes once the service has these items. */
-export function markWatchlistDirty(items: readonly WatchedItem[]): UnsentItem[] {
+export function markWatchlistDirty(items: readonly Omit<UnsentItem, 'changedAt'>[]): UnsentItem[] {
   const changedAt = nextStamp()
   const unsent = items.map((item) => ({ ...item, changedAt }))
   const mark: Change = (meta) => ({
     ...mutated(meta, changedAt),
-    unsentItems: { ...meta.unsentItems, ...bySymbol(unsent) },
+    unsentItems: {
+      ...meta.unsentItems,
+      ...bySymbol(unsent.map((item) => withLeftGroups(item, meta.unsentItems[item.symbol]))),
+    },
   })
   currentRecord()
     .update(mark, { keep: true })
     .catch((error) => log.warn('持久化 watchlist dirty 标记失败:', messageOf(error)))
   return unsent
+}
+
+/** Whatever an item had left before, it has still left, unless it has come back. */
+function withLeftGroups(item: UnsentItem, earlier: UnsentItem | undefined): UnsentItem {
+  const left = new Set([...(earlier?.leftGroupIds ?? []), ...(item.leftGroupIds ?? [])])
+  for (const id of item.groupIds) left.delete(id)
+  return { ...item, leftGroupIds: [...left] }
 }
 
 /** An item that was changed again since keeps its note. The mark goes with the last note. */

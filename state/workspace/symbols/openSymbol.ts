@@ -51,10 +51,23 @@ interface SelectSymbolOptions extends OpenSymbolOptions {
   trusted?: 'startup' | 'restore' | 'checked' | 'catalog'
 }
 
-/** Holds the symbol whose opening takes long enough to be shown. */
-export const useOpenIndicatorStore = create<{ opening: StockInfo | null }>(() => ({ opening: null }))
+interface OpenIndicator {
+  /** An opening takes long enough to be shown. */
+  isWaiting: boolean
+  /** Null while it is still being looked up. */
+  opening: StockInfo | null
+}
 
-let currentOpen: AbortController | undefined
+const NOTHING_OPENS: OpenIndicator = { isWaiting: false, opening: null }
+
+export const useOpenIndicatorStore = create<OpenIndicator>(() => NOTHING_OPENS)
+
+interface Open extends AbortController {
+  chartIndex?: number
+  symbol?: StockInfo
+}
+
+let currentOpen: Open | undefined
 let addressSymbol: StockInfo | undefined
 let confirmLeavingQuestion = () => Promise.resolve(true)
 
@@ -101,10 +114,7 @@ export async function openSymbolWithResolution(
   options: OpenSymbolOptions = {},
 ): Promise<OpenResult> {
   const { chartIndex = useAppStore.getState().activeChartIndex, transient } = options
-  abortSymbolOpen()
-  const open = (currentOpen = new AbortController())
-  const showOpening = () => open === currentOpen && useOpenIndicatorStore.setState({ opening: symbol })
-  const timer = setTimeout(showOpening, OPEN_INDICATOR_DELAY_MS)
+  const { open, end } = begin(chartIndex, symbol)
   try {
     const { status, instrumentId } = await resolveInstrumentStatus(symbol, options.resolver, open.signal)
     if (open.signal.aborted) return 'superseded'
@@ -119,9 +129,51 @@ export async function openSymbolWithResolution(
     if (open.signal.aborted || isAbortError(error)) return 'superseded'
     throw error
   } finally {
+    end()
+  }
+}
+
+/**
+ * Opens an instrument that has still to be looked up. From the call on, this is the newest open, on the chart that is active
+ * now. `onMissing` is called when `lookUp` finds none, unless another open has begun since.
+ */
+export async function openLookedUpSymbol(
+  lookUp: (signal: AbortSignal) => Promise<StockInfo | null | undefined>,
+  { onMissing, ...options }: SelectSymbolOptions & { onMissing?: () => void } = {},
+): Promise<OpenResult> {
+  const { chartIndex = useAppStore.getState().activeChartIndex } = options
+  const { open, end } = begin(chartIndex)
+  try {
+    const symbol = await lookUp(open.signal)
+    if (open.signal.aborted) return 'superseded'
+    // Without a name the record is a guess, which the workspace must not keep.
+    if (symbol) return await selectChartSymbol(symbol, { transient: !symbol.name, ...options, chartIndex })
+    onMissing?.()
+    return 'unresolved'
+  } catch (error) {
+    if (open.signal.aborted || isAbortError(error)) return 'superseded'
+    throw error
+  } finally {
+    end()
+  }
+}
+
+/** What the chart shows, or will as soon as it has been looked up. */
+export function openingSymbolOf(chartIndex: number): StockInfo | undefined {
+  return currentOpen?.chartIndex === chartIndex ? currentOpen.symbol : undefined
+}
+
+function begin(chartIndex: number, symbol?: StockInfo) {
+  abortSymbolOpen()
+  const open: Open = (currentOpen = Object.assign(new AbortController(), { chartIndex, ...(symbol && { symbol }) }))
+  const showOpening = () =>
+    open === currentOpen && useOpenIndicatorStore.setState({ isWaiting: true, opening: symbol ?? null })
+  const timer = setTimeout(showOpening, OPEN_INDICATOR_DELAY_MS)
+  const end = () => {
     clearTimeout(timer)
     if (open === currentOpen) endOpen()
   }
+  return { open, end }
 }
 
 /** Whether an instrument is still being looked up. Opening or checking another one would end that. */
@@ -203,7 +255,7 @@ function show(chartIndex: number, symbol: StockInfo, transient: Transience | und
 
 function endOpen(): void {
   currentOpen = undefined
-  if (useOpenIndicatorStore.getState().opening) useOpenIndicatorStore.setState({ opening: null })
+  if (useOpenIndicatorStore.getState().isWaiting) useOpenIndicatorStore.setState(NOTHING_OPENS)
 }
 
 function refuse(messageKey: string, symbol: StockInfo, { notify, label }: OpenSymbolOptions): 'unresolved' {

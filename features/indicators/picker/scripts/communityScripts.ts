@@ -13,7 +13,7 @@ import {
 } from '#scripts/community/communityInstallService.ts'
 import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
-import { loadScriptIntoStudio } from '#scripts/studio/studioCommands.ts'
+import { loadScriptIntoStudio, numberStudioClick } from '#scripts/studio/studioCommands.ts'
 import { toggleScript } from './pickerScripts.ts'
 
 const log = createLogger('IndicatorModal')
@@ -42,8 +42,9 @@ function setInstalling(scriptId: string, isInstalling: boolean): void {
 }
 
 export function openCommunityScriptInStudio(scriptId: string): Promise<void> {
+  const clickNo = numberStudioClick()
   return importWithCode(scriptId, async ({ title }, code) => {
-    const isLoaded = await loadScriptIntoStudio({ code, name: title })
+    const isLoaded = await loadScriptIntoStudio({ code, name: title }, undefined, clickNo)
     if (isLoaded) closeIndicatorPicker()
     return isLoaded
   })
