@@ -30,10 +30,11 @@ export function knownStockOf(instrumentId: string): StockInfo | undefined {
   return (known && catalogInstrumentToStockInfo(known)) ?? undefined
 }
 
-/** In how many decimals a price of the instrument is quoted. Undefined where nothing tells its market. */
+/** In how many decimals a price of the instrument is quoted. Undefined where nothing tells it, as of an unknown coin. */
 export function answerQuoteDecimals(price: number, instrumentId: string): number | undefined {
-  const { market, code } = knownStockOf(instrumentId) ?? instrumentOfId(instrumentId)
-  return market ? instrumentPriceDecimals(price, market, code) : undefined
+  const known = knownStockOf(instrumentId)
+  const { market, code } = known ?? instrumentOfId(instrumentId)
+  return market && (known || market !== 'FX') ? instrumentPriceDecimals(price, market, code) : undefined
 }
 
 /** The volume with its unit, as on the other screens. Answers count that of mainland shares in lots. */

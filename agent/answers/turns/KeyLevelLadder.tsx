@@ -55,7 +55,8 @@ export function KeyLevelLadder({
   }, [showsMarks, t])
 
   const prices = levels.map(({ price }) => price).concat(latestClose ?? [])
-  const decimals = answerQuoteDecimals(prices[0] ?? 0, instrumentId) ?? commonDecimals(prices)
+  const quoted = prices.flatMap((price) => answerQuoteDecimals(price, instrumentId) ?? [])
+  const decimals = quoted.length > 0 ? Math.max(...quoted) : commonDecimals(prices)
   const descending = levels.toSorted((a, b) => b.price - a.price)
   const above = latestClose === undefined ? descending : descending.filter(({ price }) => price >= latestClose)
   const row = (level: KeyLevel, index: number) => (

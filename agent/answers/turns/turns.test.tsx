@@ -82,10 +82,16 @@ test('an answer shows its levels around the close, its date and its sources', as
     ['', '1680.00', 'Latest close', ''],
     ['', '1600.50', 'Range low', '−4.73%'],
   ])
-  await expect.element(page.getByText('As of 2024-05-02 · Market data · Live')).toBeVisible()
+  // Nothing of an earlier day could come late.
+  await expect.element(page.getByText('As of 2024-05-02 · Market data', { exact: true })).toBeVisible()
   await page.getByRole('button', { name: 'Source 1' }).click()
   await expect.element(page.getByText('Market data · 90 bars')).toBeVisible()
   await expect.poll(() => document.activeElement?.getAttribute('data-evidence-id')).toBe('ref-1')
+})
+
+test('figures of the day say whether they came in time', async () => {
+  await showTurn({ createdAt: '2024-05-02T08:00:00Z' })
+  await expect.element(page.getByText('As of 2024-05-02 · Market data · Live')).toBeVisible()
 })
 
 test.each([
