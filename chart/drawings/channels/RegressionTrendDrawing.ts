@@ -59,6 +59,8 @@ export class RegressionTrendDrawing extends Figure {
       .segment(...edge(-outerPx))
       .segment(...edge(outerPx))
 
+    if (!this.fit) return
+
     const label = (text: string, offsetPx: number, opacity = 1) => {
       const baseline = offsetPx < 0 ? 'bottom' : offsetPx > 0 ? 'top' : 'middle'
       pen.renderLabelWithBg(
@@ -77,7 +79,7 @@ export class RegressionTrendDrawing extends Figure {
     const { plot } = this.scene
     if (Math.max(left.y, right.y) + outerPx < plot.y) return
     const captionY = Math.max(Math.min(left.y, right.y) - outerPx - 4, plot.y + LEGEND_ROW_PX + CAPTION_HEIGHT_PX)
-    const { r = 0, count = 0 } = this.fit ?? {}
+    const { r, count } = this.fit
     pen.renderLabelWithBg(
       `${r >= 0 ? '↗' : '↘'} R²=${formatDecimal(r * r, 3)}  r=${formatDecimal(r, 3)}  n=${count}`,
       { x: (left.x + right.x) / 2, y: captionY },
@@ -98,6 +100,7 @@ export class RegressionTrendDrawing extends Figure {
   }
 
   private updateRegression(viewport: ReadonlyViewport): void {
+    if (this.lacksBars) return void (this.fit = null)
     const bars = viewport.getAllCandles()
     const ends = [this.barOfAnchor(0), this.barOfAnchor(1)]
     const first = Math.max(0, Math.min(...ends))

@@ -283,6 +283,12 @@ export class DrawingManager extends Owner implements DrawingsPart {
     return this.#someDrawing((drawing) => drawing.dependsOnBars)
   }
 
+  /** The first time from which a shown drawing counts bars, and Infinity when none does. */
+  getFirstCountedTime(): number {
+    const counting = this.getDrawings().filter((drawing) => drawing.dependsOnBars && this.#board.isShown(drawing))
+    return Math.min(...counting.flatMap(({ points }) => points.map(({ time }) => time)))
+  }
+
   hasAxisPriceLabels(): boolean {
     return this.#someDrawing((drawing) => drawing.hasAxisLabels())
   }

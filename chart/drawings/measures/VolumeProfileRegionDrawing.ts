@@ -82,7 +82,7 @@ export class VolumeProfileRegionDrawing extends Figure {
     const { rowCount, valueAreaPercent: valueAreaPct } = this.params
     const options = { minPrice: Math.min(...prices), maxPrice: Math.max(...prices), rowCount, valueAreaPct }
     const compute = () => computeVolumeProfile(bars, { ...options, start, end })
-    const isEmpty = !(start <= end && options.minPrice < options.maxPrice)
+    const isEmpty = this.lacksBars || !(start <= end && options.minPrice < options.maxPrice)
     this.vpResult = isEmpty ? null : this.cache.get(bars, start, end, Object.values(options).join(), compute)
   }
 

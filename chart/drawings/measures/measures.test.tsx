@@ -88,11 +88,11 @@ describe('a position', () => {
 describe('what is computed from the bars', () => {
   const BARS = generateBars({ count: 400 })
 
-  function open() {
+  function open({ fromBar = 350 } = {}) {
     const opened = openDrawingChart({ bars: BARS.slice(100, -1) })
     const { manager, settle } = opened
     const points = [
-      { time: BARS[350]!.time, price: 1 },
+      { time: BARS[fromBar]!.time, price: 1 },
       { time: BARS.at(-1)!.time, price: 1000 },
     ]
     const records = ['anchoredVwap', 'volumeProfileRegion', 'regressionTrend'].map((type, i) => ({
@@ -127,6 +127,13 @@ describe('what is computed from the bars', () => {
       expect(results()).not.toEqual(before)
       expect(results()).toEqual(fresh())
     }
+  })
+
+  test('has no figures before all bars of its range are there', () => {
+    const { chart, results } = open({ fromBar: 50 })
+    expect(results()).toMatchObject({ volume: undefined, fit: null })
+    chart.prependCandles(BARS.slice(0, 100))
+    expect(results()).toMatchObject({ volume: expect.any(Number), fit: { first: 50 } })
   })
 
   test('the magnet finds the VWAP at its handle, not the price that was clicked once', () => {

@@ -357,6 +357,13 @@ export abstract class DrawingObject {
     return this.slots[2 * index + 1] ?? NaN
   }
 
+  /** Whether bars of the drawing's range are still to be loaded. The figures of the others would be those of another range. */
+  protected get lacksBars(): boolean {
+    const { chart, viewport } = this.scene
+    const firstMs = viewport?.getAllCandles().time[0] ?? -Infinity
+    return !chart._noMoreHistory && this.points.some(({ time }) => time < firstMs)
+  }
+
   private aiLabel(): string {
     const label = this.metadata?.aiLabel
     return isAiDrawing(this) && typeof label === 'string' ? label : ''

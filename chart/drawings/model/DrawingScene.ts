@@ -36,6 +36,8 @@ export interface SceneSource extends Readonly<
     | 'subPanels'
   >
 > {
+  /** Whether the series begins with the first bar that the chart has. */
+  readonly _noMoreHistory?: boolean
   /** The labels that the chart itself has written in this frame. */
   readonly labelBoxes?: readonly Rect[]
   readonly drawingLayer?: { getDrawingAxisLabelLayout(): AxisLabelLayout; getShownAxisLabels(): readonly Rect[] }

@@ -42,6 +42,12 @@ export async function loadBackTo(
   return chart.session.noMoreHistory ? 'beginsLater' : 'outOfReach'
 }
 
+/** Whether a jump may get as far as `timeMs`, judging by the time that the bars so far cover. */
+export function isWithinJump({ controller }: HostedChart, timeMs: number): boolean {
+  const { time, length } = controller.getViewport().getAllCandles()
+  return length > 0 && time[0]! - timeMs <= MAX_PAGES * (time[length - 1]! - time[0]!)
+}
+
 function seriesIsRead(chart: HostedChart): Promise<void> {
   return new Promise((resolve) => {
     const release = watchWorkspace(

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
+import type { RegressionTrendDrawing } from '#chart/drawings/channels/RegressionTrendDrawing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { COIN, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
@@ -58,6 +59,19 @@ test.each([
   expect({ marks: flash.mock.calls.length, says }).toEqual(
     isMarked ? { marks: 1, says: [] } : { marks: 0, says: ['Bars from that time could not be loaded'] },
   )
+})
+
+test('a regression counts all bars of its range, also those that a reload leaves out, and the view stays', async () => {
+  serveHistory(400)
+  const chart = await mountChart(LOADED)
+  await expect.poll(() => chart.status.getState().drawings).not.toBeNull()
+  const { manager } = chart.status.getState().drawings!
+  const before = shownTimes(chart)
+  const points = [-1500, -100].map((index) => ({ time: timeAt(index), price: 100 }))
+  manager.importDrawings([{ id: 'r', type: 'regressionTrend', points }])
+  const [regression] = manager.getDrawings() as [RegressionTrendDrawing]
+  await expect.poll(() => regression.fit?.count).toBe(1401)
+  expect(shownTimes(chart)).toEqual(before)
 })
 
 test('a range is fitted into the plot, with the history that it needs', async () => {

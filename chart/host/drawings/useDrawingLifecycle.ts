@@ -10,6 +10,7 @@ import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
 import { blindQuestionOf, useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { recordDrawingSteps } from './commands/recordDrawingSteps.ts'
 import { DrawingEditor } from './DrawingEditor.ts'
+import { loadCountedBars } from './loadCountedBars.ts'
 import { DrawingSync } from './saving/DrawingSync.ts'
 
 const workspace = useAppStore.getState
@@ -50,6 +51,7 @@ function startDrawings(chart: HostedChart): Release {
     stopRecording,
     sync,
     followTool(manager),
+    loadCountedBars(chart, manager),
     // Not deferred like the other feeds: a drawing that is added right after a change of instrument is the new one's.
     useAppStore.subscribe(() => chart.session.symbol !== symbol && showInstrument()),
     watchWorkspace(() => [replaySituationOf(chart.chartIndex), workspace().replayCursorTime], followReplay),

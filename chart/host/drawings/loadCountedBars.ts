@@ -1,0 +1,42 @@
+import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import { isWithinJump, loadBackTo } from '#chart/host/bars/loadBackTo.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+
+/**
+ * Regressions, volume profiles and anchored VWAPs count the bars of their range. After a reload the chart has only the
+ * newest bars, so this loads the others once those are shown. The view stays where it is.
+ */
+export function loadCountedBars(chart: HostedChart, manager: DrawingManager): Release {
+  const { controller } = chart
+  let isReleased = false
+  let isLoading = false
+  /** What was tried last. A time that stayed out of reach is not asked for again at every tick. */
+  let lastAttempt = ''
+  const seriesKey = () => `${canonicalSymbolKey(chart.session.symbol)} ${chart.session.timeframe}`
+
+  const load = async () => {
+    if (isLoading || isReleased || controller.isReplayMode() || controller.hasNoMoreHistory()) return
+    const firstMs = manager.getFirstCountedTime()
+    const loadedMs = controller.getViewport().getAllCandles().time[0] ?? -Infinity
+    const series = seriesKey()
+    const attempt = `${series} ${firstMs} ${loadedMs}`
+    if (firstMs >= loadedMs || attempt === lastAttempt || !isWithinJump(chart, firstMs)) return
+    lastAttempt = attempt
+    isLoading = true
+    const reach = await loadBackTo(chart, firstMs, { isWanted: () => !isReleased && series === seriesKey() })
+    isLoading = false
+    if (reach === 'overtaken') return load()
+    // No bar has come, but what counts from the first one on is complete now.
+    if (reach === 'beginsLater') controller.getContext().drawingLayer.requestPaint()
+  }
+
+  const loadSoon = () => void load()
+  loadSoon()
+  return releaseAll(
+    chart.barsChanged.add(loadSoon),
+    manager.onDrawingContentChange(loadSoon),
+    () => (isReleased = true),
+  )
+}
