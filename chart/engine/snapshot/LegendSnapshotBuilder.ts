@@ -25,6 +25,8 @@ export interface IndicatorLegendSnapshot {
   /** The index of the bar that the values belong to, or −1 without bars. */
   hoverIndex: number
   source: 'hover' | 'latest'
+  /** Tells the instruments apart. Absent when the chart has no bars. */
+  instrument?: string
   items: LegendSnapshotItem[]
   /** The comparisons are absent when the chart has no bars. */
   comparisons?: ComparisonLegendItem[]
@@ -43,6 +45,7 @@ export class LegendSnapshotBuilder {
     return {
       hoverIndex: index,
       source: context.mousePosition ? 'hover' : 'latest',
+      instrument: `${context.currentMarket}|${context.currentSymbolCode}`,
       items: [
         ...context.overlayIndicators.map((entry) => this.indicatorItem(entry, entry.result.type, index)),
         ...context.subIndicators.map((entry) => this.indicatorItem(entry, entry.type, index)),

@@ -136,6 +136,7 @@ function Values({ item: { id, occurrence = 0, name, category } }: { item: Legend
   const values = ChartLegendStore(
     ({ snapshots }) => snapshots[chartId]?.items.filter((item) => item.id === id)[occurrence]?.values,
   )
+  const instrument = ChartLegendStore(({ snapshots }) => snapshots[chartId]?.instrument)
   if (limit) return <span className="legend-row__values">{t(VIEW_LIMIT_KEYS[limit])}</span>
   if (statusLine?.isProblem) {
     return (
@@ -154,7 +155,8 @@ function Values({ item: { id, occurrence = 0, name, category } }: { item: Legend
     )
   }
   return (
-    <span className="legend-row__values">
+    // The figures of the next instrument begin with room of their own.
+    <span key={instrument} className="legend-row__values">
       {values.map(({ key, label, displayValue, color }) => (
         <span key={key} className="legend-row__pair">
           <span>{withoutEcho(label, { id, name })}</span>
