@@ -72,19 +72,24 @@ export class AgentRangeSelection {
   private conversationKey = ''
   private operation: Operation | undefined
   private onSelected: (() => void) | undefined
-  private hasPanel = false
+  private isPanelShown = false
   private stopFollowing: Release | undefined
 
   /** Follows the charts and the account until the panel closes. Everything is forgotten then. */
   attach(onSelected: () => void): Release {
     this.onSelected = onSelected
-    this.hasPanel = true
     this.stopFollowing ??= this.follow()
     return () => {
-      this.hasPanel = false
-      // Where the panel covers the chart, it closes for the choice of bars, and comes back with its end.
+      if (!this.operation) this.close()
+    }
+  }
+
+  /** Where the panel covers the chart, it gives way to the choice of bars, and comes back with its end. */
+  showPanel(): Release {
+    this.isPanelShown = true
+    return () => {
+      this.isPanelShown = false
       if (this.operation) notify.info(t('chartAgent.composer.selecting'))
-      else this.close()
     }
   }
 
@@ -230,7 +235,7 @@ export class AgentRangeSelection {
   private endOperation(): void {
     this.operation = undefined
     this.store.setState({ selecting: false })
-    if (!this.hasPanel) openChartAgent()
+    if (!this.isPanelShown) openChartAgent()
   }
 
   private keep(selection: StoredSelection): void {

@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent } from 'react'
+import { use, useEffect, useEffectEvent } from 'react'
 import { useStore } from 'zustand'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { agentRangeSelection, type SelectedBars } from './AgentRangeSelection.ts'
 
 interface RangeSelectionControls {
@@ -25,6 +26,9 @@ export function useAgentRangeSelection(
   const view = useStore(agentRangeSelection.store)
   const announceSelected = useEffectEvent(onSelected)
   useEffect(() => agentRangeSelection.attach(() => announceSelected()), [])
+  // The phone's page stays mounted while another one shows.
+  const isShown = use(PageShownContext)
+  useEffect(() => (isShown ? agentRangeSelection.showPanel() : undefined), [isShown])
   useEffect(() => agentRangeSelection.showConversation(conversationKey), [conversationKey])
   useEffect(() => {
     if (disabled) agentRangeSelection.cancel()
