@@ -87,6 +87,7 @@ export class DrawingBoard extends Owner {
   readonly fibLevelDefaults: FibLevelDefaultsStore
 
   readonly contentListeners = new Listeners<[]>('drawing content', log)
+  readonly clipboardListeners = new Listeners<[]>('drawing clipboard', log)
   readonly createdListeners = new Listeners<[drawing: DrawingObject, origin: 'pointer' | 'external']>(
     'drawing created',
     log,
@@ -107,8 +108,14 @@ export class DrawingBoard extends Owner {
     this.fibLevelDefaults = this.own(new FibLevelDefaultsStore(settings))
     this.selection.addListener(() => this.repaint())
     this.own(() => {
-      const { contentListeners, createdListeners, dragListeners, recorder } = this
-      for (const listeners of [contentListeners, createdListeners, dragListeners, recorder.stepListeners])
+      const { contentListeners, clipboardListeners, createdListeners, dragListeners, recorder } = this
+      for (const listeners of [
+        contentListeners,
+        clipboardListeners,
+        createdListeners,
+        dragListeners,
+        recorder.stepListeners,
+      ])
         listeners.clear()
       this.toolListener = null
     })

@@ -313,6 +313,10 @@ export class DrawingManager extends Owner implements DrawingsPart {
     return this.#board.contentListeners.add(listener)
   }
 
+  onClipboardChange(listener: () => void): Release {
+    return this.#board.clipboardListeners.add(listener)
+  }
+
   onDrawingCreated(listener: (drawing: DrawingObject, origin: 'pointer' | 'external') => void): Release {
     return this.#board.createdListeners.add(listener)
   }

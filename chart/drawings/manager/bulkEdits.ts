@@ -67,7 +67,9 @@ export function duplicateSelected(board: DrawingBoard): boolean {
 
 export function copySelected(board: DrawingBoard): void {
   const selected = board.selection.getSelected()
-  if (selected.length > 0) board.clipboard = selected.map(toDrawingRecord)
+  if (selected.length === 0) return
+  board.clipboard = selected.map(toDrawingRecord)
+  board.clipboardListeners.emit()
 }
 
 /** The copies take the clipboard's place, so that pasting again does not put one exactly on the other. */

@@ -1,4 +1,4 @@
-import { Eye, EyeOff, Layers, Lock, Pin, Redo2, Trash2, Undo2 } from 'lucide-react'
+import { ClipboardPaste, Eye, EyeOff, Layers, Lock, Pin, Redo2, Trash2, Undo2 } from 'lucide-react'
 import { useState, type ComponentProps } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -73,7 +73,7 @@ export function MobileDrawingControls({ onClose }: { onClose: () => void }) {
 function Actions({ onClose, onShowObjects }: { onClose: () => void; onShowObjects: () => void }) {
   const { t } = useI18n()
   const { currentTool, stayDrawingMode, setStayDrawingMode } = useDrawingsStore()
-  const { count, areAllLocked, areAllHidden } = useActiveDrawings()
+  const { count, areAllLocked, areAllHidden, canPaste } = useActiveDrawings()
   const canUndo = useAppHistoryStore(() => nextStep('undo') !== undefined)
   const canRedo = useAppHistoryStore(() => nextStep('redo') !== undefined)
   const label = t(drawingToolLabelKey(currentTool))
@@ -91,6 +91,16 @@ function Actions({ onClose, onShowObjects }: { onClose: () => void; onShowObject
         disabled={!canRedo}
         onClick={() => eventBus.emit('drawing:redo')}
       />
+      {canPaste && (
+        <Action
+          icon={ClipboardPaste}
+          aria-label={t('chartUi.contextMenu.paste')}
+          onClick={() => {
+            eventBus.emit('drawing:paste')
+            onClose()
+          }}
+        />
+      )}
       <Action
         icon={Pin}
         aria-label={t('configUi.common.toolStayDrawingOn', { label })}

@@ -40,6 +40,7 @@ const NO_ACTIVE_DRAWINGS = {
   count: 0,
   areAllLocked: false,
   areAllHidden: false,
+  canPaste: false,
   /** False over a chart without a time axis, and over the intraday view. */
   canDraw: true,
 }

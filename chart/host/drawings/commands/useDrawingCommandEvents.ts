@@ -102,6 +102,7 @@ function publishState(manager: DrawingManager): Release {
       count: drawings.length,
       areAllLocked: drawings.length > 0 && drawings.every(({ locked }) => locked),
       areAllHidden: areAllHidden(manager),
+      canPaste: manager.canPaste(),
       canDraw: !manager.isDerivedAxisHidden(),
     }
     if (!isSameJson(summary, useActiveDrawings.getState())) useActiveDrawings.setState(summary)
@@ -112,6 +113,7 @@ function publishState(manager: DrawingManager): Release {
   return releaseAll(
     manager.onSelectionChange(publishSelection),
     manager.onDrawingContentChange(publishSummary),
+    manager.onClipboardChange(publishSummary),
     forgetActiveDrawings,
   )
 }
