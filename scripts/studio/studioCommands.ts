@@ -31,10 +31,24 @@ export function numberStudioClick(): number {
 
 export function openStudio(): void {
   useScriptStore.getState().setEditorVisible(true)
+  bringChartIntoView()
 }
 
+export function closeStudio(): void {
+  useScriptStore.getState().setEditorVisible(false)
+}
+
+/** A studio that is open under another page is shown, and not closed. */
 export function toggleStudio(): void {
-  useScriptStore.getState().toggleEditor()
+  if (!bringChartIntoView() && useScriptStore.getState().editorVisible) closeStudio()
+  else openStudio()
+}
+
+/** Returns whether another page covered the chart, below which the studio stands. */
+function bringChartIntoView(): boolean {
+  const request: { wasCovered?: boolean } = {}
+  eventBus.emit('show-chart', request)
+  return request.wasCovered === true
 }
 
 /**

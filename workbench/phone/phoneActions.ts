@@ -32,6 +32,13 @@ export function phoneActionsOf(
     { event: 'switch-right-panel-tab', run: (payload) => openPane((payload as { tab: string }).tab) },
     { event: 'workspace:symbol-opened', run: () => openPage(CHART_PATH) },
     { event: 'education:highlightPattern', run: () => openPage(CHART_PATH) },
+    {
+      event: 'show-chart',
+      run: (payload) => {
+        if (payload) Object.assign(payload, { wasCovered: location.pathname !== CHART_PATH })
+        openPage(CHART_PATH)
+      },
+    },
     { event: 'open-replay', run: () => handleReplayRequest() && openPage(CHART_PATH) },
     { event: 'add-watchlist', run: () => openPane('watchlist') },
     { event: 'view-market', run: openMarketView },

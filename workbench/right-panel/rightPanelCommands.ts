@@ -12,8 +12,11 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     /** Asks for a pane, or for another button of the rail. It only closes an open pane when it `toggles`. */
     'switch-right-panel-tab': { tab: string; toggles?: true }
-    /** Something has begun on the chart that its user wants to see. */
-    'show-chart': undefined
+    /**
+     * Something has begun on or under the chart that its user wants to see. `wasCovered` is set where another page hid it.
+     * The bus is synchronous, so the emitter can read it at once.
+     */
+    'show-chart': { wasCovered?: boolean } | undefined
   }
 }
 
@@ -83,7 +86,11 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
     }),
     eventBus.on('workspace:symbol-opened', showChart),
     eventBus.on('education:highlightPattern', showChart),
-    eventBus.on('show-chart', showChart),
+    eventBus.on('advanced-indicators:open-menu', showChart),
+    eventBus.on('show-chart', (request) => {
+      if (request) request.wasCovered = isNarrow && useNarrowStore.getState().coversChart
+      showChart()
+    }),
   )
 }
 

@@ -33,7 +33,6 @@ export function editorSlice({ get, set, save }: ScriptSlice) {
 
   return {
     setEditorVisible,
-    toggleEditor: (): void => setEditorVisible(!get().editorVisible),
     toggleScriptSidebar: (): void => set({ scriptSidebarVisible: !get().scriptSidebarVisible }),
     setCurrentLanguage: (currentLanguage: 'pine'): void => save({ currentLanguage }),
     setSelectedTemplateId: (selectedTemplateId: string | null): void => set({ selectedTemplateId }),

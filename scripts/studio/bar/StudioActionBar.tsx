@@ -10,7 +10,7 @@ import { BacktestExportMenu } from '#scripts/report/export/BacktestExportMenu.ts
 import { useBacktestExport } from '#scripts/report/export/useBacktestExport.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
 import { useCurrentBacktestResult, useIsRunAheadOfReplay } from '#scripts/studio/run/studioRunStore.ts'
-import { toggleStudio } from '#scripts/studio/studioCommands.ts'
+import { closeStudio } from '#scripts/studio/studioCommands.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { EditorScriptName } from './EditorScriptName.tsx'
 import { RunButtonGroup, type RunControls } from './RunButtonGroup.tsx'
@@ -52,7 +52,7 @@ export function StudioActionBar({ onOpenCodeModal, onAddToChart, ...runControls 
         size="sm"
         icon={<Icon icon={X} />}
         aria-label={t('scriptStudio.actionBar.close')}
-        onClick={toggleStudio}
+        onClick={closeStudio}
       />
     </div>
   )
