@@ -62,7 +62,11 @@ export function TriggerHistory() {
   return (
     <>
       <div className="alerts-panel__bar">
-        <span>{t('panelExtras.alertCloud.hitsCount', { count: hits.length })}</span>
+        <span>
+          {t(`panelExtras.alertCloud.${items.length < SHOWN_HITS ? 'hitsCount' : 'newestHits'}`, {
+            count: hits.length,
+          })}
+        </span>
         <Button size="sm" variant="ghost" onClick={clear}>
           {t('alertsPanel.clearHistory')}
         </Button>

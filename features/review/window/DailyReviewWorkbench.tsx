@@ -114,13 +114,13 @@ function ReviewHeader({ isVisible, mode, navSlot }: ReviewHeaderProps) {
     >
       <Icon icon={ClipboardCheck} />
       <h2>{t('reviewFlow.panel.dailyReview')}</h2>
+      <ReviewModeSwitch />
       {mode === 'classic' && (
         <>
           <ReviewDateField />
           <EodCountdownBanner />
         </>
       )}
-      <ReviewModeSwitch />
       {isCanvas && <div ref={navSlot} className="review-header__nav" />}
       <div className="review-header__actions">
         {mode === 'classic' && <ReviewSyncStatus visible={isVisible} />}

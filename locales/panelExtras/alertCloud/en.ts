@@ -67,6 +67,7 @@ export default {
   ruleVersion: 'Version {version}',
   hitsCount: '{count} triggers',
   hitsCount_one: '1 trigger',
+  newestHits: 'Newest {count} triggers',
   aiThesisBadge: 'From an AI thesis',
   thesis: {
     closedLoop: 'Thesis: {outcome}',

@@ -65,6 +65,7 @@ export default {
   snapshotRestoreFailed: 'バージョンを復元できませんでした：{message}',
   ruleVersion: 'バージョン{version}',
   hitsCount: '発動{count}回',
+  newestHits: '直近の発動{count}回',
   aiThesisBadge: 'AIの見解から作成',
   thesis: {
     closedLoop: '見解の結果：{outcome}',

@@ -65,6 +65,7 @@ export default {
   snapshotRestoreFailed: '버전을 복원하지 못했습니다: {message}',
   ruleVersion: '버전 {version}',
   hitsCount: '{count}회 발생',
+  newestHits: '최근 {count}회 발생',
   aiThesisBadge: 'AI 견해에서 생성',
   thesis: {
     closedLoop: '견해 결과: {outcome}',

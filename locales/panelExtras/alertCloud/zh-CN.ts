@@ -65,6 +65,7 @@ export default {
   snapshotRestoreFailed: '版本恢复失败：{message}',
   ruleVersion: '版本 {version}',
   hitsCount: '触发 {count} 次',
+  newestHits: '最近 {count} 次触发',
   aiThesisBadge: '来自 AI 观点',
   thesis: {
     closedLoop: '观点结果：{outcome}',

@@ -65,6 +65,7 @@ export default {
   snapshotRestoreFailed: '版本還原失敗：{message}',
   ruleVersion: '版本 {version}',
   hitsCount: '觸發 {count} 次',
+  newestHits: '最近 {count} 次觸發',
   aiThesisBadge: '來自 AI 觀點',
   thesis: {
     closedLoop: '觀點結果：{outcome}',
