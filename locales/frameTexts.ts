@@ -23,6 +23,7 @@ export const texts = import.meta.glob<LocaleCatalog>(
     './scriptStudio/{backtestExport,editor}/*.ts',
     './settings/language/*.ts',
     './shellUi/{affiliate,chartOnly,communityQr,dailyBrief,dataSource,globalModals,invite,mobileAi,mobileMeTab,mobileShell,mobileTabs,notification,onboarding,userStatus,whatsNew}/*.ts',
+    './stateUi/drawing/*.ts',
     './sweepUi/marketTab/*.ts',
     './theme/names/*.ts',
     './toolbar/{chartTypes,chartTypesShort,statusBar,topbar}/*.ts',
