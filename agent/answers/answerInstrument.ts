@@ -50,3 +50,14 @@ export function barTimeText(startMs: number, period: string, instrumentId: strin
   const instrument = instrumentOfId(instrumentId)
   return formatDateTimeInZone(resolveBarDisplayTime(startMs, instrument, period), marketTimeZone(instrument))
 }
+
+/**
+ * How many decimals the prices of a list of levels have. Without an instrument, as many as the most exact one: a single one
+ * is a price whose last digit is 0.
+ */
+export function levelDecimals(prices: readonly number[], instrumentId = ''): number {
+  const quoted = prices.flatMap((price) => answerQuoteDecimals(price, instrumentId) ?? [])
+  if (quoted.length > 0) return Math.max(...quoted)
+  const decimals = Math.max(0, ...prices.map((price) => String(price).split('.')[1]?.length ?? 0))
+  return decimals === 1 ? 2 : decimals
+}

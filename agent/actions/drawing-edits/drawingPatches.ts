@@ -24,9 +24,18 @@ export function applyDrawingPatch(manager: DrawingManager, { id, points }: Drawi
   if (locked !== undefined) manager.setLockedById(id, locked)
 }
 
-/** What the patch can change of this drawing: without the colour, if its tool brings colours that stay. */
+/**
+ * What the patch can change of this drawing: without the colour, if its tool brings colours that stay, and without the
+ * price, if its points have different ones. A single price would flatten a rectangle or a trend line.
+ */
 export function applicablePatch(drawing: DrawingObject, patch: DrawingPatch): DrawingPatch {
-  return hasOwnColor(drawing) ? patch : withoutUndefined({ ...patch, color: undefined })
+  const { color, price, ...rest } = patch
+  const isLevel = drawing.points.every((point) => point.price === drawing.points[0]!.price)
+  return withoutUndefined({
+    ...rest,
+    color: hasOwnColor(drawing) ? color : undefined,
+    price: isLevel ? price : undefined,
+  })
 }
 
 /** Whether the drawing is now as the patch would have it. Nothing matches an empty one. */

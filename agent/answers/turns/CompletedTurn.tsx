@@ -190,12 +190,11 @@ function TurnAnswerBody({ turn }: { turn: Turn }) {
       {TURN_PLACES.cards.map((Card, index) => (
         <Card key={index} turn={turn} citedIds={citedIds} />
       ))}
-      {!text &&
-        refusedChanges(turn).map((refusal) => (
-          <p key={refusal} className="turn__note">
-            {refusal}
-          </p>
-        ))}
+      {refusedChanges(turn, text).map((refusal) => (
+        <p key={refusal} className="turn__note">
+          {refusal}
+        </p>
+      ))}
       {text && (
         <div className="turn__tools">
           <CopyButton label={t('chartAgent.turn.copyAnswer')} textOf={() => copiedAnswer(turn, text, sections)} />

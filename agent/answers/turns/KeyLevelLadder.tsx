@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { answerQuoteDecimals } from '#agent/answers/answerInstrument.ts'
+import { levelDecimals } from '#agent/answers/answerInstrument.ts'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -55,8 +55,7 @@ export function KeyLevelLadder({
   }, [showsMarks, t])
 
   const prices = levels.map(({ price }) => price).concat(latestClose ?? [])
-  const quoted = prices.flatMap((price) => answerQuoteDecimals(price, instrumentId) ?? [])
-  const decimals = quoted.length > 0 ? Math.max(...quoted) : commonDecimals(prices)
+  const decimals = levelDecimals(prices, instrumentId)
   const descending = levels.toSorted((a, b) => b.price - a.price)
   const above = latestClose === undefined ? descending : descending.filter(({ price }) => price >= latestClose)
   const row = (level: KeyLevel, index: number) => (
@@ -151,10 +150,4 @@ function LevelRow({ level, priceText, distance, announceKind, onLocate }: LevelR
       <span className="key-levels__distance">{distance !== undefined && formatChartPercent(distance)}</span>
     </li>
   )
-}
-
-/** As many decimals as the most exact price has. A single one is a price whose last digit is 0. */
-function commonDecimals(prices: readonly number[]): number {
-  const decimals = Math.max(0, ...prices.map((price) => String(price).split('.')[1]?.length ?? 0))
-  return decimals === 1 ? 2 : decimals
 }

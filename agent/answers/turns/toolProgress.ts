@@ -100,10 +100,31 @@ export function toolStepStateLabel(name: string, state: string | undefined, erro
   return t(`chartAgent.progress.state.${isKnown ? state : 'unknown'}`)
 }
 
-/** Changes that are missing from the answer's action, with the reason. Its card tells only of those that are in it. */
-export function refusedChanges({ action, toolSteps = [] }: Turn): string[] {
-  if (!action) return []
-  const refused = toolSteps.filter(({ name, state }) => state === 'rejected' && actionKindOfTool(name))
+/** The change was not needed. */
+const ALREADY_SO = [
+  'view_no_change',
+  'setting_unchanged',
+  'order_unchanged',
+  'already_in_watchlist',
+  'already_in_group',
+  'already_installed',
+  'drawing_already_removed',
+]
+
+/**
+ * Changes that are missing from the answer's action, with the reason. Its card tells only of those that are in it. The
+ * built-in rules write of each that they could not make, while a language model may tell it as done.
+ */
+export function refusedChanges({ action, usage, toolSteps = [] }: Turn, text: string): string[] {
+  const isByModel = usage?.['model'] !== undefined
+  if (!isByModel && (text || !action)) return []
+  const refused = toolSteps.filter(({ name, state, errorCode = '' }, index) => {
+    if (state !== 'rejected' || !actionKindOfTool(name) || (isByModel && ALREADY_SO.includes(errorCode))) return false
+    const isMended = toolSteps.slice(index + 1).some((later) => {
+      return later.name === name && (later.state === 'pending_action' || later.state === 'applied')
+    })
+    return errorCode !== 'invalid_arguments' || !isMended
+  })
   const texts = refused.map(({ name, state, errorCode }) => {
     return `${toolLabel(name)} · ${toolStepStateLabel(name, state, errorCode)}`
   })

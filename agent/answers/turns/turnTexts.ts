@@ -1,10 +1,12 @@
 import { answerAsOf, groupKeyLevels, KEY_LEVELS_SLOT, latestCloseFromFacts } from '#agent/registry/answerSections.ts'
 import { structureAnalysisText } from '#agent/answers/evidence/structure/structureAnalysisText.ts'
 import { subjectOf } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
+import { levelDecimals } from '#agent/answers/answerInstrument.ts'
 import { structureItemsOf } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
+import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { boundChartLabel } from './contextLabel.ts'
@@ -32,11 +34,15 @@ export function withoutMarkers(text: string): string {
 
 /** As lists, since a text has no ladder. Each level is told with its distance from the latest close. */
 function writeKeyLevels(turn: Turn, sections: AnswerSections | undefined): string {
-  const groups = groupKeyLevels(sections?.keyLevels ?? [], latestCloseFromFacts(turn))
+  // A structure analysis has levels of its own, and is copied with them.
+  const keyLevels = structureItemsOf(turn).length > 0 ? [] : (sections?.keyLevels ?? [])
+  const latestClose = latestCloseFromFacts(turn)
+  const decimals = levelDecimals(keyLevels.map(({ price }) => price).concat(latestClose ?? []))
+  const groups = groupKeyLevels(keyLevels, latestClose)
   const lines = groups.flatMap(({ label: heading, levels }) => [
     heading,
     ...levels.map(({ price, label, distancePct }) =>
-      ['-', price, label, distancePct !== undefined && `(${formatChartPercent(distancePct)})`]
+      ['-', formatFixed(price, decimals), label, distancePct !== undefined && `(${formatChartPercent(distancePct)})`]
         .filter(Boolean)
         .join(' '),
     ),

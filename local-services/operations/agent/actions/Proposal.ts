@@ -134,7 +134,7 @@ function authorityOf(step: Step, { question, origin }: TurnRequest): ActionAutho
 /** Beside what was asked for, an answer may mark what it speaks of. */
 function isMark({ type, payload }: Proposal): boolean {
   const authority = { basis: 'answer_annotation', quote: '', reasons: [] } satisfies ActionAuthority
-  return type === 'chart_ops' && !annotationExceedsScope({ type, ...payload, authority })
+  return !annotationExceedsScope({ type, ...payload, authority })
 }
 
 /** The part of the question that holds all quotes. Empty when one of them isn't in it. */

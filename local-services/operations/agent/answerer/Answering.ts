@@ -47,6 +47,9 @@ const log = createLogger('Agent')
 /** What has become of a call. `digest` is what a language model reads of the finding. */
 export type ToolOutcome = { ok: true; finding: Finding<unknown>; digest: unknown } | { ok: false; reason: string }
 
+/** Throws a `ToolRefusal` for arguments that the tool doesn't know. */
+type ArgumentReader = (tool: AgentTool, args: unknown, reading: Reading) => unknown
+
 /** What an answer begins with. */
 export interface AnsweringGround extends Omit<
   Reading,
@@ -111,6 +114,8 @@ export class Answering {
   readonly proposals: Proposal[] = []
   /** Whether the user has pressed a button that says what the answer is to do. */
   isChosen = false
+  /** Returns the words that count as the user's request for a proposal. Those that the built-in rules name always do. */
+  quoteFor = (quote: string): string | undefined => quote
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading
@@ -215,15 +220,18 @@ export class Answering {
     return outcome.ok ? (outcome.finding.data as ToolData<Name>) : undefined
   }
 
-  /** Like `use`, for a caller who may be wrong about the tools: a failure comes with its reason. */
-  async call(name: string, args: unknown): Promise<ToolOutcome> {
+  /**
+   * Like `use`, for a caller who may be wrong about the tools: a failure comes with its reason. `readArguments` makes of
+   * what the caller has given what the tool takes.
+   */
+  async call(name: string, args: unknown, readArguments?: ArgumentReader): Promise<ToolOutcome> {
     const { signal, tools } = this
     signal.throwIfAborted()
     if (!Object.hasOwn(tools, name)) return { ok: false, reason: `There is no tool "${name}".` }
     const tool: AgentTool = tools[name as ToolName]
     this.live.emit({ type: 'tool_started', toolName: name })
     try {
-      const finding = await this.run(tool, args)
+      const finding = await this.run(tool, readArguments ? readArguments(tool, args, this.reading) : args)
       signal.throwIfAborted()
       this.finish({ name, state: finding.proposal ? 'pending_action' : 'succeeded' })
       const { data, evidence = [] } = finding
@@ -277,7 +285,8 @@ export class Answering {
     return finding
   }
 
-  private propose(proposal: Proposal): void {
+  private propose({ quote, ...proposed }: Proposal): void {
+    const proposal = { ...proposed, quote: quote && this.quoteFor(quote) }
     const { context } = this.reading.request
     const isBeside = context !== null && context.chartId !== this.workspace.context?.chartId
     const placed =

@@ -17,7 +17,10 @@ import { ReadFigures } from './figures.ts'
 import { holdToFacts } from './holdToFacts.ts'
 import type { ModelReply, ModelServer, ToolCall } from './ModelServer.ts'
 import { encodePictures } from './pictures.ts'
+import { readArguments } from './readArguments.ts'
 import { questionForModel, rulesForModel } from './rulesForModel.ts'
+import { tellFinding } from './tellFinding.ts'
+import { UserRequests } from './UserRequests.ts'
 import { composeMessages, readResult, type ReadResult, type Talk } from './talk.ts'
 
 const MAX_ROUNDS = 8
@@ -92,6 +95,8 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
     const tools = describeTools(answering.tools)
     answering.conclude = () => holdAnswer(answering, read)
     answering.usage = { model }
+    const requests = await UserRequests.readFrom(reading)
+    answering.quoteFor = (quote) => requests.quoteFor(quote)
 
     const firstCalls = callsOfRequest(request)
     if (firstCalls.length > 0) {
@@ -101,12 +106,14 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
     }
 
     let callsLeft = MAX_CALLS
+    /** What stays above the next reply. */
+    let kept = ''
     for (let round = 1; ; round++) {
       const isLast = round > MAX_ROUNDS || callsLeft <= 0
       answering.think(round, isLast ? 'answering' : round === 1 ? 'planning' : 'analyzing')
       let isFirst = true
       const write = (piece: string) => {
-        answering.write(piece, { replaces: isFirst })
+        answering.write(isFirst ? kept + piece : piece, { replaces: isFirst })
         isFirst = false
       }
       let text = new AnswerText(write)
@@ -125,7 +132,7 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
           },
           onText(piece) {
             // A server that doesn't stream sends its answer in one piece.
-            const written = isFirst ? 0 : answering.text.length
+            const written = isFirst ? kept.length : answering.text.length
             text.add(piece.slice(0, MAX_ANSWER_LENGTH - written))
             return answering.text.length < MAX_ANSWER_LENGTH
           },
@@ -134,6 +141,7 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       text.end()
       addTokens(answering, reply.tokens)
       if (reply.calls.length === 0 || isLast) return finish(answering, reply)
+      const proposedBefore = answering.proposals.length
       const results: ReadResult[] = []
       for (const call of reply.calls) {
         const isWithinLimit = callsLeft-- > 0
@@ -145,7 +153,11 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       }
       talk.rounds.push({ text: reply.text, calls: reply.calls, results })
       // Whoever has written an answer and added to it is done.
-      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return finish(answering, reply)
+      const otherCalls = reply.calls.filter(({ name }) => name !== ADDITIONS)
+      if (reply.text && otherCalls.length === 0) return finish(answering, reply)
+      // An answer that came with its marks on the chart is complete. What was written before a reading only announces it.
+      const hasOnlyProposed = otherCalls.length === answering.proposals.length - proposedBefore
+      if (reply.text && hasOnlyProposed) kept = `${answering.text.trimEnd()}\n\n`
     }
   }
 }
@@ -207,22 +219,23 @@ function shorten({ jsonSchema }: { jsonSchema: z.core.JSONSchema.BaseSchema }): 
 
 /** Returns what the model reads of the result. */
 async function runCall(answering: Answering, { name, arguments: text }: ToolCall, read: ReadFigures): Promise<unknown> {
-  const args = readArguments(text)
+  const args = parseArguments(text)
   if (!args) return { error: 'The arguments are no JSON object.' }
   if (name === ADDITIONS) return addToAnswer(answering, args, read)
-  const outcome = await answering.call(name, args)
+  const outcome = await answering.call(name, args, readArguments)
   if (!outcome.ok) return { error: outcome.reason }
   const { evidence = [], proposal } = outcome.finding
+  const told = tellFinding(outcome.finding, outcome.digest, answering.reading)
   // What the model would do to the chart is its own word. A price that it draws is known only if it has read it.
-  if (proposal) return outcome.digest
+  if (proposal) return told
   const ids = evidence.map(idOf)
   read.add(args, undefined)
   evidence.forEach((item, index) => read.add(item, ids[index]))
-  read.add(outcome.digest, ids[0])
-  return outcome.digest
+  read.add(told, ids[0])
+  return told
 }
 
-function readArguments(text: string): Record<string, unknown> | undefined {
+function parseArguments(text: string): Record<string, unknown> | undefined {
   try {
     const args: unknown = JSON.parse(text || '{}')
     return isPlainRecord(args) ? args : undefined
@@ -249,7 +262,13 @@ function addToAnswer(answering: Answering, args: Record<string, unknown>, read: 
   if (levels.length > 0) answering.addLevels(levels)
   if (risks.length > 0) answering.addRisks(risks.map(cleanModelText))
   answering.followUps = followUps.map(cleanModelText)
-  return { added: { keyLevels: levels.length, risks: risks.length, followUps: followUps.length } }
+  const unread = keyLevels.filter(({ price }) => !levels.some((level) => level.price === price))
+  return {
+    added: { keyLevels: levels.length, risks: risks.length, followUps: followUps.length },
+    ...(unread.length > 0 && {
+      leftOut: `No result has the price ${unread.map(({ price }) => price).join(', ')}. Give it exactly as it was read.`,
+    }),
+  }
 }
 
 function addTokens({ usage }: Answering, tokens: ModelReply['tokens']): void {

@@ -2,6 +2,7 @@ import type { Reading } from '#local-services/operations/agent/tools/AgentTool.t
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { TurnMode, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { timeForModel } from './tellFinding.ts'
 
 const LANGUAGE_NAMES: Record<Language, string> = {
   'zh-CN': 'simplified Chinese',
@@ -32,10 +33,12 @@ const WANTED_SCRIPTS: { [Mode in TurnMode]?: string } = {
 export function rulesForModel({ language, request, markets }: Reading): string {
   const { context, mode } = request
   const wantedScript = WANTED_SCRIPTS[mode]
+  const instrument = context ? markets.catalogue.find(context.instrumentId) : undefined
+  const timeText = (atMs: number) => timeForModel(atMs, instrument)
   const chart = context && {
-    ...markets.catalogue.find(context.instrumentId)?.names,
+    ...instrument?.names,
     instrumentId: context.instrumentId,
-    timeframe: context.interval,
+    interval: context.interval,
     prices: context.adjustment,
     visibleFrom: timeText(context.visibleFromMs),
     visibleTo: timeText(context.visibleToMs),
@@ -49,7 +52,7 @@ export function rulesForModel({ language, request, markets }: Reading): string {
     `Answer in ${LANGUAGE_NAMES[language]}.`,
     wantedScript &&
       `The user wants a script: ${wantedScript} in the Pine language. Give it with write_pine_script, and say in a few sentences what it does. A card shows its code, so don't repeat that.`,
-    `It is ${timeText(markets.endMs)}.`,
+    `It is ${timeText(markets.endMs)} (${instrument?.schedule.profile.timezone ?? 'UTC'}).`,
     context?.replayCutoffMs !== undefined &&
       'The chart replays the past. Nothing after this moment is known, and nothing that you remember of later days may enter the answer.',
     chart ? `The chart: ${JSON.stringify(chart)}` : 'The question is about no chart.',
@@ -61,7 +64,7 @@ export function rulesForModel({ language, request, markets }: Reading): string {
 }
 
 /** What can be changed. Scripts are left out, because other people may have named them. */
-function describeWorkspace({ indicators, layout, chartDisplay, customTimeframes, replay }: TurnRequest): object {
+function describeWorkspace({ indicators, layout, chartDisplay, customTimeframes, replay, drawingCompositions }: TurnRequest): object {
   const isBuiltIn = ({ id = '' }: { id?: string | undefined }) => !id.includes(':')
   const shown = indicators?.active.filter(isBuiltIn)
   const hasTwins = (id: string | undefined) => shown!.filter((other) => other.id === id).length > 1
@@ -71,6 +74,7 @@ function describeWorkspace({ indicators, layout, chartDisplay, customTimeframes,
       return { id: hasTwins(id) ? instanceId : id, params, visible }
     }),
     templates: indicators?.templates,
+    savedDrawings: drawingCompositions,
     charts: layout,
     display: chartDisplay,
     customTimeframes,
@@ -88,8 +92,4 @@ export function questionForModel({ request }: Reading): string {
   ]
     .filter(Boolean)
     .join('\n\n')
-}
-
-function timeText(atMs: number): string {
-  return new Date(atMs).toISOString().replace(/:\d{2}\.\d{3}Z$/, ' UTC')
 }

@@ -124,6 +124,8 @@ function checkNode(value: unknown, path: string, depth: number, checking: Checki
   const node = isRecord(value) ? value : {}
   const key = (['all', 'any'] as const).find((name) => name in node)
   if (!key) return checkLeaf(node, path, checking)
+  // Whoever gives both expects both to hold, and only one would.
+  if ('all' in node && 'any' in node) checking.report(path, 'group')
   const members = node[key]
   if (!Array.isArray(members) || depth >= SCREEN_LIMITS.groupDepth || members.length > SCREEN_LIMITS.conditions) {
     checking.report(path, Array.isArray(members) && depth < SCREEN_LIMITS.groupDepth ? 'tooMany' : 'group')

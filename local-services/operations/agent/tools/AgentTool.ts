@@ -113,12 +113,20 @@ export interface Reading {
   newShapeId(): string
 }
 
+/** What would do instead, for refusals that say no more than their code. */
+const HINTS: Record<string, string> = {
+  no_bars: 'There are no bars for this time and timeframe. Try another range, or 1d.',
+  no_data: 'There is no data for this. Another tool or instrument may have some.',
+  unknown_instrument: 'There is no such instrument. Find it by its name first, with find_instruments.',
+  unsupported_timeframe: 'There is no such timeframe here. These will do: 15m, 1h, 1d, 1w.',
+}
+
 /** Ends a tool whose arguments name something that does not exist or can't be read. The code is shown to the user. */
 export class ToolRefusal extends Error {
   constructor(
     readonly code: string,
     /** What a language model should do otherwise. */
-    readonly problem?: string,
+    readonly problem: string | undefined = HINTS[code],
   ) {
     super(code)
   }

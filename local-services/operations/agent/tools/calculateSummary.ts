@@ -6,7 +6,7 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { tellFacts } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Turn.ts'
-import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
@@ -69,8 +69,8 @@ const args = z.object({
     .min(1)
     .max(MAX_RECENT_BARS)
     .optional()
-    .describe('Of another instrument or timeframe than that of the chart: how many recent bars.'),
-  fromDate: z.iso.date().optional().describe('With toDate: the daily bars of these days alone, as 2026-03-05.'),
+    .describe('How many recent bars.'),
+  fromDate: z.iso.date().optional().describe('The daily bars from this day on, as 2026-03-05.'),
   toDate: z.iso.date().optional(),
   sinceMs: z.int().optional().describe('The bars after this moment, with the change from the last price before it.'),
 })
@@ -97,9 +97,9 @@ function chooseSubject(
   {
     instrumentId: wantedId,
     interval: wantedInterval,
-    bars = RECENT_BARS,
+    bars,
     fromDate,
-    toDate,
+    toDate: lastDate,
     sinceMs,
   }: z.output<typeof args>,
   reading: Reading,
@@ -117,7 +117,11 @@ function chooseSubject(
     const range = { fromMs: sinceMs, toMs: markets.endMs }
     return { instrument, instrumentId, interval, adjustment, source: 'named', rangeKind: 'dates', range, sinceMs }
   }
-  if (fromDate !== undefined && toDate !== undefined) {
+  if (lastDate !== undefined && fromDate === undefined) {
+    throw new ToolRefusal('invalid_arguments', '"fromDate" is missing.')
+  }
+  if (fromDate !== undefined) {
+    const toDate = lastDate ?? dateKeyOfDay(schedule.tradingDayOf(markets.endMs))
     const [fromMs, toMs] = [fromDate, toDate].map((date) => schedule.dailyBarTime(dayOfDateKey(date))) as [
       number,
       number,
@@ -134,7 +138,7 @@ function chooseSubject(
     }
   }
   const isOnChart = context !== null && markets.catalogue.find(context.instrumentId) === instrument
-  if (isOnChart && (wantedInterval === undefined || wantedInterval === context.interval)) {
+  if (isOnChart && bars === undefined && (wantedInterval === undefined || wantedInterval === context.interval)) {
     const { selectedRange, visibleFromMs, visibleToMs } = context
     return {
       ...context,
@@ -144,8 +148,8 @@ function chooseSubject(
       range: selectedRange ?? { fromMs: visibleFromMs, toMs: visibleToMs },
     }
   }
-  const { interval, adjustment } = chooseSeries({ instrumentId, interval: wantedInterval ?? '1d' }, reading)
-  const recent = markets.newestBars(instrument, interval, bars)
+  const { interval, adjustment } = chooseSeries({ instrumentId, interval: wantedInterval ?? (isOnChart ? undefined : '1d') }, reading)
+  const recent = markets.newestBars(instrument, interval, bars ?? RECENT_BARS)
   if (recent.length === 0) throw new ToolRefusal('no_bars')
   const range = { fromMs: recent[0]!.startMs, toMs: recent.at(-1)!.startMs }
   return { instrument, instrumentId, interval, adjustment, source: 'named', rangeKind: 'recent', range }

@@ -10,7 +10,7 @@ const args = z.object({
     .array(z.string().min(1).max(60))
     .min(1)
     .max(10)
-    .describe('Names such as "ta.sma", namespaces such as "strategy", or words such as "crosses".'),
+    .describe('Names such as "ta.sma", namespaces such as "strategy", or words such as "cross".'),
 })
 
 export const readPineReference = defineTool({

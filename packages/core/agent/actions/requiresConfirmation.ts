@@ -98,7 +98,8 @@ const MAX_ANNOTATION_NOTES = 2
 
 /** An answer may mark what it speaks of without being asked to. Anything beyond marks needs the user's word. */
 export function annotationExceedsScope({ type, authority, chartOps = [] }: Proposed): boolean {
-  if (type !== 'chart_ops' || authority?.basis !== 'answer_annotation') return false
+  if (authority?.basis !== 'answer_annotation') return false
+  if (type !== 'chart_ops') return true
   const notes = chartOps.filter(({ kind }) => kind === 'indicator_note')
   return chartOps.length === 0 || notes.length > MAX_ANNOTATION_NOTES || !chartOps.every(isMark)
 }

@@ -51,12 +51,17 @@ const TALKS = joined(
   '(?:削除|追加|変更|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|閉|変え|開い|消し|外し)(?:した|した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
 )
 
+/** Removes what stands in quotation marks. */
+export function withoutQuotations(text: string): string {
+  return text.replaceAll(/["“「『][^"”」』]*["”」』]/gu, ' ')
+}
+
 /**
  * The part of a text that asks for something to be done, without what politeness has put around it. Undefined when it asks
  * for nothing.
  */
 export function requestIn(text: string): string | undefined {
-  const spoken = text.replaceAll(/["“「『][^"”」』]*["”」』]/gu, ' ')
+  const spoken = withoutQuotations(text)
   // Whoever quotes a request doesn't make it. Alone within the marks, it was copied from an example.
   if (/[\p{L}\d]/u.test(spoken) && hasChartVerb(text) && !hasChartVerb(spoken)) return undefined
   const request = withoutPoliteness(text)

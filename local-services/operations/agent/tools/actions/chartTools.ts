@@ -72,7 +72,7 @@ const drawArgs = z.object({
     .array(
       z.object({
         type: z.enum(SHAPE_NAMES),
-        points: z.array(pointArg).min(1).max(3).describe('A horizontal line needs no time.'),
+        points: z.array(pointArg).min(1).max(3).describe('A horizontal line needs no time, nor does a rectangle across the chart.'),
         tone: z.enum(SHAPE_TONES).default('neutral'),
         text: z.string().max(MAX_SHAPE_TEXT_LENGTH).optional(),
         dashed: z.boolean().optional(),
@@ -91,15 +91,23 @@ export const drawOnChart = defineTool({
   gives: undefined,
   hasOthersWords: false,
   run({ shapes, ...where }: z.output<typeof drawArgs>, reading) {
-    const anchorMs = reading.request.context?.visibleToMs ?? 0
+    const { visibleFromMs = 0, visibleToMs = 0 } = reading.request.context ?? {}
     const drawn = shapes.map(({ type, points, tone, text, dashed, fibLevels }): AgentShape => {
       const pointCount = DRAWN_SHAPE_TYPES[type]
       if (points.length !== pointCount)
         throw new ToolRefusal('invalid_arguments', `A ${type} has ${pointCount} points.`)
+      // A zone between two prices spans what the chart shows.
+      const isZone = type === 'rectangle' && points.every(({ time }) => time === undefined)
+      if (pointCount > 1 && !isZone && points.some(({ time }) => time === undefined)) {
+        throw new ToolRefusal('invalid_arguments', `The "time" of a point is missing. A ${type} needs it for each.`)
+      }
       return withoutUndefined({
         id: reading.newShapeId(),
         type,
-        points: points.map(({ time, price }) => ({ timeMs: time ? Date.parse(time) : anchorMs, price })),
+        points: points.map(({ time, price }, index) => {
+          const edgeMs = isZone && index === 0 ? visibleFromMs : visibleToMs
+          return { timeMs: time ? Date.parse(time) : edgeMs, price }
+        }),
         tone,
         text,
         lineStyle: dashed ? ('dashed' as const) : undefined,

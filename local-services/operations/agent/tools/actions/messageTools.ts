@@ -13,7 +13,8 @@ import { quoteArg } from './chartTools.ts'
 const noticeArgs = z.object({
   quote: quoteArg,
   op: z.enum(['mark_read', 'delete_read']).describe('"delete_read" removes all that have been read, for good.'),
-  ids: z.array(z.string().max(64)).max(100).optional().describe('For "mark_read". Without them: all unread ones.'),
+  ids: z.array(z.string().max(64)).max(100).optional().describe('For "mark_read": which ones.'),
+  all: z.boolean().default(false).describe('For "mark_read": all unread ones.'),
 })
 
 export const manageNotification = defineTool({
@@ -21,8 +22,11 @@ export const manageNotification = defineTool({
   args: noticeArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, op, ids }: z.output<typeof noticeArgs>, { docs }) {
+  run({ quote, op, ids, all }: z.output<typeof noticeArgs>, { docs }) {
     const deletes = op === 'delete_read'
+    if (!deletes && all === (ids !== undefined)) {
+      throw new ToolRefusal('invalid_arguments', 'Give either "ids" or "all": true.')
+    }
     const meant = noticesOf(docs).filter(({ id, read }) => read === deletes && (deletes || !ids || ids.includes(id)))
     if (meant.length === 0) throw new ToolRefusal('view_no_change', 'There is none.')
     const items = ids && !deletes ? meant.map(({ id, title, createdAt }) => ({ id, title, createdAt })) : []

@@ -1,7 +1,7 @@
 // What an answer can do to the user's watchlist. The page carries it out.
 import { z } from 'zod'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
-import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { defineTool, ToolRefusal, type Finding, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
@@ -24,7 +24,7 @@ const changeArgs = z.object({
   quote: quoteArg,
   op: z.enum(['add', 'remove']),
   instrumentIds: instrumentsArg,
-  groupId: groupArg.optional(),
+  groupId: groupArg.optional().describe('Adds to this group, or removes from it alone.'),
 })
 
 export const changeWatchlist = defineTool({
@@ -32,10 +32,12 @@ export const changeWatchlist = defineTool({
   args: changeArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, op, instrumentIds, groupId }: z.output<typeof changeArgs>, reading) {
+  run({ quote, op, instrumentIds, groupId }: z.output<typeof changeArgs>, reading): Finding<{ proposed: object }, never> {
     const list = new Watched(reading)
     const items = list.itemsOf(instrumentIds)
-    const changed = items.filter(({ instrumentId }) => list.has(instrumentId) === (op === 'remove'))
+    const group = groupId === undefined ? undefined : list.requireGroup(groupId)
+    const ownGroupId = group && group.id !== DEFAULT_GROUP_ID ? group.id : undefined
+    const changed = items.filter(({ instrumentId }) => list.has(instrumentId, ownGroupId) === (op === 'remove'))
     if (changed.length === 0) {
       const isIn = op === 'add'
       throw new ToolRefusal(
@@ -43,7 +45,20 @@ export const changeWatchlist = defineTool({
         isIn ? 'It is there.' : 'It is not there.',
       )
     }
-    if (groupId !== undefined) list.requireGroup(groupId)
+    // Whatever is watched already only moves, and what leaves a group stays in the watchlist.
+    if (group && ownGroupId && changed.some(({ instrumentId }) => list.has(instrumentId))) {
+      const watchlistGroupChange: WatchlistGroupChange = {
+        op: 'move',
+        items: changed,
+        groupId: group.id,
+        groupName: group.name,
+        direction: op === 'add' ? 'in' : 'out',
+      }
+      return {
+        data: { proposed: watchlistGroupChange },
+        proposal: { type: 'watchlist_group_change', payload: { watchlistGroupChange }, quote },
+      }
+    }
     const watchlistChange = { op, items: changed, ...(op === 'add' && groupId && { groupId }) }
     return {
       data: { proposed: watchlistChange },
@@ -137,8 +152,10 @@ class Watched {
     })
   }
 
-  has(instrumentId: string): boolean {
-    return this.groupIdsOf.has(instrumentId)
+  /** Whether an instrument is in the watchlist, or in one of its groups. */
+  has(instrumentId: string, groupId?: string): boolean {
+    const groupIds = this.groupIdsOf.get(instrumentId)
+    return groupIds !== undefined && (groupId === undefined || groupIds.includes(groupId))
   }
 
   countOf(groupId: string): number {

@@ -201,6 +201,10 @@ export const editMemberDrawings = defineTool({
     const isMeant = ({ id, type: own }: (typeof drawings)[number]) => (ids ? ids.includes(id) : all || own === type)
     const meant = drawings.filter(isMeant)
     if (meant.length === 0) throw new ToolRefusal('drawing_missing', 'There is no such drawing.')
+    const isSloped = ({ points }: (typeof drawings)[number]) => new Set(points.map(({ price }) => price)).size > 1
+    if (change.patch?.price !== undefined && meant.every(isSloped)) {
+      throw new ToolRefusal('invalid_arguments', 'Its points have different prices, and one price would flatten it.')
+    }
     const edit: UserDrawingEdit = { chartId, instrumentId }
     // Only those that travelled with the question can be named one by one.
     if (ids || drawings.length === total) {

@@ -63,7 +63,7 @@ function describeRule({ id, content, status, statusReason, instrumentId, ...rule
 
 const eventArgs = z.object({
   alertId: z.string().max(64).optional(),
-  symbol: z.string().max(64).optional(),
+  instrumentId: z.string().max(191).optional(),
   limit: z.int().min(1).max(MAX_EVENTS).default(30),
 })
 
@@ -72,13 +72,16 @@ export const readAlertEvents = defineTool({
   args: eventArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ alertId, symbol, limit }: z.output<typeof eventArgs>, reading) {
+  run({ alertId, instrumentId, limit }: z.output<typeof eventArgs>, reading) {
     const untilMs = knownUntilMs(reading)
     const hits = reading.docs
       .list<StoredHit>(HIT)
       .map(({ body }) => body.event)
       .filter((event) => event.timestamp <= untilMs)
-      .filter((event) => (!alertId || event.alertId === alertId) && (!symbol || event.symbol === symbol))
+      .filter((event) => !alertId || event.alertId === alertId)
+      .filter(({ symbol }) => {
+        return !instrumentId || reading.markets.catalogue.findBySymbol(symbol)?.instrumentId === instrumentId
+      })
       .toSorted((a, b) => b.timestamp - a.timestamp)
     if (hits.length === 0) throw new ToolRefusal('no_data', 'None of these alerts has been triggered.')
     const events = hits.slice(0, limit).map((event) => ({

@@ -25,8 +25,8 @@ export const readNotifications = defineTool({
     return {
       data: {
         count: notices.length,
-        notifications: notices.slice(0, limit).map(({ type, title, content, createdAt, read, metadata }) => {
-          return { type, title, content, createdAt, isRead: read, facts: metadata }
+        notifications: notices.slice(0, limit).map(({ id, type, title, content, createdAt, read, metadata }) => {
+          return { id, type, title, content, createdAt, isRead: read, facts: metadata }
         }),
       },
     }

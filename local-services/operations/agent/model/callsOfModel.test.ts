@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import {
+  AgentClient,
+  CHART_DISPLAY,
+  chartOf,
+  openAgentWithModel,
+  question,
+} from '#local-services/operations/agent/agent.testing.ts'
+import { AGENT_TOOLS } from '#local-services/operations/agent/tools/agentTools.ts'
+
+type Read = (name: string, args: object) => Promise<string>
+
+/** Returns what a model reads of its call, beside the daily chart of a mainland share. */
+async function openReader(): Promise<Read> {
+  const { model, services } = await openAgentWithModel()
+  const agent = new AgentClient(services, await services.register())
+  const context = chartOf(services, '600519.SH')
+  return async (name, args) => {
+    model.follow({ calls: [[name, args]] }, { text: 'Fine.' })
+    await agent.answer(question({ context, chartDisplay: CHART_DISPLAY }))
+    return model.asked.at(-1)!.body.messages.findLast(({ role }) => role === 'tool')!.content
+  }
+}
+
+test('every tool refuses an argument that it does not know, and names those that exist', async () => {
+  const read = await openReader()
+  const silent: string[] = []
+  for (const name of Object.keys(AGENT_TOOLS)) {
+    const told = await read(name, { nonsense: 1 })
+    if (!told.includes('There is no argument') || !told.includes('Those that exist')) silent.push(name)
+  }
+  expect(silent).toEqual([])
+})
+
+test('a call does what it says, or is refused with what would do', async () => {
+  const read = await openReader()
+  const zone = { type: 'rectangle', points: [{ price: 1700 }, { price: 1750 }] }
+  const line = { type: 'trendLine', points: [{ price: 1700 }, { price: 1750 }] }
+  const cases: [name: string, args: object, told: string | RegExp][] = [
+    ['calculate_summary', { instrumentId: 'AAPL', interval: null }, '"instrumentId":"AAPL","interval":"1d"'],
+    ['calculate_summary', { bars: 5 }, '"barCount":5'],
+    ['calculate_summary', { toDate: '2026-03-05' }, '"fromDate\\" is missing'],
+    ['read_report', { instrumentId: 'Nobody' }, 'stands for no single instrument'],
+    ['read_report', { interval: 'soon' }, '15m, 1h, 1d, 1w'],
+    ['read_indicator', {}, '"indicatorId\\" is missing'],
+    // The daily bar of a mainland share begins at midnight in Shanghai.
+    ['set_chart_view', { op: 'scroll_to', from: '2026-03-03' }, String(Date.parse('2026-03-03T00:00+08:00'))],
+    ['draw_on_chart', { shapes: [zone] }, /"timeMs":(\d+),"price":1700\},\{"timeMs":(?!\1)/],
+    ['draw_on_chart', { shapes: [line] }, 'of a point is missing'],
+    ['screen_stocks', { where: { all: [{ field: 'pctChg', value: 5 }], any: [] } }, 'not valid'],
+    ['manage_notification', { op: 'mark_read' }, 'Give either'],
+  ]
+  for (const [name, args, told] of cases) expect(await read(name, args), JSON.stringify(args)).toMatch(told)
+})
+
+test('a model reads the names, dates and units that the answer shows', async () => {
+  const read = await openReader()
+  const told = {
+    stocks: await read('screen_stocks', { where: { field: 'pctChg', op: '>', value: 0 } }),
+    quote: await read('read_realtime_quote', { instrumentIds: ['AAPL'] }),
+    bars: await read('calculate_summary', { fromDate: '2026-03-02', toDate: '2026-03-04' }),
+  }
+  expect(told.stocks).toMatch(/\| [A-Z][a-z]+ [A-Z][a-z]+ \d{6}\.\w\w \| [\d.,]+ \| \+[\d.]+% \|/)
+  expect(told.stocks).not.toContain('cn.stock.')
+  expect(told.quote).toMatch(/Turnover \| [\d.]+[MB]/)
+  expect(told.bars).toMatch(/"from":"2026-03-02","to":"2026-03-04"/)
+})

@@ -1,0 +1,92 @@
+import { z } from 'zod'
+import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import { ToolRefusal, type AgentTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+
+type Schema = z.core.JSONSchema.BaseSchema
+
+/** Every tool calls them so. */
+const INSTRUMENT_ARGUMENTS = new Set(['instrumentId', 'instrumentIds'])
+const MAX_CANDIDATES = 5
+const DATE = /^\d{4}-\d\d-\d\d$/
+
+const schemas = new WeakMap<AgentTool, Schema>()
+
+/**
+ * Reads the arguments that a language model gives a tool. A symbol will do for an instrument's id, and a date for the bar of
+ * that day. What the tool doesn't know is refused: without it, the call would do something else than what was meant.
+ */
+export function readArguments(tool: AgentTool, args: unknown, reading: Reading): unknown {
+  let schema = schemas.get(tool)
+  if (!schema) schemas.set(tool, (schema = z.toJSONSchema(tool.args, { io: 'input' }) as Schema))
+  return readValue(args, schema, { name: '', reading })
+}
+
+interface Place {
+  /** Of the argument that holds the value. */
+  name: string
+  reading: Reading
+}
+
+function readValue(value: unknown, schema: Schema, place: Place): unknown {
+  const variants = (schema.anyOf ?? schema.oneOf) as Schema[] | undefined
+  if (variants) {
+    const variant = variants.find((candidate) => suits(value, candidate))
+    return variant ? readValue(value, variant, place) : value
+  }
+  if (Array.isArray(value)) {
+    const { items } = schema
+    return isPlainRecord(items) ? value.map((item) => readValue(item, items as Schema, place)) : value
+  }
+  if (isPlainRecord(value)) return schema.properties ? readRecord(value, schema, place) : value
+  if (schema.format === 'date-time') return readTime(value, place.reading)
+  if (typeof value === 'string' && INSTRUMENT_ARGUMENTS.has(place.name)) return findInstrumentId(value, place.reading)
+  return value
+}
+
+/** Of several forms of a record, a fixed value such as `"what": "grid"` tells which one is meant. */
+function suits(value: unknown, { type, properties = {} }: Schema): boolean {
+  if (!isPlainRecord(value)) return type === (Array.isArray(value) ? 'array' : value === null ? 'null' : typeof value)
+  return (
+    type === 'object' &&
+    Object.entries(properties).every(([key, property]) => {
+      return !isPlainRecord(property) || property['const'] === undefined || property['const'] === value[key]
+    })
+  )
+}
+
+function readRecord(value: Record<string, unknown>, schema: Schema, { reading }: Place): Record<string, unknown> {
+  const { properties = {}, required = [] } = schema
+  const given = Object.entries(value).filter(([, item]) => item !== null && item !== undefined)
+  const unknown = given.flatMap(([key]) => (Object.hasOwn(properties, key) ? [] : `"${key}"`))
+  if (unknown.length > 0) {
+    const known = Object.keys(properties).join(', ') || 'none'
+    throw new ToolRefusal('invalid_arguments', `There is no argument ${unknown.join(', ')}. Those that exist: ${known}.`)
+  }
+  const missing = required.filter((key) => !given.some(([name]) => name === key))
+  if (missing.length > 0) throw new ToolRefusal('invalid_arguments', `"${missing.join('", "')}" is missing.`)
+  return Object.fromEntries(
+    given.map(([name, item]) => [name, readValue(item, properties[name] as Schema, { name, reading })]),
+  )
+}
+
+/** Results tell some times in milliseconds. A date stands for the daily bar that the chart names so. */
+function readTime(value: unknown, { request, markets }: Reading): unknown {
+  if (typeof value === 'number') return Number.isFinite(new Date(value).getTime()) ? new Date(value).toISOString() : value
+  if (typeof value !== 'string' || !DATE.test(value) || Number.isNaN(Date.parse(value))) return value
+  const shown = request.context && markets.catalogue.find(request.context.instrumentId)
+  return new Date(shown ? shown.schedule.dailyBarTime(dayOfDateKey(value)) : value).toISOString()
+}
+
+function findInstrumentId(text: string, { markets: { catalogue }, language }: Reading): string {
+  const found = lookUp(catalogue, text)
+  if (found.length === 1) return found[0]!.instrumentId
+  const candidates = (found.length > 0 ? found : matchName(catalogue, text))
+    .slice(0, MAX_CANDIDATES)
+    .map((instrument) => `${instrument.displaySymbol} (${nameIn(instrument, language)})`)
+  const hint = candidates.length > 0 ? `Did you mean ${candidates.join(', ')}?` : 'Find it by its name first.'
+  throw new ToolRefusal('unknown_instrument', `"${text}" stands for no single instrument. ${hint}`)
+}
