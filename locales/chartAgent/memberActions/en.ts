@@ -129,8 +129,8 @@ export default {
     },
     reorder: {
       aria: 'Sort your watchlist',
-      first: 'Move {names} to the top of the watchlist',
-      last: 'Move {names} to the end of the watchlist',
+      first: 'Move {names} to the top of its market in the watchlist',
+      last: 'Move {names} to the end of its market in the watchlist',
       apply: 'Move',
       undoTitle: 'Bring the order back',
       undoChanged: 'You have sorted the watchlist since, so it stays as it is.',

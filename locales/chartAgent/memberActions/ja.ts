@@ -128,8 +128,8 @@ export default {
     },
     reorder: {
       aria: 'ウォッチリストの並べ替え',
-      first: '{names}をウォッチリストの先頭に移動',
-      last: '{names}をウォッチリストの末尾に移動',
+      first: '{names}をウォッチリスト内の同じ市場の先頭に移動',
+      last: '{names}をウォッチリスト内の同じ市場の末尾に移動',
       apply: '移動',
       undoTitle: '元の順序に戻します',
       undoChanged: 'ウォッチリストはあとで並べ替えられているため、そのままにします。',

@@ -128,8 +128,8 @@ export default {
     },
     reorder: {
       aria: '관심종목 정렬',
-      first: '{names} 관심종목 맨 위로 이동',
-      last: '{names} 관심종목 맨 아래로 이동',
+      first: '{names} 관심종목의 해당 시장 맨 위로 이동',
+      last: '{names} 관심종목의 해당 시장 맨 아래로 이동',
       apply: '이동',
       undoTitle: '이전 순서로 되돌립니다',
       undoChanged: '이후에 관심종목 순서를 바꿨으므로 그대로 둡니다.',

@@ -128,8 +128,8 @@ export default {
     },
     reorder: {
       aria: '自选股排序',
-      first: '将{names}移到自选股顶部',
-      last: '将{names}移到自选股末尾',
+      first: '将{names}移到自选股中所属市场的顶部',
+      last: '将{names}移到自选股中所属市场的末尾',
       apply: '移动',
       undoTitle: '恢复原来的顺序',
       undoChanged: '你之后调整过自选股的顺序，因此保持不变。',

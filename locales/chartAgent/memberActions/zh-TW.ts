@@ -128,8 +128,8 @@ export default {
     },
     reorder: {
       aria: '自選股排序',
-      first: '將{names}移到自選股頂部',
-      last: '將{names}移到自選股末尾',
+      first: '將{names}移到自選股中所屬市場的頂部',
+      last: '將{names}移到自選股中所屬市場的末尾',
       apply: '移動',
       undoTitle: '恢復原來的順序',
       undoChanged: '你之後調整過自選股的順序，因此保持不變。',

@@ -45,7 +45,9 @@ test('notices are marked as read at once and back, and are deleted only after a 
   expect({ tickets: await tickets(), notices: await notices() }).toEqual({ tickets: 1, notices: ['Grid'] })
 
   const change = (op: 'mark_read' | 'delete_read') =>
-    ask('Clean up my notices', (answering) => answering.call('manage_notification', { quote: 'notices', op, all: op === 'mark_read' }))
+    ask('Clean up my notices', (answering) =>
+      answering.call('manage_notification', { quote: 'notices', op, all: op === 'mark_read' }),
+    )
   const marked = await change('mark_read')
   expect((await marked.call('execute')).action!.notificationChange).toMatchObject({ appliedCount: 1 })
   const deleted = await change('delete_read')

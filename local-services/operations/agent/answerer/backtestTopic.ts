@@ -6,30 +6,23 @@ import {
   type StrategyRun,
 } from '#local-services/operations/agent/tools/runStrategy.ts'
 import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
+import { problemText } from '#local-services/operations/agent/wording/problemText.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { translateEngineText } from '#app/i18n/translateEngineText.ts'
-import en from '#locales/scriptingUi/phrases/en.ts'
-import ja from '#locales/scriptingUi/phrases/ja.ts'
-import ko from '#locales/scriptingUi/phrases/ko.ts'
-import zhCN from '#locales/scriptingUi/phrases/zh-CN.ts'
-import zhTW from '#locales/scriptingUi/phrases/zh-TW.ts'
 import { TRADE_DIRECTIONS, type BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
-import { joinSentences } from './tellSummary.ts'
 import { readyScriptFor } from './requests/scriptCommand.ts'
 import { tellRisk } from './riskFigures.ts'
 import type { Topic } from './Topic.ts'
+import { joinSentences } from './tellSummary.ts'
 
 const MAX_OFFERED = 3
 const READY_NAMES = ['MACD', 'RSI', 'KDJ']
-
-const PHRASES: Texts<Record<keyof typeof zhCN, string>> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 
 const RESULT = {
   completed: {
@@ -180,11 +173,6 @@ export const backtestTopic: Topic = {
     const offered = run.titles.length > 0 ? run.titles.slice(0, MAX_OFFERED) : READY_NAMES
     answering.followUps = offered.map((title) => fillText(OFFER[language], { title }))
   },
-}
-
-/** In the words that the script studio has for it. */
-function problemText(message: string, language: Language): string {
-  return translateEngineText(message, language, (name, values) => fillText(PHRASES[language][name], values))
 }
 
 function tellResult({ evidence, title, series }: NonNullable<StrategyRun['result']>, language: Language): string {

@@ -11,6 +11,7 @@ import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { AnswerText, cleanModelText } from './AnswerText.ts'
 import { ReadFigures } from './figures.ts'
@@ -98,10 +99,11 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
     const requests = await UserRequests.readFrom(reading)
     answering.quoteFor = (quote) => requests.quoteFor(quote)
 
+    const runner = new CallRunner(answering, read)
     const firstCalls = callsOfRequest(request)
     if (firstCalls.length > 0) {
       const results: ReadResult[] = []
-      for (const call of firstCalls) results.push(readResult(await runCall(answering, call, read)))
+      for (const call of firstCalls) results.push(readResult(await runner.run(call)))
       talk.rounds.push({ text: '', calls: firstCalls, results })
     }
 
@@ -142,14 +144,12 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       addTokens(answering, reply.tokens)
       if (reply.calls.length === 0 || isLast) return finish(answering, reply)
       const proposedBefore = answering.proposals.length
+      // What an earlier round has missed, the model may have found by another name since.
+      answering.clarifications.length = 0
       const results: ReadResult[] = []
       for (const call of reply.calls) {
         const isWithinLimit = callsLeft-- > 0
-        results.push(
-          readResult(
-            isWithinLimit ? await runCall(answering, call, read) : { error: 'The limit of calls is reached.' },
-          ),
-        )
+        results.push(readResult(isWithinLimit ? await runner.run(call) : { error: 'The limit of calls is reached.' }))
       }
       talk.rounds.push({ text: reply.text, calls: reply.calls, results })
       // Whoever has written an answer and added to it is done.
@@ -217,7 +217,29 @@ function shorten({ jsonSchema }: { jsonSchema: z.core.JSONSchema.BaseSchema }): 
   delete jsonSchema.propertyNames
 }
 
-/** Returns what the model reads of the result. */
+/** Runs the calls of one answer. A model may repeat one, and the user would see each step and table again. */
+class CallRunner {
+  private readonly earlier = new Map<string, { told: unknown; isProposal: boolean }>()
+
+  constructor(
+    private readonly answering: Answering,
+    private readonly read: ReadFigures,
+  ) {}
+
+  /** Returns what the model reads of the result. */
+  async run(call: ToolCall): Promise<unknown> {
+    const key = `${call.name} ${call.arguments}`
+    const earlier = this.earlier.get(key)
+    if (earlier) return earlier.isProposal ? { error: 'You have proposed this already.' } : earlier.told
+    const { proposals, steps } = this.answering
+    const countBefore = proposals.length
+    const told = await runCall(this.answering, call, this.read)
+    const isDone = steps.at(-1)?.name === call.name && !isOneOf(steps.at(-1)!.state, ['rejected', 'failed'])
+    if (isDone) this.earlier.set(key, { told, isProposal: proposals.length > countBefore })
+    return told
+  }
+}
+
 async function runCall(answering: Answering, { name, arguments: text }: ToolCall, read: ReadFigures): Promise<unknown> {
   const args = parseArguments(text)
   if (!args) return { error: 'The arguments are no JSON object.' }

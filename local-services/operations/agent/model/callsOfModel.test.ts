@@ -48,6 +48,9 @@ test('a call does what it says, or is refused with what would do', async () => {
     ['draw_on_chart', { shapes: [zone] }, /"timeMs":(\d+),"price":1700\},\{"timeMs":(?!\1)/],
     ['draw_on_chart', { shapes: [line] }, 'of a point is missing'],
     ['screen_stocks', { where: { all: [{ field: 'pctChg', value: 5 }], any: [] } }, 'not valid'],
+    ['screen_stocks', { universe: { industries: ['Banks'] } }, /"totalMatched":[1-9]/],
+    ['screen_stocks', { universe: { industries: ['Wizards'] } }, 'no industry'],
+    ['screen_stocks', { universe: { sectors: ['Banks'] } }, 'industries, concepts'],
     ['manage_notification', { op: 'mark_read' }, 'Give either'],
   ]
   for (const [name, args, told] of cases) expect(await read(name, args), JSON.stringify(args)).toMatch(told)

@@ -64,7 +64,10 @@ function readRecord(value: Record<string, unknown>, schema: Schema, { reading }:
   const unknown = given.flatMap(([key]) => (Object.hasOwn(properties, key) ? [] : `"${key}"`))
   if (unknown.length > 0) {
     const known = Object.keys(properties).join(', ') || 'none'
-    throw new ToolRefusal('invalid_arguments', `There is no argument ${unknown.join(', ')}. Those that exist: ${known}.`)
+    throw new ToolRefusal(
+      'invalid_arguments',
+      `There is no argument ${unknown.join(', ')}. Those that exist: ${known}.`,
+    )
   }
   const missing = required.filter((key) => !given.some(([name]) => name === key))
   if (missing.length > 0) throw new ToolRefusal('invalid_arguments', `"${missing.join('", "')}" is missing.`)
@@ -75,7 +78,8 @@ function readRecord(value: Record<string, unknown>, schema: Schema, { reading }:
 
 /** Results tell some times in milliseconds. A date stands for the daily bar that the chart names so. */
 function readTime(value: unknown, { request, markets }: Reading): unknown {
-  if (typeof value === 'number') return Number.isFinite(new Date(value).getTime()) ? new Date(value).toISOString() : value
+  if (typeof value === 'number')
+    return Number.isFinite(new Date(value).getTime()) ? new Date(value).toISOString() : value
   if (typeof value !== 'string' || !DATE.test(value) || Number.isNaN(Date.parse(value))) return value
   const shown = request.context && markets.catalogue.find(request.context.instrumentId)
   return new Date(shown ? shown.schedule.dailyBarTime(dayOfDateKey(value)) : value).toISOString()

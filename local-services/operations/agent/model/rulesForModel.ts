@@ -64,7 +64,14 @@ export function rulesForModel({ language, request, markets }: Reading): string {
 }
 
 /** What can be changed. Scripts are left out, because other people may have named them. */
-function describeWorkspace({ indicators, layout, chartDisplay, customTimeframes, replay, drawingCompositions }: TurnRequest): object {
+function describeWorkspace({
+  indicators,
+  layout,
+  chartDisplay,
+  customTimeframes,
+  replay,
+  drawingCompositions,
+}: TurnRequest): object {
   const isBuiltIn = ({ id = '' }: { id?: string | undefined }) => !id.includes(':')
   const shown = indicators?.active.filter(isBuiltIn)
   const hasTwins = (id: string | undefined) => shown!.filter((other) => other.id === id).length > 1

@@ -9,6 +9,8 @@ const PICTURE_BYTES = 2000 * 3
 const MAX_RESULT_BYTES = 12_000
 /** What a message has besides its text. */
 const MESSAGE_BYTES = 50
+/** Still tells the most of a result. */
+const SHORT_RESULT_BYTES = 3000
 const MIN_RESULT_BYTES = 500
 /** Tried one after the other, until a result fits: how many items of a list stay, and how many characters of a text. */
 const CUTS = [
@@ -63,7 +65,9 @@ export function composeMessages(talk: Talk, besides: number): ModelMessage[] {
     const messages = write({ ...talk, earlier }, resultBytes)
     const bytes = messages.reduce((sum, message) => sum + bytesOf(message), besides)
     if (bytes + talk.pictures.length * PICTURE_BYTES <= MAX_INPUT_BYTES) return messages
-    if (earlier.length > 0) earlier = earlier.slice(1)
+    // "And yesterday?" is about the last exchange, so long results are cut before that goes.
+    const keepsLast = talk.rounds.length > 0 && resultBytes > SHORT_RESULT_BYTES
+    if (earlier.length > (keepsLast ? 1 : 0)) earlier = earlier.slice(1)
     else if (talk.rounds.length > 0 && resultBytes > MIN_RESULT_BYTES) resultBytes /= 2
     else throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   }

@@ -11,10 +11,12 @@ const MIN_MOMENT_MS = 1e11
 const DIGITS = 8
 
 /**
- * What a language model reads of a finding that gives evidence: the tables as the answer shows them, and the evidence with
- * the names and dates that users see. Both may be used in the next call.
+ * What a language model reads of a finding. One that gives evidence is told as the answer shows it: its tables, and the
+ * evidence with the names and dates that users see. Both may be used in the next call.
  */
-export function tellFinding({ evidence = [], blocks = [] }: Finding<unknown>, digest: unknown, reading: Reading): unknown {
+export function tellFinding(finding: Finding<unknown>, digest: unknown, reading: Reading): unknown {
+  const { evidence = [], blocks = [], clarifications = [] } = finding
+  if (clarifications.length > 0) return { found: digest, missed: clarifications }
   if (evidence.length === 0) return digest
   const told = tellValue(digest, undefined, reading)
   const tables = blocks.map(({ title, fallbackText }) => `${title}\n${fallbackText}`)
@@ -35,7 +37,11 @@ function tellValue(value: unknown, about: Instrument | undefined, reading: Readi
   const subject = own ?? about
   return Object.fromEntries(
     Object.entries(value).flatMap(([key, item]) => {
-      if (key === 'instrumentId' && own) return [['name', nameIn(own, language)], [key, own.displaySymbol]]
+      if (key === 'instrumentId' && own)
+        return [
+          ['name', nameIn(own, language)],
+          [key, own.displaySymbol],
+        ]
       if (key.endsWith('Ms') && typeof item === 'number' && item > MIN_MOMENT_MS) {
         return [[key.slice(0, -'Ms'.length), timeForModel(item, subject)]]
       }

@@ -64,12 +64,7 @@ const INTERVALS_SINCE: [maxDays: number, interval: BarInterval][] = [
 const args = z.object({
   instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the bars of the chart."),
   interval: intervalArg,
-  bars: z
-    .int()
-    .min(1)
-    .max(MAX_RECENT_BARS)
-    .optional()
-    .describe('How many recent bars.'),
+  bars: z.int().min(1).max(MAX_RECENT_BARS).optional().describe('How many recent bars.'),
   fromDate: z.iso.date().optional().describe('The daily bars from this day on, as 2026-03-05.'),
   toDate: z.iso.date().optional(),
   sinceMs: z.int().optional().describe('The bars after this moment, with the change from the last price before it.'),
@@ -148,7 +143,10 @@ function chooseSubject(
       range: selectedRange ?? { fromMs: visibleFromMs, toMs: visibleToMs },
     }
   }
-  const { interval, adjustment } = chooseSeries({ instrumentId, interval: wantedInterval ?? (isOnChart ? undefined : '1d') }, reading)
+  const { interval, adjustment } = chooseSeries(
+    { instrumentId, interval: wantedInterval ?? (isOnChart ? undefined : '1d') },
+    reading,
+  )
   const recent = markets.newestBars(instrument, interval, bars ?? RECENT_BARS)
   if (recent.length === 0) throw new ToolRefusal('no_bars')
   const range = { fromMs: recent[0]!.startMs, toMs: recent.at(-1)!.startMs }

@@ -1,3 +1,4 @@
+import { problemText } from '#local-services/operations/agent/wording/problemText.ts'
 import { hash } from 'node:crypto'
 import { z } from 'zod'
 import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
@@ -44,7 +45,10 @@ export const writePineScript = defineTool({
       validationState: check.errors ? 'check_failed' : 'compiled',
       check,
     }
-    return { data: { state: draft.validationState, ...check }, draft }
+    const errors = check.errors?.map((error) => {
+      return { ...error, message: problemText(error.message, reading.language) }
+    })
+    return { data: { state: draft.validationState, ...check, ...(errors && { errors }) }, draft }
   },
 })
 

@@ -286,7 +286,14 @@ function changeOf(
     case 'restore_snapshot': {
       const isKept = version !== undefined && version < rule.version && keptVersionsOf(rule).includes(version)
       const old = isKept ? findVersion(reading.docs, rule.id, version) : undefined
-      if (!old) throw new ToolRefusal('invalid_arguments', 'There is no such version.')
+      if (!old) {
+        const known = keptVersionsOf(rule).flatMap((number) => {
+          const kept = number < rule.version ? findVersion(reading.docs, rule.id, number) : undefined
+          return kept ? `${number} of ${new Date(kept.activatedAt).toISOString()}` : []
+        })
+        const hint = known.length > 0 ? `It has the versions ${known.join(', ')}.` : 'It has no earlier version.'
+        throw new ToolRefusal('invalid_arguments', hint)
+      }
       return {
         snapshotVersion: old.version,
         snapshotCreatedAt: new Date(old.activatedAt).toISOString(),

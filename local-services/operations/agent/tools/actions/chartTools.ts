@@ -72,7 +72,11 @@ const drawArgs = z.object({
     .array(
       z.object({
         type: z.enum(SHAPE_NAMES),
-        points: z.array(pointArg).min(1).max(3).describe('A horizontal line needs no time, nor does a rectangle across the chart.'),
+        points: z
+          .array(pointArg)
+          .min(1)
+          .max(3)
+          .describe('A horizontal line needs no time, nor does a rectangle across the chart.'),
         tone: z.enum(SHAPE_TONES).default('neutral'),
         text: z.string().max(MAX_SHAPE_TEXT_LENGTH).optional(),
         dashed: z.boolean().optional(),

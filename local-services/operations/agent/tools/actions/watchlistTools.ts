@@ -1,7 +1,12 @@
 // What an answer can do to the user's watchlist. The page carries it out.
 import { z } from 'zod'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
-import { defineTool, ToolRefusal, type Finding, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import {
+  defineTool,
+  ToolRefusal,
+  type Finding,
+  type Reading,
+} from '#local-services/operations/agent/tools/AgentTool.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
@@ -32,7 +37,10 @@ export const changeWatchlist = defineTool({
   args: changeArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, op, instrumentIds, groupId }: z.output<typeof changeArgs>, reading): Finding<{ proposed: object }, never> {
+  run(
+    { quote, op, instrumentIds, groupId }: z.output<typeof changeArgs>,
+    reading,
+  ): Finding<{ proposed: object }, never> {
     const list = new Watched(reading)
     const items = list.itemsOf(instrumentIds)
     const group = groupId === undefined ? undefined : list.requireGroup(groupId)
@@ -119,7 +127,7 @@ const reorderArgs = z.object({
 })
 
 export const reorderWatchlist = defineTool({
-  purpose: "Moves instruments to the top or the end of the user's watchlist.",
+  purpose: "Moves instruments to the top or the end of their market in the user's watchlist.",
   args: reorderArgs,
   gives: undefined,
   hasOthersWords: false,

@@ -64,7 +64,10 @@ export const readSector = defineTool({
   async run({ kind: wantedKind, board: name, market: wantedMarket }: z.output<typeof args>, reading) {
     const market = wantedMarket ?? marketOfChart(reading)
     const wanted = name === undefined ? undefined : findBoardByName(market, name)
-    if (name !== undefined && !wanted) throw new ToolRefusal('unknown_board')
+    if (name !== undefined && !wanted) {
+      const known = boardsOf(market).map((board) => nameIn(board, reading.language))
+      throw new ToolRefusal('unknown_board', `There is no such board. Those that exist: ${known.join(', ')}.`)
+    }
     const kind = wanted?.kind ?? wantedKind ?? 'industry'
     const boards = boardStandings(await quoteMarket(market, reading), market, kind)
     const board = wanted && boards.find((one) => one.board === wanted)
@@ -80,9 +83,11 @@ export const readSector = defineTool({
 })
 
 /** The whole name in any language, or the code. */
-function findBoardByName(market: string, name: string): Board | undefined {
+export function findBoardByName(market: string, name: string, kind?: BoardKind): Board | undefined {
   const text = lowerText(name)
-  return boardsOf(market).find((board) => [board.code, ...writtenNamesOf(board)].some((one) => lowerText(one) === text))
+  return boardsOf(market, kind).find((board) =>
+    [board.code, ...writtenNamesOf(board)].some((one) => lowerText(one) === text),
+  )
 }
 
 function describeBoards(

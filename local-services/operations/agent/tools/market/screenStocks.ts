@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { BOARD_KINDS, type BoardKind } from '#local-services/market/catalogue/boards.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { checkSpec } from '#local-services/operations/agent/screener/checkSpec.ts'
@@ -10,7 +11,14 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import type { ScreenAnswer, ScreenColumn } from '#packages/core/screen/ScreenAnswer.ts'
-import { SCREEN_MARKETS } from '#packages/core/screen/ScreenSpec.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import {
+  SCREEN_MARKETS,
+  type ScreenMarket,
+  type ScreenNode,
+  type ScreenSpec,
+} from '#packages/core/screen/ScreenSpec.ts'
+import { findBoardByName } from './readSector.ts'
 import { describeReference } from './describeReference.ts'
 
 const MAX_ROWS = 30
@@ -109,8 +117,9 @@ export const screenStocks = defineTool({
 
     async function screenOrRefuse(): Promise<ScreenAnswer> {
       try {
-        const checked = checkSpec(given, language)
-        return await screener.run({ spec: checked, owner: reading.turns.party, offset: 0, limit: MAX_ROWS, language })
+        requireKnownNames(given)
+        const spec = nameBoards(checkSpec(given, language), request.screenSpec !== undefined)
+        return await screener.run({ spec, owner: reading.turns.party, offset: 0, limit: MAX_ROWS, language })
       } catch (error) {
         if (!(error instanceof Failure)) throw error
         const { issues = [] } = error.describe(language)
@@ -120,6 +129,61 @@ export const screenStocks = defineTool({
     }
   },
 })
+
+const UNIVERSE_NAMES = [
+  'boards',
+  'industries',
+  'concepts',
+  'excludeSt',
+  'includeSuspended',
+  'excludeNewDays',
+  'symbols',
+]
+const CONDITION_NAMES = ['all', 'any', 'field', 'op', 'value', 'ref', 'pctRank']
+
+/** Whatever the search doesn't know would be left out, and more stocks be found than were asked for. */
+function requireKnownNames({ universe = {}, where = {} }: z.output<typeof args>): void {
+  const check = (record: object, known: readonly string[]) => {
+    const unknown = Object.keys(record).find((name) => !known.includes(name))
+    if (unknown === undefined) return
+    throw new ToolRefusal('invalid_arguments', `There is no "${unknown}". Those that exist: ${known.join(', ')}.`)
+  }
+  check(universe, UNIVERSE_NAMES)
+  const conditions: unknown[] = [where]
+  for (const condition of conditions) {
+    if (!isRecord(condition)) continue
+    check(condition, CONDITION_NAMES)
+    for (const members of [condition['all'], condition['any']]) if (Array.isArray(members)) conditions.push(...members)
+  }
+}
+
+/** The screener knows industries and concepts by their Chinese names alone. Stored searches may hold any others. */
+function nameBoards<Spec extends ScreenSpec & { market: ScreenMarket }>(spec: Spec, isStored: boolean): Spec {
+  const { market, universe, where } = spec
+  const translate = (kind: BoardKind) => (name: string) => {
+    const board = findBoardByName(market, name, kind)
+    if (board || isStored) return board?.names.zh ?? name
+    throw new ToolRefusal('unknown_board', `There is no ${kind} "${name}". read_sector tells their names.`)
+  }
+  const translateNode = (node: ScreenNode): ScreenNode => {
+    if ('all' in node) return { all: node.all.map(translateNode) }
+    if ('any' in node) return { any: node.any.map(translateNode) }
+    const kind = BOARD_KINDS.find((known) => known === node.field)
+    return kind && Array.isArray(node.value) ? { ...node, value: (node.value as string[]).map(translate(kind)) } : node
+  }
+  const { industries, concepts } = universe ?? {}
+  return {
+    ...spec,
+    ...(universe && {
+      universe: {
+        ...universe,
+        ...(industries && { industries: industries.map(translate('industry')) }),
+        ...(concepts && { concepts: concepts.map(translate('concept')) }),
+      },
+    }),
+    ...(where && { where: translateNode(where) }),
+  }
+}
 
 function toColumn({ key, kind, label }: ScreenColumn): MarketTable['columns'][number] {
   if (key === 'name') return { key: 'instrument', label: 'instrument', form: 'instrument' }
