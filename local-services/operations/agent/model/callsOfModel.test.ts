@@ -61,10 +61,12 @@ test('a model reads the names, dates and units that the answer shows', async () 
   const told = {
     stocks: await read('screen_stocks', { where: { field: 'pctChg', op: '>', value: 0 } }),
     quote: await read('read_realtime_quote', { instrumentIds: ['AAPL'] }),
+    patterns: await read('read_trend_line', { instrumentId: 'AAPL', interval: '1w' }),
     bars: await read('calculate_summary', { fromDate: '2026-03-02', toDate: '2026-03-04' }),
   }
   expect(told.stocks).toMatch(/\| [A-Z][a-z]+ [A-Z][a-z]+ \d{6}\.\w\w \| [\d.,]+ \| \+[\d.]+% \|/)
   expect(told.stocks).not.toContain('cn.stock.')
   expect(told.quote).toMatch(/Turnover \| [\d.]+[MB]/)
+  expect(told.patterns).toMatch(/"about":"[^"]+ AAPL, 1w/)
   expect(told.bars).toMatch(/"from":"2026-03-02","to":"2026-03-04"/)
 })

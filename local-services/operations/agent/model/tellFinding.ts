@@ -20,7 +20,24 @@ export function tellFinding(finding: Finding<unknown>, digest: unknown, reading:
   if (evidence.length === 0) return digest
   const told = tellValue(digest, undefined, reading)
   const tables = blocks.map(({ title, fallbackText }) => `${title}\n${fallbackText}`)
-  return tables.length > 0 ? { shown: tables, evidence: told } : told
+  const about = evidence.map((item) => subjectOf(item, reading)).find(Boolean)
+  return { ...(about && { about }), ...(tables.length > 0 && { shown: tables }), evidence: told }
+}
+
+/** The instrument, the timeframe and the days of a reading. A tool may have taken another timeframe than the chart's. */
+function subjectOf(value: unknown, reading: Reading): string | undefined {
+  if (!isPlainRecord(value)) return undefined
+  const { instrumentId, interval, fromMs, toMs } = value
+  const instrument = typeof instrumentId === 'string' ? reading.markets.catalogue.find(instrumentId) : undefined
+  if (!instrument || typeof interval !== 'string') {
+    return Object.values(value)
+      .map((item) => subjectOf(item, reading))
+      .find(Boolean)
+  }
+  const days = [fromMs, toMs].flatMap((timeMs) => (typeof timeMs === 'number' ? timeForModel(timeMs, instrument) : []))
+  return [`${nameIn(instrument, reading.language)} ${instrument.displaySymbol}`, interval, days.join(' to ')]
+    .filter(Boolean)
+    .join(', ')
 }
 
 function tellValue(value: unknown, about: Instrument | undefined, reading: Reading): unknown {

@@ -3,6 +3,8 @@
 import { z } from 'zod'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { indicatorParamsArg, indicatorParamsWith } from '#local-services/operations/agent/tools/indicatorParams.ts'
+import { countVolume } from '#local-services/operations/agent/wording/figures.ts'
+import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
 import { CLEAR_SCOPES, type IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import {
   fitsIndicatorLines,
@@ -138,7 +140,7 @@ const noteArgs = z.object({
         text: z.string().max(24).optional(),
         time: timeArg.optional(),
         toTime: timeArg.optional(),
-        value: z.number().optional(),
+        value: z.number().optional().describe('The volume of a mainland share is in lots.'),
         toValue: z.number().optional(),
         line: z.string().optional().describe('The output line on which a point sits.'),
       }),
@@ -158,9 +160,12 @@ export const noteOnIndicator = defineTool({
     if (notes.some(({ kind, line }) => kind === 'point' && !lines.includes(line ?? ''))) {
       throw new ToolRefusal('invalid_arguments', `The "line" of a point there: ${lines.join(', ')}.`)
     }
-    const written = notes.map(({ time, toTime, ...note }): AgentIndicatorNote =>
+    const scale = target.pane === 'volume' ? sharesPerCount(where.chartId, reading) : 1
+    const written = notes.map(({ time, toTime, value, toValue, ...note }): AgentIndicatorNote =>
       withoutUndefined({
         ...note,
+        value: value === undefined ? undefined : value * scale,
+        toValue: toValue === undefined ? undefined : toValue * scale,
         id: reading.newShapeId(),
         timeMs: time === undefined ? undefined : Date.parse(time),
         toMs: toTime === undefined ? undefined : Date.parse(toTime),
@@ -172,6 +177,13 @@ export const noteOnIndicator = defineTool({
     return proposeOp({ kind: 'indicator_note', target, notes: written }, where, reading)
   },
 })
+
+/** The volume bars of a mainland share are read in lots, and drawn from shares. */
+function sharesPerCount(chartId: string | undefined, { request, markets }: Reading): number {
+  const pane = request.layout?.panes.find((other) => other.chartId === chartId) ?? request.context
+  const instrument = pane && markets.catalogue.find(pane.instrumentId)
+  return instrument && countVolume(instrument, 1).unit === 'mainlandShares' ? SHARES_PER_LOT : 1
+}
 
 /** The page finds the panel again by its parameters, so it needs those of the indicator that the notes are about. */
 function noteTargetOf(id: string, reading: Reading): AgentNoteTarget {
