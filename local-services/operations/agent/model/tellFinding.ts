@@ -1,5 +1,6 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Finding, Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import type { ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { dateKeyOfDay, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -20,7 +21,11 @@ export function tellFinding(finding: Finding<unknown>, digest: unknown, reading:
   if (evidence.length === 0) return digest
   const told = tellValue(digest, undefined, reading)
   const tables = blocks.map(({ title, fallbackText }) => `${title}\n${fallbackText}`)
-  const about = evidence.map((item) => subjectOf(item, reading)).find(Boolean)
+  // The tools that read one series tell it so.
+  const { series } = finding.data as { series?: ChosenSeries }
+  const about = series
+    ? tellSeries(series.instrument, series.interval, [], reading)
+    : evidence.map((item) => subjectOf(item, reading)).find(Boolean)
   return { ...(about && { about }), ...(tables.length > 0 && { shown: tables }), evidence: told }
 }
 
@@ -34,10 +39,18 @@ function subjectOf(value: unknown, reading: Reading): string | undefined {
       .map((item) => subjectOf(item, reading))
       .find(Boolean)
   }
-  const days = [fromMs, toMs].flatMap((timeMs) => (typeof timeMs === 'number' ? timeForModel(timeMs, instrument) : []))
-  return [`${nameIn(instrument, reading.language)} ${instrument.displaySymbol}`, interval, days.join(' to ')]
-    .filter(Boolean)
-    .join(', ')
+  const times = [fromMs, toMs].filter((timeMs) => typeof timeMs === 'number')
+  return tellSeries(instrument, interval, times, reading)
+}
+
+function tellSeries(
+  instrument: Instrument,
+  interval: string,
+  timesMs: readonly number[],
+  { language }: Reading,
+): string {
+  const days = timesMs.map((timeMs) => timeForModel(timeMs, instrument)).join(' to ')
+  return [`${nameIn(instrument, language)} ${instrument.displaySymbol}`, interval, days].filter(Boolean).join(', ')
 }
 
 function tellValue(value: unknown, about: Instrument | undefined, reading: Reading): unknown {
