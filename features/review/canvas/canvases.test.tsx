@@ -5,6 +5,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
+import { newBlock, withPicked } from '#packages/core/canvas/CanvasBlock.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { openCanvasService, sampleDraft } from './canvases.testing.ts'
@@ -124,6 +125,23 @@ test('a run that lacks a question shows where, and begins once it is asked', asy
   await page.getByRole('button', { name: 'Run', exact: true }).click()
   await expect.element(page.getByRole('heading', { name: 'New canvas' })).toBeVisible()
   expect(stored.get('c2')!.blocks.at(-1)!.prompt).toBe('How did they do?')
+})
+
+test('chosen stocks that were replaced can be brought back, and a canvas with a problem is not run', async () => {
+  const { stored, calls } = await openHome()
+  const canvas = stored.get('c1')!
+  const pick = newBlock([], 'pick', withPicked([{ instrumentId: 'a', code: '600519', name: 'A' }]))
+  const chosen = { ...pick, uid: canvas.blocks[0]!.uid }
+  const problems = [{ uid: chosen.uid, code: 'sourceMissing' as const, text: 'Something is missing here' }]
+  stored.set('c1', { ...canvas, blocks: [chosen, ...canvas.blocks.slice(1)], problems })
+  await page.getByRole('button', { name: 'Evening leads' }).click()
+  const panel = page.getByRole('region', { name: 'Block settings' })
+  await panel.getByText('Whole market').click()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.element(panel.getByText('Chosen stocks: 1')).toBeVisible()
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Something is missing here')
+  expect(calls.filter((call) => call.endsWith(':run'))).toEqual([])
 })
 
 test('the line says how many stocks enter each block, as the filter counts them and as the last run did', async () => {
