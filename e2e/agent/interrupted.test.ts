@@ -86,6 +86,8 @@ test('whatever the agent has done goes back, although the user has worked elsewh
     setChartTimeframeOverride(1, '4h')
   })
   await waitForCharts(page, ['600519', 'ETH/USDT'])
+  // The list that a page begins with spells its codes in another way than the service's.
+  await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
 
   for (const asked of ACTIONS) {
     const { tool, args, chartIndex = 0 } = asked
