@@ -50,9 +50,11 @@ async function openMember() {
 test('the tools read what belongs to their user, and nobody else', async () => {
   const { agent, read, ticketId, other } = await openMember()
   const context = chartOf(agent.services, 'BTC/USDT')
+  const leaveGroup = { op: 'remove', instrumentIds: ['cn.stock.sse.600519'], groupId: 'g' }
   const expected: [tool: string, args: object, holds: string, ofOther: string][] = [
     ['list_alerts', {}, '"name":"own"', '"count":0'],
     ['read_watchlist', {}, '"groupId":"g","name":"Drinks","count":1', '"count":0'],
+    ['change_watchlist', leaveGroup, '"groupName":"Drinks","direction":"out"', 'no such group'],
     ['read_member_drawings', {}, '"text":"Support"', '"count":0'],
     ['read_script_library', { text: 'line' }, '"title":"Mine"', '"count":0'],
     ['read_tickets', { ticketId }, '"content":"Please"', 'no such ticket'],
