@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { PACKED_BAR_FIELDS } from '#chart/engine/bars/ChartBars.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { sampleFindings } from '#chart/engine/marks/sampleFindings.testing.ts'
 import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
@@ -8,8 +9,6 @@ import type { PageMessage, WorkerMessage } from './messages.ts'
 import { openTwins, openWorkerChart, watchLog } from './openWorkerChart.testing.ts'
 
 type WorkerChart = ReturnType<typeof openWorkerChart>
-
-const NUMBERS_PER_BAR = 12
 
 failOnLeaks()
 
@@ -27,7 +26,7 @@ function tick({ chart, bars }: WorkerChart, close: number): void {
 function summarize(message: PageMessage) {
   if (!('candleBuffer' in message)) return { type: message.type }
   const { type, candleBuffer, payload } = message
-  return { type, bars: candleBuffer.length / NUMBERS_PER_BAR, hasResults: 'overlayIndicators' in payload.state }
+  return { type, bars: candleBuffer.length / PACKED_BAR_FIELDS, hasResults: 'overlayIndicators' in payload.state }
 }
 
 test.each<[string, (opened: WorkerChart) => unknown, object]>([

@@ -9,7 +9,7 @@ const REQUIRED_COLUMNS = ['time', 'open', 'high', 'low', 'close', 'volume'] as c
 const OPTIONAL_COLUMNS = ['turnover', 'tradeCount', 'oi', 'settle', 'prevClose', 'prevSettle'] as const
 const NUMBER_COLUMNS = [...REQUIRED_COLUMNS, ...OPTIONAL_COLUMNS]
 const ALL_COLUMNS = [...NUMBER_COLUMNS, 'limitFlag'] as const
-const PACKED_BAR_FIELDS = ALL_COLUMNS.length
+export const PACKED_BAR_FIELDS = ALL_COLUMNS.length
 
 /** The columns keep free slots after the last bar: an eighth of their length, and at least this many. */
 const MIN_SPARE_BARS = 256

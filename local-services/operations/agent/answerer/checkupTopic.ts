@@ -1,3 +1,4 @@
+import { groupNamedIn, readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import type { WatchedInstrument } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { changeText, listText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
@@ -13,25 +14,25 @@ const UNUSUAL_VOLUME = 2
 
 const SENTENCES = {
   moved: {
-    'zh-CN': '自选股中 {up} 只上涨，{down} 只下跌，变动最大的是{list} {ref}。',
-    'zh-TW': '自選股中 {up} 檔上漲，{down} 檔下跌，變動最大的是{list} {ref}。',
-    en: 'Of your watchlist, {up} are up and {down} are down. The largest moves: {list} {ref}.',
-    ja: 'ウォッチリストでは値上がり{up}、値下がり{down}です。変動が大きいのは{list}です {ref}。',
-    ko: '관심종목 중 상승 {up}개, 하락 {down}개입니다. 가장 크게 움직인 종목: {list} {ref}.',
+    'zh-CN': '{of}中 {up} 只上涨，{down} 只下跌，变动最大的是{list} {ref}。',
+    'zh-TW': '{of}中 {up} 檔上漲，{down} 檔下跌，變動最大的是{list} {ref}。',
+    en: 'Of {of}, {up} are up and {down} are down. The largest moves: {list} {ref}.',
+    ja: '{of}では値上がり{up}、値下がり{down}です。変動が大きいのは{list}です {ref}。',
+    ko: '{of} 중 상승 {up}개, 하락 {down}개입니다. 가장 크게 움직인 종목: {list} {ref}.',
   },
   fell: {
-    'zh-CN': '自选股中 {up} 只上涨，{down} 只下跌，表现最弱的是{list} {ref}。',
-    'zh-TW': '自選股中 {up} 檔上漲，{down} 檔下跌，表現最弱的是{list} {ref}。',
-    en: 'Of your watchlist, {up} are up and {down} are down. The weakest: {list} {ref}.',
-    ja: 'ウォッチリストでは値上がり{up}、値下がり{down}です。最も弱いのは{list}です {ref}。',
-    ko: '관심종목 중 상승 {up}개, 하락 {down}개입니다. 가장 약한 종목: {list} {ref}.',
+    'zh-CN': '{of}中 {up} 只上涨，{down} 只下跌，表现最弱的是{list} {ref}。',
+    'zh-TW': '{of}中 {up} 檔上漲，{down} 檔下跌，表現最弱的是{list} {ref}。',
+    en: 'Of {of}, {up} are up and {down} are down. The weakest: {list} {ref}.',
+    ja: '{of}では値上がり{up}、値下がり{down}です。最も弱いのは{list}です {ref}。',
+    ko: '{of} 중 상승 {up}개, 하락 {down}개입니다. 가장 약한 종목: {list} {ref}.',
   },
   rose: {
-    'zh-CN': '自选股中 {up} 只上涨，{down} 只下跌，表现最强的是{list} {ref}。',
-    'zh-TW': '自選股中 {up} 檔上漲，{down} 檔下跌，表現最強的是{list} {ref}。',
-    en: 'Of your watchlist, {up} are up and {down} are down. The strongest: {list} {ref}.',
-    ja: 'ウォッチリストでは値上がり{up}、値下がり{down}です。最も強いのは{list}です {ref}。',
-    ko: '관심종목 중 상승 {up}개, 하락 {down}개입니다. 가장 강한 종목: {list} {ref}.',
+    'zh-CN': '{of}中 {up} 只上涨，{down} 只下跌，表现最强的是{list} {ref}。',
+    'zh-TW': '{of}中 {up} 檔上漲，{down} 檔下跌，表現最強的是{list} {ref}。',
+    en: 'Of {of}, {up} are up and {down} are down. The strongest: {list} {ref}.',
+    ja: '{of}では値上がり{up}、値下がり{down}です。最も強いのは{list}です {ref}。',
+    ko: '{of} 중 상승 {up}개, 하락 {down}개입니다. 가장 강한 종목: {list} {ref}.',
   },
   high: {
     'zh-CN': '接近一年高点：{list}。',
@@ -70,6 +71,21 @@ const SENTENCES = {
   },
 } satisfies Record<string, Texts>
 
+const WHOLE: Texts = {
+  'zh-CN': '自选股',
+  'zh-TW': '自選股',
+  en: 'your watchlist',
+  ja: 'ウォッチリスト',
+  ko: '관심종목',
+}
+const GROUP: Texts = {
+  'zh-CN': '“{name}”分组',
+  'zh-TW': '「{name}」群組',
+  en: 'the group "{name}"',
+  ja: 'グループ「{name}」',
+  ko: '"{name}" 그룹',
+}
+
 /** "Which of my watchlist fell the most?" */
 const FELL =
   /跌|[亏虧]|最差|\b(?:fell|fall|falling|lost|losers?|worst|drop(?:ped)?|down)\b|下落|下が|値下がり|내린|떨어|하락/i
@@ -88,7 +104,8 @@ export const checkupTopic: Topic = {
     ja: 'ウォッチリストを点検して',
     ko: '관심종목을 점검해 줘',
   },
-  answerMarket: (answering) => checkWatchlist(answering),
+  titles: async ({ docs }) => readWatchlistGroups(docs).map(({ name }) => name),
+  answerMarket: (answering) => checkWatchlist(answering, groupNamedIn(answering.question, answering.reading)?.group.id),
 }
 
 /** The whole list, or one group of it. */
@@ -96,7 +113,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   const { language } = answering.reading
   const found = await answering.use('watchlist_snapshot', groupId === undefined ? {} : { groupId })
   if (!found) return answering.write(SENTENCES.empty[language])
-  const { watched, evidenceId } = found
+  const { watched, groupName, evidenceId } = found
   const nameOf = ({ instrument }: WatchedInstrument) => nameIn(instrument, language)
   const moves = watched.filter(({ changePercent }) => changePercent)
   const side = FELL.test(answering.question) ? 'fell' : ROSE.test(answering.question) ? 'rose' : 'moved'
@@ -104,6 +121,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
     .toSorted((a, b) => RANKS[side](b.changePercent!) - RANKS[side](a.changePercent!))
     .slice(0, MAX_NAMED)
   const moved = fillText(SENTENCES[side][language], {
+    of: groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName }),
     up: moves.filter(({ changePercent }) => changePercent! > 0).length,
     down: moves.filter(({ changePercent }) => changePercent! < 0).length,
     list: listText(

@@ -21,7 +21,7 @@ import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, undo } from './lastChange.ts'
 import { moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
-import { changeLook, unwatch, watch } from './memberRequests.ts'
+import { arrangeWatchlist, changeLook, unwatch, watch } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
 import { forbids, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
@@ -137,7 +137,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'alert.pause': pauseAlerts,
   'watch.add': watch,
   'watch.remove': unwatch,
-  'watch.arrange': async (answering, { quote }) => refuseChange(answering, quote),
+  'watch.arrange': arrangeWatchlist,
   replay: controlReplay,
   settings: changeLook,
   panel: openPanel,

@@ -1,6 +1,8 @@
 // Requests about the watchlist and about how the program looks.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { instrumentsMeantIn } from './instrumentsInRequest.ts'
 
@@ -51,15 +53,56 @@ const PRICE_COLORS = {
 const WHOLE_LIST =
   /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
 
+const TO_TOP = /置[顶頂]|\bpin\b|\bto the top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
+const NEW_GROUP =
+  /(?:新建|创建|創建|建立|新增|建|开|開|加)[^，。]{0,10}[组組]|\b(?:create|make|new|add)\b.*\bgroup\b|グループを?(?:新しく)?(?:作|追加)|그룹을? ?(?:만들|추가)/iu
+const NAME_OF_GROUP =
+  /(?:叫做?|名字?[叫为為是]|名稱[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+)|["“「『]([^"”」』]+)["”」』]/iu
+
 export const watch: RequestHandler = async (answering, { text, quote }) => {
-  const instrumentIds = await instrumentsMeantIn(answering, text, WATCHLIST, ADD_TO, WATCH_FIRST)
-  if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op: 'add', instrumentIds })
+  const named = groupNamedIn(text, answering.reading)
+  const about = named?.rest ?? text
+  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO, WATCH_FIRST)
+  if (instrumentIds.length === 0) return
+  if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
+  else await answering.use('change_watchlist', { quote, op: 'add', instrumentIds })
 }
 
 export const unwatch: RequestHandler = async (answering, { text, quote }) => {
   if (WHOLE_LIST.test(text)) return answering.write(UNCLEAR[answering.reading.language])
-  const instrumentIds = await instrumentsMeantIn(answering, text, WATCHLIST, REMOVE_FROM)
-  if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
+  const named = groupNamedIn(text, answering.reading)
+  const instrumentIds = await instrumentsMeantIn(answering, named?.rest ?? text, WATCHLIST, REMOVE_FROM)
+  if (instrumentIds.length === 0) return
+  if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'out' })
+  else await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
+}
+
+/** Instruments to the top or into a group, and new groups. Nothing else about the list's order can be done. */
+export const arrangeWatchlist: RequestHandler = async (answering, { text, quote }) => {
+  const name = NEW_GROUP.test(text) ? NAME_OF_GROUP.exec(text)?.slice(1).find(Boolean)?.trim() : undefined
+  if (name) {
+    await answering.use('manage_watchlist_group', { quote, op: 'create', name })
+    return undefined
+  }
+  const named = groupNamedIn(text, answering.reading)
+  if (!named && !TO_TOP.test(text)) return false
+  const about = (named?.rest ?? text).replace(TO_TOP, ' ')
+  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO)
+  if (instrumentIds.length === 0) return undefined
+  if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
+  else await answering.use('reorder_watchlist', { quote, instrumentIds, position: 'first' })
+  return undefined
+}
+
+interface Move {
+  quote: string
+  groupId: string
+  instrumentIds: string[]
+  direction: 'in' | 'out'
+}
+
+async function moveToGroup(answering: Answering, move: Move): Promise<void> {
+  await answering.use('manage_watchlist_group', { op: 'move', ...move })
 }
 
 /** The theme, and the colors of rising and falling prices. */

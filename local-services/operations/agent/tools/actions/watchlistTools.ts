@@ -7,15 +7,14 @@ import {
   type Finding,
   type Reading,
 } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
-import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
 import {
   GROUP_CHANGES,
   type WatchlistChangeItem,
   type WatchlistGroupChange,
 } from '#packages/core/agent/actions/memberActions.ts'
-import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
 import { DEFAULT_GROUP_ID, MAX_GROUP_NAME_LENGTH } from '#packages/core/wire/watchlist.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { findListed, quoteArg } from './chartTools.ts'
@@ -154,10 +153,7 @@ class Watched {
       const known = markets.catalogue.find(instrumentId) ?? markets.catalogue.findBySymbol(symbol)
       if (known) this.groupIdsOf.set(known.instrumentId, groupIds)
     }
-    this.groups = listOf(readSyncedValue(docs, 'watchlistGroups')).flatMap((group) => {
-      const [id, name] = [scalarText(fieldsOf(group)['id']), scalarText(fieldsOf(group)['name'])]
-      return id === undefined ? [] : { id, name: name ?? id }
-    })
+    this.groups = readWatchlistGroups(docs)
   }
 
   /** Whether an instrument is in the watchlist, or in one of its groups. */

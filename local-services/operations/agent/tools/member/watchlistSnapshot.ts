@@ -11,6 +11,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
 import { deriveQuoteChange } from '#packages/core/quotes/quoteChange.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { readWatchlistGroups } from './watchlistGroups.ts'
 
 const MAX_INSTRUMENTS = 100
 const MAX_ROWS = 30
@@ -70,7 +71,8 @@ export const watchlistSnapshot = defineTool({
         .map((one) => [one.instrument, one.price, one.changePercent, one.yearRangePercent, one.volumeRatio]),
       total: watched.length,
     }
-    const title = TITLE[language]
+    const groupName = readWatchlistGroups(docs).find(({ id }) => id === groupId)?.name
+    const title = groupName ?? TITLE[language]
     const evidence = describeReference(
       {
         topic: 'watchlist',
@@ -84,7 +86,7 @@ export const watchlistSnapshot = defineTool({
     )
     const sources = [sourceOf(evidence, sourceName('quotes', language), reading.retrievedAt)]
     return {
-      data: { watched, evidenceId: evidence.id },
+      data: { watched, groupName, evidenceId: evidence.id },
       evidence: [evidence],
       blocks: [tableBlock(table, { title, sources, language })],
     }

@@ -1,0 +1,34 @@
+// Without a language model, the agent knows the groups of the user's watchlist by their names.
+import { afterAll, expect, test } from 'vitest'
+import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { TestServices } from '#local-services/services.testing.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+
+const services = await TestServices.open()
+const account = await services.register()
+const agent = new AgentClient(services, account)
+afterAll(() => services.close())
+
+const docs = services.operations.documentsOf(account.id)
+docs.put('store', 'watchlistGroups', [{ id: 'grp-1', name: 'Drinks' }])
+const entry = (symbol: string, groupIds: string[]) => ({ symbol, stockName: symbol, groupIds })
+docs.put('watchlist', 'list', { entries: [entry('600519.SH', ['grp-1']), entry('AAPL', [])], hasRemoved: false })
+
+const ask = (text: string) =>
+  agent.answer(question({ question: text, origin: 'typed', context: chartOf(services, 'BTC/USDT') }))
+
+test.each([
+  ['Remove 600519 from the Drinks group of my watchlist', { op: 'move', direction: 'out', groupId: 'grp-1' }],
+  ['从自选的Drinks里删除600519', { op: 'move', direction: 'out', groupId: 'grp-1' }],
+  ['Add AAPL to the Drinks group of my watchlist', { op: 'move', direction: 'in', groupId: 'grp-1' }],
+  ['在自选里新建一个分组叫银行', { op: 'create', name: '银行' }],
+])('%s', async (text, change) => {
+  const [action] = turnActions(await ask(text))
+  expect(action?.watchlistGroupChange).toMatchObject(change)
+})
+
+test('an instrument goes to the top, and the check of a group is about that group', async () => {
+  expect(turnActions(await ask('把自选里的AAPL置顶'))[0]?.watchlistReorder).toMatchObject({ position: 'first' })
+  const { answer } = await ask('Check my watchlist group Drinks')
+  expect(answer!.interpretation).toMatch(/group "Drinks", \d are up and \d are down/)
+})
