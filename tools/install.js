@@ -16,6 +16,13 @@ const DESKTOP_PROGRAMS = {
   dbus: ['dbus-daemon'],
 }
 
+const { engines } = JSON.parse(readFileSync('package.json', 'utf8'))
+if (!fits(process.versions.node, engines.node)) {
+  // An older npm would leave parts of the packages out without a word.
+  console.error(`This project needs Node ${engines.node}, and this is ${process.versions.node}.`)
+  process.exit(1)
+}
+
 const run = (/** @type {string} */ command) => execSync(command, { stdio: 'inherit' })
 
 await whenChanged('node_modules/.installed', [readFileSync('package-lock.json')], () => run('npm ci --include=dev'))
@@ -35,6 +42,18 @@ function installBrowser() {
     console.error('The tests need Chromium or Chrome on PATH, or its path in the setting BROWSER_PATH.')
     process.exit(1)
   }
+}
+
+/**
+ * @param {string} version
+ * @param {string} range such as "^20.19.0 || >=22.12.0"
+ */
+function fits(version, range) {
+  const [major = 0, minor = 0] = version.split('.').map(Number)
+  return range.split('||').some((part) => {
+    const [, sign, lowest, first] = /(\^|>=)(\d+)\.(\d+)/.exec(part) ?? []
+    return major === Number(lowest) ? minor >= Number(first) : sign === '>=' && major > Number(lowest)
+  })
 }
 
 function hasChineseFont() {
