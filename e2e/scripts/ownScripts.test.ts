@@ -110,7 +110,7 @@ test('on nine charts, an endless loop and a mistake are named in their rows, and
     C: sound('C'),
   }
   const page = await openWithScripts(await registerAccount(), scripts)
-  await page.getByText(/^Line 2: Expected expression/).waitFor()
+  await page.getByText(/^Line 2: A value is missing after `\+`/).waitFor()
   await page.getByText('Unknown function: ta.smaa').waitFor()
   await page.getByText(/ran out of time|limit of iterations/).waitFor()
 

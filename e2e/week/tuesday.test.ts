@@ -23,6 +23,8 @@ if ta.crossunder(fast, slow)
 interface Errand extends Record<Language, string> {
   tool: string
   args: object
+  /** Whether the tool wants to know the words that ask for what it does. */
+  isRequest?: true
 }
 
 const ERRANDS = {
@@ -33,12 +35,14 @@ const ERRANDS = {
     'zh-CN': '加上 RSI',
     tool: 'set_chart_indicator',
     args: { op: 'open', indicatorId: 'RSI' },
+    isRequest: true,
   },
   alert: {
     en: `Tell me when it rises to ${LEVEL}`,
     'zh-CN': `涨到 ${LEVEL} 提醒我`,
     tool: 'create_price_alert',
     args: { instrumentId: 'cn.stock.sse.600519', price: LEVEL },
+    isRequest: true,
   },
   script: {
     en: 'Write a strategy that buys when the 5-day average crosses above the 20-day one',
@@ -46,7 +50,7 @@ const ERRANDS = {
     tool: 'write_pine_script',
     args: { code: STRATEGY },
   },
-  save: { en: 'Save the strategy', 'zh-CN': '保存这个策略', tool: 'save_script', args: {} },
+  save: { en: 'Save the strategy', 'zh-CN': '保存这个策略', tool: 'save_script', args: {}, isRequest: true },
   trades: { en: 'How did my strategy trade?', 'zh-CN': '我的策略交易得怎么样？', tool: 'run_backtest', args: {} },
 } satisfies Record<string, Errand>
 
@@ -73,8 +77,8 @@ test('Tuesday with a language model, which also hears and sees', { timeout: DAY_
   })
   const trader = await openAgent(stage, 'en')
   await spendDay(trader, (errand) => {
-    const { en: quote, tool, args } = ERRANDS[errand]
-    model.follow({ calls: [[tool, { quote, ...args }]] }, { text: 'Here it is.' })
+    const { en: quote, tool, args, isRequest }: Errand = ERRANDS[errand]
+    model.follow({ calls: [[tool, isRequest ? { quote, ...args } : args]] }, { text: 'Here it is.' })
     return ask(panelOf(trader), quote)
   })
   // The model also tidies what it has heard.

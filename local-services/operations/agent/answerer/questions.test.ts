@@ -452,7 +452,6 @@ test.each<[string, RegExp]>([
   ['Which day had the lowest volume?', /traded [^]*: Which day had the lowest\.$/],
   ['Which day had the highest RSI?', /^RSI of [^]*: Which day had the highest\.$/],
   // No rule carries these out, and what they name is not what they ask for.
-  ['Create a group called Tech and put AAPL in it', /^No language model[^.]*: "Create a group [^"]*"\.$/],
   ['把AAPL放到科技分组', /^[^。]*这项改动做不了：「把AAPL放到科技分组」。$/],
   ['Take the moving averages away again', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
   ['Remove the RSI', /^Nothing has changed/],

@@ -22,6 +22,7 @@ test.each([
   ['从自选的Drinks里删除600519', { op: 'move', direction: 'out', groupId: 'grp-1' }],
   ['Add AAPL to the Drinks group of my watchlist', { op: 'move', direction: 'in', groupId: 'grp-1' }],
   ['在自选里新建一个分组叫银行', { op: 'create', name: '银行' }],
+  ['Create a group called Tech and put AAPL in it', { op: 'create', name: 'Tech', items: [{ displaySymbol: 'AAPL' }] }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
   expect(action?.watchlistGroupChange).toMatchObject(change)

@@ -4,7 +4,7 @@ import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuesti
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { instrumentsMeantIn } from './instrumentsInRequest.ts'
+import { instrumentsMeantIn, listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表',
@@ -57,7 +57,7 @@ const TO_TOP = /置[顶頂]|\bpin\b|\bto the top\b|最上|(?:一番|いちばん
 const NEW_GROUP =
   /(?:新建|创建|創建|建立|新增|建|开|開|加)[^，。]{0,10}[组組]|\b(?:create|make|new|add)\b.*\bgroup\b|グループを?(?:新しく)?(?:作|追加)|그룹을? ?(?:만들|추가)/iu
 const NAME_OF_GROUP =
-  /(?:叫做?|名字?[叫为為是]|名稱[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+)|["“「『]([^"”」』]+)["”」』]/iu
+  /(?:叫做?|名字?[叫为為是]|名稱[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+?)(?=["”」』'，。,.!！]|\s+(?:and|then|with)\b|$)|["“「『]([^"”」』]+)["”」』]/iu
 
 export const watch: RequestHandler = async (answering, { text, quote }) => {
   const named = groupNamedIn(text, answering.reading)
@@ -81,7 +81,13 @@ export const unwatch: RequestHandler = async (answering, { text, quote }) => {
 export const arrangeWatchlist: RequestHandler = async (answering, { text, quote }) => {
   const name = NEW_GROUP.test(text) ? NAME_OF_GROUP.exec(text)?.slice(1).find(Boolean)?.trim() : undefined
   if (name) {
-    await answering.use('manage_watchlist_group', { quote, op: 'create', name })
+    const instrumentIds = listedInstrumentsIn(answering, text.slice(text.indexOf(name) + name.length))
+    await answering.use('manage_watchlist_group', {
+      quote,
+      op: 'create',
+      name,
+      ...(instrumentIds.length > 0 && { instrumentIds }),
+    })
     return undefined
   }
   const named = groupNamedIn(text, answering.reading)
