@@ -10,6 +10,7 @@ import { failedScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import { RUN_WARNINGS } from '#pine/reading/findings.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { libraryIdOf } from '#scripts/library/store/librarySlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
 import {
@@ -236,14 +237,32 @@ test('a companion indicator is added once', () => {
   expect(useAppStore.getState().indicators.map(({ type }) => type)).toEqual(['RSI'])
 })
 
-test('an active script imports a saved library, and runs again when that changes', async () => {
+const TOOLS = { title: 'Tools', description: '', kind: 'indicator' } as const
+
+test.each([
+  {
+    name: 'a saved library',
+    add(code: string) {
+      const id = StrategyCatalog.addScript({ ...TOOLS, code })
+      return (changed: string) => void StrategyCatalog.updateScript(id, { code: changed })
+    },
+  },
+  {
+    name: 'an installed library',
+    add(code: string) {
+      const { installScript, updateInLibrary } = useScriptStore.getState()
+      installScript('tools', { ...TOOLS, code })
+      return (changed: string) => updateInLibrary(libraryIdOf('tools'), { code: changed })
+    },
+  },
+])('an active script imports $name, and runs again when that changes', async ({ add }) => {
   const { context, activate } = await openChart()
   const library = (value: number) => `library("Tools")\nexport level() => ${value}`
-  const id = StrategyCatalog.addScript({ title: 'Tools', code: library(7), kind: 'indicator' })
+  const change = add(library(7))
   const level = () => context.scriptPlotOverlays[0]?.values.at(-1)
   activate('indicator("Level", overlay=true)\nimport me/Tools/1 as tools\nplot(tools.level())')
   await expect.poll(level).toBe(7)
-  StrategyCatalog.updateScript(id, { code: library(8) })
+  change(library(8))
   activate(COUNTER)
   await expect.poll(level).toBe(8)
 })

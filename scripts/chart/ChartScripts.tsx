@@ -32,12 +32,15 @@ function ActiveScripts({ runner }: { runner: ScriptRunner }) {
   const { locale } = useI18n()
   const items = useActiveStrategyCatalogItems()
   const settings = useScriptStore(
-    useShallow(({ activeScriptIds, scriptVisibilityById, scriptInputOverridesById, savedScripts }) => ({
-      activeScriptIds,
-      scriptVisibilityById,
-      scriptInputOverridesById,
-      savedScripts,
-    })),
+    useShallow(
+      ({ activeScriptIds, scriptVisibilityById, scriptInputOverridesById, savedScripts, strategyLibrary }) => ({
+        activeScriptIds,
+        scriptVisibilityById,
+        scriptInputOverridesById,
+        savedScripts,
+        strategyLibrary,
+      }),
+    ),
   )
   const scripts = useMemo(() => activeScriptsOf(items, settings), [items, settings])
   useEffect(() => runner.setScripts(scripts.filter((script) => script.isVisible)), [runner, scripts])

@@ -11,6 +11,7 @@ import { checkEditorScript } from './checkEditorScript.ts'
 /** Both count from the last change. Checking a long script takes longer than a key press may. */
 const VALIDATION_DELAY_MS = 200
 const COMPATIBILITY_DELAY_MS = 800
+const CHECKED_FIELDS = ['currentCode', 'savedScripts', 'strategyLibrary'] as const
 
 /** Checks the editor's text after each change, whoever made it, and returns the findings as the editor's markers. */
 export function useEditorChecks() {
@@ -42,14 +43,14 @@ export function useEditorChecks() {
   return { errors, warnings, compatibility }
 }
 
-/** Also runs once at the start, and when a library that the text imports may have been saved. */
+/** Also runs once at the start, and when a library that the text imports may have been saved or installed. */
 function afterTyping(delayMs: number, check: (code: string) => void): Release {
   const timer = new Timer()
   const schedule = () => timer.start(delayMs, () => check(useScriptStore.getState().currentCode))
   schedule()
   return releaseAll(
-    useScriptStore.subscribe(({ currentCode, savedScripts }, before) => {
-      if (currentCode !== before.currentCode || savedScripts !== before.savedScripts) schedule()
+    useScriptStore.subscribe((state, before) => {
+      if (CHECKED_FIELDS.some((field) => state[field] !== before[field])) schedule()
     }),
     () => timer.clear(),
   )

@@ -7,7 +7,11 @@ test('a library is the own or an installed one by its title, and neither is ther
   onTestFinished(() => useScriptStore.setState(before, true))
   const library = (title: string, code: string) => ({ title, code: `library("${title}")\n${code}` }) as never
   useScriptStore.setState({
-    savedScripts: [library('Tools', 'export own(float x) => x')],
+    savedScripts: [
+      library('Tools', 'export own(float x) => x'),
+      // Others would get the shipped one of that name.
+      library('SignalUtils', 'export own(float x) => x'),
+    ],
     strategyLibrary: [
       library('Tools', 'export other(float x) => x'),
       library('Shared', 'export twice(float x) => 2 * x'),
@@ -15,7 +19,7 @@ test('a library is the own or an installed one by its title, and neither is ther
   })
   expect(savedLibrarySource('me/Tools/1')).toContain('own')
   expect(savedLibrarySource('someone/Shared/2')).toContain('twice')
-  const code =
-    'import me/Tools/1 as t\nimport someone/Shared/2 as s\nimport someone/MathUtils/1 as m\nplot(t.own(close))'
-  expect(ownLibrariesOf(code)).toEqual(['me/Tools/1', 'someone/Shared/2'])
+  const paths = ['me/Tools/1', 'someone/Shared/2', 'me/SignalUtils/1', 'someone/MathUtils/1']
+  const code = paths.map((path, index) => `import ${path} as l${index}`).join('\n')
+  expect(ownLibrariesOf(code)).toEqual(['me/Tools/1', 'someone/Shared/2', 'me/SignalUtils/1'])
 })

@@ -1,4 +1,5 @@
 import { resolveBuiltinLibrarySource, stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
+import type { ScriptFields } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { resolveScriptImports } from '#scripts/runtime/pool/prepareScriptExecutionConfig.ts'
 
@@ -9,7 +10,7 @@ export function librariesOf(code: string): Map<string, string> {
   return resolveScriptImports(code, (path) => savedLibrarySource(path) ?? resolveBuiltinLibrarySource(path))
 }
 
-export function isLibrary({ code }: { code: string }): boolean {
+function isLibrary({ code }: { code: string }): boolean {
   return LIBRARY_DECLARATION.test(code)
 }
 
@@ -18,18 +19,26 @@ export function checkableSourceOf(code: string): string {
   return isLibrary({ code }) ? stripLibraryExportSyntax(code) : code
 }
 
-/** The libraries that a script imports and that nobody else has, so that it would do something else for others. */
+/**
+ * The libraries that a script imports and that nobody else has, so that it would do something else for others. One that
+ * bears the name of a shipped library is among them.
+ */
 export function ownLibrariesOf(code: string): string[] {
-  return [...librariesOf(code).keys()].filter((path) => resolveBuiltinLibrarySource(path) === undefined)
+  return [...librariesOf(code)]
+    .filter(([path, source]) => source !== resolveBuiltinLibrarySource(path))
+    .map(([path]) => path)
 }
 
-/**
- * The last segment of the path that is the title of a library decides, as in "someone/MyTools/1". The user's own come before
- * installed ones.
- */
+type LibraryLists = Pick<ScriptFields, 'savedScripts' | 'strategyLibrary'>
+
+/** All that scripts can import beside the shipped ones. The user's own come before installed ones. */
+export function importableLibraries({ savedScripts, strategyLibrary }: LibraryLists) {
+  return [...savedScripts, ...strategyLibrary].filter(isLibrary)
+}
+
+/** The last segment of the path that is the title of a library decides, as in "someone/MyTools/1". */
 export function savedLibrarySource(path: string): string | undefined {
-  const { savedScripts, strategyLibrary } = useScriptStore.getState()
-  const libraries = [...savedScripts, ...strategyLibrary].filter(isLibrary)
+  const libraries = importableLibraries(useScriptStore.getState())
   const sourceOf = (segment: string) => libraries.find(({ title }) => title === segment)?.code
   return path.trim().split('/').map(sourceOf).findLast(Boolean)
 }
