@@ -24,12 +24,13 @@ const NUMBER = /(?:\d+(?:\.(?![\p{L}_])\d*)?|\.\d+)(?:[eE](?:[+-]\d*|\d+))?/uy
 const COLOR = /#[\da-f]+/iy
 const IDENTIFIER = /[\p{L}_][\p{L}\p{Nd}_]*/uy
 
-const NAMES = /[\p{L}_][\p{L}\p{Nd}_]*/gu
 const TEXT_OR_COMMENT = /"[^"\r\n]*"|'[^'\r\n]*'|\/\/.*/g
-/** `VAR = 0.0` and `VAR := 1` */
-const ASSIGNED_NAME = /(?<![\p{L}\p{Nd}_.])[\p{L}_][\p{L}\p{Nd}_]*[ \t]*(?::=|=(?![=>]))/gu
+/** As in `VAR = 0.0` and `VAR := 1` */
+const ASSIGNED_NAME = /(?<![\p{L}\p{Nd}_.])[\p{L}_][\p{L}\p{Nd}_]*(?=[ \t]*(?::=|=(?![=>])))/gu
 /** `f(In, To) =>` and `[a, By] = …` */
-const LISTED_NAMES = /\([^()]*\)[ \t]*=>|\[[^[\]]*\][ \t]*=(?!=)/g
+const NAME_LISTS = /\([^()]*\)[ \t]*=>|\[[^[\]]*\][ \t]*=(?!=)/g
+/** A case of a `switch` looks like a list, but the operators of `(a AND b) =>` stand before another word. */
+const LISTED_NAME = /[\p{L}_][\p{L}\p{Nd}_]*(?=\s*(?:[,)\]]|=(?!=)))/gu
 
 const ESCAPES = new Map(Object.entries({ n: '\n', t: '\t' }))
 
@@ -292,8 +293,8 @@ export class PineLexer {
 /** The names before an equals sign, alone or in square brackets, and the parameters of functions. */
 function findDeclaredNames(source: string): ReadonlySet<string> {
   const code = source.replace(TEXT_OR_COMMENT, ' ')
-  const places = [...code.matchAll(ASSIGNED_NAME), ...code.matchAll(LISTED_NAMES)]
-  return new Set(places.flatMap(([place]) => place.match(NAMES) ?? []))
+  const listed = (code.match(NAME_LISTS) ?? []).flatMap((list) => list.match(LISTED_NAME) ?? [])
+  return new Set([...(code.match(ASSIGNED_NAME) ?? []), ...listed])
 }
 
 /** A field or a member of an enum may be named like a keyword, as `AND` and `type` are. */
