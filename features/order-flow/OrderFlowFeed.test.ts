@@ -141,7 +141,7 @@ test('running through instruments leaves only what belongs to the last one', asy
 
 test('who comes back to an instrument in the same session finds its trades, and after midnight its closing book', async () => {
   const { follow } = openPage('03-03 14:59:00')
-  const { feed, release } = follow('600519.SH')
+  const { stock, feed, release } = follow('600519.SH')
   await pass(30 * SECOND_MS)
   const before = tradesOf(feed.getView()).length
   release()
@@ -150,6 +150,9 @@ test('who comes back to an instrument in the same session finds its trades, and 
 
   vi.setSystemTime(beijing('03-03 23:59:50'))
   await pass(MINUTE_MS)
+  // A weekly chart that opens now gets the week's bar, which still forms.
+  realtimeDataManager.subscribe(stock, '1w')
+  await pass(20 * SECOND_MS)
   expect(feed.getView()).toMatchObject({ buys: [], hasDepthData: true })
 })
 

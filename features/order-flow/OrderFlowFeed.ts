@@ -223,9 +223,12 @@ export class OrderFlowFeed {
     })
   }
 
-  /** Before the first trade of a day, there may be no other record of it. */
+  /**
+   * Before the first trade of a day, there may be no other record of it. The price of a live bar bears the time of its
+   * arrival: a week's bar also comes at night, when nothing of the next day has happened yet.
+   */
   private takeQuote(quote: Quote): void {
-    if (payloadMatchesStock(this.stock, quote)) this.isOfShownDay(quote.timestamp ?? 0)
+    if (!quote.priceOnly && payloadMatchesStock(this.stock, quote)) this.isOfShownDay(quote.timestamp ?? 0)
   }
 
   private takeTick(tick: RealtimeTick): void {
