@@ -30,6 +30,7 @@ import {
   handleSort,
   handleToggleParam,
   handleWalkForward,
+  isInEditor,
   setParamRanges,
   useOptimizerStore,
 } from './optimizerStore.ts'
@@ -100,11 +101,11 @@ function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }
   const code = useScriptStore((state) => state.currentCode)
   const scriptId = useScriptStore((state) => state.currentScriptId)
   const usersSettings = useScriptStore(useShallow(backtestSettingsOf))
-  const repeated = useStudioRunStore(({ lastBacktest }) =>
-    lastBacktest?.request.exactWindow ? lastBacktest.request.settings : undefined,
-  )
-  // A backtest that repeats a ranking's row has its own settings, and so have the runs that vary it.
-  const settings = repeated ?? usersSettings
+  const lastRequest = useStudioRunStore((state) => state.lastBacktest?.request)
+  const paramRanges = useOptimizerStore((state) => state.paramRanges)
+  // A backtest that repeats a ranking's row has its own settings, and so have the runs that vary its script.
+  const isRepeated = lastRequest?.exactWindow !== undefined && isInEditor(lastRequest, paramRanges)
+  const settings = isRepeated ? lastRequest.settings : usersSettings
   const subject = { code, scriptId, bars, settings }
   const optimizer = useScriptOptimizer(subject)
   const { sweep } = optimizer

@@ -196,7 +196,7 @@ function editorScript(): Script {
 }
 
 /** A saved script is known by its id. An unsaved one has only its text, in which the inputs' defaults may differ. */
-function isInEditor(script: Script, rows: readonly ParamRow[]): boolean {
+export function isInEditor(script: Script, rows: readonly ParamRow[]): boolean {
   const { code, scriptId } = editorScript()
   if (script.scriptId !== null) return script.scriptId === scriptId
   return code === script.code || withoutDefaults(code, rows) === withoutDefaults(script.code, rows)
