@@ -72,7 +72,8 @@ export function mergeCloudScripts(input: MergeInput): MergeResult {
 
   for (const record of conflicts) {
     const title = input.dedupTitle(input.versionCopyTitle(record.title), scripts)
-    scripts.push({ ...scriptFrom(record, completedAt), title })
+    // What the gallery has is the script's own copy. Withdrawing it changes one script alone.
+    scripts.push({ ...scriptFrom({ ...record, publishedId: undefined }, completedAt), title })
   }
   return { ...result, cloudVersionCopies: conflicts.length }
 }

@@ -78,7 +78,7 @@ test('a backtest setting made on one device counts on another that had stored ot
 
 test('a script reaches the other device, and when both change it both texts survive', async () => {
   const { use } = await openDevices()
-  add('A', 'first')
+  store().updateScript(add('A', 'first'), { publishedId: 'in-the-gallery' })
   await sync()
   const { cloudUpdatedAt } = store().savedScripts[0]!
   await use(1)
@@ -94,6 +94,7 @@ test('a script reaches the other device, and when both change it both texts surv
   expect(texts()).toEqual(both)
   await use(0)
   expect(texts()).toEqual(both)
+  expect(store().savedScripts.flatMap(({ title, publishedId }) => (publishedId ? title : []))).toEqual(['A'])
 })
 
 test.each([
