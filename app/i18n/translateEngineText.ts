@@ -23,8 +23,22 @@ const PHRASES = Object.entries(chinesePhrases)
 
 /** "Expected RParen at line 2, column 7, got Newline" */
 const WRONG_TOKEN = /Expected (?<expected>.{1,60}?) at line (?<line>\d+), column (?<column>\d+), got (?<found>\w+)/
+/** What a script writes into its log may begin with the same word, and stays as it is. */
+const VALUE_KINDS = [
+  '(?:switch |iterable |start |end |step |argument )?expression',
+  'condition',
+  'case value',
+  'argument',
+  'array element',
+  'enum member value',
+  String.raw`default value for (?:param|field) \S+`,
+].join('|')
 /** "Expected expression after 'or' at 1:10" and "Expected case value" */
-const MISSING_VALUE = /Expected .+?(?: after '?(?<operator>[^\s']+)'?)?(?: at (?<line>\d+):(?<column>\d+))?$/
+const MISSING_VALUE = new RegExp(
+  `Expected (?:${VALUE_KINDS})` +
+    String.raw`(?: after '?(?<operator>[^\s']+)'?| after member assignment| in \S+| for named arg)?` +
+    String.raw`(?: at (?<line>\d+):(?<column>\d+))?$`,
+)
 /** These words name no operator. */
 const KINDS_OF_OPERATORS = ['assignment', 'comparison']
 

@@ -64,7 +64,10 @@ test.each([
   ['Expected If at line 4, column 1, got Else', 'There should be `if` here, not `else` (line 4, column 1)'],
   ["Expected expression after 'or' at 1:10", 'A value is missing after `or` (line 1, column 10)'],
   ['Expected expression after assignment', 'A value is missing'],
-])("the parser's %j is told in words", async (message, told) => {
+  ['Expected end expression in for at 3:1', 'A value is missing (line 3, column 1)'],
+  // A script has written this into its log.
+  ['Expected move: 5%', 'Expected move: 5%'],
+])("the parser's %j is told in words, and a script's own line stays", async (message, told) => {
   await speak('en')
   expect(translateScriptMessage(message)).toBe(told)
   // The log translates what it is given, which may have been translated before.
