@@ -51,13 +51,16 @@ export async function loadDrillProfile({ force = false } = {}): Promise<void> {
     },
   )
   if (loadingFor === userId) loadingFor = null
-  if (currentUserId() === userId) useDrillProfileStore.setState(answer)
+  if (currentUserId() !== userId) return
+  // What was saved here meanwhile is newer than what was read.
+  const { profile: present } = useDrillProfileStore.getState()
+  if (!present || present === known) useDrillProfileStore.setState(answer)
 }
 
 /** A board says which name it has for the user. Another one than is known here was chosen on another device. */
 export function followBoardName(name: string | null): void {
   const { profile } = useDrillProfileStore.getState()
-  if (profile && profile.boardName !== name) void loadDrillProfile({ force: true })
+  if (profile && (profile.boardName ?? null) !== name) void loadDrillProfile({ force: true })
 }
 
 /** Rejects with the service's failure, and changes nothing then. */

@@ -1,0 +1,26 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
+import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { followBoardName, loadDrillProfile, updateDrillProfile, useDrillProfileStore } from './drillProfileStore.ts'
+
+test('a switch that is changed while the profile is read again keeps its new state', async () => {
+  adoptCredentials('user', 'token')
+  onTestFinished(clearInMemoryCredentials)
+  const stored: DrillProfile = { joinBoard: true, showTrades: true, showSymbols: true }
+  const read = vi.spyOn(drillApi, 'profile').mockResolvedValue(stored)
+  vi.spyOn(drillApi, 'updateProfile').mockImplementation(async (changes) => ({ ...stored, ...changes }))
+  onTestFinished(() => void vi.restoreAllMocks())
+  await loadDrillProfile()
+  // The board knows no name either, so nothing has changed elsewhere.
+  followBoardName(null)
+  expect(read).toHaveBeenCalledTimes(1)
+
+  const { promise, resolve: answer } = Promise.withResolvers<DrillProfile>()
+  read.mockReturnValueOnce(promise)
+  const reading = loadDrillProfile({ force: true })
+  await updateDrillProfile({ showTrades: false })
+  answer(stored)
+  await reading
+  expect(useDrillProfileStore.getState().profile).toMatchObject({ showTrades: false })
+})
