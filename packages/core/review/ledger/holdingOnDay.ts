@@ -1,5 +1,5 @@
 import type { MaybeNumber } from '#packages/core/numbers/decimals.ts'
-import { changesQuantity } from './bookSnapshots.ts'
+import { changesQuantity, isSameQuantity } from './bookSnapshots.ts'
 import { computePositionFromTrades, type LedgerPosition } from './computePositionFromTrades.ts'
 import { ledgerTradesOf, tradeKindOf, type BookSnapshot, type Holding, type LedgerTrade } from './Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from './profits.ts'
@@ -54,12 +54,15 @@ export function reviewedPosition(holding: Ledger, date: string): LedgerPosition 
 export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[] {
   const trades = ledgerTradesOf(holding)
   const later = rewritingBooksOf(holding).findLast((book) => book.date > date)
-  const book = later && newestBookOn(holding.bookSnapshots!, date)
-  if (!book || book.recordedAt > later.recordedAt) return trades
+  const books = later ? booksUntil(date, holding.bookSnapshots!) : []
+  const book = books.at(-1)
+  if (!later || !book || book.recordedAt > later.recordedAt) return trades
   const isDividend = (trade: LedgerTrade) => tradeKindOf(trade) === 'dividend'
   if (trades.some((trade) => trade.date > book.date && trade.date <= date && !isDividend(trade))) return trades
   const { quantity, avgCost: price } = book
-  const opening: LedgerTrade = { id: 'book', kind: 'opening', side: 'buy', date: book.date, price, quantity }
+  // Whoever records each day has held as much since the first of the books that say the same.
+  const since = books[books.findLastIndex((own) => !isSameQuantity(own.quantity, quantity)) + 1]!.date
+  const opening: LedgerTrade = { id: 'book', kind: 'opening', side: 'buy', date: since, price, quantity }
   return [opening, ...trades.filter(isDividend)]
 }
 
@@ -72,7 +75,8 @@ function rewritingBooksOf(holding: Ledger): readonly BookSnapshot[] {
   return isInForce ? bookSnapshots.filter(changesQuantity) : NO_BOOKS
 }
 
-function newestBookOn(books: readonly BookSnapshot[], date: string): BookSnapshot | undefined {
+/** The oldest first. */
+function booksUntil(date: string, books: readonly BookSnapshot[]): BookSnapshot[] {
   const known = books.filter((book) => book.date <= date)
-  return known.toSorted((a, b) => (a.date === b.date ? a.recordedAt - b.recordedAt : a.date < b.date ? -1 : 1)).at(-1)
+  return known.toSorted((a, b) => (a.date === b.date ? a.recordedAt - b.recordedAt : a.date < b.date ? -1 : 1))
 }

@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { appendClearingSell } from './appendClearingSell.ts'
 import { computePositionFromTrades } from './computePositionFromTrades.ts'
-import type { Holding, LedgerTrade } from './Holding.ts'
-import { reviewedPosition } from './holdingOnDay.ts'
+import type { BookSnapshot, Holding, LedgerTrade } from './Holding.ts'
+import { holdingOnDay, reviewedPosition } from './holdingOnDay.ts'
 import { entry } from './ledger.testing.ts'
 import { tradesForDisplay } from './ledgerOrder.ts'
 import { faultOfChange, validateLedger, validateLedgerEntry } from './validateLedger.ts'
@@ -72,6 +72,31 @@ test('a review shows what was held on its day, and what was only bought since as
     more: reviewed('buy 100 @10 2026-03-02', 'buy 50 @10 2026-03-04'),
     since: reviewed('buy 50 @10 2026-03-04'),
   }).toEqual({ more: 100, since: 50 })
+})
+
+test('a book that changes the quantity leaves the days before it as the earlier books told them', () => {
+  const books = ['2026-03-02 0 100', '2026-03-03 100 100', '2026-03-04 100 100', '2026-03-05 100 200']
+  const holding = {
+    trades: [entry('opening 200 @10 2026-03-02')],
+    bookSnapshots: books.map((text, recordedAt): BookSnapshot => {
+      const [date = '', previousQuantity, quantity] = text.split(' ')
+      const figures = { quantity: Number(quantity), previousQuantity: Number(previousQuantity) }
+      return { date, source: 'screenshot', ...figures, avgCost: 10, previousAvgCost: 10, recordedAt }
+    }),
+  }
+  const on = (date: string) => {
+    const { position, profit } = holdingOnDay(holding, date, {
+      price: 12,
+      previousClose: 11,
+      rawCloseBefore: () => null,
+    })
+    return [position.quantity, profit]
+  }
+  expect({ recorded: on('2026-03-02'), confirmed: on('2026-03-04'), changed: on('2026-03-05') }).toEqual({
+    recorded: [100, null],
+    confirmed: [100, 100],
+    changed: [200, null],
+  })
 })
 
 test('entries of one day take effect in the order in which they can have happened, whatever the list says', () => {
