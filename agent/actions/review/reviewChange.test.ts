@@ -117,6 +117,17 @@ test('a purchase date that follows from a recorded purchase is not said to be ch
   expect(outcome()).toBe('failed holding_date_recorded')
 })
 
+test('the date of an opening entry can be put right, and back', async () => {
+  const { op, change } = await openReview()
+  const symbol = { symbol: 'AAPL', name: 'AAPL', market: 'US' }
+  review().upsertHolding({ ...symbol, id: 'listed', buyDate: '2026-03-02', trades: [entry('opening 10 @100')] })
+  for (const buyDate of ['2026-02-02', '2026-03-02']) {
+    const seen = { holdingId: 'listed', expectedRevision: review().holdings[0]!.revision! }
+    await change([op('AAPL', { op: 'update_holding', buyDate, ...seen })]).execute()
+    expect(review().holdings[0]!.trades[0]!.date).toBe(buyDate)
+  }
+})
+
 test('a removed position does not come back beside one that the user has added again', async () => {
   const { op, change } = await openReview()
   await change([op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100 })]).execute()

@@ -209,6 +209,7 @@ function holdingAfter(op: ReviewOp, plan: ReviewOpPlan, stock: StockInfo, held: 
   const { stopLoss, targetPrice } = plan
   return withoutUndefined<Holding>({
     ...holding,
+    ...(hasNewStart && { buyDate: plan.buyDate! }),
     trades,
     stopLoss: stopLoss ?? holding.stopLoss,
     targetPrice: targetPrice ?? holding.targetPrice,
