@@ -29,7 +29,7 @@ interface Case {
   symbol?: string
   holdings: { entries: string[]; books?: string[]; more?: Partial<Holding> }[]
   quantity: number
-  /** Null when it can't be known. */
+  /** Null when nothing was held, or when it can't be known. */
   profit: ((prices: Prices) => number) | null
 }
 
@@ -54,7 +54,7 @@ test.each<Case>([
     name: 'what was sold out on the day of its book',
     holdings: [{ entries: ['opening 100 @10 2026-03-09', 'sell 100 @11 2026-03-09'], books: ['2026-03-09 0 100'] }],
     quantity: 0,
-    profit: () => 0,
+    profit: null,
   },
   {
     name: 'a screenshot that adds shares',
@@ -139,7 +139,7 @@ test.each<Case>([
     agent: {
       quantity: sum(told.holdings.map((holding) => holding.quantity)),
       accounts: told.holdings.flatMap(({ accountName }) => accountName ?? []),
-      profit: told.daySums[0]?.profit ?? (profit?.({ last: 0, before: 0 }) === 0 ? 0 : null),
+      profit: told.daySums[0]?.profit ?? null,
     },
   }).toEqual({
     pane: { quantity, profit: earned },

@@ -94,7 +94,7 @@ interface Earned {
 
 /** None without a price in the holding's own currency. */
 function earnedBy(holding: Holding, markets: MarketMoment): Earned[] {
-  const { symbol, name, accountName, trades, status } = holding
+  const { symbol, name, accountName, status } = holding
   const instrument = markets.catalogue.findBySymbol(symbol)
   const currency = holdingCurrency(holding)
   if (!instrument || instrument.currency !== currency) return []
@@ -107,8 +107,7 @@ function earnedBy(holding: Holding, markets: MarketMoment): Earned[] {
     rawCloseBefore: () => markets.newestBars(instrument, '1d', 2).findLast(isBefore)?.close,
   })
   const { quantity, costBasis } = position
-  const isConcerned = quantity > 0 || trades.some((trade) => trade.date === date)
-  const ofDay = isConcerned && profit !== null ? { symbol, name, accountName, currency, date, profit } : undefined
+  const ofDay = profit !== null ? { symbol, name, accountName, currency, date, profit } : undefined
   const soFar = decimalSum(decimalProduct(quantity, last), -costBasis)
   return [{ isHidden: status === 'hidden', ofDay, ofHolding: quantity > 0 ? { currency, profit: soFar } : undefined }]
 }

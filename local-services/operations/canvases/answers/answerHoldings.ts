@@ -7,7 +7,6 @@ import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
-import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
 import { holdingOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
 import { readFigures, type Asking, type Figures } from './Asking.ts'
 import { joinTold, plainTell, statedFact, tell, tellFact } from './facts.ts'
@@ -255,13 +254,7 @@ function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, qu
     rawCloseBefore: () => market.day(instrument, instrument.schedule.previousTradingDay(day), atMs)?.close,
   }
   const date = dateKeyOfDay(day)
-  const known = ledgers
-    .map((ledger) => {
-      const { position, profit } = holdingOnDay(ledger, date, prices)
-      const isOfDay = position.quantity > 0 || ledgerTradesOf(ledger).some((trade) => trade.date === date)
-      return isOfDay ? profit : null
-    })
-    .filter(isFiniteNumber)
+  const known = ledgers.map((ledger) => holdingOnDay(ledger, date, prices).profit).filter(isFiniteNumber)
   return known.length > 0 ? known.reduce(decimalSum, 0) : null
 }
 

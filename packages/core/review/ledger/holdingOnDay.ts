@@ -19,7 +19,7 @@ export interface DayPrices {
 interface HoldingOnDay {
   /** At the end of the day. */
   position: LedgerPosition
-  /** What the day has earned, also by units that were sold on it. Null when that isn't known. */
+  /** What the day has earned, also by units that were sold on it. Null when nothing was held, or when it isn't known. */
   profit: number | null
 }
 
@@ -27,8 +27,9 @@ interface HoldingOnDay {
 export function holdingOnDay(holding: Ledger, date: string, prices: DayPrices): HoldingOnDay {
   const entries = entriesOn(holding, date)
   const position = computePositionFromTrades(entries, date)
+  const isHeld = position.quantity > 0 || entries.some((entry) => entry.date === date)
   // Nobody knows when on that day, and at which prices, the book's new quantity came about.
-  if (rewritingBooksOf(holding).some((book) => book.date === date)) return { position, profit: null }
+  if (!isHeld || rewritingBooksOf(holding).some((book) => book.date === date)) return { position, profit: null }
   const closeBefore = hasPayoutOn(entries, date) ? prices.rawCloseBefore() : prices.previousClose
   return { position, profit: computeHoldingDayPnl(entries, date, prices.price, closeBefore) }
 }

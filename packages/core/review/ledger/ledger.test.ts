@@ -8,6 +8,7 @@ import { tradesForDisplay } from './ledgerOrder.ts'
 import { faultOfChange, validateLedger, validateLedgerEntry } from './validateLedger.ts'
 
 const TODAY = '2026-03-10'
+const PRICES = { price: 12, previousClose: 11, rawCloseBefore: () => null }
 const positionOf = (...entries: string[]) => computePositionFromTrades(entries.map((text) => entry(text)))
 
 describe('a position follows from its entries', () => {
@@ -72,6 +73,8 @@ test('a review shows what was held on its day, and what was only bought since as
     more: reviewed('buy 100 @10 2026-03-02', 'buy 50 @10 2026-03-04'),
     since: reviewed('buy 50 @10 2026-03-04'),
   }).toEqual({ more: 100, since: 50 })
+  const since = { trades: [entry('buy 50 @10 2026-03-04')] }
+  expect(holdingOnDay(since, '2026-03-02', PRICES).profit, 'nothing was held, so nothing was earned').toBeNull()
 })
 
 test('a book that changes the quantity leaves the days before it as the earlier books told them', () => {
@@ -85,11 +88,7 @@ test('a book that changes the quantity leaves the days before it as the earlier 
     }),
   }
   const on = (date: string) => {
-    const { position, profit } = holdingOnDay(holding, date, {
-      price: 12,
-      previousClose: 11,
-      rawCloseBefore: () => null,
-    })
+    const { position, profit } = holdingOnDay(holding, date, PRICES)
     return [position.quantity, profit]
   }
   expect({ recorded: on('2026-03-02'), confirmed: on('2026-03-04'), changed: on('2026-03-05') }).toEqual({
