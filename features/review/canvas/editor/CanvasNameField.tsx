@@ -24,7 +24,8 @@ export function CanvasNameField({ name, max, disabled, onChange }: CanvasNameFie
     if (next && next !== name) onChange(next)
   }
   function leave(): void {
-    if (typed?.trim() === '' && before.current !== name) onChange(before.current)
+    if (typed?.trim() !== '') before.current = name
+    else if (before.current !== name) onChange(before.current)
     setTyped(undefined)
   }
   return (
