@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
-import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
-import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
+import { adjacentTradeDate, latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { activeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { reviewDateKey } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { type ReviewFields, type ReviewWorkspaceState } from '#state/review/ReviewState.ts'
