@@ -10,7 +10,7 @@ import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
 import { comparesTimes, dateWordsIn, withFigures, withoutDates } from './datesInQuestion.ts'
-import { correctsRequest, goOn, type Asked } from './followUps.ts'
+import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
@@ -30,7 +30,7 @@ import {
 import { checkWatchlist } from './checkupTopic.ts'
 import { withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
-import { isSearch, searchChosen } from './searchStocks.ts'
+import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
@@ -143,6 +143,8 @@ async function answerInWords(answering: Answering, question: string): Promise<vo
     return
   }
   answering.question = question
+  const earlier = asksAmongThem(question) ? earlierSearch(answering) : undefined
+  if (earlier) return searchChosen(answering, earlier)
   await answerQuestion(answering)
 }
 

@@ -103,6 +103,10 @@ function namesOtherIndicator(question: string): boolean {
   return NO.test(question) && INDICATOR_META_MAP.has(named.toUpperCase())
 }
 
+export function asksAmongThem(question: string): boolean {
+  return AMONG_THEM.test(question)
+}
+
 /** "No, I meant 2200" without what says that it is a correction. */
 export function withoutCorrection(question: string): string {
   return question.replace(CORRECTS, '')

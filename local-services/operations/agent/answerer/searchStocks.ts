@@ -3,6 +3,7 @@ import type { ToolArguments } from '#local-services/operations/agent/tools/agent
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { sayingOf } from '#local-services/operations/canvases/sentences/vocabulary.ts'
+import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import {
   isScreenLeaf,
@@ -13,7 +14,7 @@ import {
   type ScreenSpec,
 } from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
-import { withoutMarketName } from './namedMarkets.ts'
+import { marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { tellLeftOut } from './QuestionDetails.ts'
 import { readStockConditions, tellSearch, withoutAsking, type StockConditions } from './stockConditions.ts'
@@ -63,19 +64,39 @@ export async function searchStocks(answering: Answering, market: ScreenMarket): 
   return true
 }
 
+/**
+ * The search of the last answer, when the question has conditions to add to it, as "Which of them rose today?" has. The
+ * words of the question before may lack some, since conditions can also be chosen.
+ */
+export function earlierSearch(answering: Answering): ScreenSpec | undefined {
+  const { analysisEvidence = [] } = answering.reading.earlierTurns().at(-1) ?? {}
+  const [spec] = analysisEvidence
+    .filter(isKnownEvidence)
+    .flatMap((one) => (one.kind === 'reference' && one.screen ? one.screen.spec : []))
+  return spec && readAdded(answering, spec)?.where ? spec : undefined
+}
+
 /** Searches by chosen conditions, and by those that the question adds to them. */
 export async function searchChosen(answering: Answering, spec: ScreenSpec): Promise<void> {
-  const { question, reading } = answering
-  const market = spec.market ?? OWN_MARKET
-  const asked = readStockConditions(question, { market, language: reading.language })
+  const asked = readAdded(answering, spec)
   if (!asked?.where && !asked?.universe) {
-    const said = withoutAsking(question)
+    const said = withoutAsking(inMarket(answering.question, spec))
     if (sayingOf(said)) writeLeftOut(answering, [said])
     return tellScreened(answering, spec)
   }
   const members = [spec.where, asked.where].flatMap((where) => (where && 'all' in where ? where.all : (where ?? [])))
   const universe = asked.universe || spec.universe ? { ...spec.universe, ...asked.universe } : undefined
   await tellFound(answering, { ...spec, universe, where: { all: members }, unmatched: asked.unmatched })
+}
+
+function readAdded({ question, reading }: Answering, spec: ScreenSpec): StockConditions | undefined {
+  const { market = OWN_MARKET } = spec
+  return readStockConditions(inMarket(question, spec), { market, language: reading.language })
+}
+
+/** The question without the name of the market that is searched. Another one's can't be taken into account. */
+function inMarket(question: string, { market = OWN_MARKET }: ScreenSpec): string {
+  return marketNamedIn(question) === market ? withoutMarketName(question) : question
 }
 
 export async function tellFound(
