@@ -28,8 +28,10 @@ export function holdingOnDay(holding: Ledger, date: string, prices: DayPrices): 
   const entries = entriesOn(holding, date)
   const position = computePositionFromTrades(entries, date)
   const isHeld = position.quantity > 0 || entries.some((entry) => entry.date === date)
-  // Nobody knows when on that day, and at which prices, the book's new quantity came about.
-  if (!isHeld || rewritingBooksOf(holding).some((book) => book.date === date)) return { position, profit: null }
+  // Nobody knows when on that day, and at which prices, the book's new quantity came about. A ledger that a book has begun
+  // has an opening entry, whose date the user may have put right.
+  const isUnclear = rewritingBooksOf(holding).some((book) => book.date === date && book.previousQuantity > 0)
+  if (!isHeld || isUnclear) return { position, profit: null }
   const closeBefore = hasPayoutOn(entries, date) ? prices.rawCloseBefore() : prices.previousClose
   return { position, profit: computeHoldingDayPnl(entries, date, prices.price, closeBefore) }
 }

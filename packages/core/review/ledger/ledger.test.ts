@@ -79,23 +79,23 @@ test('a review shows what was held on its day, and what was only bought since as
 
 test('a book that changes the quantity leaves the days before it as the earlier books told them', () => {
   const books = ['2026-03-02 0 100', '2026-03-03 100 100', '2026-03-04 100 100', '2026-03-05 100 200']
-  const holding = {
-    trades: [entry('opening 200 @10 2026-03-02')],
-    bookSnapshots: books.map((text, recordedAt): BookSnapshot => {
-      const [date = '', previousQuantity, quantity] = text.split(' ')
-      const figures = { quantity: Number(quantity), previousQuantity: Number(previousQuantity) }
-      return { date, source: 'screenshot', ...figures, avgCost: 10, previousAvgCost: 10, recordedAt }
-    }),
-  }
-  const on = (date: string) => {
+  const bookSnapshots = books.map((text, recordedAt): BookSnapshot => {
+    const [date = '', previousQuantity, quantity] = text.split(' ')
+    const figures = { quantity: Number(quantity), previousQuantity: Number(previousQuantity) }
+    return { date, source: 'screenshot', ...figures, avgCost: 10, previousAvgCost: 10, recordedAt }
+  })
+  const listed = { trades: [entry('opening 200 @10 2026-03-02')], bookSnapshots }
+  const corrected = { trades: [entry('opening 100 @10 2026-02-02')], bookSnapshots: bookSnapshots.slice(0, 1) }
+  const on = (date: string, holding = listed) => {
     const { position, profit } = holdingOnDay(holding, date, PRICES)
     return [position.quantity, profit]
   }
-  expect({ recorded: on('2026-03-02'), confirmed: on('2026-03-04'), changed: on('2026-03-05') }).toEqual({
-    recorded: [100, null],
-    confirmed: [100, 100],
-    changed: [200, null],
-  })
+  expect({
+    recorded: on('2026-03-02'),
+    confirmed: on('2026-03-04'),
+    changed: on('2026-03-05'),
+    heldBefore: on('2026-03-02', corrected),
+  }).toEqual({ recorded: [100, null], confirmed: [100, 100], changed: [200, null], heldBefore: [100, 100] })
 })
 
 test('entries of one day take effect in the order in which they can have happened, whatever the list says', () => {
