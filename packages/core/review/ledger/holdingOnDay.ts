@@ -1,5 +1,5 @@
 import type { MaybeNumber } from '#packages/core/numbers/decimals.ts'
-import { changesQuantity, isSameQuantity } from './bookSnapshots.ts'
+import { changesQuantity, isSameQuantity, openingEntryOf } from './bookSnapshots.ts'
 import { computePositionFromTrades, type LedgerPosition } from './computePositionFromTrades.ts'
 import { ledgerTradesOf, tradeKindOf, type BookSnapshot, type Holding, type LedgerTrade } from './Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from './profits.ts'
@@ -52,14 +52,17 @@ export function reviewedPosition(holding: Ledger, date: string): LedgerPosition 
 
 /**
  * The entries that tell of a day. A broker's book that differs from the ledger rewrites all entries up to its own date, so
- * for an earlier day the book before it holds, unless somebody has entered trades in between.
+ * for an earlier day the book before it holds, or what the ledger had said until then, unless somebody has entered trades in
+ * between.
  */
 export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[] {
   const trades = ledgerTradesOf(holding)
-  const later = rewritingBooksOf(holding).findLast((book) => book.date > date)
-  const books = later ? booksUntil(date, holding.bookSnapshots!) : []
+  const later = rewritingBooksOf(holding).filter((book) => book.date > date)
+  if (later.length === 0) return trades
+  const known = booksUntil(date, holding.bookSnapshots!)
+  const books = known.length > 0 ? known : booksUntil(date, rewrittenBy(later, openingEntryOf(trades)!))
   const book = books.at(-1)
-  if (!later || !book || book.recordedAt > later.recordedAt) return trades
+  if (!book || book.recordedAt > later.at(-1)!.recordedAt) return trades
   const isDividend = (trade: LedgerTrade) => tradeKindOf(trade) === 'dividend'
   if (trades.some((trade) => trade.date > book.date && trade.date <= date && !isDividend(trade))) return trades
   const { quantity, avgCost: price } = book
@@ -76,6 +79,12 @@ function rewritingBooksOf(holding: Ledger): readonly BookSnapshot[] {
   const { bookSnapshots = NO_BOOKS } = holding
   const isInForce = bookSnapshots.length > 0 && computePositionFromTrades(ledgerTradesOf(holding)).openingDate !== null
   return isInForce ? bookSnapshots.filter(changesQuantity) : NO_BOOKS
+}
+
+/** What the ledger said before the first of the books that found something else in it. */
+function rewrittenBy(books: readonly BookSnapshot[], { date }: LedgerTrade): BookSnapshot[] {
+  const first = books.find(({ previousQuantity }) => previousQuantity > 0)
+  return first ? [{ ...first, date, quantity: first.previousQuantity, avgCost: first.previousAvgCost }] : []
 }
 
 /** The oldest first. */

@@ -85,6 +85,7 @@ test('a book that changes the quantity leaves the days before it as the earlier 
     return { date, source: 'screenshot', ...figures, avgCost: 10, previousAvgCost: 10, recordedAt }
   })
   const listed = { trades: [entry('opening 200 @10 2026-03-02')], bookSnapshots }
+  const typed = { trades: [entry('opening 200 @10 2026-02-02')], bookSnapshots: bookSnapshots.slice(-1) }
   const corrected = { trades: [entry('opening 100 @10 2026-02-02')], bookSnapshots: bookSnapshots.slice(0, 1) }
   const on = (date: string, holding = listed) => {
     const { position, profit } = holdingOnDay(holding, date, PRICES)
@@ -94,8 +95,15 @@ test('a book that changes the quantity leaves the days before it as the earlier 
     recorded: on('2026-03-02'),
     confirmed: on('2026-03-04'),
     changed: on('2026-03-05'),
+    typed: on('2026-03-04', typed),
     heldBefore: on('2026-03-02', corrected),
-  }).toEqual({ recorded: [100, null], confirmed: [100, 100], changed: [200, null], heldBefore: [100, 100] })
+  }).toEqual({
+    recorded: [100, null],
+    confirmed: [100, 100],
+    changed: [200, null],
+    typed: [100, 100],
+    heldBefore: [100, 100],
+  })
 })
 
 test('entries of one day take effect in the order in which they can have happened, whatever the list says', () => {
