@@ -8,4 +8,5 @@ export default {
   beforeBasis: 'The ledger of this holding begins later.',
   conflict: 'An entry up to this day cannot be right. Check the trades.',
   atTheTime: 'Held {quantity} at {cost} · Realized P&L {realized} · Dividends {dividends}',
+  afterSale: 'Realized P&L {realized} · Dividends {dividends}',
 }

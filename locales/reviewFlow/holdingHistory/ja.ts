@@ -8,4 +8,5 @@ export default {
   beforeBasis: 'この銘柄の記録はこの日より後に始まります。',
   conflict: 'この日までの記録に矛盾があります。取引を確認してください。',
   atTheTime: '保有{quantity}、取得単価{cost} · 実現損益{realized} · 配当{dividends}',
+  afterSale: '実現損益{realized} · 配当{dividends}',
 }

@@ -8,4 +8,5 @@ export default {
   beforeBasis: '이 종목의 기록은 이날 이후에 시작됩니다.',
   conflict: '이날까지의 기록에 맞지 않는 항목이 있습니다. 거래를 확인하세요.',
   atTheTime: '보유 {quantity}, 단가 {cost} · 실현 손익 {realized} · 배당 {dividends}',
+  afterSale: '실현 손익 {realized} · 배당 {dividends}',
 }

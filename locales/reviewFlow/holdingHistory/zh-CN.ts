@@ -8,4 +8,5 @@ export default {
   beforeBasis: '这只持仓的记录从更晚的日期开始。',
   conflict: '截至当日有一笔记录不成立，请检查交易。',
   atTheTime: '持有 {quantity}，成本 {cost} · 已实现盈亏 {realized} · 分红 {dividends}',
+  afterSale: '已实现盈亏 {realized} · 分红 {dividends}',
 }

@@ -8,4 +8,5 @@ export default {
   beforeBasis: '這檔持股的紀錄從更晚的日期開始。',
   conflict: '截至當日有一筆紀錄不成立，請檢查交易。',
   atTheTime: '持有 {quantity}，成本 {cost} · 已實現損益 {realized} · 股利 {dividends}',
+  afterSale: '已實現損益 {realized} · 股利 {dividends}',
 }

@@ -61,7 +61,7 @@ function PastHoldingBlock({ item }: { item: PastHolding }) {
       {!isBeforeLedger && hasConflict && <ErrorLine>{t('reviewFlow.holdingHistory.conflict')}</ErrorLine>}
       {!isBeforeLedger && !hasConflict && (
         <p>
-          {t('reviewFlow.holdingHistory.atTheTime', {
+          {t(`reviewFlow.holdingHistory.${item.quantity > 0 ? 'atTheTime' : 'afterSale'}`, {
             quantity,
             cost,
             realized: formatHoldingNumber(item.realizedPnl),
