@@ -5,6 +5,7 @@ import { countDifferences, openTestChart } from '#chart/engine/openTestChart.tes
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
+import type { PatternHighlightRange } from './highlights.ts'
 
 failOnLeaks()
 
@@ -99,11 +100,18 @@ test.each<{ name: string; highlights: Partial<ChartState> }>([
   { name: 'past the last bar', highlights: { patternArrowMarker: { index: 301, direction: 'neutral' } } },
   { name: 'in replay', highlights: { isReplay: true, patternGuideLabel: { index: 280, text: 'Here', color } } },
   { name: 'in replay', highlights: { isReplay: true, patternHighlightRange: { start: 270, end: 280, color } } },
+  {
+    name: 'in replay, of a match that is still ahead',
+    highlights: { isReplay: true, patternHighlightRange: { start: 290, end: 301, color, isClosable: true } },
+  },
 ])('nothing is drawn $name', ({ highlights }) => {
   expect(show(highlights).changedPixels).toBe(0)
 })
 
-test('the range that the user chooses is drawn in a replay too', () => {
-  const patternHighlightRange = { start: 270, end: 280, color, previewId: 1 }
+test.each<Partial<PatternHighlightRange>>([
+  { previewId: 1 },
+  { isClosable: true },
+])('what the user chooses or finds is drawn in a replay: %o', (mark) => {
+  const patternHighlightRange = { start: 270, end: 280, color, ...mark }
   expect(show({ isReplay: true, patternHighlightRange }).changedPixels).toBeGreaterThan(0)
 })

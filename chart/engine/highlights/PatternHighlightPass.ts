@@ -27,7 +27,7 @@ export class PatternHighlightPass extends RenderPass {
   needsFullRedraw(): boolean {
     const { isReplay, patternHighlightRange, patternArrowMarker, patternCircleHighlight, patternGuideLabel } =
       this.context
-    // What others point at may lie ahead of a replay. What the user chooses, or has found, is among the bars that it shows.
+    // What others point at may lie ahead of a replay. What the user chooses or finds is among the bars that it shows.
     if (isReplay) return patternHighlightRange?.previewId !== undefined || patternHighlightRange?.isClosable === true
     return !!(patternHighlightRange || patternArrowMarker || patternCircleHighlight || patternGuideLabel)
   }

@@ -5,7 +5,7 @@ import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { LEGEND } from '#chart/engine/legend/legendRow.ts'
 import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import { wickEnds } from '#chart/engine/series/primitives/barGeometry.ts'
-import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { lastKnownIndex, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { parseRgba, withAlpha } from '#packages/core/theme/colorText.ts'
 import { coversArrow, placeArrowMarker } from './arrows.ts'
@@ -51,7 +51,9 @@ export function placeHighlightName(context: PassContext, range: PatternHighlight
 }
 
 function placeBox(context: PassContext, range: PatternHighlightRange): Rect | undefined {
-  const { viewport } = context
+  const { isReplay, viewport } = context
+  // A match that was found before the replay began would tell what comes.
+  if (isReplay && range.isClosable && range.end > lastKnownIndex(viewport)) return undefined
   const extent = derivedSlotsOf(context) ? extentOfElements(context, range) : extentOfBars(viewport, range)
   if (!extent) return undefined
   const plot = getPlotClipRect(viewport.getConfig())
