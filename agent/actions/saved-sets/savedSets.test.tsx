@@ -73,7 +73,8 @@ test('a template is renamed and deleted by the name that a question gives it, an
   const names = () => IndicatorTemplatesStore.getState().templates.map(({ name }) => name)
   const before = names()
   workspace().addIndicator(createIndicatorInstance('MACD'))
-  expect((await run({ op: 'save', name: 'Trend' })).outcome()).toBe('applied')
+  const saved = await run({ op: 'save', name: 'Trend' })
+  expect(saved.outcome()).toBe('applied')
   const added = IndicatorTemplatesStore.getState().templates.find(({ name }) => name === 'Trend')!
   const templateId = toWireTemplateId(added.id)
   expect((await run({ op: 'save', name: 'Trend' })).outcome()).toBe('failed template_name_duplicate')
@@ -84,4 +85,7 @@ test('a template is renamed and deleted by the name that a question gives it, an
   expect(names()).toEqual(before)
   await removed.undo()
   expect(new Set(names())).toEqual(new Set([...before, 'Trend']))
+  // The undos of later changes don't count as changes of the user.
+  await saved.undo()
+  expect(names()).toEqual(before)
 })

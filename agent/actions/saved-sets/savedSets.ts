@@ -1,6 +1,7 @@
 // Indicator templates and drawing compositions are both lists of named sets, and the agent manages them the same way.
 import type { KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { contentHash } from '#packages/core/storage/storedForm.ts'
 
 interface SavedSet {
   id: string
@@ -16,10 +17,20 @@ export interface SetList<Item extends SavedSet> {
   kind: 'template' | 'composition'
 }
 
-/** What an undo needs. `updatedAt` tells whether the user has changed the set since. */
+/**
+ * How an action has left a set, which tells whether the user has changed it since. The undo of a later action brings the
+ * content back, but not the time.
+ */
+interface SetAsLeft {
+  updatedAt: number
+  /** Older records lack it. */
+  contentHash?: string
+}
+
+/** What an undo needs. */
 export type SavedSetUndo<Item> =
-  | { op: 'save'; id: string; updatedAt: number }
-  | { op: 'change'; before: Item; updatedAt: number }
+  | ({ op: 'save'; id: string } & SetAsLeft)
+  | ({ op: 'change'; before: Item } & SetAsLeft)
   | { op: 'delete'; before: Item; index: number }
 
 export interface SetsBefore {
@@ -43,8 +54,12 @@ export function undoOfSet<Item extends SavedSet>(
 ): SavedSetUndo<Item> {
   const index = before.findIndex((item) => item.id === id)
   if (op === 'delete') return { op, before: before[index]!, index }
-  const { updatedAt } = read().find((item) => item.id === id)!
-  return op === 'save' ? { op, id, updatedAt } : { op: 'change', before: before[index]!, updatedAt }
+  const left = asLeft(read().find((item) => item.id === id)!)
+  return op === 'save' ? { op, id, ...left } : { op: 'change', before: before[index]!, ...left }
+}
+
+function asLeft({ updatedAt, ...content }: SavedSet): Required<SetAsLeft> {
+  return { updatedAt, contentHash: contentHash(content) }
 }
 
 export function undoSetChange<Item extends SavedSet>(
@@ -52,18 +67,20 @@ export function undoSetChange<Item extends SavedSet>(
   undo: SavedSetUndo<Item>,
 ): void {
   const items = read()
+  // Of two devices' lists, the set that was changed last counts, and that is this one.
+  const renewed = (item: Item) => ({ ...item, updatedAt: Date.now() })
   const refuse = (key: 'undoChanged' | 'undoMissing') => new Error(t(`chartAgent.memberManage.${kind}.${key}`))
   if (undo.op === 'delete') {
     const { before, index } = undo
     if (items.some(({ id, name }) => id === before.id || name === before.name)) throw refuse('undoChanged')
-    return write(items.toSpliced(index, 0, before))
+    return write(items.toSpliced(index, 0, renewed(before)))
   }
   const id = undo.op === 'save' ? undo.id : undo.before.id
   const current = items.find((item) => item.id === id)
   if (!current) throw refuse('undoMissing')
-  if (current.updatedAt !== undo.updatedAt) throw refuse('undoChanged')
-  // Of two devices' lists, the set that was changed last counts, and that is this one.
-  const restored = undo.op === 'save' ? [] : { ...undo.before, updatedAt: Date.now() }
+  const isAsLeft = current.updatedAt === undo.updatedAt || asLeft(current).contentHash === undo.contentHash
+  if (!isAsLeft) throw refuse('undoChanged')
+  const restored = undo.op === 'save' ? [] : renewed(undo.before)
   write(items.flatMap((item) => (item === current ? restored : item)))
 }
 
@@ -77,7 +94,7 @@ export function judgeSetChange<Item extends SavedSet>(
   if (op === 'save') {
     const saved = items.find((item) => item.name === name && !ids.includes(item.id))
     return saved
-      ? { objectIds: [saved.id], local: { op: 'save', id: saved.id, updatedAt: saved.updatedAt } }
+      ? { objectIds: [saved.id], local: { op: 'save', id: saved.id, ...asLeft(saved) } }
       : { errorCode: 'sync_failed' }
   }
   const current = items.find((item) => item.id === id)
