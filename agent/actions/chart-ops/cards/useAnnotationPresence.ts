@@ -23,23 +23,26 @@ const NOTHING: Presence = { mounted: false, present: 0, hidden: 0 }
 /** How many of the drawings are on the chart now, and how many of those are hidden. */
 export function useAnnotationDrawingPresence(turn: ActionTurn, shapeIds: readonly string[], active: boolean): Presence {
   const chartIndex = chartIndexOfAction(turn)
-  const isWatching = active && shapeIds.length > 0
-  return useDrawnReading(isWatching, () => aiLayerPresence(turn.id, chartIndex, shapeIds)) ?? NOTHING
+  const subject = active && shapeIds.length > 0 && [turn.id, chartIndex, ...shapeIds].join(' ')
+  return useDrawnReading(subject, () => aiLayerPresence(turn.id, chartIndex, shapeIds)) ?? NOTHING
 }
 
 /** Whether all key levels of the answer stand on its chart. Undefined while no chart can tell. */
 export function useLevelsOnChart(turn: Turn, active: boolean): boolean | undefined {
   const prices = (turn.answerSections?.keyLevels ?? []).map(({ price }) => price)
-  const isWatching = active && prices.length > 0
-  return useDrawnReading(isWatching, () => areLevelsOnChart(chartIndexOfAction(turn), instrumentOfAction(turn), prices))
+  const subject = active && prices.length > 0 && [turn.id, ...prices].join(' ')
+  return useDrawnReading(subject, () => areLevelsOnChart(chartIndexOfAction(turn), instrumentOfAction(turn), prices))
 }
 
-/** Reads something of a chart's drawings, and again whenever these have changed. */
-function useDrawnReading<Value>(isWatching: boolean, read: () => Value): Value | undefined {
+/**
+ * Reads something of a chart's drawings, and again whenever these have changed. `subject` names what is read, and is false
+ * while nothing is.
+ */
+function useDrawnReading<Value>(subject: string | false, read: () => Value): Value | undefined {
   const [value, setValue] = useState<Value>()
   const readNow = useEffectEvent(read)
   useEffect(() => {
-    if (!isWatching) return undefined
+    if (subject === false) return undefined
     const refresh = () => {
       const next = readNow()
       setValue((before) => (isSameJson(before, next) ? before : next))
@@ -51,8 +54,8 @@ function useDrawnReading<Value>(isWatching: boolean, read: () => Value): Value |
       release()
       timer.clear()
     }
-  }, [isWatching])
-  return isWatching ? value : undefined
+  }, [subject])
+  return subject === false ? undefined : value
 }
 
 export function useNotePresence(noteIds: readonly string[]): Presence {
