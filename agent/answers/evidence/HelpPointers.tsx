@@ -59,8 +59,7 @@ export function HelpPointers({ turn, hidden = false }: { turn: Turn; hidden?: bo
   )
 }
 
-/** In the order in which the text names them. */
-/** The locale takes no part but through the names on the screen. */
+/** In the order in which the text names them. The locale takes part only through the names on the screen. */
 function namedControls(text: string, _locale: string): string[] {
   const marked = (text.match(MARKED) ?? []).join('\n')
   const names = new Set(controlsOnScreen().map(controlName))

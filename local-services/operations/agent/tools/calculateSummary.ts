@@ -195,8 +195,7 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   }
 }
 
-/** Before its first bar, an instrument has the price at which it was issued. Its quote knows that, unadjusted. */
-/** Lowered by what has been paid out since, as the forward-adjusted bars are. */
+/** The last price before a moment, lowered by what has been paid out since, as the forward-adjusted bars are. */
 function priceBefore(timeMs: number, instrument: Instrument, markets: MarketMoment): number {
   return markets.read((market, nowMs) => {
     const exDates = market.exDates(instrument, nowMs)
@@ -205,7 +204,7 @@ function priceBefore(timeMs: number, instrument: Instrument, markets: MarketMome
   })
 }
 
-/** The close before an instrument's very first bar, such as the issue price. */
+/** Before its first bar, an instrument has the price at which it was issued. Its quote knows that, unadjusted. */
 export function closeBefore({ endMs, close }: MarketBar, instrument: Instrument, markets: MarketMoment): number {
   const { last, previousClose } = markets.read((market, nowMs) => market.quote(instrument, Math.min(nowMs, endMs - 1)))
   return (close / last) * previousClose
