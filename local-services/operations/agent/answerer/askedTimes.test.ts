@@ -106,9 +106,15 @@ test('what an item of the news says is its text', async () => {
 
 test.each([
   { published: '2026-12-23T14:43', told: changeBetween(SHARE, '2026-12-23T14:43', '2026-12-24T14:00') },
+  { published: '2026-12-24T13:59', seconds: ':30', told: 'Since 2026-12-24 13:59' },
   { published: '2026-12-24T08:00', symbol: 'AAPL', told: 'has not traded since' },
-])('how the price has moved since news of $published', async ({ published, symbol = '600519.SH', told }) => {
-  const publishedAtMs = Date.parse(`${published}+08:00`)
+])('how the price has moved since news of $published', async ({
+  published,
+  seconds = '',
+  symbol = '600519.SH',
+  told,
+}) => {
+  const publishedAtMs = Date.parse(`${published}${seconds}+08:00`)
   const instrumentIds = [chartOf(services, symbol).instrumentId]
   const { answer } = await agent.answer(
     question({

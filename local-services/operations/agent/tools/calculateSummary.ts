@@ -6,7 +6,7 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { tellFacts } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Turn.ts'
-import { dateKeyOfDay, DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, DAY_MS, dayOfDateKey, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
@@ -109,7 +109,8 @@ function chooseSubject(
     const ageDays = (markets.endMs - sinceMs) / DAY_MS
     const [, interval] = INTERVALS_SINCE.find(([maxDays]) => ageDays <= maxDays)!
     const adjustment = isAdjustable(instrument) ? 'qfq' : 'raw'
-    const range = { fromMs: sinceMs, toMs: markets.endMs }
+    // With the minute in which it lies. Right after the moment, there is no other bar.
+    const range = { fromMs: sinceMs - (sinceMs % MINUTE_MS), toMs: markets.endMs }
     return { instrument, instrumentId, interval, adjustment, source: 'named', rangeKind: 'dates', range, sinceMs }
   }
   if (lastDate !== undefined && fromDate === undefined) {
