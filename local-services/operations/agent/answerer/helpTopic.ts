@@ -90,7 +90,8 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
     },
   },
   {
-    words: /同步到|怎么同步|怎麼同步|另一台|换手机|換手機|\bsync\b|another device|on my phone|同期|동기화/i,
+    words:
+      /同步到|怎么同步|怎麼同步|另一台|[换換]手[机機]|手[机機]上(?:也?能|也?可以|怎[么麼])|\bsync\b|another device|on (?:my|a|the) phone|同期|スマホで|동기화|(?:휴대폰|핸드폰|스마트폰)에서/i,
     told: {
       'zh-CN':
         '这里的服务只在这台电脑上运行，其他设备打不开。在这台电脑的另一个浏览器或桌面窗口里登录同一个账号，自选、绘图、预警和设置都会跟过来。',

@@ -353,6 +353,8 @@ test.each<[string, RegExp]>([
   ['how do I change the colours?', /^The help says.*\*\*Candle colors\*\*: Settings › Chart/s],
   ['how do I start training', /"Training" in the toolbar/],
   ['怎么连接语言模型', /KESTRUNE_MODEL_URL/],
+  ['Can I use this on my phone?', /^Other devices cannot open it/],
+  ['手机上能用吗', /其他设备打不开/],
   ['where is my data stored', /`\.data`/],
   ['can you speak chinese', /Settings › Language/],
   ['buy 100 shares', /^No orders can be placed here[^\n]*$/],
