@@ -108,10 +108,10 @@ test.each<{ name: string; highlights: Partial<ChartState> }>([
   expect(show(highlights).changedPixels).toBe(0)
 })
 
-test.each<Partial<PatternHighlightRange>>([
-  { previewId: 1 },
-  { isClosable: true },
-])('what the user chooses or finds is drawn in a replay: %o', (mark) => {
-  const patternHighlightRange = { start: 270, end: 280, color, ...mark }
-  expect(show({ isReplay: true, patternHighlightRange }).changedPixels).toBeGreaterThan(0)
-})
+test.each<Partial<PatternHighlightRange>>([{ previewId: 1 }, { isClosable: true }])(
+  'what the user chooses or finds is drawn in a replay: %o',
+  (mark) => {
+    const patternHighlightRange = { start: 270, end: 280, color, ...mark }
+    expect(show({ isReplay: true, patternHighlightRange }).changedPixels).toBeGreaterThan(0)
+  },
+)

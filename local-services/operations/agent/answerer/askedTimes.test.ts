@@ -108,26 +108,24 @@ test.each([
   { published: '2026-12-23T14:43', told: changeBetween(SHARE, '2026-12-23T14:43', '2026-12-24T14:00') },
   { published: '2026-12-24T13:59', seconds: ':30', told: 'Since 2026-12-24 13:59' },
   { published: '2026-12-24T08:00', symbol: 'AAPL', told: 'has not traded since' },
-])('how the price has moved since news of $published', async ({
-  published,
-  seconds = '',
-  symbol = '600519.SH',
-  told,
-}) => {
-  const publishedAtMs = Date.parse(`${published}${seconds}+08:00`)
-  const instrumentIds = [chartOf(services, symbol).instrumentId]
-  const { answer } = await agent.answer(
-    question({
-      question: `The news of ${published.replace('T', ' ')}: How has the price moved since?`,
-      context,
-      entry: {
-        scene: 'news.item',
-        intent: 'price',
-        dispatch: 'fill',
-        data: { kind: 'news', title: 'A', publishedAtMs, instrumentIds },
-      },
-    }),
-  )
-  expect(answer.interpretation).toContain(told)
-  expect(answer.interpretation).toContain(published.replace('T', ' '))
-})
+])(
+  'how the price has moved since news of $published',
+  async ({ published, seconds = '', symbol = '600519.SH', told }) => {
+    const publishedAtMs = Date.parse(`${published}${seconds}+08:00`)
+    const instrumentIds = [chartOf(services, symbol).instrumentId]
+    const { answer } = await agent.answer(
+      question({
+        question: `The news of ${published.replace('T', ' ')}: How has the price moved since?`,
+        context,
+        entry: {
+          scene: 'news.item',
+          intent: 'price',
+          dispatch: 'fill',
+          data: { kind: 'news', title: 'A', publishedAtMs, instrumentIds },
+        },
+      }),
+    )
+    expect(answer.interpretation).toContain(told)
+    expect(answer.interpretation).toContain(published.replace('T', ' '))
+  },
+)
