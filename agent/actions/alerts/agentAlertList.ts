@@ -17,10 +17,14 @@ export async function loadAgentAlerts(symbol: string): Promise<AgentAlertList> {
   return { symbol, alerts: rules.filter((rule) => rule.symbol === symbol && rule.targetScope === 'symbol') }
 }
 
-/** What the user can do about an alert from here. Undefined for one that has fired or has been stopped by the service. */
-export function changeOf({ enabled, status, statusReason }: CloudAlertRule): 'pause' | 'resume' | undefined {
+/**
+ * What the user can do about an alert from here. Undefined for one that has fired or has been stopped by the service,
+ * and for one that needs a later last day before it can run.
+ */
+export function changeOf({ enabled, status, statusReason, expiresAt }: CloudAlertRule): 'pause' | 'resume' | undefined {
   if (enabled) return status === 'active' ? 'pause' : undefined
-  return status === 'stopped' && statusReason === 'manual' ? 'resume' : undefined
+  const hasEnded = expiresAt !== undefined && Date.parse(expiresAt) <= Date.now()
+  return status === 'stopped' && statusReason === 'manual' && !hasEnded ? 'resume' : undefined
 }
 
 /** Returns the list as it is afterwards. Throws with a text for the user. */

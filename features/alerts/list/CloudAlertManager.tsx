@@ -86,9 +86,13 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
       setBusy(false)
     }
   }
-  async function toggleRuleEnabled(): Promise<void> {
+  /** Opens the editor in place of starting a rule whose last day has passed. */
+  function needsLaterLastDay(): boolean {
     const edited = findAlert(id) ?? alert
-    if (!rule.enabled && edited && askForLaterLastDay(edited)) return
+    return edited !== undefined && askForLaterLastDay(edited)
+  }
+  async function toggleRuleEnabled(): Promise<void> {
+    if (!rule.enabled && needsLaterLastDay()) return
     await act(true, 'panelExtras.alertCloud.actionFailed', () =>
       alertsApi.update(id, { enabled: !rule.enabled, ruleVersion }),
     )
@@ -97,11 +101,13 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
     act(version, 'panelExtras.alertCloud.snapshotRestoreFailed', () =>
       alertsApi.activateRuleSnapshot(id, version, ruleVersion),
     )
-  const resumeRuleAfterDeliveryFailure = (makePatch: () => Promise<Partial<AlertChannels>>) =>
-    act(true, 'panelExtras.alertCloud.actionFailed', async () => {
+  async function resumeRuleAfterDeliveryFailure(makePatch: () => Promise<Partial<AlertChannels>>): Promise<boolean> {
+    if (needsLaterLastDay()) return false
+    return act(true, 'panelExtras.alertCloud.actionFailed', async () => {
       await alertsApi.update(id, { ...(await makePatch()), enabled: true, ruleVersion })
       notify.success(t('panelExtras.alertCloud.deliveryFailure.resumed'))
     })
+  }
 
   const facts = [
     ruleVersion > 1 && t('panelExtras.alertCloud.ruleVersion', { version: ruleVersion }),

@@ -113,6 +113,7 @@ export default {
     chart_changed: 'The chart shows something else',
     already_reached: 'The price is there already',
     alert_missing: 'No such alert',
+    alert_ended: 'Its last day has passed',
     alert_unsupported: 'It waits for more than one price',
     already_in_watchlist: 'Already there',
     not_in_watchlist: 'Not in the watchlist',

@@ -112,6 +112,7 @@ export default {
     chart_changed: 'チャートの内容が変わっています',
     already_reached: 'すでに到達しています',
     alert_missing: '該当するアラートがありません',
+    alert_ended: '有効期限を過ぎています',
     alert_unsupported: '複数の条件があります',
     already_in_watchlist: 'すでに追加済み',
     not_in_watchlist: 'ウォッチリストにありません',

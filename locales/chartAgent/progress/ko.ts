@@ -112,6 +112,7 @@ export default {
     chart_changed: '차트 내용이 바뀜',
     already_reached: '이미 도달했습니다',
     alert_missing: '해당 시세 알림이 없습니다',
+    alert_ended: '종료일이 지났습니다',
     alert_unsupported: '가격 조건이 하나가 아닙니다',
     already_in_watchlist: '이미 있습니다',
     not_in_watchlist: '관심종목에 없습니다',

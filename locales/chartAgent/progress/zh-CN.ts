@@ -112,6 +112,7 @@ export default {
     chart_changed: '图表已换成其他内容',
     already_reached: '价格已经到达',
     alert_missing: '没有这条预警',
+    alert_ended: '已过有效期',
     alert_unsupported: '它不只等待一个价位',
     already_in_watchlist: '已在自选股中',
     not_in_watchlist: '不在自选股中',

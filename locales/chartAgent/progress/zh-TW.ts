@@ -112,6 +112,7 @@ export default {
     chart_changed: '圖表已換成其他內容',
     already_reached: '價格已經到達',
     alert_missing: '沒有這則警示',
+    alert_ended: '已過有效期',
     alert_unsupported: '它不只等待一個價位',
     already_in_watchlist: '已在自選股中',
     not_in_watchlist: '不在自選股中',

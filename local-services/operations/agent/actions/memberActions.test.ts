@@ -7,6 +7,7 @@ import { indicatorAlertSpecText } from '#features/alerts/list/ruleTexts.ts'
 import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
+import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import type { StructureAnalysisEvidence } from '#packages/core/agent/evidence/structureEvidence.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -18,7 +19,7 @@ import {
   toIndicatorAlertSpec,
   type IndicatorAlertSpec,
 } from '#packages/core/alerts/indicatorAlertSpecs.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
@@ -209,6 +210,26 @@ test('alerts that have changed since the answer are left alone', async () => {
   expect(await deleted.call('execute')).toBe('409 CHART_AGENT_ACTION_CONFLICT')
   await moved.call('undo')
   expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
+})
+
+test('of the paused alerts, those resume whose last day has not passed', async () => {
+  const agent = await openAgent()
+  const nowMs = agent.services.clock.now()
+  const sync = (...daysLeft: number[]) => {
+    const alerts = daysLeft.map((days) => {
+      const params = { price: 900_000, expiresAt: nowMs + days * DAY_MS }
+      return ruleOf(`${days}`, 'price_above', params, { enabled: false })
+    })
+    return agent.services.call(OPERATIONS_ROUTES.alertsSync, { token: agent.token, body: { alerts } })
+  }
+  await sync(-1)
+  const refused = await agent.answer(asking(agent, 'Resume my alerts'))
+  await sync(1)
+  const resumed = await agent.answer(asking(agent, 'Resume my alerts'))
+  expect({ code: refused.toolSteps!.at(-1)!.errorCode, resumed: resumed.action?.alertChange?.items.length }).toEqual({
+    code: 'alert_ended',
+    resumed: 1,
+  })
 })
 
 test('an alert whose deletion was taken back is the same one, so that the card that has set it still takes it away', async () => {

@@ -231,7 +231,12 @@ export const manageAlert = defineTool({
       throw new ToolRefusal('alert_missing', 'The user has no such alert.')
     }
     if (meant.length > MAX_CHANGED) throw new ToolRefusal('too_many_operations', `At most ${MAX_CHANGED} at once.`)
-    const items = meant.map((rule) => ({ ...describe(rule, reading), ...changeOf(rule, args, reading) }))
+    // Whoever resumes all of their alerts means those that can still run.
+    const changed = op === 'resume' ? meant.filter((rule) => !hasEnded(rule, reading)) : meant
+    if (changed.length === 0) {
+      throw new ToolRefusal('alert_ended', 'The user can choose a later last day in the alerts panel.')
+    }
+    const items = changed.map((rule) => ({ ...describe(rule, reading), ...changeOf(rule, args, reading) }))
     const alertChange = { op, items }
     return {
       data: { proposed: { op, alerts: items.map(({ alertId, name }) => ({ alertId, name })) } },
@@ -239,6 +244,12 @@ export const manageAlert = defineTool({
     }
   },
 })
+
+/** Whether the last day of the alert has passed. */
+function hasEnded({ content }: StoredRule, { markets }: Reading): boolean {
+  const { expiresAt } = content.params
+  return isFiniteNumber(expiresAt) && markets.read((_, nowMs) => expiresAt <= nowMs)
+}
 
 function describe(rule: StoredRule, reading: Reading): AlertChangeItem {
   const { id, version, content } = rule
