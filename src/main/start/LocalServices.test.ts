@@ -6,11 +6,13 @@ import { expect, onTestFinished, test } from 'vitest'
 import { reservePorts } from '#local-services/http/reservePorts.testing.ts'
 import { LocalServices } from './LocalServices.ts'
 
-/** Services that answer every address, and note each of their starts. */
+/** Services that answer every address until SIGUSR2, and note each of their starts. */
 const SCRIPT = `
   const { createServer } = require('node:http')
   require('node:fs').appendFileSync(__dirname + '/starts', process.pid + ' ')
-  for (const port of PORTS) createServer((_, response) => response.end('{}')).listen(port, '127.0.0.1')`
+  const servers = PORTS.map((port) => createServer((_, response) => response.end('{}')).listen(port, '127.0.0.1'))
+  setInterval(() => {}, 1000)
+  process.on('SIGUSR2', () => servers.forEach((server) => server.close(server.closeAllConnections())))`
 
 async function createServices() {
   const folder = mkdtempSync(join(tmpdir(), 'kestrune-services-'))
@@ -49,6 +51,15 @@ test('services that run already are used, and own ones take their place as often
   await expect.poll(() => starts().length).toBe(2)
   process.kill(starts()[1]!, 'SIGKILL')
   await expect.poll(() => starts().length).toBe(3)
+})
+
+test('an own process that answers nobody any more ends before another takes its place', async () => {
+  const { services, starts } = await createServices()
+  await services.start()
+  const [silent] = starts()
+  process.kill(silent!, 'SIGUSR2')
+  await expect.poll(() => starts().length).toBe(2)
+  expect(() => process.kill(silent!, 0)).toThrow('ESRCH')
 })
 
 test.each(['process.exit(1)', 'process.kill(process.pid)'])(

@@ -72,6 +72,11 @@ export class LocalServices {
       silentLooks = (await this.look()).some(Boolean) ? 0 : silentLooks + 1
       const hasEnded = this.child !== undefined && hasExited(this.child)
       if (this.isStopped || silentLooks < (hasEnded ? 1 : MAX_SILENT_LOOKS)) continue
+      if (this.child && !hasEnded) {
+        // It still holds the ports and the data. One that is stuck does not hear the first signal.
+        this.child.kill(silentLooks < 2 * MAX_SILENT_LOOKS ? 'SIGTERM' : 'SIGKILL')
+        continue
+      }
       silentLooks = 0
       this.child = undefined
       await this.provide().catch((error) => {
