@@ -12,9 +12,9 @@ import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import type { CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
+import type { AlertFill, CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
-import { readingText, ruleNameOf } from './hitTexts.ts'
+import { fillText, readFill, readingText, ruleNameOf } from './hitTexts.ts'
 import { alertKindText, alertSentence } from './ruleTexts.ts'
 
 const LENGTHS = { alertId: 100, name: 40, code: 24, type: 24, operator: 16 }
@@ -30,14 +30,15 @@ export interface AlertTriggerAskContext {
   raw: { alertType: string; operator: string; threshold?: number; triggeredAtMs: number; triggerPrice?: number }
 }
 
-type Hit = Pick<CloudAlertTriggerEvent, 'alertId' | 'symbol' | 'alertType' | 'currentValue' | 'triggeredAt'>
+type Hit = AlertFill & Pick<CloudAlertTriggerEvent, 'alertId' | 'symbol' | 'alertType' | 'currentValue' | 'triggeredAt'>
 
 /** Undefined for a notice that doesn't tell enough of its hit. */
 export function alertTriggerFromNotification(notice: AppNotification): AlertTriggerAskContext | undefined {
   const { alertId, symbol, alertType, currentValue, alertName } = notice.metadata ?? {}
   if (notice.type !== 'alert' || !trimmedText(symbol) || !isFiniteNumber(currentValue)) return undefined
   const texts = { alertId: trimmedText(alertId), symbol: trimmedText(symbol), alertType: trimmedText(alertType) }
-  return alertTriggerFromHit({ ...texts, currentValue, triggeredAt: notice.createdAt }, trimmedText(alertName))
+  const hit = { ...texts, ...readFill(notice.metadata ?? {}), currentValue, triggeredAt: notice.createdAt }
+  return alertTriggerFromHit(hit, trimmedText(alertName))
 }
 
 export function alertTriggerFromHit(hit: Hit, name = ''): AlertTriggerAskContext | undefined {
@@ -53,7 +54,7 @@ export function alertTriggerFromHit(hit: Hit, name = ''): AlertTriggerAskContext
     alertName: ruleNameOf(alert ?? { code: symbol, name }),
     symbolCode: symbol,
     time: formatShortDateTime(triggeredAt, { autoYear: true }),
-    condition: rule ? alertSentence(rule, t) : alertKindText(type, t),
+    condition: rule ? alertSentence(rule, t, fillText(hit)) : (fillText(hit) ?? alertKindText(type, t)),
     reading: readingText(type, symbol, currentValue, rule),
     raw: withoutUndefined({
       alertType: type,

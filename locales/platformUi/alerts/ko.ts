@@ -8,7 +8,7 @@ export default {
     condCross: '교차',
     fill: {
       strategy_entry: { long: '매수 진입', short: '매도 진입' },
-      strategy_exit: { long: '매수 청산', short: '매도 청산' },
+      strategy_exit: { long: '환매수로 청산', short: '매도로 청산' },
     },
     desktopDisabled: '설정에서 시스템 알림이 꺼져 있습니다',
     desktopUnsupported: '이 브라우저는 시스템 알림을 지원하지 않습니다',

@@ -8,6 +8,7 @@ import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
+import { HIT, type StoredHit } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { StructureAnalysisEvidence } from '#packages/core/agent/evidence/structureEvidence.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -20,7 +21,8 @@ import {
   type IndicatorAlertSpec,
 } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
+import type { SignedInUser } from '#packages/core/wire/accounts.ts'
+import type { AlertTriggerEvent, CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 function asking(agent: AgentClient, text: string, fields: Partial<TurnRequest> = {}): TurnRequest {
@@ -230,6 +232,27 @@ test('of the paused alerts, those resume whose last day has not passed', async (
     code: 'alert_ended',
     resumed: 1,
   })
+})
+
+test('asked what has been triggered, the agent says what a strategy did', async () => {
+  const agent = await openAgent()
+  const { services, token } = agent
+  const { id } = await services.call<SignedInUser>(OPERATIONS_ROUTES.me, { token })
+  const event = {
+    event: 'alert_triggered',
+    alertId: 'a',
+    alertName: 'Averages',
+    symbol: 'BTC/USDT',
+    type: 'script',
+    price: 50_000,
+    timestamp: services.clock.now(),
+    triggerEventId: 'hit',
+    source: 'strategy_exit',
+    direction: 'short',
+  } satisfies AlertTriggerEvent
+  services.operations.documentsOf(id).put(HIT, 'hit', { event, version: 1, deliveries: [] } satisfies StoredHit)
+  const { answer } = await agent.answer(asking(agent, 'Which alerts have fired?'))
+  expect(answer.interpretation).toContain('· Exit: sell ·')
 })
 
 test('an alert whose deletion was taken back is the same one, so that the card that has set it still takes it away', async () => {

@@ -6,6 +6,12 @@ import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay, zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import type { AlertFill } from '#packages/core/wire/alerts.ts'
+import en from '#locales/platformUi/alerts/en.ts'
+import ja from '#locales/platformUi/alerts/ja.ts'
+import ko from '#locales/platformUi/alerts/ko.ts'
+import zhCN from '#locales/platformUi/alerts/zh-CN.ts'
+import zhTW from '#locales/platformUi/alerts/zh-TW.ts'
 import { alertConditionText } from './alertConditionText.ts'
 import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
@@ -50,6 +56,14 @@ const FIRED = {
   },
 } satisfies Record<string, Texts | RegExp>
 const MAX_FIRED = 8
+/** What a hit says of a strategy's trade, as on the page. */
+const HIT_TEXTS: Texts<Pick<typeof en.notifier, 'fill'>> = {
+  'zh-CN': zhCN.notifier,
+  'zh-TW': zhTW.notifier,
+  en: en.notifier,
+  ja: ja.notifier,
+  ko: ko.notifier,
+}
 
 /** A request for a new alert names a price, and is carried out before any topic is looked for. */
 export const alertsTopic: Topic = {
@@ -78,10 +92,13 @@ async function tellFired(answering: Answering): Promise<void> {
   const { language } = answering.reading
   const { events = [] } = (await answering.use('read_alert_events', { limit: MAX_FIRED })) ?? {}
   const { catalogue } = answering.reading.markets
-  const lines = events.map(({ name, symbol, type, reading, triggeredAt }) => {
+  const { fill: fillTexts } = HIT_TEXTS[language]
+  const fillOf = ({ source, direction }: AlertFill) => source && direction && fillTexts[source][direction]
+  const lines = events.map(({ name, symbol, type, reading, triggeredAt, ...fill }) => {
     const instrument = catalogue.findBySymbol(symbol)
     const time = triggeredAt && clockText(Date.parse(triggeredAt), instrument?.schedule.profile.timezone)
-    return `- ${[plainText(name), symbol, time, readingText(type, reading, instrument)].filter(Boolean).join(' · ')}`
+    const facts = [plainText(name), symbol, time, fillOf(fill), readingText(type, reading, instrument)]
+    return `- ${facts.filter(Boolean).join(' · ')}`
   })
   answering.write(lines.length > 0 ? [FIRED.some[language], '', ...lines].join('\n') : FIRED.none[language])
 }

@@ -90,6 +90,8 @@ export const readAlertEvents = defineTool({
       symbol: event.symbol,
       type: event.type,
       reading: event.price,
+      // What a strategy has done.
+      ...(event.source && { source: event.source, direction: event.direction }),
       triggeredAt: isoOrNull(event.timestamp),
     }))
     return { data: { count: hits.length, events }, hasOthersWords: events.some(isNamedByOthers) }
