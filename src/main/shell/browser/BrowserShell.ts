@@ -231,12 +231,14 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     const { browser } = this.#running ?? {}
     this.#running = undefined
     clearInterval(this.#watch)
-    this.#lock.release()
+    this.#lock.isLeaving = true
     // The browser saves what the pages have stored before it ends.
     const { endProcess = (status: number) => process.exit(status) } = this.options
     void Promise.resolve(browser?.close()).finally(() => {
       this.#pageServer?.close()
+      // The lock ends with the process, which first ends its services. The next one would otherwise rely on these.
       endProcess(code)
+      this.#lock.release()
     })
   }
 
