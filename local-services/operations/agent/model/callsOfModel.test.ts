@@ -52,6 +52,9 @@ test('a call does what it says, or is refused with what would do', async () => {
     ['screen_stocks', { universe: { industries: ['Wizards'] } }, 'no industry'],
     ['screen_stocks', { universe: { sectors: ['Banks'] } }, 'industries, concepts'],
     ['manage_notification', { op: 'mark_read' }, 'Give either'],
+    ['manage_alert', { op: 'pause' }, '"alertIds\\" is missing'],
+    ['change_settings', {}, 'theme, brightness, priceColors, chartType'],
+    ['read_indicator', { indicatorId: 'Magic' }, 'no such indicator. Others are MA'],
   ]
   for (const [name, args, told] of cases) expect(await read(name, args), JSON.stringify(args)).toMatch(told)
 })

@@ -115,8 +115,11 @@ export interface Reading {
 
 /** What would do instead, for refusals that say no more than their code. */
 const HINTS: Record<string, string> = {
+  dataset_unavailable: 'This data is not offered here. Say so, or use another tool.',
   no_bars: 'There are no bars for this time and timeframe. Try another range, or 1d.',
   no_data: 'There is no data for this. Another tool or instrument may have some.',
+  replay_unavailable: "The chart replays the past, and these are today's figures. Use a tool that reads bars.",
+  unknown_indicator: 'There is no such indicator. Others are MA, EMA, BOLL, MACD, RSI and KDJ.',
   unknown_instrument: 'There is no such instrument. Find it by its name first, with find_instruments.',
   unsupported_timeframe: 'There is no such timeframe here. These will do: 15m, 1h, 1d, 1w.',
 }

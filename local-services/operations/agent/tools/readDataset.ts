@@ -27,7 +27,8 @@ export async function readDataset(
     return read
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    throw new ToolRefusal(error.status === NOT_IMPLEMENTED ? 'dataset_unavailable' : 'invalid_arguments')
+    if (error.status === NOT_IMPLEMENTED) throw new ToolRefusal('dataset_unavailable')
+    throw new ToolRefusal('invalid_arguments', error.message)
   }
 }
 

@@ -223,11 +223,16 @@ export const manageAlert = defineTool({
   hasOthersWords: false,
   async run(args: z.output<typeof manageArgs>, reading) {
     const { quote, op, alertIds = [], instrumentId } = args
+    const isBySymbol = op === 'delete_by_symbol'
+    if (isBySymbol ? instrumentId === undefined : alertIds.length === 0) {
+      const missing = isBySymbol ? '"instrumentId" is missing.' : '"alertIds" is missing. "list_alerts" tells them.'
+      throw new ToolRefusal('invalid_arguments', missing)
+    }
     const rules = await readLivingRules(reading.docs, reading.turns)
     const meant = rules.filter((rule) => {
-      return op === 'delete_by_symbol' ? rule.instrumentId === instrumentId : alertIds.includes(rule.id)
+      return isBySymbol ? rule.instrumentId === instrumentId : alertIds.includes(rule.id)
     })
-    if (meant.length === 0 || (op !== 'delete_by_symbol' && meant.length < alertIds.length)) {
+    if (meant.length === 0 || (!isBySymbol && meant.length < alertIds.length)) {
       throw new ToolRefusal('alert_missing', 'The user has no such alert.')
     }
     if (meant.length > MAX_CHANGED) throw new ToolRefusal('too_many_operations', `At most ${MAX_CHANGED} at once.`)

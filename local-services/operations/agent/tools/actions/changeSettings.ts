@@ -19,6 +19,8 @@ const args = z.object({
   chartType: z.enum(CHART_TYPES).optional().describe('How new charts are drawn.'),
 })
 
+const SETTINGS = Object.keys(args.shape).filter((name) => name !== 'quote')
+
 export const changeSettings = defineTool({
   purpose: 'Changes the theme, the colours of rising and falling prices, or how charts are drawn.',
   args,
@@ -27,6 +29,9 @@ export const changeSettings = defineTool({
   run({ quote, theme, brightness, priceColors, chartType }: z.output<typeof args>, { request }) {
     const { theme: current = 'classic-dark', priceColors: colors, defaultChartType } = request.clientSettings ?? {}
     const wanted = theme ?? (brightness && (current.replace(/dark|light/, brightness) as ThemeId))
+    if (!wanted && !priceColors && !chartType) {
+      throw new ToolRefusal('invalid_arguments', `Give what to set: ${SETTINGS.join(', ')}.`)
+    }
     const ops: SettingOp[] = []
     if (wanted && wanted !== current) ops.push({ setting: 'theme', theme: wanted })
     if (typeof priceColors === 'string' && priceColors !== colors?.preset) {

@@ -213,7 +213,7 @@ function timeframeOp(timeframe: string, { chartId }: OnChart, reading: Reading):
   if (timeframe === shown) throw new ToolRefusal('view_no_change', 'The chart has this timeframe already.')
   if (BUILTIN_TIMEFRAME_IDS.includes(timeframe)) return { kind: 'view', op: 'set_timeframe', interval: timeframe }
   if (!splitCustomTimeframe(timeframe) || !isBarInterval(sourceIntervalOf(timeframe))) {
-    throw new ToolRefusal('unsupported_timeframe', 'There is no such timeframe.')
+    throw new ToolRefusal('unsupported_timeframe')
   }
   const label = customTimeframes.find(({ id }) => id === timeframe)?.label ?? timeframe.replace('custom_', '')
   return { kind: 'view', op: 'set_timeframe', interval: 'custom', customTimeframe: { id: timeframe, label } }
@@ -221,6 +221,6 @@ function timeframeOp(timeframe: string, { chartId }: OnChart, reading: Reading):
 
 export function findListed(instrumentId: string, { markets }: Reading): Instrument {
   const instrument = markets.catalogue.find(instrumentId)
-  if (!instrument) throw new ToolRefusal('unknown_instrument', 'Find the instrument first.')
+  if (!instrument) throw new ToolRefusal('unknown_instrument')
   return instrument
 }

@@ -81,10 +81,14 @@ function findIndicator(id: string, op: 'open' | 'close' | 'configure', { request
     // A page that tells of no indicators has the built-in ones all the same.
     const known = available.find(isNamed)?.id ?? (available.length === 0 && INDICATOR_META_MAP.has(id) ? id : undefined)
     if (known) return { id: known, type: known }
-    throw new ToolRefusal('unknown_indicator', 'No such indicator.')
+    throw new ToolRefusal('unknown_indicator')
   }
   const shown = findShownIndicator(id, active)
-  if (!shown) throw new ToolRefusal('unknown_indicator', 'It is not on the chart.')
+  if (!shown) {
+    // Other people may have named the scripts.
+    const others = active.flatMap(({ id: type = '' }) => (INDICATOR_META_MAP.has(type) ? type : []))
+    throw new ToolRefusal('unknown_indicator', `It is not on the chart. Shown there: ${others.join(', ') || 'none'}.`)
+  }
   const { instanceId, id: type = instanceId } = shown
   return { id: isNamed(shown) ? type : instanceId, type }
 }
