@@ -298,7 +298,7 @@ export async function tellAnalyses(
   const isWanted = ({ kind }: { kind: string }) => kinds.some((wanted) => wanted === kind)
   const instrument = request.context && markets.catalogue.find(request.context.instrumentId)
   if (!instrument || !request.clientResearch?.results.some(isWanted)) return false
-  const results = (await answering.use('read_chart_analyses', {})) ?? []
+  const results = (await answering.use('read_chart_analyses', {}))?.results ?? []
   const teller = { language, question: answering.question, price: (value: number) => priceText(instrument, value) }
   const lines = results.filter(isWanted).map((result) => `\n- ${tellResult(result, teller)}`)
   answering.write(lead + INTRODUCTION[language] + lines.join(''))

@@ -7,17 +7,20 @@ import {
   question,
 } from '#local-services/operations/agent/agent.testing.ts'
 import { AGENT_TOOLS } from '#local-services/operations/agent/tools/agentTools.ts'
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 
-type Read = (name: string, args: object) => Promise<string>
+type Read = (name: string, args: object, chart?: Partial<AgentChartContext>) => Promise<string>
 
-/** Returns what a model reads of its call, beside the daily chart of a mainland share. */
+/** Returns what a model reads of its call, beside the daily chart of a mainland share and the weekly one of Apple. */
 async function openReader(): Promise<Read> {
   const { model, services } = await openAgentWithModel()
   const agent = new AgentClient(services, await services.register())
-  const context = chartOf(services, '600519.SH')
-  return async (name, args) => {
+  const beside = chartOf(services, 'AAPL', { chartId: 'chart-1', interval: '1w' })
+  return async (name, args, chart) => {
+    const context = chartOf(services, '600519.SH', chart)
+    const layout = { rows: 1, cols: 2, activeChartId: 'chart-0', panes: [context, beside] }
     model.follow({ calls: [[name, args]] }, { text: 'Fine.' })
-    await agent.answer(question({ context, chartDisplay: CHART_DISPLAY }))
+    await agent.answer(question({ context, layout, chartDisplay: CHART_DISPLAY }))
     return model.asked.at(-1)!.body.messages.findLast(({ role }) => role === 'tool')!.content
   }
 }
@@ -72,4 +75,27 @@ test('a model reads the names, dates and units that the answer shows', async () 
   expect(told.quote).toMatch(/Turnover \| [\d.]+[MB]/)
   expect(told.patterns).toMatch(/"about":"[^"]+ AAPL, 1w/)
   expect(told.bars).toMatch(/"from":"2026-03-02","to":"2026-03-04"/)
+})
+
+test('a bar has the same name in results and in calls as on the chart', async () => {
+  const read = await openReader()
+  // Mainland charts name an intraday bar by its close.
+  const [opening, next] = [Date.parse('2026-03-03T10:30+08:00'), Date.parse('2026-03-03T10:45+08:00')]
+  const chosen = { interval: '15m', selectedRange: { fromMs: opening, toMs: next } }
+  expect(await read('calculate_summary', {}, chosen)).toContain(
+    '15m, 2026-03-03T10:45:00+08:00 to 2026-03-03T11:00:00+08:00',
+  )
+  const cases: [interval: string, args: object, opening: string][] = [
+    ['15m', { from: '2026-03-03T10:45:00+08:00' }, '2026-03-03T10:30+08:00'],
+    ['15m', { from: '2026-03-03 13:15' }, '2026-03-03T13:00+08:00'],
+    ['15m', { from: '2026-03-03' }, '2026-03-03T09:30+08:00'],
+    ['1d', { from: '2026-03-03T15:00:00+08:00' }, '2026-03-03T00:00+08:00'],
+    ['1w', { from: '2026-03-04' }, '2026-03-02T00:00+08:00'],
+    ['1mo', { from: '2026-03-04' }, '2026-03-01T00:00+08:00'],
+    ['15m', { from: '2026-03-04', chartId: 'chart-1' }, '2026-03-02T00:00Z'],
+  ]
+  for (const [interval, args, expected] of cases) {
+    const told = await read('set_chart_view', { op: 'scroll_to', ...args }, { interval })
+    expect(told, JSON.stringify([interval, args])).toContain(`"barMs":${Date.parse(expected)}`)
+  }
 })

@@ -3,32 +3,44 @@ import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { ToolRefusal, type AgentTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { readBarTime, readMoment, type NamedBars } from './modelTimes.ts'
 
 type Schema = z.core.JSONSchema.BaseSchema
 
 /** Every tool calls them so. */
 const INSTRUMENT_ARGUMENTS = new Set(['instrumentId', 'instrumentIds'])
+/** These name bars of a chart, and those of the second set may end a range. */
+const BAR_TIME_ARGUMENTS = new Set(['time', 'from', 'toTime', 'to'])
+const RANGE_END_ARGUMENTS = new Set(['toTime', 'to'])
 const MAX_CANDIDATES = 5
-const DATE = /^\d{4}-\d\d-\d\d$/
 
 const schemas = new WeakMap<AgentTool, Schema>()
 
 /**
- * Reads the arguments that a language model gives a tool. A symbol will do for an instrument's id, and a date for the bar of
- * that day. What the tool doesn't know is refused: without it, the call would do something else than what was meant.
+ * Reads the arguments that a language model gives a tool. A symbol will do for an instrument's id, and a time stands for the
+ * bar that the chart names so. What the tool doesn't know is refused: without it, the call would do something else than what
+ * was meant.
  */
 export function readArguments(tool: AgentTool, args: unknown, reading: Reading): unknown {
   let schema = schemas.get(tool)
   if (!schema) schemas.set(tool, (schema = z.toJSONSchema(tool.args, { io: 'input' }) as Schema))
-  return readValue(args, schema, { name: '', reading })
+  return readValue(args, schema, { name: '', reading, bars: barsOnChart(args, reading) })
+}
+
+/** Those of the chart that the call is about: one that it names, else that of the question. */
+function barsOnChart(args: unknown, { request: { context, layout }, markets }: Reading): NamedBars | undefined {
+  const chartId = isPlainRecord(args) ? args['chartId'] : undefined
+  const chart = layout?.panes.find((pane) => pane.chartId === chartId) ?? context
+  const instrument = chart ? markets.catalogue.find(chart.instrumentId) : undefined
+  return chart && instrument ? { instrument, interval: chart.interval } : undefined
 }
 
 interface Place {
   /** Of the argument that holds the value. */
   name: string
   reading: Reading
+  bars: NamedBars | undefined
 }
 
 function readValue(value: unknown, schema: Schema, place: Place): unknown {
@@ -42,7 +54,7 @@ function readValue(value: unknown, schema: Schema, place: Place): unknown {
     return isPlainRecord(items) ? value.map((item) => readValue(item, items as Schema, place)) : value
   }
   if (isPlainRecord(value)) return schema.properties ? readRecord(value, schema, place) : value
-  if (schema.format === 'date-time') return readTime(value, place.reading)
+  if (schema.format === 'date-time') return readTime(value, place)
   if (typeof value === 'string' && INSTRUMENT_ARGUMENTS.has(place.name)) return findInstrumentId(value, place.reading)
   return value
 }
@@ -58,7 +70,7 @@ function suits(value: unknown, { type, properties = {} }: Schema): boolean {
   )
 }
 
-function readRecord(value: Record<string, unknown>, schema: Schema, { reading }: Place): Record<string, unknown> {
+function readRecord(value: Record<string, unknown>, schema: Schema, place: Place): Record<string, unknown> {
   const { properties = {}, required = [] } = schema
   const given = Object.entries(value).filter(([, item]) => item !== null && item !== undefined)
   const unknown = given.flatMap(([key]) => (Object.hasOwn(properties, key) ? [] : `"${key}"`))
@@ -72,17 +84,21 @@ function readRecord(value: Record<string, unknown>, schema: Schema, { reading }:
   const missing = required.filter((key) => !given.some(([name]) => name === key))
   if (missing.length > 0) throw new ToolRefusal('invalid_arguments', `"${missing.join('", "')}" is missing.`)
   return Object.fromEntries(
-    given.map(([name, item]) => [name, readValue(item, properties[name] as Schema, { name, reading })]),
+    given.map(([name, item]) => [name, readValue(item, properties[name] as Schema, { ...place, name })]),
   )
 }
 
-/** Results tell some times in milliseconds. A date stands for the daily bar that the chart names so. */
-function readTime(value: unknown, { request, markets }: Reading): unknown {
-  if (typeof value === 'number')
-    return Number.isFinite(new Date(value).getTime()) ? new Date(value).toISOString() : value
-  if (typeof value !== 'string' || !DATE.test(value) || Number.isNaN(Date.parse(value))) return value
-  const shown = request.context && markets.catalogue.find(request.context.instrumentId)
-  return new Date(shown ? shown.schedule.dailyBarTime(dayOfDateKey(value)) : value).toISOString()
+/** Results tell some times in milliseconds, and those are exact. */
+function readTime(value: unknown, { name, bars }: Place): unknown {
+  if (typeof value !== 'string' && typeof value !== 'number') return value
+  const timeMs =
+    typeof value === 'number'
+      ? value
+      : bars && BAR_TIME_ARGUMENTS.has(name)
+        ? readBarTime(value, bars, { endsRange: RANGE_END_ARGUMENTS.has(name) })
+        : readMoment(value, bars?.instrument)
+  // What is no time is refused by the tool.
+  return Number.isFinite(new Date(timeMs).getTime()) ? new Date(timeMs).toISOString() : value
 }
 
 function findInstrumentId(text: string, { markets: { catalogue }, language }: Reading): string {

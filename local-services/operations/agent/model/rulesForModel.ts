@@ -2,7 +2,7 @@ import type { Reading } from '#local-services/operations/agent/tools/AgentTool.t
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { TurnMode, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { timeForModel } from './tellFinding.ts'
+import { barTimeForModel, timeForModel } from './modelTimes.ts'
 
 const LANGUAGE_NAMES: Record<Language, string> = {
   'zh-CN': 'simplified Chinese',
@@ -34,17 +34,20 @@ export function rulesForModel({ language, request, markets }: Reading): string {
   const { context, mode } = request
   const wantedScript = WANTED_SCRIPTS[mode]
   const instrument = context ? markets.catalogue.find(context.instrumentId) : undefined
-  const timeText = (atMs: number) => timeForModel(atMs, instrument)
+  const barText = (startMs: number) =>
+    instrument && context
+      ? barTimeForModel(startMs, { instrument, interval: context.interval })
+      : timeForModel(startMs, instrument)
   const chart = context && {
     ...instrument?.names,
     instrumentId: context.instrumentId,
     interval: context.interval,
     prices: context.adjustment,
-    visibleFrom: timeText(context.visibleFromMs),
-    visibleTo: timeText(context.visibleToMs),
+    visibleFrom: barText(context.visibleFromMs),
+    visibleTo: barText(context.visibleToMs),
     ...(context.selectedRange && {
-      selectedFrom: timeText(context.selectedRange.fromMs),
-      selectedTo: timeText(context.selectedRange.toMs),
+      selectedFrom: barText(context.selectedRange.fromMs),
+      selectedTo: barText(context.selectedRange.toMs),
     }),
   }
   return [
@@ -52,7 +55,7 @@ export function rulesForModel({ language, request, markets }: Reading): string {
     `Answer in ${LANGUAGE_NAMES[language]}.`,
     wantedScript &&
       `The user wants a script: ${wantedScript} in the Pine language. Give it with write_pine_script, and say in a few sentences what it does. A card shows its code, so don't repeat that.`,
-    `It is ${timeText(markets.endMs)} (${instrument?.schedule.profile.timezone ?? 'UTC'}).`,
+    `It is ${timeForModel(markets.endMs, instrument)} (${instrument?.schedule.profile.timezone ?? 'UTC'}).`,
     context?.replayCutoffMs !== undefined &&
       'The chart replays the past. Nothing after this moment is known, and nothing that you remember of later days may enter the answer.',
     chart ? `The chart: ${JSON.stringify(chart)}` : 'The question is about no chart.',

@@ -1,10 +1,12 @@
-import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Finding, Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
-import { dateKeyOfDay, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { barTimeForModel, timeForModel, type NamedBars } from './modelTimes.ts'
+
+/** These fields hold when a bar opened. Others that end with "Ms" hold a moment, such as the end of the latest bar. */
+const BAR_TIMES = new Set(['fromMs', 'toMs', 'barMs', 'firstBarMs', 'lastBarMs', 'entryTimeMs', 'exitTimeMs'])
 
 /** Fields such as "fromMs" hold a moment when they are larger, else a span of time. */
 const MIN_MOMENT_MS = 1e11
@@ -19,18 +21,25 @@ export function tellFinding(finding: Finding<unknown>, digest: unknown, reading:
   const { evidence = [], blocks = [], clarifications = [] } = finding
   if (clarifications.length > 0) return { found: digest, missed: clarifications }
   if (evidence.length === 0) return digest
-  const told = tellValue(digest, undefined, reading)
+  // Without a digest of its own, a tool tells its evidence.
+  const read = digest === evidence ? evidence.map(withNamedRange) : digest
   const tables = blocks.map(({ title, fallbackText }) => `${title}\n${fallbackText}`)
   // The tools that read one series tell it so.
   const { series } = finding.data as { series?: ChosenSeries }
-  const about = series
-    ? tellSeries(series.instrument, series.interval, [], reading)
-    : evidence.map((item) => subjectOf(item, reading)).find(Boolean)
+  const about = series ? tellSeries(series, [], reading) : subjectOf(read, reading)
+  const told = tellValue(read, series ?? {}, reading)
   return { ...(about && { about }), ...(tables.length > 0 && { shown: tables }), evidence: told }
+}
+
+/** The range of a single bar reaches to its end, which is the time of the next one. */
+function withNamedRange(item: object): object {
+  const { target, evidence } = item as { target?: BarRange; evidence?: { barCount?: number } }
+  return target && evidence?.barCount === 1 ? { ...item, target: { ...target, toMs: target.fromMs } } : item
 }
 
 /** The instrument, the timeframe and the days of a reading. A tool may have taken another timeframe than the chart's. */
 function subjectOf(value: unknown, reading: Reading): string | undefined {
+  if (Array.isArray(value)) return value.map((item) => subjectOf(item, reading)).find(Boolean)
   if (!isPlainRecord(value)) return undefined
   const { instrumentId, interval, fromMs, toMs } = value
   const instrument = typeof instrumentId === 'string' ? reading.markets.catalogue.find(instrumentId) : undefined
@@ -40,20 +49,16 @@ function subjectOf(value: unknown, reading: Reading): string | undefined {
       .find(Boolean)
   }
   const times = [fromMs, toMs].filter((timeMs) => typeof timeMs === 'number')
-  return tellSeries(instrument, interval, times, reading)
+  return tellSeries({ instrument, interval }, times, reading)
 }
 
-function tellSeries(
-  instrument: Instrument,
-  interval: string,
-  timesMs: readonly number[],
-  { language }: Reading,
-): string {
-  const days = timesMs.map((timeMs) => timeForModel(timeMs, instrument)).join(' to ')
+function tellSeries(bars: NamedBars, timesMs: readonly number[], { language }: Reading): string {
+  const { instrument, interval } = bars
+  const days = [...new Set(timesMs.map((timeMs) => barTimeForModel(timeMs, bars)))].join(' to ')
   return [`${nameIn(instrument, language)} ${instrument.displaySymbol}`, interval, days].filter(Boolean).join(', ')
 }
 
-function tellValue(value: unknown, about: Instrument | undefined, reading: Reading): unknown {
+function tellValue(value: unknown, about: Partial<NamedBars>, reading: Reading): unknown {
   const { markets, language } = reading
   if (typeof value === 'number') return Number.isInteger(value) ? value : Number(value.toPrecision(DIGITS))
   if (typeof value === 'string') {
@@ -62,9 +67,9 @@ function tellValue(value: unknown, about: Instrument | undefined, reading: Readi
   }
   if (Array.isArray(value)) return value.map((item) => tellValue(item, about, reading))
   if (!isPlainRecord(value)) return value
-  const { instrumentId } = value
+  const { instrumentId, interval } = value
   const own = typeof instrumentId === 'string' ? markets.catalogue.find(instrumentId) : undefined
-  const subject = own ?? about
+  const subject = { ...about, ...(own && { instrument: own }), ...(typeof interval === 'string' && { interval }) }
   return Object.fromEntries(
     Object.entries(value).flatMap(([key, item]) => {
       if (key === 'instrumentId' && own)
@@ -73,25 +78,14 @@ function tellValue(value: unknown, about: Instrument | undefined, reading: Readi
           [key, own.displaySymbol],
         ]
       if (key.endsWith('Ms') && typeof item === 'number' && item > MIN_MOMENT_MS) {
-        return [[key.slice(0, -'Ms'.length), timeForModel(item, subject)]]
+        return [[key.slice(0, -'Ms'.length), tellTime(item, BAR_TIMES.has(key), subject)]]
       }
       return [[key, tellValue(item, subject, reading)]]
     }),
   )
 }
 
-/**
- * The date of a daily bar as the chart names it, and any other moment in the time of the instrument's market. Tools take
- * both.
- */
-export function timeForModel(timeMs: number, instrument: Instrument | undefined): string {
-  if (!instrument) return new Date(timeMs).toISOString()
-  const { schedule } = instrument
-  const day = schedule.dayOfDailyBar(timeMs)
-  if (schedule.dailyBarTime(day) === timeMs) return dateKeyOfDay(day)
-  const offsetMs = zoneOffsetMs(timeMs, schedule.profile.timezone)
-  const minutes = Math.abs(offsetMs) / MINUTE_MS
-  const twoDigits = (count: number) => String(Math.floor(count)).padStart(2, '0')
-  const local = new Date(timeMs + offsetMs).toISOString().slice(0, -'.000Z'.length)
-  return `${local}${offsetMs < 0 ? '-' : '+'}${twoDigits(minutes / 60)}:${twoDigits(minutes % 60)}`
+function tellTime(timeMs: number, isOfBar: boolean, { instrument, interval }: Partial<NamedBars>): string {
+  if (isOfBar && instrument && interval) return barTimeForModel(timeMs, { instrument, interval })
+  return timeForModel(timeMs, instrument)
 }

@@ -2,6 +2,12 @@ import { z } from 'zod'
 import type { CitedResearchResult } from '#packages/core/agent/clientResearch.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
 
+interface ChartAnalyses {
+  instrumentId: string
+  interval: string
+  results: CitedResearchResult[]
+}
+
 /**
  * The analyses that the user has switched on depend on the user's settings, so the page's results are the ones that the
  * chart shows. For patterns and levels there is the service's own report.
@@ -13,11 +19,17 @@ export const readChartAnalyses = defineTool({
   args: z.object({}),
   gives: 'clientResearch',
   hasOthersWords: false,
+  // The evidence doesn't say which chart it is about.
+  digest: (data: ChartAnalyses) => data,
   run(_, reading) {
-    const results = (reading.request.clientResearch?.results ?? [])
+    const { clientResearch } = reading.request
+    const results = (clientResearch?.results ?? [])
       .filter(({ kind }) => kind !== 'patterns')
       .map((result): CitedResearchResult => ({ ...result, id: reading.newEvidenceId() }))
-    if (results.length === 0) throw new ToolRefusal('no_open_analysis', 'No analysis is open on the chart.')
-    return { data: results, evidence: results }
+    if (!clientResearch || results.length === 0) {
+      throw new ToolRefusal('no_open_analysis', 'No analysis is open on the chart.')
+    }
+    const { instrumentId, interval } = clientResearch
+    return { data: { instrumentId, interval, results }, evidence: results }
   },
 })

@@ -36,7 +36,7 @@ export const chartArgs = {
     .describe('One of the other charts, such as "chart-1". Without it: the chart of the question.'),
 }
 
-export const timeArg = z.iso.datetime({ offset: true }).describe('The opening time of a bar.')
+export const timeArg = z.iso.datetime({ offset: true }).describe('As the chart names a bar.')
 
 interface OnChart {
   quote?: string | undefined

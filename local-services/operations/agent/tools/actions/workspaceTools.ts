@@ -8,7 +8,7 @@ import { describeChartParams, isValidChartParams } from '#packages/core/agent/ac
 import { CHART_TYPES } from '#packages/core/chart/ChartSettings.ts'
 import { MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { chartArgs, findListed, proposeOp, quoteArg } from './chartTools.ts'
+import { chartArgs, findListed, proposeOp, quoteArg, timeArg } from './chartTools.ts'
 
 const NO_CHANGE = 'It is so already.'
 
@@ -94,7 +94,7 @@ export const setWorkspace = defineTool({
 const replayArgs = z.object({
   ...chartArgs,
   op: z.enum(['start', 'play', 'pause', 'set_speed', 'step', 'exit']),
-  from: z.iso.datetime({ offset: true }).optional().describe('For "start": the opening time of the bar to begin at.'),
+  from: timeArg.optional().describe('For "start": the bar to begin at.'),
   speed: z.number().min(0.5).max(10).optional(),
   steps: z.int().min(1).max(MAX_REPLAY_STEPS).optional(),
 })

@@ -10,6 +10,7 @@ import {
   dateOfBar,
   instrumentIdArg,
   intervalArg,
+  timeOfBar,
 } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
@@ -45,7 +46,10 @@ export const readTrendLine = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  digest: ({ evidenceId, line }: TrendLineReading) => ({ evidenceId, line: line ?? 'none holds' }),
+  digest: ({ series, evidenceId, line }: TrendLineReading) => {
+    const told = ({ time, price }: LinePoint) => ({ time: timeOfBar(series, { startMs: Date.parse(time) }), price })
+    return { evidenceId, line: line ? { ...line, from: told(line.from), to: told(line.to) } : 'none holds' }
+  },
   run({ instrumentId, interval }: z.output<typeof args>, reading) {
     const { language, markets } = reading
     const { context } = reading.request
