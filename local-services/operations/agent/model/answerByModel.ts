@@ -253,7 +253,8 @@ async function runCall(answering: Answering, { name, arguments: text }: ToolCall
   const ids = evidence.map(idOf)
   read.add(args, undefined)
   evidence.forEach((item, index) => read.add(item, ids[index]))
-  read.add(told, ids[0])
+  // The figures of a long text are only known by their digits, without "million" or "%".
+  read.add(typeof told === 'string' ? told.split('\n\n') : told, ids[0])
   return told
 }
 

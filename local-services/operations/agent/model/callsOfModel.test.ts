@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { z } from 'zod'
 import {
   AgentClient,
   CHART_DISPLAY,
@@ -35,13 +36,37 @@ test('every tool refuses an argument that it does not know, and names those that
   expect(silent).toEqual([])
 })
 
+/** What a model may give in place of what a tool takes. Other arguments are null. */
+const GIVEN: Record<string, unknown> = {
+  instrumentId: 'AAPL',
+  instrumentIds: ['AAPL', 'TSLA'],
+  interval: '1w',
+  indicatorId: 'RSI',
+}
+
+test('every tool that reads bars takes a symbol and nulls, and names the instrument and timeframe that it has read', async () => {
+  const read = await openReader()
+  const wrong: string[] = []
+  for (const [name, { args, gives }] of Object.entries(AGENT_TOOLS)) {
+    const { properties = {} } = z.toJSONSchema(args, { io: 'input' })
+    const names = Object.keys(properties)
+    if (!gives || !names.some((key) => key.startsWith('instrumentId'))) continue
+    const told = await read(name, Object.fromEntries(names.map((key) => [key, GIVEN[key] ?? null])))
+    // A refusal is a sentence, not only a code.
+    const isHelpful = told.startsWith('{"error":') ? told.includes(' ') : told.includes('AAPL')
+    const isOfTimeframe = told.startsWith('{"error":') || !names.includes('interval') || told.includes('1w')
+    if (!isHelpful || !isOfTimeframe) wrong.push(`${name}: ${told.slice(0, 200)}`)
+  }
+  expect(wrong).toEqual([])
+})
+
 test('a call does what it says, or is refused with what would do', async () => {
   const read = await openReader()
   const zone = { type: 'rectangle', points: [{ price: 1700 }, { price: 1750 }] }
   const line = { type: 'trendLine', points: [{ price: 1700 }, { price: 1750 }] }
   const cases: [name: string, args: object, told: string | RegExp][] = [
-    ['calculate_summary', { instrumentId: 'AAPL', interval: null }, '"instrumentId":"AAPL","interval":"1d"'],
-    ['calculate_summary', { bars: 5 }, '"barCount":5'],
+    ['calculate_summary', { instrumentId: 'AAPL', interval: null }, /^\S.* AAPL, 1d, /],
+    ['calculate_summary', { bars: 5 }, 'barCount: 5'],
     ['calculate_summary', { toDate: '2026-03-05' }, '"fromDate\\" is missing'],
     ['read_report', { instrumentId: 'Nobody' }, 'stands for no single instrument'],
     ['read_report', { interval: 'soon' }, '15m, 1h, 1d, 1w'],
@@ -51,7 +76,7 @@ test('a call does what it says, or is refused with what would do', async () => {
     ['draw_on_chart', { shapes: [zone] }, /"timeMs":(\d+),"price":1700\},\{"timeMs":(?!\1)/],
     ['draw_on_chart', { shapes: [line] }, 'of a point is missing'],
     ['screen_stocks', { where: { all: [{ field: 'pctChg', value: 5 }], any: [] } }, 'not valid'],
-    ['screen_stocks', { universe: { industries: ['Banks'] } }, /"totalMatched":[1-9]/],
+    ['screen_stocks', { universe: { industries: ['Banks'] } }, /totalMatched: [1-9]/],
     ['screen_stocks', { universe: { industries: ['Wizards'] } }, 'no industry'],
     ['screen_stocks', { universe: { sectors: ['Banks'] } }, 'industries, concepts'],
     ['manage_notification', { op: 'mark_read' }, 'Give either'],
@@ -73,8 +98,8 @@ test('a model reads the names, dates and units that the answer shows', async () 
   expect(told.stocks).toMatch(/\| [A-Z][a-z]+ [A-Z][a-z]+ \d{6}\.\w\w \| [\d.,]+ \| \+[\d.]+% \|/)
   expect(told.stocks).not.toContain('cn.stock.')
   expect(told.quote).toMatch(/Turnover \| [\d.]+[MB]/)
-  expect(told.patterns).toMatch(/"about":"[^"]+ AAPL, 1w/)
-  expect(told.bars).toMatch(/"from":"2026-03-02","to":"2026-03-04"/)
+  expect(told.patterns).toMatch(/^\S.* AAPL, 1w/)
+  expect(told.bars).toMatch(/^\S.*, 1d, 2026-03-02 to 2026-03-04\n/)
 })
 
 test('a bar has the same name in results and in calls as on the chart', async () => {

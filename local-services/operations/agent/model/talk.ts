@@ -12,7 +12,9 @@ const MESSAGE_BYTES = 50
 /** Still tells the most of a result. */
 const SHORT_RESULT_BYTES = 3000
 const MIN_RESULT_BYTES = 500
-/** Tried one after the other, until a result fits: how many items of a list stay, and how many characters of a text. */
+/** The names of the columns, and the line below them. */
+const TABLE_HEAD_LINES = 2
+/** Tried one after the other, until a result fits: how many items of a list or rows stay, and how many characters of a text. */
 const CUTS = [
   [400, 12_000],
   [200, 8000],
@@ -40,7 +42,7 @@ export interface ReadResult {
 }
 
 export function readResult(record: unknown): ReadResult {
-  return { record, text: fitJson(record, MAX_RESULT_BYTES) }
+  return { record, text: fitRecord(record, MAX_RESULT_BYTES) }
 }
 
 /** All that a model is told in one turn. */
@@ -97,7 +99,40 @@ function write({ rules, earlier, question, pictures, rounds }: Talk, resultBytes
 }
 
 function fitResult({ record, text }: ReadResult, maxBytes: number): string {
-  return maxBytes < MAX_RESULT_BYTES ? fitJson(record, maxBytes) : text
+  return maxBytes < MAX_RESULT_BYTES ? fitRecord(record, maxBytes) : text
+}
+
+function fitRecord(record: unknown, maxBytes: number): string {
+  return typeof record === 'string' ? fitText(record, maxBytes) : fitJson(record, maxBytes)
+}
+
+/** A text with its long tables and lines cut until it fits. Rows stay whole, and each cut says how much is missing. */
+function fitText(text: string, maxBytes: number): string {
+  if (Buffer.byteLength(text) <= maxBytes) return text
+  let shortest = text
+  for (const [rows, characters] of CUTS) {
+    shortest = cutTables(text, rows, characters)
+    if (Buffer.byteLength(shortest) <= maxBytes) return shortest
+  }
+  const end = '\n(The rest is left out)'
+  const start = Buffer.from(shortest).subarray(0, maxBytes - end.length).toString()
+  return start.slice(0, start.lastIndexOf('\n')) + end
+}
+
+function cutTables(text: string, maxRows: number, characters: number): string {
+  const kept: string[] = []
+  let [row, leftOut] = [0, 0]
+  for (const line of [...text.split('\n'), '']) {
+    const isRow = line.trimStart().startsWith('|')
+    row = isRow ? row + 1 : 0
+    if (row > TABLE_HEAD_LINES + maxRows) leftOut++
+    else {
+      if (leftOut > 0) kept.push(`(${leftOut} more rows are left out)`)
+      leftOut = 0
+      kept.push(isRow ? line : (cut(line, maxRows, characters) as string))
+    }
+  }
+  return kept.join('\n').trimEnd()
 }
 
 /** The JSON of a record, with its long lists and texts cut until it fits. Each cut says how much is missing. */

@@ -4,6 +4,7 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { barTimeForModel, timeForModel, type NamedBars } from './modelTimes.ts'
+import { recordText } from './recordText.ts'
 
 /** These fields hold when a bar opened. Others that end with "Ms" hold a moment, such as the end of the latest bar. */
 const BAR_TIMES = new Set(['fromMs', 'toMs', 'barMs', 'firstBarMs', 'lastBarMs', 'entryTimeMs', 'exitTimeMs'])
@@ -14,8 +15,8 @@ const MIN_MOMENT_MS = 1e11
 const DIGITS = 8
 
 /**
- * What a language model reads of a finding. One that gives evidence is told as the answer shows it: its tables, and the
- * evidence with the names and dates that users see. Both may be used in the next call.
+ * What a language model reads of a finding. One that gives evidence is told as a text with the names, dates and tables that
+ * the answer shows. Others stay as they are, because the next call may need their ids.
  */
 export function tellFinding(finding: Finding<unknown>, digest: unknown, reading: Reading): unknown {
   const { evidence = [], blocks = [], clarifications = [] } = finding
@@ -23,12 +24,12 @@ export function tellFinding(finding: Finding<unknown>, digest: unknown, reading:
   if (evidence.length === 0) return digest
   // Without a digest of its own, a tool tells its evidence.
   const read = digest === evidence ? evidence.map(withNamedRange) : digest
-  const tables = blocks.map(({ title, fallbackText }) => `${title}\n${fallbackText}`)
   // The tools that read one series tell it so.
   const { series } = finding.data as { series?: ChosenSeries }
   const about = series ? tellSeries(series, [], reading) : subjectOf(read, reading)
-  const told = tellValue(read, series ?? {}, reading)
-  return { ...(about && { about }), ...(tables.length > 0 && { shown: tables }), evidence: told }
+  const facts = recordText(tellValue(read, series ?? {}, reading), new Set(blocks.flatMap(({ title }) => title ?? [])))
+  const tables = blocks.map(({ title, fallbackText }) => `${title}\n${fallbackText}`)
+  return [about, facts, ...tables].filter(Boolean).join('\n\n')
 }
 
 /** The range of a single bar reaches to its end, which is the time of the next one. */
