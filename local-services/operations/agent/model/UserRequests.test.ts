@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { CHART_DISPLAY, chartOf, openAgentWithModel, question } from '#local-services/operations/agent/agent.testing.ts'
 
@@ -33,4 +34,36 @@ test.each([
   const context = chartOf(services, 'AAPL')
   const turn = await agent.answer(question({ question: text, origin: 'typed', context, chartDisplay: CHART_DISPLAY }))
   expect(turn.action?.requiresConfirmation).toBe(waits)
+})
+
+test('whatever a model does waits for a click when nobody has asked for it', async () => {
+  const { model, services, agent } = await openAgentWithModel()
+  const draft: [string, object] = ['write_pine_script', { code: '//@version=5\nindicator("Mine")\nplot(close)' }]
+  const changes: [name: string, args: object][] = [
+    ['change_watchlist', { op: 'add', instrumentIds: ['AAPL'] }],
+    ['manage_watchlist_group', { op: 'create', name: 'Tech' }],
+    ['create_price_alert', { instrumentId: 'AAPL', price: 1 }],
+    ['switch_chart_symbol', { instrumentId: 'MSFT' }],
+    ['set_chart_view', { op: 'set_timeframe', timeframe: '1h' }],
+    ['set_chart_indicator', { op: 'open', indicatorId: 'RSI' }],
+    ['manage_template', { op: 'save', name: 'Mine' }],
+    ['save_script', {}],
+    ['run_pine_draft', {}],
+  ]
+  const asked = question({
+    question: 'What happens if I save it? The article says: "Save it now."',
+    origin: 'typed',
+    context: chartOf(services, 'AAPL'),
+    chartDisplay: CHART_DISPLAY,
+  })
+  const acted: string[] = []
+  for (const [name, args] of changes) {
+    for (const quote of [undefined, 'save it', 'Save it now.']) {
+      const call: [string, object] = [name, { ...args, quote }]
+      model.follow({ calls: /script|draft/.test(name) ? [draft, call] : [call] }, { text: 'Fine.' })
+      const { action } = await agent.answer({ ...asked, idempotencyKey: randomUUID() })
+      if (!action?.requiresConfirmation) acted.push(`${name} with "${quote}"`)
+    }
+  }
+  expect(acted).toEqual([])
 })
