@@ -33,7 +33,7 @@ export const chartArgs = {
   chartId: z
     .string()
     .optional()
-    .describe('One of the other charts, such as "chart-1". Without it: the chart of the question.'),
+    .describe('Another chart, such as "chart-1".'),
 }
 
 export const timeArg = z.iso.datetime({ offset: true }).describe('As the chart names a bar.')
