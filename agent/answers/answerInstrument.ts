@@ -41,7 +41,13 @@ export function answerQuoteDecimals(price: number, instrumentId: string): number
 export function answerVolumeText(volume: number, instrumentId: string): string {
   const { market, code } = knownStockOf(instrumentId) ?? instrumentOfId(instrumentId)
   const isInLots = volumeUnitOf(market, code) === 'mainlandShares'
-  return formatVolumeByAsset(isInLots ? volume * SHARES_PER_LOT : volume, market, code)
+  return chartVolumeText(isInLots ? volume * SHARES_PER_LOT : volume, instrumentId)
+}
+
+/** A volume as the chart's bars have it: that of mainland shares in shares. */
+export function chartVolumeText(volume: number, instrumentId: string): string {
+  const { market, code } = knownStockOf(instrumentId) ?? instrumentOfId(instrumentId)
+  return formatVolumeByAsset(volume, market, code)
 }
 
 /** When a bar was, as the chart names it: 2024-03-05, or 2024-03-05 10:30 by the clock of its market. */

@@ -1,5 +1,4 @@
 import { t } from '#app/i18n/i18n.ts'
-import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
@@ -7,6 +6,7 @@ import type { SubPanel } from '#chart/engine/frames/layout/SubPanel.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { formatIndicatorValue } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { openIndicatorPanel, type IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
+import { formatVolumeMetric } from '#chart/engine/panels/volume/volumePanel.ts'
 import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
 import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import { INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
@@ -60,11 +60,9 @@ export function locateNotePane(
   }
 }
 
-function locateVolume({
-  viewport,
-  showVolume,
-  renderers: { volumeRenderer },
-}: PassContext): AgentNoteGeometry | undefined {
+function locateVolume(context: PassContext): AgentNoteGeometry | undefined {
+  const { viewport, showVolume, renderers } = context
+  const { volumeRenderer } = renderers
   const { top, height } = volumeRenderer.getPanelRect()
   if (!showVolume || height <= 0) return undefined
   return {
@@ -74,7 +72,7 @@ function locateVolume({
     toY: (value) => (value >= 0 && value <= volumeRenderer.scaleMax() ? (volumeRenderer.volumeToY(value) ?? NaN) : NaN),
     ownAt: (_, index) => volumeRenderer.readoutAt(index)?.metric || undefined,
     amplitude: 0,
-    format: (value) => formatCompactAmount(value, 2),
+    format: (value) => formatVolumeMetric(context, value),
   }
 }
 

@@ -3,6 +3,7 @@ import { withChartName } from '#agent/actions/chart-ops/actionChart.ts'
 import { findScript, isScriptIndicator } from '#agent/actions/chart-ops/indicators/scriptIndicators.ts'
 import { toLayout } from '#agent/actions/chart-ops/workspace/chartGrid.ts'
 import { findAgentPanel } from '#agent/actions/chart-ops/workspace/panels.ts'
+import { chartVolumeText } from '#agent/answers/answerInstrument.ts'
 import {
   agentDateText,
   agentDisplayTimeZone,
@@ -11,7 +12,6 @@ import {
 } from '#agent/asking/data/agentTimes.ts'
 import { chartTypeWord } from '#app/i18n/chartTypeWord.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
@@ -106,7 +106,7 @@ export function describeIndicatorNoteOp(
 ): string {
   const isVolume = target.pane === 'volume'
   const valueText = (value = NaN) => {
-    if (isVolume) return formatCompactAmount(value, 2)
+    if (isVolume) return chartVolumeText(value, instrumentId)
     // That of a cheap coin is far below 0.01.
     if (target.indicatorId !== 'MACD') return String(roundTo(value, 2))
     return formatIndicatorValue('MACD', value, { priceDecimals: decimalsToTell(value, 2) })

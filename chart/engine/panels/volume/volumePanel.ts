@@ -82,7 +82,10 @@ function formatAxisFigure(context: PassContext, value: number, decimals: number)
 }
 
 /** Returns a number of the volume panel, in the unit that the panel shows at present. */
-function formatVolumeMetric({ renderers, currentMarket, currentSymbolCode }: PassContext, value: number): string {
+export function formatVolumeMetric(
+  { renderers, currentMarket, currentSymbolCode }: PassContext,
+  value: number,
+): string {
   return renderers.volumeRenderer.showsTurnover()
     ? formatTurnoverText(value)
     : formatVolumeByAsset(value, currentMarket, currentSymbolCode)
