@@ -115,7 +115,9 @@ function fitText(text: string, maxBytes: number): string {
     if (Buffer.byteLength(shortest) <= maxBytes) return shortest
   }
   const end = '\n(The rest is left out)'
-  const start = Buffer.from(shortest).subarray(0, maxBytes - end.length).toString()
+  const start = Buffer.from(shortest)
+    .subarray(0, maxBytes - end.length)
+    .toString()
   return start.slice(0, start.lastIndexOf('\n')) + end
 }
 

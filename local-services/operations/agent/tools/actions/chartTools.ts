@@ -30,10 +30,7 @@ export const quoteArg = z.string().max(400).optional().describe('The words that 
 
 export const chartArgs = {
   quote: quoteArg,
-  chartId: z
-    .string()
-    .optional()
-    .describe('Another chart, such as "chart-1".'),
+  chartId: z.string().optional().describe('Another chart, such as "chart-1".'),
 }
 
 export const timeArg = z.iso.datetime({ offset: true }).describe('As the chart names a bar.')
