@@ -15,6 +15,7 @@ import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { isSymbolFromAddress, updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { catalogDisplayName } from './catalogInstrumentToStockInfo.ts'
 import { instrumentDisplayName } from './instrumentNames.ts'
 import {
   fetchInstrumentBindings,
@@ -119,7 +120,7 @@ export async function refreshCurrentSymbolBinding(signal: AbortSignal): Promise<
     sessionProfile: row.sessionProfile,
     tickSize: row.priceTick,
     currency: row.currency,
-    ...(isSymbolFromAddress(symbol) && { name: row.name }),
+    ...(isSymbolFromAddress(symbol) && { name: catalogDisplayName(row) }),
     supportedIntervals: [...(row.dataPlan?.intervals ?? [])],
     ...(hasNewBindings && { providerBindings: bindings }),
     ...(bindings.length > 0 && { adjustmentSupported: row.dataPlan?.adjustmentSupported }),

@@ -230,9 +230,10 @@ export function updateChartSymbol(chartIndex: number, symbolKey: string, details
   return true
 }
 
-/** Code, market, type and name stay as they are. Returns the same record when nothing is new. */
+/** Code, market and type stay as they are. Returns the same record when nothing is new. */
 function withDetails(symbol: StockInfo, details: Partial<StockInfo>): StockInfo {
-  const merged = { ...symbol, ...readStockDetails(details) }
+  const { name = symbol.name } = details
+  const merged = { ...symbol, name, ...readStockDetails(details) }
   return isSameStoredValue(merged, symbol) ? symbol : merged
 }
 

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
+import { refreshCurrentSymbolBinding } from '#market-data/instruments/currentSymbolUpkeep.ts'
 import { searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -23,7 +24,7 @@ import {
 } from '#state/workspace/workspace.testing.ts'
 import { assignChartSlotSymbols } from './chartSlots.ts'
 import { coerceWorkspaceTimeframes } from './coerceWorkspaceTimeframes.ts'
-import { selectChartSymbol, updateChartSymbol, useOpenIndicatorStore } from './openSymbol.ts'
+import { openSymbolFromAddress, selectChartSymbol, updateChartSymbol, useOpenIndicatorStore } from './openSymbol.ts'
 
 const [A, B, C, D] = [usStock('A'), usStock('B'), usStock('C'), usStock('D')]
 
@@ -173,6 +174,15 @@ describe('opening a symbol', () => {
     }
     expect(await within(5000, selectChartSymbol(usStock('NOSUCH')))).toBe('unresolved')
   })
+})
+
+test('a name that came with the address gives way to that of the catalogue', async () => {
+  await openWorkspace()
+  connectDataService()
+  const listed = listedStock('AAPL')
+  await openSymbolFromAddress({ ...listed, name: 'Another company' })
+  await refreshCurrentSymbolBinding(new AbortController().signal)
+  expect(workspace().currentSymbol?.name).toBe(listed.name)
 })
 
 test('details reach a symbol only while its chart shows it, and a transient one stays transient', async () => {
