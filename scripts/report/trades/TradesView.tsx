@@ -296,7 +296,7 @@ function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
 /** The chart may show another instrument by now, or the intraday view, which has no such bars. */
 async function showRunOnChart({ symbol, timeframe }: BacktestReport): Promise<boolean> {
   const isOther = !isSameInstrument(chartCellSymbol(useAppStore.getState(), STUDIO_CHART_INDEX), symbol)
-  if (isOther && (await selectChartSymbol(symbol, { chartIndex: STUDIO_CHART_INDEX })) === 'superseded') return false
+  if (isOther && (await selectChartSymbol(symbol, { chartIndex: STUDIO_CHART_INDEX })) !== 'opened') return false
   const workspace = useAppStore.getState()
   const isIntraday = chartTimeframeOf(workspace, STUDIO_CHART_INDEX) === 'intraday'
   if (isIntraday) workspace.setChartSessionTimeframe(chartIdOf(STUDIO_CHART_INDEX), timeframe)
