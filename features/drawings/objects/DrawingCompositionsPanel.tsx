@@ -88,7 +88,8 @@ function SaveForm() {
         onChange={(event) => setName(event.target.value)}
         onKeyDown={(event) => event.key === 'Enter' && !isComposingKeyEvent(event) && save()}
       />
-      <Button variant="secondary" onClick={save}>
+      {/* The second click of a double one would save the same drawings under another name. */}
+      <Button variant="secondary" onClick={({ detail }) => detail > 1 || save()}>
         {t('configUi.common.save')}
       </Button>
     </div>
