@@ -111,11 +111,11 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
       setProblems([{ line, column: 1, type: 'parse', message: t(key) }])
       return t(key)
     }
-    // The save shortcut may come before the last key has been rendered.
-    const titledCode = replaceScriptDeclarationTitle(editor.editorRef.current?.getValue() ?? code, name)
     if (!name) return refuse('configUi.indicator.editor.titleRequired', 1)
-    if (detectScriptKind(titledCode) !== 'indicator') return refuse('configUi.indicator.editor.mustDeclareIndicator', 1)
     await loadEngine()
+    // Read only now, so that the last key counts, and all that was typed while the engine was loading.
+    const titledCode = replaceScriptDeclarationTitle(editor.editorRef.current?.getValue() ?? code, name)
+    if (detectScriptKind(titledCode) !== 'indicator') return refuse('configUi.indicator.editor.mustDeclareIndicator', 1)
     const found = problemsOf(titledCode)
     setProblems(found)
     if (found.length > 0) return found[0]!.message
@@ -171,6 +171,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
               autoCapitalize="off"
               autoCorrect="off"
               aria-label={t('configUi.indicator.editor.codeLabel')}
+              readOnly={isSaving}
               value={code}
               onChange={(event) => setCode(event.target.value)}
             />
