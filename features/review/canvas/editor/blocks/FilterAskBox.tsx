@@ -1,7 +1,6 @@
 import { Mic } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { VoiceLevelMeter } from '#agent/voice/VoiceLevelMeter.tsx'
-import { t as translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -10,11 +9,10 @@ import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
-import { notify } from '#app/kit/toast/notify.ts'
 import { conditionTreeText } from '#features/review/canvas/conditionText.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import type { CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
-import { combineConditions, EMPTY_ROOT, leavesOf } from '#packages/core/canvas/conditionTree.ts'
+import { combineConditions, leavesOf } from '#packages/core/canvas/conditionTree.ts'
 import type { FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
 import type { CompiledFilter } from '#packages/core/canvas/ReviewCanvas.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
@@ -28,11 +26,11 @@ interface FilterAskBoxProps {
   canvasId: string
   block: CanvasBlock
   catalog: FieldCatalog | undefined
-  onChange: (patch: Pick<Partial<CanvasBlock>, 'where'>) => void
+  onApply: (where: CanvasBlock['where']) => void
 }
 
 /** Turns a sentence into conditions, which the user then takes over or not. */
-export function FilterAskBox({ canvasId, block, catalog, onChange }: FilterAskBoxProps) {
+export function FilterAskBox({ canvasId, block, catalog, onApply }: FilterAskBoxProps) {
   const { t } = useI18n()
   const input = useRef<HTMLTextAreaElement>(null)
   const [box, setBox] = useState<HTMLElement | null>(null)
@@ -66,14 +64,9 @@ export function FilterAskBox({ canvasId, block, catalog, onChange }: FilterAskBo
     }
   }
   function apply(mode: 'replace' | 'merge'): void {
-    const before = block.where ?? EMPTY_ROOT
-    onChange({ where: combineConditions(block.where, block.gate, found!.root, mode) })
+    onApply(combineConditions(block.where, block.gate, found!.root, mode))
     setFound(null)
     setText('')
-    notify.info(translate('aiCanvasEdit.filter.ask.applied'), {
-      dedupeKey: false,
-      action: { label: translate('aiCanvasEdit.page.undo'), onClick: () => onChange({ where: before }) },
-    })
   }
   return (
     <div ref={setBox} className="filter-ask">

@@ -1,8 +1,10 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { t as translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { LoadingState } from '#app/kit/status/states/LoadingState.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
 import { conditionText, findField } from '#features/review/canvas/conditionText.ts'
 import { FullConditionEditor } from '#features/review/canvas/editor/conditions/FullConditionEditor.tsx'
 import { ScopeFunnelLine } from '#features/review/canvas/editor/conditions/ScopeFunnelLine.tsx'
@@ -36,7 +38,8 @@ interface FilterBlockEditorProps {
 export function FilterBlockEditor(props: FilterBlockEditorProps) {
   const { t } = useI18n()
   const [isSheetOpen, setSheetOpen] = useState(false)
-  if (!isSheetOpen) return <SimpleFilter {...props} onMore={() => setSheetOpen(true)} />
+  const applyFound = useFoundConditions(props)
+  if (!isSheetOpen) return <SimpleFilter {...props} onFound={applyFound} onMore={() => setSheetOpen(true)} />
   return (
     <FullConditionEditor {...props}>
       <Button onClick={() => setSheetOpen(false)}>{t('aiCanvasEdit.filter.sheetDone')}</Button>
@@ -44,8 +47,30 @@ export function FilterBlockEditor(props: FilterBlockEditorProps) {
   )
 }
 
-function SimpleFilter(props: FilterBlockEditorProps & { onMore: () => void }) {
-  const { canvasId, block, blocks, onChange, onMore } = props
+/** Takes conditions over, with a way back that goes as soon as they are changed again, since it would undo that too. */
+function useFoundConditions({ block: { where }, onChange }: FilterBlockEditorProps) {
+  const applied = useRef<{ where: CanvasBlock['where']; noticeId: string }>(undefined)
+  useEffect(() => {
+    if (!applied.current || isSameJson(where, applied.current.where)) return
+    notify.dismiss(applied.current.noticeId)
+    applied.current = undefined
+  }, [where])
+  return (found: CanvasBlock['where']) => {
+    onChange({ where: found })
+    const noticeId = notify.info(translate('aiCanvasEdit.filter.ask.applied'), {
+      dedupeKey: false,
+      action: { label: translate('aiCanvasEdit.page.undo'), onClick: () => onChange({ where: where ?? EMPTY_ROOT }) },
+    })
+    applied.current = { where: found, noticeId }
+  }
+}
+
+interface SimpleFilterProps extends FilterBlockEditorProps {
+  onFound: (where: CanvasBlock['where']) => void
+  onMore: () => void
+}
+
+function SimpleFilter({ canvasId, block, blocks, onChange, onFound, onMore }: SimpleFilterProps) {
   const { t } = useI18n()
   const { status, catalog, reload } = useFieldCatalog()
   const { uid, where = EMPTY_ROOT, gate } = block
@@ -63,7 +88,7 @@ function SimpleFilter(props: FilterBlockEditorProps & { onMore: () => void }) {
     <>
       <div className="filter-panel">
         <div className="filter-panel__ask">
-          <FilterAskBox canvasId={canvasId} block={block} catalog={catalog} onChange={onChange} />
+          <FilterAskBox canvasId={canvasId} block={block} catalog={catalog} onApply={onFound} />
           <p className="canvas-muted">{t('aiCanvasEdit.filter.hint')}</p>
           {n > 0 && catalog && <OtherConditions catalog={catalog} gate={gate ?? []} others={others} />}
         </div>
