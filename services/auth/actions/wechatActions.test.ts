@@ -32,6 +32,15 @@ test.each([
   expect([page.tabStorage.entries.size, takeLeftAddress(), isHandoffExpected()]).toEqual([1, address, true])
 })
 
+test.each([
+  { address: '/app/auth/wechat/relay?r=1', left: null },
+  { address: '/.//elsewhere.example/page', left: '/elsewhere.example/page' },
+])('a sign-in from $address does not lead back there', async ({ address, left }) => {
+  await openPage(address)
+  await wechat.loginWithWechat()
+  expect(takeLeftAddress()).toBe(left)
+})
+
 test.each([wechat.loginWithWechat, wechat.startWechatLink])(
   'a start that names no web address goes nowhere',
   async (start) => {
