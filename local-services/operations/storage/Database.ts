@@ -176,7 +176,7 @@ function runGuarded(callback: () => void): void {
 }
 
 /** A start on existing data writes nothing that must succeed, so that nobody would hear of a file that can't be changed. */
-function prepareFile(file: string): void {
+export function prepareFile(file: string): void {
   // The log beside it takes over its mode.
   if (!existsSync(file)) return closeSync(openSync(file, 'wx', 0o600))
   try {
