@@ -327,12 +327,13 @@ test('a reload in the middle leaves groups as they were changed', async () => {
   await whenEditsSettled()
 
   // The service hears of none of these changes before the page has gone.
-  page.answer('watchlist', ({ init: { method = 'GET' } }, pass) => (method === 'GET' ? pass() : new Promise(() => {})))
+  const routes = ['AAPL', 'MSFT', 'NVDA'].map((symbol) => `watchlist/${symbol}/groups`)
+  for (const route of routes) page.answer(route, () => new Promise(() => {}))
   workspace().removeWatchlistGroup(tech)
   workspace().toggleStockGroup('MSFT', chips)
   // Both are noted on the device.
   await ensureWatchlistSyncMetaLoaded()
-  page.answer('watchlist', (_, pass) => pass())
+  for (const route of routes) page.answer(route, (_, pass) => pass())
   await page.reload()
   expect(workspace().watchlistGroups.map(({ name }) => name)).toEqual(['Chips'])
   const groupsOf = Object.fromEntries((await entriesOf(account)).map(({ symbol, groupIds }) => [symbol, groupIds]))
