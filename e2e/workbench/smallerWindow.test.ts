@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { openWorkbench } from './openWorkbench.ts'
+import { button, finishQuestion } from '#e2e/training/finishQuestion.ts'
+import { openWorkbench, pressRow } from './openWorkbench.ts'
 
 test('a list typed beside the charts outlasts a smaller window and a larger zoom, with every button in reach', async () => {
   const page = await openWorkbench()
@@ -34,4 +35,26 @@ test('a list typed beside the charts outlasts a smaller window and a larger zoom
   }
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await dialog.waitFor({ state: 'detached' })
+})
+
+test('whatever begins on the chart of a narrow window comes into view from under an open pane', async () => {
+  const page = await openWorkbench('/', { viewport: { width: 700, height: 900 } })
+  const pane = page.locator('.narrow-pane')
+  async function fromNews(begin: () => Promise<void>): Promise<void> {
+    await page.locator('.bottom-bar [data-row="news"]').click()
+    await pane.waitFor()
+    await begin()
+    await pane.waitFor({ state: 'detached' })
+  }
+  await fromNews(() => pressRow(page, 'replay'))
+  await pressRow(page, 'replay')
+  await fromNews(() => finishQuestion(page))
+  await button(page, 'Leave training').last().click()
+  await fromNews(async () => {
+    await pressRow(page, 'training')
+    await page.locator('.lobby-entry').last().getByRole('button').first().click()
+    await page.locator('.session-record').first().click()
+    await button(page, 'Replay on chart').click()
+  })
+  await page.getByRole('group', { name: 'Review', exact: true }).waitFor()
 })
