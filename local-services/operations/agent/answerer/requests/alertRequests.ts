@@ -18,7 +18,7 @@ import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
-import { instrumentsMeantIn } from './instrumentsInRequest.ts'
+import { instrumentsMeantIn, listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 /** "Its support" is a price as well, which the report knows. */
 const AT_LEVEL = {
@@ -78,6 +78,10 @@ const WAITS_FOR_OTHER =
 const ASKS_VALUE =
   /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低][于於]|\b(?:when|if|once|as soon as)\b|たら|면)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
+/** What goes on the watchlist is what the next words are about. */
+const PUT_ON_LIST =
+  /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|[关關]注|盯|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
+
 export const addAlert: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
@@ -86,7 +90,7 @@ export const addAlert: RequestHandler = async (answering, request) => {
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
   if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !sign)) return explainAlerts(answering)
   if (sign) {
-    const [instrumentId] = await instrumentOf(answering, sign.rest)
+    const [instrumentId] = await instrumentOf(answering, request, sign.rest)
     return instrumentId ? alertAtSign(answering, sign, { quote, instrumentId }) : undefined
   }
   const prices = pricesIn(withoutCounts(withoutNames(answering, text)))
@@ -94,7 +98,7 @@ export const addAlert: RequestHandler = async (answering, request) => {
   if (prices.length > 0) return alertAtPrices(answering, request, prices)
   if (percentIn(text)) return alertAtPercent(answering, request)
   if (!side) return explainAlerts(answering)
-  const [instrumentId] = await instrumentOf(answering, text)
+  const [instrumentId] = await instrumentOf(answering, request)
   if (instrumentId) await alertAtNearest(answering, { quote, instrumentId, side })
 }
 
@@ -102,13 +106,19 @@ function explainAlerts(answering: Answering): void {
   answering.write(CAN_WAIT_FOR[answering.reading.language])
 }
 
-function instrumentOf(answering: Answering, text: string): Promise<string[]> {
-  return instrumentsMeantIn(answering, text, ALERT, ABOVE, BELOW, REACHES, AT_LEVEL.support, AT_LEVEL.resistance)
+/** `about` is the request without what names no instrument. */
+async function instrumentOf(answering: Answering, request: ClauseRequest, about = request.text): Promise<string[]> {
+  const { text, before, namesChart } = request
+  const spokenOf = PUT_ON_LIST.test(before) && !namesChart ? listedInstrumentsIn(answering, before) : []
+  // "Add AAPL to my watchlist and alert me when it falls below 40" is not about the chart.
+  if (spokenOf.length === 1 && listedInstrumentsIn(answering, text).length === 0) return spokenOf
+  return instrumentsMeantIn(answering, about, ALERT, ABOVE, BELOW, REACHES, AT_LEVEL.support, AT_LEVEL.resistance)
 }
 
-async function alertAtPrices(answering: Answering, { text, quote }: ClauseRequest, prices: number[]): Promise<void> {
+async function alertAtPrices(answering: Answering, request: ClauseRequest, prices: number[]): Promise<void> {
+  const { text, quote } = request
   const unclearBefore = answering.clarifications.length
-  const instrumentIds = await instrumentOf(answering, withoutPrices(text, prices))
+  const instrumentIds = await instrumentOf(answering, request, withoutPrices(text, prices))
   if (instrumentIds.length === 0) return
   // Which of several prices belongs to which of several instruments, nobody can tell.
   const isMixed = instrumentIds.length > 1 || answering.clarifications.length > unclearBefore
@@ -120,9 +130,10 @@ async function alertAtPrices(answering: Answering, { text, quote }: ClauseReques
   }
 }
 
-async function alertAtPercent(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+async function alertAtPercent(answering: Answering, request: ClauseRequest): Promise<void> {
+  const { text, quote } = request
   const words = [PERCENT, RISES, FALLS].reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), text)
-  const [instrumentId] = await instrumentOf(answering, words)
+  const [instrumentId] = await instrumentOf(answering, request, words)
   if (!instrumentId) return
   const { language } = answering.reading
   const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []

@@ -11,6 +11,7 @@ test.each<[string, string[]]>([
   // Several requests in one sentence
   ['去掉KDJ，画条趋势线', ['KDJ close', 'ray 2211.69 2099.44']],
   ['打开峤墨软件，加自选', ['open AAPL', 'add AAPL']],
+  ['Add AAPL to my watchlist and alert me when it falls below 50', ['add AAPL', 'alert AAPL price_below 50']],
   ['Open AAPL, alert me under 50', ['open AAPL', 'alert AAPL price_below 50']],
   ['Open AAPL and add OBV', ['open AAPL', 'OBV open']],
   ['切到周线，改成空心K线', ['1w', 'hollow']],
