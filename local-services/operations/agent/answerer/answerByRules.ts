@@ -27,7 +27,7 @@ import {
   unlistedNamesIn,
   withoutTopics,
 } from './namesInQuestion.ts'
-import { checkWatchlist } from './checkupTopic.ts'
+import { checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
 import { withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
@@ -125,6 +125,8 @@ export const answerByRules: Answerer = async (answering) => {
   }
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   if (asksOneThing(answering)) return answerInWords(answering, answering.question)
+  const groupId = groupAskedAbout(answering)
+  if (groupId !== undefined) return checkWatchlist(answering, groupId)
   await carryOutRequests(answering, (question) => answerInWords(answering, question))
 }
 

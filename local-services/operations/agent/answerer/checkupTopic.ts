@@ -1,8 +1,13 @@
 import { groupNamedIn, readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
-import type { WatchedInstrument } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
+import {
+  watchedInstruments,
+  type WatchedInstrument,
+} from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { changeText, listText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
+import { namesInQuestion } from './namesInQuestion.ts'
+import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
 import { joinSentences } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 
@@ -62,6 +67,27 @@ const SENTENCES = {
     ja: '1年の高値・安値圏の銘柄はなく、出来高も通常どおりです。',
     ko: '1년 고점·저점에 있는 종목은 없고 거래량도 평소 수준입니다.',
   },
+  isIn: {
+    'zh-CN': '是的，{name}在{of}里。',
+    'zh-TW': '是的，{name}在{of}裡。',
+    en: 'Yes, {name} is in {of}.',
+    ja: 'はい、{name}は{of}にあります。',
+    ko: '네, {name} 종목은 {of}에 있습니다.',
+  },
+  isNotIn: {
+    'zh-CN': '没有，{name}不在{of}里。',
+    'zh-TW': '沒有，{name}不在{of}裡。',
+    en: 'No, {name} is not in {of}.',
+    ja: 'いいえ、{name}は{of}にありません。',
+    ko: '아니요, {name} 종목은 {of}에 없습니다.',
+  },
+  count: {
+    'zh-CN': '{of}里共有 {count} 只。',
+    'zh-TW': '{of}裡共有 {count} 檔。',
+    en: 'Instruments in {of}: {count}.',
+    ja: '{of}には{count}銘柄あります。',
+    ko: '{of}에는 종목이 {count}개 있습니다.',
+  },
   empty: {
     'zh-CN': '这里还没有自选股。右键图表上方的标的名称，或在选股窗口点星标，即可加入。',
     'zh-TW': '這裡還沒有自選股。在選股視窗點星號即可加入。',
@@ -90,6 +116,13 @@ const GROUP: Texts = {
 const FELL =
   /跌|[亏虧]|最差|\b(?:fell|fall|falling|lost|losers?|worst|drop(?:ped)?|down)\b|下落|下が|値下がり|내린|떨어|하락/i
 const ROSE = /[涨漲]|最[强強好]|\b(?:rose|rise|rising|gained|gainers?|best|up)\b|上昇|上が|値上がり|오른|상승/i
+/** "Is AAPL on my watchlist?", but not "Is AAPL up?" */
+const ASKS_WHETHER =
+  /^\W*(?:is|are|do i|have i|did i)\b|(?:在|有|加).{0,20}[吗嗎]|有没有|有沒有|是否|是不是|在不在|(?:あります|入ってい|登録してい).*か|(?:있|들어|추가했)[^\s]*(?:나요|어요?|습니까|지)\W*$/i
+/** "How is my Drinks group doing?", but not "How do I delete my Drinks group?" */
+const ASKS_ABOUT_GROUP =
+  /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b.*\bgroup\b|(?:检查|檢查|怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔]).*[组組]|[组組].*(?:怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔])|グループ.*(?:点検|どう|どの|何)|그룹.*(?:점검|어때|어떤|어떻|몇)/i
+const ASKS_COUNT = /\bhow many\b|(?:多少|[几幾])[只支个個檔]|いくつ|何(?:銘柄|個|件)|몇 ?(?:개|종목)/i
 const RANKS = {
   fell: (change: number) => -change,
   rose: (change: number) => change,
@@ -108,12 +141,20 @@ export const checkupTopic: Topic = {
   answerMarket: (answering) => checkWatchlist(answering, groupNamedIn(answering.question, answering.reading)?.group.id),
 }
 
+/** The group of the watchlist that a question is about, and nothing else. Its name may be any word. */
+export function groupAskedAbout({ question, reading }: Answering): string | undefined {
+  const named = ASKS_ABOUT_GROUP.test(question) ? groupNamedIn(question, reading) : undefined
+  const isAlone = named && namesInQuestion(named.rest, reading.markets.catalogue).names.length === 0
+  return isAlone ? named.group.id : undefined
+}
+
 /** The whole list, or one group of it. */
 export async function checkWatchlist(answering: Answering, groupId?: string): Promise<void> {
   const { language } = answering.reading
   const found = await answering.use('watchlist_snapshot', groupId === undefined ? {} : { groupId })
   if (!found) return answering.write(SENTENCES.empty[language])
   const { watched, groupName, evidenceId } = found
+  const of = groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName })
   const nameOf = ({ instrument }: WatchedInstrument) => nameIn(instrument, language)
   const moves = watched.filter(({ changePercent }) => changePercent)
   const side = FELL.test(answering.question) ? 'fell' : ROSE.test(answering.question) ? 'rose' : 'moved'
@@ -121,7 +162,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
     .toSorted((a, b) => RANKS[side](b.changePercent!) - RANKS[side](a.changePercent!))
     .slice(0, MAX_NAMED)
   const moved = fillText(SENTENCES[side][language], {
-    of: groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName }),
+    of,
     up: moves.filter(({ changePercent }) => changePercent! > 0).length,
     down: moves.filter(({ changePercent }) => changePercent! < 0).length,
     list: listText(
@@ -145,8 +186,23 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
     ),
   ]
   const told = notes.map((tell) => tell(language, nameOf)).filter(Boolean)
-  answering.write(joinSentences([moved, ...(told.length > 0 ? told : [SENTENCES.quiet[language]])], language))
+  const members = factsOfMembers(answering, { of, groupId })
+  const notable = told.length > 0 ? told : [SENTENCES.quiet[language]]
+  answering.write(joinSentences([...members, moved, ...notable], language))
   answering.writeBlocks()
+}
+
+/** What is asked about the list itself: whether it has an instrument, or how many it has. */
+function factsOfMembers(answering: Answering, { of, groupId }: { of: string; groupId: string | undefined }): string[] {
+  const { question, reading } = answering
+  const { language, markets } = reading
+  const members = watchedInstruments(reading, groupId)
+  if (ASKS_COUNT.test(question)) return [fillText(SENTENCES.count[language], { of, count: members.length })]
+  if (!ASKS_WHETHER.test(question) || FELL.test(question) || ROSE.test(question)) return []
+  return listedInstrumentsIn(answering, question).map((id) => {
+    const key = members.some(({ instrumentId }) => instrumentId === id) ? 'isIn' : 'isNotIn'
+    return fillText(SENTENCES[key][language], { name: nameIn(markets.catalogue.find(id)!, language), of })
+  })
 }
 
 function note(key: 'high' | 'low' | 'volume', found: WatchedInstrument[]) {

@@ -28,6 +28,25 @@ test.each([
   expect(action?.watchlistGroupChange).toMatchObject(change)
 })
 
+test.each([
+  ['Is AAPL on my watchlist?', /^Yes, /],
+  ['Is MSFT on my watchlist?', /^No, /],
+  ['How many stocks are in my watchlist?', /^Instruments in your watchlist: 2\./],
+  ['How is my Drinks group doing?', /group "Drinks"/],
+  ['Which stocks are in my Drinks group?', /group "Drinks"/],
+  ['Check my Drinks group', /group "Drinks"/],
+])('%s', async (text, told) => {
+  const turn = await ask(text)
+  expect(turn.answer!.interpretation).toMatch(told)
+  expect(turnActions(turn)).toEqual([])
+})
+
+test('what is to stay is asked back about, and nothing is removed', async () => {
+  for (const text of ['Take everything but AAPL off my watchlist', '除了AAPL，自选里的都删掉']) {
+    expect(turnActions(await ask(text))).toEqual([])
+  }
+})
+
 test('an instrument goes to the top, and the check of a group is about that group', async () => {
   expect(turnActions(await ask('把自选里的AAPL置顶'))[0]?.watchlistReorder).toMatchObject({ position: 'first' })
   const { answer } = await ask('Check my watchlist group Drinks')

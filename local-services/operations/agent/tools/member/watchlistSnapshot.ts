@@ -47,10 +47,7 @@ export const watchlistSnapshot = defineTool({
   hasOthersWords: false,
   async run({ groupId }: z.output<typeof args>, reading) {
     const { language, markets, docs, turns } = reading
-    const entries = readWatchlist(docs).entries.filter(({ groupIds }) => !groupId || groupIds?.includes(groupId))
-    const instruments = entries.flatMap(({ instrumentId, symbol }) => {
-      return markets.catalogue.find(instrumentId ?? '') ?? markets.catalogue.findBySymbol(symbol) ?? []
-    })
+    const instruments = watchedInstruments(reading, groupId)
     if (instruments.length === 0) throw new ToolRefusal('watchlist_empty', 'The user has no instruments there.')
     const watched: WatchedInstrument[] = []
     for (const instrument of instruments.slice(0, MAX_INSTRUMENTS)) {
@@ -92,6 +89,17 @@ export const watchlistSnapshot = defineTool({
     }
   },
 })
+
+/** All that the list or one group of it has. */
+export function watchedInstruments(
+  { docs, markets }: Pick<Reading, 'docs' | 'markets'>,
+  groupId?: string,
+): Instrument[] {
+  const entries = readWatchlist(docs).entries.filter(({ groupIds }) => !groupId || groupIds?.includes(groupId))
+  return entries.flatMap(({ instrumentId, symbol }) => {
+    return markets.catalogue.find(instrumentId ?? '') ?? markets.catalogue.findBySymbol(symbol) ?? []
+  })
+}
 
 function lookAt(instrument: Instrument, { markets }: Reading): WatchedInstrument {
   const quote = markets.read((market, nowMs) => market.quote(instrument, nowMs))
