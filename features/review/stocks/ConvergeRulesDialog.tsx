@@ -1,6 +1,9 @@
+import { X } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
@@ -195,14 +198,26 @@ function RuleTemplates({ onUse }: { onUse: (rules: ConvergeRules) => void }) {
     setFull(!id)
     if (id) setName('')
   }
+  function remove(id: string): void {
+    review().updatePreferences({ convergeRuleTemplates: templates.filter((template) => template.id !== id) })
+    setFull(false)
+  }
   return (
     <>
       <h3>{t('reviewFlow.convergeSettings.templates')}</h3>
       <div className="converge-rules__templates">
         {templates.map((template) => (
-          <Button key={template.id} size="xs" onClick={() => onUse(template.rules)}>
-            {template.name}
-          </Button>
+          <span key={template.id}>
+            <Button size="xs" onClick={() => onUse(template.rules)}>
+              {template.name}
+            </Button>
+            <IconButton
+              size="xs"
+              icon={<Icon icon={X} size="sm" />}
+              aria-label={t('reviewFlow.convergeSettings.deleteTemplate', { name: template.name })}
+              onClick={() => remove(template.id)}
+            />
+          </span>
         ))}
       </div>
       <form

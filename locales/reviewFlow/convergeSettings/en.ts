@@ -58,5 +58,6 @@ export default {
   templates: 'Saved rules',
   templateName: 'Name',
   saveTemplate: 'Save',
-  templatesFull: 'There is no room for more. Use a name that exists.',
+  deleteTemplate: 'Delete the rules {name}',
+  templatesFull: 'There is no room for more. Delete some, or use a name that exists.',
 }

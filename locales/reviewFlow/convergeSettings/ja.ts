@@ -58,5 +58,6 @@ export default {
   templates: '保存したルール',
   templateName: '名前',
   saveTemplate: '保存',
-  templatesFull: 'これ以上保存できません。既存の名前を使ってください。',
+  deleteTemplate: 'ルール「{name}」を削除',
+  templatesFull: 'これ以上保存できません。不要なものを削除するか、既存の名前を使ってください。',
 }

@@ -58,5 +58,6 @@ export default {
   templates: '저장한 규칙',
   templateName: '이름',
   saveTemplate: '저장',
-  templatesFull: '더 저장할 수 없습니다. 기존 이름을 사용하세요.',
+  deleteTemplate: "'{name}' 규칙 삭제",
+  templatesFull: '더 저장할 수 없습니다. 일부를 삭제하거나 기존 이름을 사용하세요.',
 }

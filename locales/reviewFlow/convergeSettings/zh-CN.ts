@@ -58,5 +58,6 @@ export default {
   templates: '已存规则',
   templateName: '名称',
   saveTemplate: '保存',
-  templatesFull: '已达上限，请使用已有名称。',
+  deleteTemplate: '删除规则「{name}」',
+  templatesFull: '已达上限，请先删除一些，或使用已有名称。',
 }

@@ -58,5 +58,6 @@ export default {
   templates: '已存規則',
   templateName: '名稱',
   saveTemplate: '儲存',
-  templatesFull: '已達上限，請使用既有名稱。',
+  deleteTemplate: '刪除規則「{name}」',
+  templatesFull: '已達上限，請先刪除一些，或使用既有名稱。',
 }
