@@ -4,7 +4,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ReviewWorkspaceState } from '#state/review/ReviewState.ts'
-import { showReviewWindow } from '#state/review/reviewWindow.ts'
+import { noteReviewWindow } from '#state/review/reviewWindow.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -19,7 +19,7 @@ const log = createLogger('Review')
 
 /** The window shows at once, and fills when its store has loaded. */
 export function openReviewLater(): void {
-  showReviewWindow(true)
+  noteReviewWindow({ isOpen: true, isMinimized: false })
   withReview((review) => review.open())
 }
 
@@ -29,7 +29,7 @@ function withReview(use: (review: ReviewWorkspaceState) => void): void {
   importWithRecovery(() => import('#state/review/useReviewWorkspaceStore.ts')).then(
     ({ useReviewWorkspaceStore }) => use(useReviewWorkspaceStore.getState()),
     (error: unknown) => {
-      showReviewWindow(false)
+      noteReviewWindow({ isOpen: false, isMinimized: false })
       log.error('The review could not be loaded.', error)
       notify.error(t('reviewFlow.panel.loadFailed'))
     },

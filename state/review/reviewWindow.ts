@@ -1,13 +1,22 @@
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
-/** A copy of the review store's `isOpen`. The workbench needs it before anything has loaded that store. */
-const useIsOpen = create(() => false)
-onStartFresh(() => showReviewWindow(false))
+const CLOSED = { isOpen: false, isMinimized: false }
 
-export const useIsReviewOpen = (): boolean => useIsOpen()
-export const isReviewOpen = (): boolean => useIsOpen.getState()
+/** A copy of the same fields of the review's store. The workbench needs them before anything has loaded that store. */
+const useReviewWindow = create(() => CLOSED)
+onStartFresh(() => noteReviewWindow(CLOSED))
 
-export function showReviewWindow(isOpen: boolean): void {
-  if (useIsOpen.getState() !== isOpen) useIsOpen.setState(isOpen, true)
+/** Also true while the window is minimized. */
+export const useIsReviewOpen = (): boolean => useReviewWindow(({ isOpen }) => isOpen)
+export const useIsReviewShown = (): boolean => useReviewWindow(isShown)
+export const isReviewShown = (): boolean => isShown(useReviewWindow.getState())
+
+export function noteReviewWindow({ isOpen, isMinimized }: typeof CLOSED): void {
+  const known = useReviewWindow.getState()
+  if (known.isOpen !== isOpen || known.isMinimized !== isMinimized) useReviewWindow.setState({ isOpen, isMinimized })
+}
+
+function isShown({ isOpen, isMinimized }: typeof CLOSED): boolean {
+  return isOpen && !isMinimized
 }

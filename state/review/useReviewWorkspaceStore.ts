@@ -6,7 +6,7 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
 import { noteFirstSync, useFirstSync } from '#state/sync/firstSync.ts'
 import { createReviewWorkspace } from './createReviewWorkspace.ts'
-import { showReviewWindow } from './reviewWindow.ts'
+import { noteReviewWindow } from './reviewWindow.ts'
 import { REVIEW_STORAGE_KEY } from './storage/reviewKeys.ts'
 
 const workspace = createReviewWorkspace({
@@ -32,7 +32,7 @@ registerUserStore({
   persist: { rehydrate: () => workspace.storage.read() },
 })
 
-subscribe(({ isOpen }) => showReviewWindow(isOpen))
+subscribe(noteReviewWindow)
 
 eventBus.on('persistence:cloud-written', ({ key }) => {
   if (key === REVIEW_STORAGE_KEY) void workspace.storage.read()

@@ -15,7 +15,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { isChartWindowSupported, popOutChart } from '#features/chart-windows/openChartWindow.ts'
 import { hasTeachVideos } from '#features/education/videos/teachVideoScreen.ts'
 import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
-import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
+import { isReviewShown, useIsReviewOpen, useIsReviewShown } from '#state/review/reviewWindow.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
@@ -130,7 +130,8 @@ export const RAIL: readonly RailRow[] = [
     floats: {
       elementId: REVIEW_WINDOW_ID,
       useIsOpen: useIsReviewOpen,
-      isOpen: isReviewOpen,
+      useIsShown: useIsReviewShown,
+      isShown: isReviewShown,
       close: closeReviewLater,
     },
   },

@@ -152,8 +152,14 @@ export interface PaneRow extends RailButtonRow {
 
 /** A button of the rail that opens something other than a pane. */
 interface RailCommandRow extends RailButtonRow, Pick<CommandRow, 'run' | 'opens'> {
-  /** The window that it opens over the workbench. */
-  floats?: { elementId: string; useIsOpen: () => boolean; isOpen: () => boolean; close: () => void }
+  /** The window that it opens over the workbench. While minimized it is open, but not shown. */
+  floats?: {
+    elementId: string
+    useIsOpen: () => boolean
+    useIsShown: () => boolean
+    isShown: () => boolean
+    close: () => void
+  }
 }
 
 export type RailRow = PaneRow | RailCommandRow

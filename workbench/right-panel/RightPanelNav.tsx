@@ -65,6 +65,7 @@ function RightPanelNavItem({
   const preload = (isPaneRow(item) ? item.pane : item.opens)?.preload
   const floats = isPaneRow(item) ? undefined : item.floats
   const isOpen = floats?.useIsOpen() ?? false
+  const isShown = floats?.useIsShown() ?? false
   const shortcutText = useShortcutText(item.shortcutId)
   return (
     <Tooltip content={tooltip ?? withShortcut(title, shortcutText)} placement="left">
@@ -72,7 +73,7 @@ function RightPanelNavItem({
         id={`right-panel-tab-${item.id}`}
         className={isActive || isOpen ? 'is-current' : undefined}
         icon={<Icon icon={item.icon} />}
-        aria-label={isActive || isOpen ? t('chrome.tabOpened', { label }) : idleName}
+        aria-label={isActive || isShown ? t('chrome.tabOpened', { label }) : idleName}
         aria-controls={isActive ? PANE_ELEMENT_ID : isOpen ? floats?.elementId : undefined}
         data-row={item.id}
         data-tour-id={item.tourId}

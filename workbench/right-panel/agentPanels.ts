@@ -22,8 +22,8 @@ export function offerPanesToAgent(rows: readonly RailRow[], { isNarrow }: { isNa
   }))
   const windows = rows.flatMap((row): AgentPanel[] => {
     if (isPaneRow(row) || !row.floats) return []
-    const { isOpen, close } = row.floats
-    return [{ id: row.id, labelKey: row.labelKey, isOpen, open: () => open(row.id), close }]
+    const { isShown, close } = row.floats
+    return [{ id: row.id, labelKey: row.labelKey, isOpen: isShown, open: () => open(row.id), close }]
   })
   return provideAgentPanels({
     panels: [...panels, ...sectionsIn(panels), ...windows],
