@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { localizeChanLunText } from '#app/i18n/localizeChanLunText.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { InformationalFooter } from '#app/kit/status/InformationalFooter.tsx'
 import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
@@ -47,10 +48,9 @@ const percent = (score: number) => Math.round(score * 100)
  */
 export function ChanLunExplainHost() {
   const chart = useHostedChart()
-  const isNarrow = useUsesSheets()
   const [explained, setExplained] = useState<Explained>()
-  useEffect(() => (isNarrow ? undefined : followSignals(chart, setExplained)), [chart, isNarrow])
-  const isOpen = !!explained && !isNarrow
+  useEffect(() => followSignals(chart, setExplained), [chart])
+  const isOpen = !!explained
   useEffect(() => {
     if (!isOpen) return undefined
     chart.controller.setSignalExplained(true)
@@ -73,7 +73,7 @@ export function ChanLunExplainHost() {
     }, RESULT_POLL_MS)
     return () => clearInterval(poll)
   }, [chart, explained])
-  return isOpen ? <ChanLunExplainPanel {...explained} onClose={() => setExplained(undefined)} /> : null
+  return explained ? <SignalExplanation {...explained} onClose={() => setExplained(undefined)} /> : null
 }
 
 /** A first result names the extreme's own bar, at which nothing can be known yet. An exact one follows it. */
@@ -111,11 +111,10 @@ function followSignals(chart: HostedChart, explain: (next: (open: Explained) => 
   )
 }
 
-function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> & { onClose: () => void }) {
+function SignalExplanation({ signal, side, onClose }: NonNullable<Explained> & { onClose: () => void }) {
   const { t } = useI18n()
   const context = useHostedChart().controller.getContext()
-  const panelRef = useRef<HTMLDivElement>(null)
-  useEscapeClose(onClose, true, panelRef)
+  const Frame = useUsesSheets() ? ChanLunExplainSheet : ChanLunExplainPanel
   const { explain } = signal
   const { runtime, confirmedAt, selectionMeta } = explain
   const isPoint = !('macdArea1' in signal)
@@ -125,76 +124,106 @@ function ChanLunExplainPanel({ signal, side, onClose }: NonNullable<Explained> &
   const divergenceKey = signal.type === 'top' ? 'indicatorsUi.chanlun.divTopBc' : 'indicatorsUi.chanlun.divBottomBc'
 
   return (
+    <Frame
+      title={t(isPoint ? `indicatorsUi.chanlun.bspTitle${signal.type}` : divergenceKey)}
+      side={side}
+      onClose={onClose}
+    >
+      <SettingsGroup>
+        {isPoint && <p className="chanlun-explain__meaning">{t(`indicatorsUi.chanlun.bspMeaning${signal.type}`)}</p>}
+        <TermList
+          terms={[
+            [t('chartUi.chanLunExplain.extremeTime'), timeText(signal.time)],
+            [t('chartUi.chanLunExplain.confirmTime'), isDiscoveryPending(signal) ? '…' : confirmedText],
+            isPoint &&
+              signal.invalidated && [
+                t('chartUi.chanLunExplain.invalidatedTime'),
+                // A point can be broken before anybody could know it.
+                timeText(signal.invalidatedAt && Math.max(signal.invalidatedAt.time, confirmedAt?.time ?? 0)),
+              ],
+          ]}
+        />
+        {signal.origin === 'theory' ? (
+          <SettingsHint>{t('chartUi.chanLunExplain.theoryOnly')}</SettingsHint>
+        ) : (
+          <Scores explain={explain} />
+        )}
+      </SettingsGroup>
+      <StructureSection signal={signal} />
+      <Lines title={t('chartUi.chanLunExplain.triggersTitle')} mark="✓" lines={explain.triggers} />
+      <Lines
+        title={t('chartUi.chanLunExplain.missingTitle')}
+        lines={explain.missing}
+        empty={t('chartUi.chanLunExplain.none')}
+      />
+      <Lines
+        title={t('chartUi.chanLunExplain.invalidationTitle')}
+        mark="!"
+        lines={explain.invalidation}
+        note={t('chartUi.chanLunExplain.invalidationNote')}
+      />
+      {selectionMeta && (
+        <>
+          <Lines
+            title={t('chartUi.chanLunExplain.selectionTitle', { rank: selectionMeta.selectedRank })}
+            lines={selectionMeta.candidates}
+          />
+          <Lines
+            title={t('chartUi.chanLunExplain.discardedTitle')}
+            lines={selectionMeta.discarded}
+            empty={t('chartUi.chanLunExplain.noDiscard')}
+          />
+        </>
+      )}
+      <SettingsGroup>
+        <SettingsHint>{t('chartUi.chanLunExplain.primer')}</SettingsHint>
+        <SettingsHint>
+          {t('chartUi.chanLunExplain.dataRange', {
+            from: timeText(runtime?.firstTime),
+            to: timeText(runtime?.lastTime),
+            bars: runtime?.bars ?? 0,
+          })}
+          {` · ${t('chartUi.chanLunExplain.algorithmVersion')} ${runtime?.algorithmVersion ?? t('chartUi.chanLunExplain.historyResult')}`}
+        </SettingsHint>
+        <InformationalFooter />
+      </SettingsGroup>
+    </Frame>
+  )
+}
+
+interface FrameProps {
+  title: string
+  side: 'left' | 'right'
+  onClose: () => void
+  children: ReactNode
+}
+
+function ChanLunExplainPanel({ title, side, onClose, children }: FrameProps) {
+  const { t } = useI18n()
+  const panelRef = useRef<HTMLDivElement>(null)
+  useEscapeClose(onClose, true, panelRef)
+  return (
     <FloatingPanel
       ref={panelRef}
       aria-label={t('chartUi.chanLunExplain.panelLabel')}
       className="chanlun-explain"
       data-side={side}
-      title={t(isPoint ? `indicatorsUi.chanlun.bspTitle${signal.type}` : divergenceKey)}
+      title={title}
       closeLabel={t('chartUi.chanLunExplain.close')}
       onClose={onClose}
     >
-      <div className="analysis-form analysis-panel__body">
-        <SettingsGroup>
-          {isPoint && <p className="chanlun-explain__meaning">{t(`indicatorsUi.chanlun.bspMeaning${signal.type}`)}</p>}
-          <TermList
-            terms={[
-              [t('chartUi.chanLunExplain.extremeTime'), timeText(signal.time)],
-              [t('chartUi.chanLunExplain.confirmTime'), isDiscoveryPending(signal) ? '…' : confirmedText],
-              isPoint &&
-                signal.invalidated && [
-                  t('chartUi.chanLunExplain.invalidatedTime'),
-                  // A point can be broken before anybody could know it.
-                  timeText(signal.invalidatedAt && Math.max(signal.invalidatedAt.time, confirmedAt?.time ?? 0)),
-                ],
-            ]}
-          />
-          {signal.origin === 'theory' ? (
-            <SettingsHint>{t('chartUi.chanLunExplain.theoryOnly')}</SettingsHint>
-          ) : (
-            <Scores explain={explain} />
-          )}
-        </SettingsGroup>
-        <StructureSection signal={signal} />
-        <Lines title={t('chartUi.chanLunExplain.triggersTitle')} mark="✓" lines={explain.triggers} />
-        <Lines
-          title={t('chartUi.chanLunExplain.missingTitle')}
-          lines={explain.missing}
-          empty={t('chartUi.chanLunExplain.none')}
-        />
-        <Lines
-          title={t('chartUi.chanLunExplain.invalidationTitle')}
-          mark="!"
-          lines={explain.invalidation}
-          note={t('chartUi.chanLunExplain.invalidationNote')}
-        />
-        {selectionMeta && (
-          <>
-            <Lines
-              title={t('chartUi.chanLunExplain.selectionTitle', { rank: selectionMeta.selectedRank })}
-              lines={selectionMeta.candidates}
-            />
-            <Lines
-              title={t('chartUi.chanLunExplain.discardedTitle')}
-              lines={selectionMeta.discarded}
-              empty={t('chartUi.chanLunExplain.noDiscard')}
-            />
-          </>
-        )}
-        <SettingsGroup>
-          <SettingsHint>{t('chartUi.chanLunExplain.primer')}</SettingsHint>
-          <SettingsHint>
-            {t('chartUi.chanLunExplain.dataRange', {
-              from: timeText(runtime?.firstTime),
-              to: timeText(runtime?.lastTime),
-              bars: runtime?.bars ?? 0,
-            })}
-            {` · ${t('chartUi.chanLunExplain.algorithmVersion')} ${runtime?.algorithmVersion ?? t('chartUi.chanLunExplain.historyResult')}`}
-          </SettingsHint>
-          <InformationalFooter />
-        </SettingsGroup>
-      </div>
+      <div className="analysis-form analysis-panel__body">{children}</div>
     </FloatingPanel>
+  )
+}
+
+function ChanLunExplainSheet({ title, onClose, children }: FrameProps) {
+  return (
+    <BottomSheet open upright density="compact" maxHeight={0.6} title={title} onClose={onClose}>
+      <div className="analysis-form" data-touch>
+        {children}
+      </div>
+    </BottomSheet>
   )
 }
 
