@@ -2,6 +2,7 @@
 import type { Locale } from '#app/i18n/locale.ts'
 import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
+import type { LabelBox } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { PointFigureConfig } from '#chart/engine/series/point-figure/PointFigureConfig.ts'
 import type { ScriptBarcolors } from '#chart/engine/series/rules/SeriesDrawContext.ts'
@@ -88,7 +89,7 @@ export interface FrameLayout {
   timeAxisLabels: readonly AxisLabel[]
   priceLineBoxes: readonly Rect[]
   /** The labels on the price pane, which the page's marks must leave free. */
-  labelBoxes: Rect[]
+  labelBoxes: LabelBox[]
 }
 
 export type WorkerMessage =

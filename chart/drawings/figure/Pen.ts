@@ -189,7 +189,7 @@ export class Pen {
     const { align = 'center', baseline = 'middle', size: fontSize = 11, weight = 400 } = look
     const font = drawingFont(fontSize, weight)
     const wanted = placeValueLabel(this.ctx, { text, x: at.x, y: at.y, align, baseline, fontSize, font })
-    const box = this.drawing.scene.besideValueTags(keepInside(wanted, this.area))
+    const box = this.drawing.scene.besideFigures(keepInside(wanted, this.area))
     if (!overlaps(wanted, this.area) || this.labelBoxes.some((other) => overlaps(box, other))) return false
     this.beginLabel(box)
     fillBox(this.ctx, box, this.drawing.scene.colors.tooltipBg)
@@ -206,7 +206,7 @@ export class Pen {
     const width = Math.max(...lines.map(({ text }) => measureTextInFont(ctx, font, asZeros(text)))) + 2 * insetX
     const height = lines.length * lineHeight + 2 * insetY
     const y = Math.max(centre.y - height / 2, this.area.y + LEGEND_ROW_PX)
-    const box = this.drawing.scene.besideValueTags(keepInside({ x: centre.x - width / 2, y, width, height }, this.area))
+    const box = this.drawing.scene.besideFigures(keepInside({ x: centre.x - width / 2, y, width, height }, this.area))
     this.beginLabel(box)
     fillBox(ctx, box, this.drawing.scene.colors.tooltipBg, radius)
     if (tint) {

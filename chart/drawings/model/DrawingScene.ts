@@ -1,5 +1,5 @@
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
-import { getPlotClipRect, valueTagsAmong } from '#chart/engine/frames/getPlotClipRect.ts'
+import { figuresAmong, getPlotClipRect, type LabelBox } from '#chart/engine/frames/getPlotClipRect.ts'
 import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
@@ -39,7 +39,7 @@ export interface SceneSource extends Readonly<
   /** Whether the series begins with the first bar that the chart has. */
   readonly _noMoreHistory?: boolean
   /** The labels that the chart itself has written in this frame. */
-  readonly labelBoxes?: readonly Rect[]
+  readonly labelBoxes?: readonly LabelBox[]
   readonly drawingLayer?: { getDrawingAxisLabelLayout(): AxisLabelLayout; getShownAxisLabels(): readonly Rect[] }
 }
 
@@ -67,10 +67,13 @@ export class DrawingScene implements DrawingPriceAxis {
     return drawingThemeColors(this.chart.theme)
   }
 
-  /** Moves a label to the left of the value tags that it would cover. */
-  besideValueTags(label: Rect): Rect {
-    const covered = valueTagsAmong(this.chart.labelBoxes ?? [], this.plot).filter((tag) => overlaps(label, tag))
-    return covered.length > 0 ? { ...label, x: Math.min(...covered.map(({ x }) => x)) - label.width } : label
+  /** Moves a label to the left of the chart's figures that it would cover. */
+  besideFigures(label: Rect): Rect {
+    const figures = figuresAmong(this.chart.labelBoxes ?? [], this.plot)
+    // From right to left, since another one may be in the way at the new place.
+    return figures
+      .toSorted((a, b) => b.x - a.x)
+      .reduce((box, figure) => (overlaps(box, figure) ? { ...box, x: figure.x - box.width } : box), label)
   }
 
   follow(viewport: ReadonlyViewport): void {

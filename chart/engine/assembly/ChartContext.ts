@@ -14,7 +14,8 @@ import { findPriceDecimals, priceAxisWidth } from '#chart/engine/context/priceFo
 import { CanvasManager } from '#chart/engine/frames/CanvasManager.ts'
 import { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
 import type { RenderLayer } from '#chart/engine/frames/FrameScheduler.ts'
-import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
+import type { LabelBox } from '#chart/engine/frames/getPlotClipRect.ts'
+import type { Surface } from '#chart/engine/frames/Surface.ts'
 import { watchContainer, type ChartDisplay } from '#chart/engine/frames/watchContainer.ts'
 import { ChartDragController } from '#chart/engine/input/gestures/Gesture.ts'
 import { ChartEventHandler } from '#chart/engine/input/mouse/ChartEventHandler.ts'
@@ -62,7 +63,7 @@ export class ChartContext extends ChartState implements FrameContext {
   readonly canvas: HTMLCanvasElement
   ctx: Surface
   readonly dirtyTracker = new DirtyRegionTracker()
-  labelBoxes: Rect[] = []
+  labelBoxes: LabelBox[] = []
 
   readonly viewport: ChartViewport
   readonly renderers: ChartRenderers

@@ -1,7 +1,7 @@
 import { getLocale } from '#app/i18n/i18n.ts'
 import type { AxisLabel } from '#chart/engine/axes/AxisLabel.ts'
 import { isDerivedChartType } from '#chart/engine/context/ChartState.ts'
-import { getPlotClipRect, mainPaneBottom, valueTagsAmong } from '#chart/engine/frames/getPlotClipRect.ts'
+import { getPlotClipRect, mainPaneBottom, figuresAmong } from '#chart/engine/frames/getPlotClipRect.ts'
 import { clearSurface } from '#chart/engine/frames/Surface.ts'
 import type { DrawingsPart, VerticalSpan } from '#chart/engine/parts.ts'
 import type { ChartContext } from './ChartContext.ts'
@@ -70,10 +70,10 @@ export class DrawingLayer {
     if (!drawings || _destroyed) return false
 
     const { theme, currentTimeframe, priceDecimals, viewport, labelBoxes } = this.context
-    const tags = valueTagsAmong(labelBoxes, getPlotClipRect(viewport.getConfig()))
-    const tagsKey = tags.map(({ x, y }) => `${Math.round(x)}:${Math.round(y / TAG_STEP_PX)}`).join()
+    const figures = figuresAmong(labelBoxes, getPlotClipRect(viewport.getConfig()))
+    const figuresKey = figures.map(({ x, y }) => `${Math.round(x)}:${Math.round(y / TAG_STEP_PX)}`).join()
     const axisLayoutKey = drawings.hasAxisPriceLabels() ? this.getDrawingAxisLabelLayoutKey() : ''
-    const look = [axisLayoutKey, theme, getLocale(), currentTimeframe, priceDecimals, viewport.getClipIndex(), tagsKey]
+    const look = [axisLayoutKey, theme, getLocale(), currentTimeframe, priceDecimals, viewport.getClipIndex(), figuresKey]
     const hasNewLook = look.some((value, i) => value !== this.paintedWith[i])
     if (drawings.setDerivedAxisHidden(isDerivedChartType(chartType)) || hasNewLook) this.invalidate()
     this.paintedWith = look

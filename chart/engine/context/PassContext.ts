@@ -1,4 +1,5 @@
 import type { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
+import type { LabelBox } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import type { SubIndicatorPainter } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
 import type { AnalysesPainter, MarksPainter, ScriptPainter } from '#chart/engine/parts.ts'
@@ -15,7 +16,7 @@ export interface PassContext extends Readonly<ChartState> {
   readonly renderers: PeerRenderers
   readonly clock: ChartClock
   /** The labels that this frame has put on the price pane so far. Whoever draws one adds its box; later ones avoid it. */
-  labelBoxes: Rect[]
+  labelBoxes: LabelBox[]
 }
 
 /** The context of code that marks what the next frame has to draw. */

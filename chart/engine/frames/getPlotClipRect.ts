@@ -25,9 +25,18 @@ export function keepInPlot<Place extends Point>(config: ViewportConfig, point: P
   return { ...point, x: clamp(point.x, x, x + width), y: clamp(point.y, y, y + height) }
 }
 
-/** Returns the value tags of the indicators, which are those of the chart's labels that end at the plot's right edge. */
-export function valueTagsAmong(labelBoxes: readonly Rect[], plot: Rect): Rect[] {
-  return labelBoxes.filter(({ x, width }) => Math.abs(x + width - plot.x - plot.width) < 1)
+/** Where the chart has written a label in this frame. */
+export interface LabelBox extends Rect {
+  /** It is the price at the highest or lowest bar in view. */
+  isExtreme?: true
+}
+
+/**
+ * Returns the figures that no drawing's text may cover: the prices at the highest and lowest bar, and the value tags of the
+ * indicators, which are those labels that end at the plot's right edge.
+ */
+export function figuresAmong(labelBoxes: readonly LabelBox[], plot: Rect): Rect[] {
+  return labelBoxes.filter(({ x, width, isExtreme }) => isExtreme || Math.abs(x + width - plot.x - plot.width) < 1)
 }
 
 function usable(lengthPx: number): number {

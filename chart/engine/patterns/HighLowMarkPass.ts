@@ -132,7 +132,7 @@ export class HighLowMarkPass extends RenderPass implements HighLowPainter {
     // Where the plot is too low for the text to get clear of the bars, the halo keeps it readable.
     const halo = box.y === wanted.y ? undefined : theme.colors.background
     drawText(ctx, text, box.x, box.y + box.height / 2, { font: canvasFont(box.height), color, halo })
-    context.labelBoxes.push(box)
+    context.labelBoxes.push({ ...box, isExtreme: true })
   }
 }
 

@@ -43,6 +43,22 @@ test('a price tag blanks the axis number that it would half cover, and no other'
   expect(inks).toEqual([255, 0])
 })
 
+test("a level's name stands beside the price at the chart's low", () => {
+  const falling = generateBars({ count: 100 }).map((bar, i) => ({
+    ...bar,
+    ...{ open: 201 - i, high: 202 - i, low: 200 - i, close: 200.5 - i },
+  }))
+  const { manager, context, settle } = openDrawingChart({ bars: falling })
+  const low = context.labelBoxes.find(({ isExtreme, y }) => isExtreme && y > manager.scene.plot.height / 2)!
+  const { time, price } = manager.scene.pointUnder({ x: low.x, y: low.y + low.height })
+  const aiLabel = 'The lower edge of the range since spring'
+  const metadata = { source: 'ai-analysis', aiLabel }
+  manager.importDrawings([{ id: 'level', type: 'horizontalLine', points: [{ time, price }], metadata }])
+  settle()
+  const name = recordTexts(ctx, () => manager.render(ctx)).find(({ text }) => text === aiLabel)!
+  expect(name.x + name.width).toBeLessThanOrEqual(low.x)
+})
+
 test('a date tag names the bar as the crosshair does, and hides its date in blind training', () => {
   const { chart, draw } = openDrawingChart()
   const line = draw('verticalLine', { x: 300, y: 200 })
