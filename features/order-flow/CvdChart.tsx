@@ -1,5 +1,9 @@
 import { memo, useId, useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import type { CvdPoint } from '#packages/core/wire/stream.ts'
 import { formatClockShortInZone } from './flowTexts.ts'
 
@@ -7,15 +11,16 @@ const SIZE = { width: 320, height: 132, top: 10, bottom: 4 }
 const PLOT_HEIGHT = SIZE.height - SIZE.top - SIZE.bottom
 
 interface CvdChartProps {
+  stock: StockInfo
   points: readonly CvdPoint[]
   timeZone: string
 }
 
 /** The volume that buyers have taken beyond what sellers gave, over the session, and the price with it. */
-export const CvdChart = memo(function CvdChart({ points, timeZone }: CvdChartProps) {
+export const CvdChart = memo(function CvdChart({ stock, points, timeZone }: CvdChartProps) {
   const { t } = useI18n()
   const fade = useId()
-  const lines = useMemo(() => drawCvd(points), [points])
+  const lines = useMemo(() => drawCvd(points, breaksOf(stock, points.at(-1)?.time)), [stock, points])
   if (!lines) return <p className="order-flow__note">{t('panelExtras.orderFlow.cvdEmpty')}</p>
   return (
     <figure className="cvd-chart" data-sign={points.at(-1)!.cvd >= 0 ? 1 : -1}>
@@ -43,11 +48,27 @@ export const CvdChart = memo(function CvdChart({ points, timeZone }: CvdChartPro
   )
 })
 
-/** The two lines as lists of points, and the height of zero. Undefined for fewer than two points. */
-export function drawCvd(points: readonly CvdPoint[]): { cvd: string; price: string; zeroY: string } | undefined {
+/** When nothing is traded between the sessions of the instant's trading day, such as over lunch. */
+function breaksOf(stock: StockInfo, timeMs = NaN): SessionWindow[] {
+  if (!timeMs) return []
+  const schedule = tradingScheduleOf(stock)
+  const sessions = schedule.windowsOf(schedule.tradingDayOf(timeMs))
+  return sessions.slice(1).map(({ startMs }, i) => ({ startMs: sessions[i]!.endMs, endMs: startMs }))
+}
+
+/**
+ * The two lines as lists of points, and the height of zero. The breaks take no width. Undefined for fewer than two
+ * points.
+ */
+export function drawCvd(
+  points: readonly CvdPoint[],
+  breaks: readonly SessionWindow[] = [],
+): { cvd: string; price: string; zeroY: string } | undefined {
   if (points.length < 2) return undefined
-  const startMs = points[0]!.time
-  const spanMs = points.at(-1)!.time - startMs || 1
+  const withoutBreaks = (timeMs: number) =>
+    breaks.reduce((rest, { startMs, endMs }) => rest - clamp(timeMs - startMs, 0, endMs - startMs), timeMs)
+  const start = withoutBreaks(points[0]!.time)
+  const span = withoutBreaks(points.at(-1)!.time) - start || 1
   let [lowCvd, highCvd, lowPrice, highPrice] = [0, 0, Infinity, -Infinity]
   for (const { cvd, price } of points) {
     lowCvd = Math.min(lowCvd, cvd)
@@ -59,7 +80,7 @@ export function drawCvd(points: readonly CvdPoint[]): { cvd: string; price: stri
   if (lowPrice === highPrice) highPrice = lowPrice + 0.01
   const yOf = (value: number, low: number, high: number) =>
     (SIZE.top + (1 - (value - low) / (high - low)) * PLOT_HEIGHT).toFixed(1)
-  const places = points.map(({ time }) => (((time - startMs) / spanMs) * SIZE.width).toFixed(1))
+  const places = points.map(({ time }) => (((withoutBreaks(time) - start) / span) * SIZE.width).toFixed(1))
   return {
     cvd: points.map(({ cvd }, i) => `${places[i]},${yOf(cvd, lowCvd, highCvd)}`).join(' '),
     price: points.map(({ price }, i) => `${places[i]},${yOf(price, lowPrice, highPrice)}`).join(' '),

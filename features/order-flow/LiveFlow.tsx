@@ -103,7 +103,7 @@ function FlowOverview({ stock, view, retry }: FlowOverviewProps) {
       </FlowSection>
       <OrderBook stock={stock} view={view} isOpen={restingSince === null} retry={retry} />
       <FlowSection title={t('panelExtras.orderFlow.cvdTitle')}>
-        <CvdChart points={view.cvd} timeZone={zone} />
+        <CvdChart stock={stock} points={view.cvd} timeZone={zone} />
       </FlowSection>
       <FlowSection title={t('panelExtras.orderFlow.lastTrades')}>
         {trades.length > 0 ? (

@@ -98,7 +98,7 @@ function paint(): void {
           isOpen
           retry={ignore}
         />
-        <CvdChart points={line()} timeZone="UTC" />
+        <CvdChart stock={STOCK} points={line()} timeZone="UTC" />
         {trades.map((trade) => (
           <TradeRow key={trade.tradeId} trade={trade} stock={STOCK} timeZone="UTC" />
         ))}

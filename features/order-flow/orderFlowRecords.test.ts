@@ -90,6 +90,12 @@ test('the line of net buying always shows its zero, and a flat price lies at the
   expect(drawCvd(points.slice(1))).toBeUndefined()
 })
 
+test('the line of net buying leaves out the break between two sessions', () => {
+  const points = [0, 30, 90, 120].map((minute) => ({ time: minute * 60_000, cvd: minute, price: 3 }))
+  const { price } = drawCvd(points, [{ startMs: 30 * 60_000, endMs: 90 * 60_000 }])!
+  expect(price).toBe('0.0,128.0 160.0,128.0 160.0,128.0 320.0,128.0')
+})
+
 test.each<[string, number, Partial<StockInfo>, string]>([
   ['a yen share as in the head', 1641, { code: '7203', market: 'JP', tickSize: 1 }, '1641.00'],
   [
