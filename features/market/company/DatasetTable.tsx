@@ -92,11 +92,10 @@ export function DatasetTable<Row>({ rows, columns, under, isMarked }: DatasetLay
                 {columns.map(({ cell, sign, title, isName }, place) => (
                   <td
                     key={place}
-                    data-name={isName}
                     data-sign={sign && Math.sign(sign(row))}
                     title={title?.(row) || undefined}
                   >
-                    {cell(row)}
+                    {isName ? <span className="market-table__name">{cell(row)}</span> : cell(row)}
                   </td>
                 ))}
               </tr>
