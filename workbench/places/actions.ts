@@ -1,4 +1,6 @@
 import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import { openTeachVideos } from '#features/education/videos/teachVideoScreen.ts'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
@@ -12,6 +14,8 @@ import { openRankLater, openStudioAndRank } from '#scripts/scans/openRankLater.t
 import { loadStrategyLater, openStudioLater, toggleStudioLater } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
 import { toggleFullscreen } from '#workbench/toolbar/fullscreen.ts'
@@ -52,7 +56,7 @@ export const ACTIONS: readonly ActionRow[] = [
   {
     event: 'open-orderflow-panel',
     shortcutId: 'OPEN_ORDERFLOW_F9',
-    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'orderflow' }),
+    run: openOrderFlow,
   },
   {
     event: 'open-education',
@@ -107,6 +111,15 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
   { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },
 ]
+
+/** The market's pane shows its first section for an index, since nobody trades an index itself. */
+function openOrderFlow(): void {
+  eventBus.emit('switch-right-panel-tab', { tab: 'orderflow' })
+  const workspace = useAppStore.getState()
+  const stock = selectCurrentStock(workspace)
+  // A replay says nothing of its instrument.
+  if (stock?.type === 'index' && !isReplayed(workspace, stock)) notify.info(t('sweepUi.marketTab.noIndexFlow'))
+}
 
 function openTrainingAtOfficial(): void {
   requestLobbyExpand()

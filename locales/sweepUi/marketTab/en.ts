@@ -37,4 +37,5 @@ export default {
     futuresWarehouse: 'Warehouse stocks',
     dragonTigerSummary: 'Dragon-Tiger list',
   },
+  noIndexFlow: 'An index has no order flow',
 }

@@ -37,4 +37,5 @@ export default {
     futuresWarehouse: '倉庫在庫',
     dragonTigerSummary: '龍虎榜',
   },
+  noIndexFlow: '指数にはオーダーフローがありません',
 }

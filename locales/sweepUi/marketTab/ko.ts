@@ -37,4 +37,5 @@ export default {
     futuresWarehouse: '창고 재고',
     dragonTigerSummary: '용호방',
   },
+  noIndexFlow: '지수에는 오더플로우가 없습니다',
 }

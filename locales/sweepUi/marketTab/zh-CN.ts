@@ -37,4 +37,5 @@ export default {
     futuresWarehouse: '仓单',
     dragonTigerSummary: '龙虎榜',
   },
+  noIndexFlow: '指数没有订单流',
 }

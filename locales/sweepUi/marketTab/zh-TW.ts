@@ -37,4 +37,5 @@ export default {
     futuresWarehouse: '倉單',
     dragonTigerSummary: '龍虎榜',
   },
+  noIndexFlow: '指數沒有訂單流',
 }
