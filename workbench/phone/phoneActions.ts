@@ -1,4 +1,5 @@
 import { provideAgentPanels, type AgentPanel } from '#agent/registry/agentPanels.ts'
+import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { CHART_PATH, openMarketData, openMarketView, openPage } from './phoneRoutes.ts'
 import { normalizeRightPanelTab, showAliasSection } from '#state/workspace/ui/uiSlice.ts'
@@ -37,6 +38,14 @@ export function phoneActionsOf(
       run: (payload) => {
         if (payload) Object.assign(payload, { wasCovered: location.pathname !== CHART_PATH })
         openPage(CHART_PATH)
+      },
+    },
+    {
+      // The list of indicators has the analyses too. Its way back leads to the chart, where the chosen one shows.
+      event: 'advanced-indicators:open-menu',
+      run() {
+        openPage(CHART_PATH)
+        openIndicatorPicker()
       },
     },
     { event: 'open-replay', run: () => handleReplayRequest() && openPage(CHART_PATH) },
