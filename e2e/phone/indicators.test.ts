@@ -39,11 +39,14 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
     .getByRole('button', { name: /^Bollinger/ })
     .first()
     .tap()
+  const search = page.locator('.indicator-list input')
+  await search.fill('boll')
   await page.locator('.indicator-tab-row [aria-label^="Settings of"]').first().tap()
   await expect.poll(path).toBe('/chart')
   await page.locator('.m-sheet--open').waitFor()
   await page.goBack()
   await expect.poll(path).toBe('/indicator')
+  await expect.poll(() => search.inputValue()).toBe('boll')
 
   await page.locator('.indicator-tab-row [aria-label^="Settings of"]').first().tap()
   await page

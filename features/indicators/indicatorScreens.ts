@@ -13,6 +13,7 @@ import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import type { PickerCategory } from './picker/indicatorSections.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -22,13 +23,22 @@ declare module '#services/events/pageEvents.ts' {
   }
 }
 
+/** How somebody has left the phone's list. */
+interface ListView {
+  text: string
+  category: PickerCategory
+  scrollTop: number
+}
+
 interface IndicatorScreens {
   isPickerOpen: boolean
   /** The indicator whose settings are open, and the chart over which they lie. */
   editing: { type: string; chartIndex: number } | undefined
+  /** Set while settings take the place of the phone's list, which then returns as it was. */
+  leftList: ListView | undefined
 }
 
-const CLOSED: IndicatorScreens = { isPickerOpen: false, editing: undefined }
+const CLOSED: IndicatorScreens = { isPickerOpen: false, editing: undefined, leftList: undefined }
 
 export const useIndicatorScreens = create(() => CLOSED)
 

@@ -41,6 +41,7 @@ function returnAfterSettings() {
       cameFromList = false
       // A question about the indicator leads to the agent instead.
       if (settledShellPath() === CHART_PATH) openShellPath(INDICATOR_PATH, { replace: true })
+      else useIndicatorScreens.setState({ leftList: undefined })
     }
   }
   return releaseAll(useIndicatorScreens.subscribe(follow), useOpenAnalysis.subscribe(follow))

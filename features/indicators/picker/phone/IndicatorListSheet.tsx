@@ -1,8 +1,9 @@
 import { ListFilter, Settings2, Star } from 'lucide-react'
-import { useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { scrollRegionAround } from '#app/kit/focus/scrollRegion.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
@@ -50,8 +51,10 @@ export function IndicatorListSheet({ open, onClose }: { open: boolean; onClose: 
 export function IndicatorTab() {
   const { t } = useI18n()
   const { items, managedItems, itemsIn, favorites, enabledTypes } = usePickerItems()
-  const [text, setText] = useState('')
-  const [category, setCategory] = useState<PickerCategory>('all')
+  const [before] = useState(() => useIndicatorScreens.getState().leftList)
+  const [text, setText] = useState(before?.text ?? '')
+  const [category, setCategory] = useState<PickerCategory>(before?.category ?? 'all')
+  const listRef = useRef<HTMLDivElement>(null)
   const [isChoosingCategory, setChoosingCategory] = useState(false)
   const [pressed, setPressed] = useState<IndicatorItem>()
   const query = toSearchQuery(text)
@@ -67,8 +70,25 @@ export function IndicatorTab() {
   const scripts = scriptsIn(category, query)
   const isFavorite = ({ type }: IndicatorItem) => isFavoriteBuiltinIndicator(favorites, type)
 
+  const restorePlace = useEffectEvent(() => {
+    if (!before) return
+    scrollRegionAround(listRef.current, 'y')?.scrollTo({ top: before.scrollTop })
+    useIndicatorScreens.setState({ leftList: undefined })
+  })
+  const keepPlace = useEffectEvent((list: HTMLElement) => {
+    const gaveWayToSettings = useIndicatorScreens.getState().editing || useOpenAnalysis.getState().type !== null
+    if (!gaveWayToSettings) return
+    const scrollTop = scrollRegionAround(list, 'y')?.scrollTop ?? 0
+    useIndicatorScreens.setState({ leftList: { text, category, scrollTop } })
+  })
+  useLayoutEffect(() => {
+    const list = listRef.current!
+    restorePlace()
+    return () => keepPlace(list)
+  }, [])
+
   return (
-    <div className="indicator-list">
+    <div ref={listRef} className="indicator-list">
       <div className="indicator-list__bar">
         <SearchField
           aria-label={t('configUi.indicator.search')}
