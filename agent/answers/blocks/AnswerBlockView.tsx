@@ -108,6 +108,7 @@ function FramedBlock({
   const { a2ui, blockType, sources, note, fallbackText, exportable } = block
   const root = useMemo(() => parseAnswerSurface(a2ui), [a2ui])
   const namesItself = root?.component === 'QuoteCard' && root.quote.name === block.title
+  const isExpandable = onExpand !== undefined
   const context = useMemo((): SurfaceContext => {
     const labels = new Map(sources.toReversed().map(({ evidenceId, label }) => [evidenceId, label]))
     return {
@@ -118,8 +119,9 @@ function FramedBlock({
       sourceLabel: (evidenceId) => labels.get(evidenceId),
       onlySource: sources.length === 1 ? sources[0]!.label : undefined,
       expanded,
+      isExpandable,
     }
-  }, [sources, lang, t, title, actions, expanded])
+  }, [sources, lang, t, title, actions, expanded, isExpandable])
 
   const { openSource, copy, exportCsv, quietKline } = actions
   // Candles have no table, though answers that were stored long ago offer one.

@@ -47,6 +47,8 @@ export interface SurfaceContext {
   onlySource: string | undefined
   /** The block has a dialog of its own. */
   expanded: boolean
+  /** A button opens the block in such a dialog. */
+  isExpandable: boolean
 }
 
 /** What an evidence field is named when its value was computed: "pct_change(close)". */
@@ -59,7 +61,7 @@ const VOLUME: AnswerFormat = { style: 'volume' }
 const AMOUNT: AnswerFormat = { style: 'amount' }
 
 export function answerSurfaceView(node: SurfaceNode, context: SurfaceContext): ReactNode {
-  const { lang, t, actions, sourceLabel, expanded } = context
+  const { lang, t, actions, sourceLabel, expanded, isExpandable } = context
   const label = node.label || context.title
   switch (node.component) {
     case 'Column':
@@ -89,10 +91,18 @@ export function answerSurfaceView(node: SurfaceNode, context: SurfaceContext): R
           label={label}
           sortable={node.sortable}
           roomy={expanded}
+          isExcerpt={isExpandable}
         />
       )
     case 'ComparisonTable':
-      return <AnswerDataTableView {...comparisonTable(node.comparison, context)} label={label} roomy={expanded} />
+      return (
+        <AnswerDataTableView
+          {...comparisonTable(node.comparison, context)}
+          label={label}
+          roomy={expanded}
+          isExcerpt={isExpandable}
+        />
+      )
     case 'SeriesChart':
       return (
         <AnswerSeriesChartView

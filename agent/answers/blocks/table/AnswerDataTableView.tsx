@@ -9,6 +9,7 @@ import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { AnswerTableCell } from './AnswerTableCell.tsx'
 import {
@@ -20,7 +21,7 @@ import {
   type AnswerTableRow,
 } from './answerTable.ts'
 import { ProvenanceTooltipLayer } from './ProvenanceTooltipLayer.tsx'
-import { CELL_GAP, fractionOf, layoutColumns, measureCellText, tracksOf, type ColumnLayout } from './tableLayout.ts'
+import { CELL_GAP, countFitting, fractionOf, layoutColumns, measureCellText, tracksOf, type ColumnLayout } from './tableLayout.ts'
 import './AnswerDataTableView.css'
 
 /** A longer table scrolls by itself, and keeps only the rows in sight in the page. */
@@ -46,6 +47,8 @@ export interface AnswerDataTableViewProps {
   rowAction?: AnswerRowAction | undefined
   /** For a table that has a window of its own. */
   roomy?: boolean
+  /** Shows only the columns that have room, for a table that can be enlarged. */
+  isExcerpt?: boolean
 }
 
 interface PlacedColumn extends AnswerTableColumn {
@@ -62,7 +65,7 @@ export function AnswerDataTableView(props: AnswerDataTableViewProps) {
 }
 
 function Table(props: AnswerDataTableViewProps) {
-  const { rows, label, sortable = false, readAll, defaultSort, rowAction, roomy = false } = props
+  const { rows, label, sortable = false, readAll, defaultSort, rowAction, roomy = false, isExcerpt } = props
   const { locale } = useI18n()
   const isTouch = usePhoneLayout() && rowAction !== undefined
   const [chosenSort, setSort] = useState<AnswerSort | null>(null)
@@ -78,9 +81,23 @@ function Table(props: AnswerDataTableViewProps) {
     () => layoutColumns(props.columns, rows, canvasFont(FONT_SIZE_PX), { breaksHeads }),
     [props.columns, rows, breaksHeads],
   )
-  const columns = useMemo(
+  const allColumns = useMemo(
     () => props.columns.map((column, position) => ({ ...column, position, layout: layouts[position]! })),
     [props.columns, layouts],
+  )
+  const [table, setTable] = useState<HTMLElement | null>(null)
+  const sortedFirst = defaultSort?.column
+  const byWeight = useMemo(() => {
+    // The name, and what the rows are sorted by, come before the others.
+    const weightOf = ({ position }: PlacedColumn) => (position === 0 ? 0 : position === sortedFirst ? 1 : 2)
+    return allColumns.toSorted((a, b) => weightOf(a) - weightOf(b))
+  }, [allColumns, sortedFirst])
+  const columnCount = useBoxFact(table, ({ width }) =>
+    isExcerpt && width > 0 ? countFitting(byWeight, width) : allColumns.length,
+  )
+  const columns = useMemo(
+    () => byWeight.slice(0, columnCount).toSorted((a, b) => a.position - b.position),
+    [byWeight, columnCount],
   )
 
   const hasSubLines = useMemo(() => rows.some((cells) => cells.some((cell) => cell?.sub)), [rows])
@@ -110,13 +127,20 @@ function Table(props: AnswerDataTableViewProps) {
   const body = { order, rows, columns, rowAction }
   if (isVirtual) {
     return (
-      <div role="table" aria-label={label} aria-rowcount={rows.length + 1} className="answer-table" style={style}>
+      <div
+        ref={setTable}
+        role="table"
+        aria-label={label}
+        aria-rowcount={rows.length + 1}
+        className="answer-table"
+        style={style}
+      >
         <ScrollingRows {...body} rowHeight={rowHeight} head={head} />
       </div>
     )
   }
   return (
-    <div className="answer-table" style={style}>
+    <div ref={setTable} className="answer-table" style={style}>
       <div ref={letKeysScroll} role="table" aria-label={label} className="answer-table__scroller">
         {head}
         {order.map((row) => (

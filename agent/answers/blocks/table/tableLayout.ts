@@ -81,6 +81,17 @@ export function tracksOf(columns: readonly { numeric?: boolean; layout: ColumnLa
   return { '--tracks': tracks.join(' '), '--least-width': `${leastWidth}px` }
 }
 
+/** How many of the columns a table has room for. Fewer than two would say nothing, so these scroll if they must. */
+export function countFitting(columns: readonly { layout: ColumnLayout }[], tableWidthPx: number): number {
+  // The last column has none beside it to be divided from.
+  let leftPx = tableWidthPx + CELL_GAP
+  const beyond = columns.findIndex(({ layout }) => {
+    leftPx -= layout.minWidthPx
+    return leftPx < 0
+  })
+  return beyond < 0 ? columns.length : Math.max(2, beyond)
+}
+
 /** The decimal point with what follows it: ".50" of "−1.50%". */
 export function fractionOf(text: string): string {
   return /\.\d+/.exec(text)?.[0] ?? ''
