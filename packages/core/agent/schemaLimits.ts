@@ -137,7 +137,7 @@ export const AGENT_SCHEMA_LIMITS = {
     refLines: { maxItems: 4, items: { properties: { label: { maxLength: 24 } } } },
   },
   AnswerHeatmapData: {
-    cells: { maxItems: 60, items: { properties: { label: { maxLength: 16 } } } },
+    cells: { maxItems: 60, items: { properties: { label: { maxLength: 40 } } } },
   },
   AnswerBreadthData: {
     scope: { enum: ['a_share_all', 'sh', 'sz', 'bj', 'board'] },

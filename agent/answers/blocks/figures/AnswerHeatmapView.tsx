@@ -1,5 +1,8 @@
+import type { CSSProperties } from 'react'
 import type { AnswerCell, AnswerTone } from '#agent/answers/blocks/answerNumbers.ts'
+import { measureCellText } from '#agent/answers/blocks/table/tableLayout.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { InstrumentOpenButton, type InstrumentOpenAction } from './InstrumentOpenButton.tsx'
 
 export interface HeatCell {
@@ -14,11 +17,18 @@ export interface HeatCell {
 
 /** Beyond "flat", which has no colour. */
 const LEVELS = 5
+const NAME_SIZE_PX = 12
+/** What a browser breaks nowhere. Chinese, Japanese and Korean texts may break after any character. */
+const LATIN_WORDS = /[\p{Script=Latin}\d]+/gu
 
 export function AnswerHeatmapView({ cells, label }: { cells: readonly HeatCell[]; label: string }) {
   const largest = cells.reduce((most, { value }) => (isFiniteNumber(value) ? Math.max(most, Math.abs(value)) : most), 0)
   return (
-    <ul className="answer-heatmap" aria-label={label}>
+    <ul
+      className="answer-heatmap"
+      aria-label={label}
+      style={{ '--longest-word': `${longestWordPx(cells)}px` } as CSSProperties}
+    >
       {cells.map(({ key, label: name, value, cell, ariaLabel, secondary, open }) => {
         const { level, tone } = heatOf(value, largest)
         return (
@@ -35,6 +45,12 @@ export function AnswerHeatmapView({ cells, label }: { cells: readonly HeatCell[]
       })}
     </ul>
   )
+}
+
+function longestWordPx(cells: readonly HeatCell[]): number {
+  const words = cells.flatMap(({ label }) => label.match(LATIN_WORDS) ?? [])
+  const font = canvasFont(NAME_SIZE_PX)
+  return words.reduce((longest, word) => Math.max(longest, Math.ceil(measureCellText(word, font))), 0)
 }
 
 function heatOf(value: number | null, largest: number): { level: number; tone: AnswerTone } {
