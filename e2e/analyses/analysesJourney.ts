@@ -25,7 +25,7 @@ export async function addAnalyses(page: Page, ...types: string[]): Promise<void>
   await page.evaluate((all) => all.forEach((entry) => workspaceState().addIndicator(entry)), entries)
 }
 
-/** Scrolls to ChanLun's latest point, and clicks it, which opens its panel. */
+/** Scrolls to ChanLun's latest point, and clicks it, which explains it in a panel or a sheet. */
 export async function clickChanLunPoint(page: Page): Promise<void> {
   await page.evaluate(() => workspaceState().updateChanLunParams({ signalMode: 'assisted', simplifyDisplay: false }))
   const place = await page.waitForFunction(() => {
@@ -42,5 +42,5 @@ export async function clickChanLunPoint(page: Page): Promise<void> {
   await page.mouse.move(x, y, { steps: 10 })
   expect(await page.locator('.chanlun-explain').count()).toBe(0)
   await page.mouse.click(x, y)
-  await page.locator('.chanlun-explain').waitFor()
+  await page.locator('.chanlun-explain__meaning').waitFor()
 }
