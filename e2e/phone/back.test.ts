@@ -24,6 +24,16 @@ function placeOf(page: Page): Promise<string[]> {
   }, LAYERS)
 }
 
+/** Waits until all of the topmost layer lies within the screen. */
+async function expectOnScreen(page: Page, name: string): Promise<void> {
+  const { width, height } = page.viewportSize()!
+  const beyond = async () => {
+    const box = await page.locator(LAYERS).locator('visible=true').last().boundingBox()
+    return box && Math.max(-box.x, -box.y, box.x + box.width - width, box.y + box.height - height)
+  }
+  await expect.poll(beyond, { message: `CSS px of "${name}" beyond the screen` }).toBeLessThan(1)
+}
+
 /** Presses the control, and then back, which must close no more than the topmost thing that has opened. */
 async function openAndReturn(control: Locator): Promise<void> {
   const page = control.page()
@@ -38,6 +48,7 @@ async function openAndReturn(control: Locator): Promise<void> {
   await settle(page)
   const [path, ...layers] = await placeOf(page)
   if (layers.length === 0 && path === '/chart') return
+  if (layers.length > 0) await expectOnScreen(page, name)
   await page.goBack()
   const expected = layers.length > 0 ? [path, ...layers.slice(0, -1)] : ['/chart']
   await expect.poll(() => placeOf(page), { message: `back from "${name}"` }).toEqual(expected)
@@ -48,8 +59,10 @@ async function returnToChart(page: Page): Promise<void> {
   await pressRow(page, 'chart')
 }
 
-test('back closes only the topmost sheet, page or step', async () => {
+test('what opens lies within the screen at every interface zoom, and back closes only the topmost sheet, page or step', async () => {
   const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
+  const zoomTo = (percent: number) => page.evaluate((zoom) => workspaceState().setUiZoom(zoom), percent)
+  await zoomTo(150)
   const more = page.locator('[data-guide-target="more-btn"]')
   await more.tap()
   const items = page.locator('.menu-sheet [role^="menuitem"]')
@@ -61,6 +74,7 @@ test('back closes only the topmost sheet, page or step', async () => {
     await returnToChart(page)
   }
 
+  await zoomTo(100)
   const openSteps = async () => {
     await pressRow(page, 'help')
     await page.getByRole('menuitem', { name: /^First steps/ }).tap()
