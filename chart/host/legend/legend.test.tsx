@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { applyTheme } from '#app/kit/theme/applyTheme.ts'
 import { contrastRatio, TEXT_CONTRAST } from '#app/kit/theme/color/contrast.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
@@ -56,6 +57,24 @@ test.each(['classic-light', 'eye-light', 'classic-dark'] as const)(
     const contrasts = colors.filter(Boolean).map((color) => contrastRatio(parseColorRgb(color)!, ground))
     expect(Math.min(...contrasts)).toBeGreaterThanOrEqual(TEXT_CONTRAST)
     expect(new Set(colors).size).toBeGreaterThan(2)
+  },
+)
+
+test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
+  'in %s a chart as wide as a phone shows all values of its averages and of the MACD',
+  async (locale) => {
+    workspace().addIndicator(createIndicatorInstance('MA'))
+    workspace().addIndicator(createIndicatorInstance('MACD'))
+    const chart = await mountChart(BARS)
+    chart.controller.getContext().container.closest<HTMLElement>('body > div')!.style.width = '390px'
+    await speak(locale)
+    const shown = () =>
+      Array.from(document.querySelectorAll('.legend-row__values'), (values) => {
+        const { bottom } = values.getBoundingClientRect()
+        const numbers = [...values.querySelectorAll('.legend-number')]
+        return numbers.length > 0 && numbers.every((number) => number.getBoundingClientRect().top < bottom)
+      })
+    await expect.poll(shown).toEqual([true, true])
   },
 )
 
