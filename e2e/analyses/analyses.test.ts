@@ -18,7 +18,10 @@ test('a ChanLun point explains itself, until the timeframe changes', async () =>
   await showTimeframe(page, '4h')
   await page.setViewportSize({ width: 390, height: 844 })
   await clickChanLunPoint(page)
-  await page.getByRole('dialog', { name: /ward turn, type \d/ }).getByText('Why it stands').waitFor()
+  await page
+    .getByRole('dialog', { name: /ward turn, type \d/ })
+    .getByText('Why it stands')
+    .waitFor()
 })
 
 test('the lamp follows the votes, keeps its settings through a reload, and goes with its entry', async () => {

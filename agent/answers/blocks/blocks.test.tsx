@@ -12,9 +12,9 @@ import { BLOCKS, blockWith, bound, longTable, TABLE_PART } from './blocks.testin
 
 const actions = { openInstrument: vi.fn(), openSource: vi.fn(), copy: vi.fn(), exportCsv: vi.fn() }
 const button = (name: string | RegExp) => page.getByRole('button', { name })
-const show = (block: AnswerBlock, changes: AnswerBlockActions = {}) =>
+const show = (block: AnswerBlock, changes: AnswerBlockActions = {}, { width = 296 } = {}) =>
   render(
-    <div style={{ width: 296 }}>
+    <div style={{ width }}>
       <AnswerBlockView block={block} actions={{ ...actions, ...changes }} />
     </div>,
   )
@@ -92,9 +92,9 @@ test("a quote's price and volume read as on the other screens", async () => {
   await expect.element(page.getByRole('img', { name: 'Last 2569', exact: true })).toBeVisible()
 })
 
-test('a table has every column, and its dialog closes for an instrument and opens no source beneath it', async () => {
+test('a table has the columns with room, its dialog has all, closes for an instrument and opens no source beneath it', async () => {
   await show(BLOCKS.table)
-  await expect.poll(() => textsOf('columnheader')).toContain('Turnover')
+  await expect.poll(() => textsOf('columnheader')).toEqual(['Name', 'Code', 'Change'])
   await button('Expand').click()
   const dialog = page.getByRole('dialog')
   await expect.element(dialog.getByRole('columnheader', { name: 'Turnover' })).toBeVisible()
@@ -105,7 +105,7 @@ test('a table has every column, and its dialog closes for an instrument and open
 })
 
 test('a press on its head sorts a table, and the source of a number shows under the pointer', async () => {
-  await show(BLOCKS.table)
+  await show(BLOCKS.table, {}, { width: 600 })
   await button('Last').click()
   expect(textsOf('cell').filter((_, index) => index % 5 === 2)).toEqual(['60240.50', '1771.07', '368.650', '0.0000213'])
   await page.getByText('1771.07').hover()

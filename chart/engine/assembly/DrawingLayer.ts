@@ -73,7 +73,15 @@ export class DrawingLayer {
     const figures = figuresAmong(labelBoxes, getPlotClipRect(viewport.getConfig()))
     const figuresKey = figures.map(({ x, y }) => `${Math.round(x)}:${Math.round(y / TAG_STEP_PX)}`).join()
     const axisLayoutKey = drawings.hasAxisPriceLabels() ? this.getDrawingAxisLabelLayoutKey() : ''
-    const look = [axisLayoutKey, theme, getLocale(), currentTimeframe, priceDecimals, viewport.getClipIndex(), figuresKey]
+    const look = [
+      axisLayoutKey,
+      theme,
+      getLocale(),
+      currentTimeframe,
+      priceDecimals,
+      viewport.getClipIndex(),
+      figuresKey,
+    ]
     const hasNewLook = look.some((value, i) => value !== this.paintedWith[i])
     if (drawings.setDerivedAxisHidden(isDerivedChartType(chartType)) || hasNewLook) this.invalidate()
     this.paintedWith = look

@@ -90,11 +90,7 @@ export function DatasetTable<Row>({ rows, columns, under, isMarked }: DatasetLay
             <Fragment key={index}>
               <tr data-marked={isMarked?.(row) || undefined}>
                 {columns.map(({ cell, sign, title, isName }, place) => (
-                  <td
-                    key={place}
-                    data-sign={sign && Math.sign(sign(row))}
-                    title={title?.(row) || undefined}
-                  >
+                  <td key={place} data-sign={sign && Math.sign(sign(row))} title={title?.(row) || undefined}>
                     {isName ? <span className="market-table__name">{cell(row)}</span> : cell(row)}
                   </td>
                 ))}

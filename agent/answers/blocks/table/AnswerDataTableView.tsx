@@ -21,7 +21,15 @@ import {
   type AnswerTableRow,
 } from './answerTable.ts'
 import { ProvenanceTooltipLayer } from './ProvenanceTooltipLayer.tsx'
-import { CELL_GAP, countFitting, fractionOf, layoutColumns, measureCellText, tracksOf, type ColumnLayout } from './tableLayout.ts'
+import {
+  CELL_GAP,
+  countFitting,
+  fractionOf,
+  layoutColumns,
+  measureCellText,
+  tracksOf,
+  type ColumnLayout,
+} from './tableLayout.ts'
 import './AnswerDataTableView.css'
 
 /** A longer table scrolls by itself, and keeps only the rows in sight in the page. */
