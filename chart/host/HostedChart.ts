@@ -16,7 +16,8 @@ import type { DrawingEditor } from './drawings/DrawingEditor.ts'
 import { LegendRefresh } from './legend/ChartLegendStore.ts'
 import { createMarksSource } from './marksSource.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
-import { chartSyncManager } from './linking/ChartSyncManager.ts'
+import { chartSyncManager, ChartSyncType } from './linking/ChartSyncManager.ts'
+import { linkedRangeLoader } from './linking/linkedRangeLoader.ts'
 import { addMountedChart } from './linking/mountedCharts.ts'
 
 interface HostedChartOptions {
@@ -91,7 +92,8 @@ export class HostedChart extends Owner {
       }),
     )
     this.history = this.own(new HistoryPaging(this))
-    chartSyncManager.register(this.chartId, this.controller)
+    const loadLinkedRange = linkedRangeLoader(this, () => chartSyncManager.enabled)
+    chartSyncManager.register(this.chartId, this.controller, ChartSyncType.All, (range) => void loadLinkedRange(range))
     this.own(() => chartSyncManager.unregister(this.chartId))
     this.own(addMountedChart(this))
     this.own(forgetPointerOf(this.chartIndex))

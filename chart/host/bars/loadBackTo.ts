@@ -1,5 +1,6 @@
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 
 /** A jump into old history gives up after this many pages, and lands on the oldest bar that it has. */
 const MAX_PAGES = 20
@@ -46,6 +47,11 @@ export async function loadBackTo(
 export function isWithinJump({ controller }: HostedChart, timeMs: number): boolean {
   const { time, length } = controller.getViewport().getAllCandles()
   return length > 0 && time[0]! - timeMs <= MAX_PAGES * (time[length - 1]! - time[0]!)
+}
+
+/** Changes when the chart is to show another instrument or timeframe. */
+export function seriesKeyOf({ session: { symbol, timeframe } }: HostedChart): string {
+  return `${canonicalSymbolKey(symbol)} ${timeframe}`
 }
 
 function seriesIsRead(chart: HostedChart): Promise<void> {

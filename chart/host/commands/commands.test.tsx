@@ -4,6 +4,7 @@ import { toastStore } from '#app/kit/toast/toastStore.ts'
 import type { RegressionTrendDrawing } from '#chart/drawings/channels/RegressionTrendDrawing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { COIN, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
@@ -42,6 +43,28 @@ test('a jump into old history waits for each page, also while another chart is a
   const chart = await mountChart(LOADED, { isActive: false })
   eventBus.emit('chart:scrollToBar', { time: timeAt(1500), chartIndex: 0 })
   await expect.poll(() => shows(chart, timeAt(1500))).toBe(true)
+})
+
+test.each([
+  { name: 'loads back to the time that the other one shows', isMoved: false },
+  { name: 'that the user moves meanwhile stays there', isMoved: true },
+])('a linked chart $name', async ({ isMoved }) => {
+  let answer = () => {}
+  const read = serveHistory(400, new Promise((resolve) => (answer = resolve)))
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setChartSymbolAt(1, { ...COIN, code: 'ETH/USDT' })
+  const leader = await mountChart(HISTORY)
+  const follower = await mountChart(LOADED, { chartIndex: 1, isActive: false })
+  chartSyncManager.setEnabled(true)
+  eventBus.emit('chart:scrollToBar', { time: timeAt(-2000) })
+  await expect.poll(() => read.mock.calls.length).toBe(1)
+  const page = follower.history.nextPage()
+  if (isMoved) follower.controller.scrollToIndex(300)
+  answer()
+  await page
+  if (isMoved) await new Promise(requestAnimationFrame)
+  const target = isMoved ? LOADED[300]!.time : timeAt(-2000)
+  await expect.poll(() => [leader, follower].map((chart) => shows(chart, target))).toEqual([true, true])
 })
 
 test.each([

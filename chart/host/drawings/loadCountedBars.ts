@@ -1,7 +1,6 @@
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
-import { isWithinJump, loadBackTo } from '#chart/host/bars/loadBackTo.ts'
+import { isWithinJump, loadBackTo, seriesKeyOf } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
-import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 
 /**
@@ -14,18 +13,17 @@ export function loadCountedBars(chart: HostedChart, manager: DrawingManager): Re
   let isLoading = false
   /** What was tried last. A time that stayed out of reach is not asked for again at every tick. */
   let lastAttempt = ''
-  const seriesKey = () => `${canonicalSymbolKey(chart.session.symbol)} ${chart.session.timeframe}`
 
   const load = async () => {
     if (isLoading || isReleased || controller.isReplayMode() || controller.hasNoMoreHistory()) return
     const firstMs = manager.getFirstCountedTime()
     const loadedMs = controller.getViewport().getAllCandles().time[0] ?? -Infinity
-    const series = seriesKey()
+    const series = seriesKeyOf(chart)
     const attempt = `${series} ${firstMs} ${loadedMs}`
     if (firstMs >= loadedMs || attempt === lastAttempt || !isWithinJump(chart, firstMs)) return
     lastAttempt = attempt
     isLoading = true
-    const reach = await loadBackTo(chart, firstMs, { isWanted: () => !isReleased && series === seriesKey() })
+    const reach = await loadBackTo(chart, firstMs, { isWanted: () => !isReleased && series === seriesKeyOf(chart) })
     isLoading = false
     if (reach === 'overtaken') return load()
     // No bar has come, but what counts from the first one on is complete now.

@@ -11,9 +11,14 @@ export const ChartSyncType = { Scroll: 1, Zoom: 2, Crosshair: 4, All: 7 } as con
 /** The time of a crosshair event whose crosshair was cleared. */
 const NO_TIME = -1
 
+/** What a chart that follows another one should show. */
+export type LinkedRange = Omit<WindowViewportSync, 'candleWidth'>
+
 export interface ChartSyncEntry {
   controller: ChartController
   syncTypes: number
+  /** Runs whenever the chart has followed another one. Its bars may begin after the range. */
+  onFollow?: ((range: LinkedRange) => void) | undefined
   /** What the chart has last broadcast. The same is not sent twice in a row. */
   viewportSignature?: string | undefined
   crosshairTime?: number | undefined
@@ -59,9 +64,14 @@ export class ChartSyncManager {
     if (wasOn && !isOn) this.clearAllCrosshairs()
   }
 
-  register(id: string, controller: ChartController, syncTypes: number = ChartSyncType.All): void {
+  register(
+    id: string,
+    controller: ChartController,
+    syncTypes: number = ChartSyncType.All,
+    onFollow?: ChartSyncEntry['onFollow'],
+  ): void {
     this.unregister(id)
-    this.charts.set(id, { controller, syncTypes })
+    this.charts.set(id, { controller, syncTypes, onFollow })
   }
 
   unregister(id: string): void {
@@ -140,13 +150,11 @@ export class ChartSyncManager {
     this.tell(this.crosshairSubscribers, sourceId, { time: NO_TIME }, 'crosshair clear')
   }
 
-  applyViewportToChart(
-    entry: ChartSyncEntry,
-    { startTime, endTime, endDate }: Omit<WindowViewportSync, 'candleWidth'>,
-  ): void {
+  applyViewportToChart(entry: ChartSyncEntry, range: LinkedRange): void {
     // The chart leaves the range of its own last broadcast. When the user brings it back, the others must follow.
     entry.viewportSignature = undefined
-    entry.controller.setExternalRangeByTime(startTime, endTime, endDate)
+    entry.controller.setExternalRangeByTime(range.startTime, range.endTime, range.endDate)
+    entry.onFollow?.(range)
   }
 
   clearAllCrosshairs(): void {
