@@ -14,6 +14,7 @@ import {
   optionalOf,
   recordOf,
 } from '#packages/core/records/guards.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
@@ -36,6 +37,7 @@ const hasParts = recordOf({
   refineDraftId: optionalOf(isText),
   prefill: optionalOf(recordOf({ prompt: isText })),
   entry: optionalOf(recordOf({ scene: isText, intent: isText, dispatch: isText, route: isText })),
+  screenSpec: optionalOf(isRecord),
   off: optionalOf(itemsOf(isText)),
 })
 const bytesOf = (text: string) => jsonBytes(text) - 2

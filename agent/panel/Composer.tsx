@@ -17,7 +17,6 @@ import { putSkill } from '#agent/skills/putSkill.ts'
 import { reusableQuestionsOf } from '#agent/skills/reusableQuestions.ts'
 import { selectedModelOf, useAgentPreferences } from '#agent/models/agentPreferences.ts'
 import { ModelPicker, ThinkingToggle } from '#agent/models/ModelPicker.tsx'
-import { withScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { whyImagesAreRefused } from '#agent/sending/refuseTurnSend.ts'
 import { hasFeature, refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { useComposerVoice, type ComposerVoice } from '#agent/voice/useComposerVoice.ts'
@@ -257,7 +256,8 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
             }}
             onSendWithQuestion={(spec) => {
               setScreening(false)
-              withScreenSpecInScope(spec, () => controller.submitTurn())
+              controller.setScreenSpec(spec)
+              controller.submitTurn()
             }}
             onClose={() => setScreening(false)}
           />
@@ -301,6 +301,7 @@ function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | '
   const data = useStore(controller.store, ({ additions }) => additions.entry?.data)
   const isLeftOut = useStore(controller.store, ({ additions }) => additions.off.has('entry'))
   const isRefining = useStore(controller.store, ({ additions }) => additions.refineDraftId !== undefined)
+  const hasConditions = useStore(controller.store, ({ additions }) => additions.screenSpec !== undefined)
   const badge = useStore(controller.store, ({ additions: { entry } }) => (entry ? entryOriginLabel(entry) : null))
   const label = data && t('chartAgent.entry.attached', { label: entryDataLabel(data) })
   const toggleLabel = isLeftOut ? 'chartAgent.composerBar.contextPutBack' : 'chartAgent.composerBar.contextLeaveOut'
@@ -324,6 +325,14 @@ function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | '
           <span>{t('chartAgent.pine.refining')}</span>
           <Icon icon={X} size="sm" aria-hidden />
         </button>
+      )}
+      {hasConditions && (
+        <Tooltip content={t('chartAgent.composerBar.contextLeaveOut', { name: t('chartAgentScreen.chip.aria') })}>
+          <button type="button" className="agent-composer__context" onClick={() => controller.setScreenSpec()}>
+            <span>{t('chartAgentScreen.chip.aria')}</span>
+            <Icon icon={X} size="sm" aria-hidden />
+          </button>
+        </Tooltip>
       )}
       {bars.selection && (
         <Tooltip content={t('chartAgent.composer.clearBars')}>

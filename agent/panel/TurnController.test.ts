@@ -1,6 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AskEntry } from '#agent/asking/entry/AskAiOptions.ts'
-import { withScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { frameText, sampleFrames, streamOf } from '#agent/service/agentStream.testing.ts'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
@@ -201,16 +200,27 @@ test('a question that is asked while the conversation opens after a reload is se
   expect(look(controller)).toEqual({ ...ANSWERED, answers: ['And before?', 'How does it stand?'] })
 })
 
-test('a question that waits for the chart keeps the conditions that it was sent with', async () => {
+test('a question keeps its conditions while it waits for the chart, and when it returns to the composer', async () => {
   const features = { stockScreen: true }
   page.answer('chart-agent/capabilities', () => success({ enabled: true, allowedModes: ['auto'], features }))
   const gate = createGate()
   const controller = await openPanel('ada', { prepare: () => gate.wait() })
   const screenSpec: ScreenSpec = { where: { field: 'price', value: 5 } }
-  withScreenSpecInScope(screenSpec, () => ask(controller))
+  const conditions = () => controller.store.getState().additions.screenSpec
+  page.answer(ASK, noAnswer)
+  controller.setScreenSpec(screenSpec)
+  ask(controller)
   gate.release()
   await settle()
-  expect(page.requests.find(({ route }) => route === ASK)?.body).toMatchObject({ screenSpec })
+  expect(conditions()).toBeUndefined()
+  press(controller, 'Stop waiting')
+  expect(conditions()).toEqual(screenSpec)
+
+  page.answer(ASK, answerInFull)
+  controller.submitTurn()
+  await settle()
+  const asked = page.requests.filter(({ route }) => route === ASK)
+  expect(asked.map(({ body }) => (body as TurnRequest).screenSpec)).toEqual([screenSpec, screenSpec])
 })
 
 test('a conversation that was deleted elsewhere leaves the list when it is opened', async () => {

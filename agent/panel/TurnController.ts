@@ -14,7 +14,6 @@ import {
   selectedModelOf,
   useAgentPreferences,
 } from '#agent/models/agentPreferences.ts'
-import { keepScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { AnswerStream } from '#agent/sending/answerStream.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { savePendingAgentRequest } from '#agent/sending/pendingRequest.ts'
@@ -48,6 +47,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
@@ -176,6 +176,11 @@ export class TurnController extends Owner {
     this.store.setState({ additions: { ...additions, off } })
   }
 
+  /** The next question is about the stocks that meet these conditions. Without any it is about what it names. */
+  setScreenSpec(screenSpec?: ScreenSpec): void {
+    this.store.setState(({ additions }) => ({ additions: { ...additions, screenSpec } }))
+  }
+
   /** The next question says what is to change in the answer's script. Without a turn it is a question like any other. */
   refineDraft(turn?: Turn): void {
     const { additions } = this.store.getState()
@@ -227,8 +232,7 @@ export class TurnController extends Owner {
 
   private async submitEarly(preparing: Promise<void>): Promise<void> {
     // The pictures that are on their way now were added after the question.
-    const submit = keepScreenSpecInScope(() => this.submitNow({}, { hasUploads: false }))
-    if (await this.early.wait(preparing)) this.early.send(submit)
+    if (await this.early.wait(preparing)) this.early.send(() => this.submitNow({}, { hasUploads: false }))
   }
 
   /** While it waits, no other conversation can be opened, and a change of the account drops it. */

@@ -12,6 +12,7 @@ import type {
   TurnRequest,
 } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import type { AskedCharts } from './AskedCharts.ts'
 
 /** What is to be sent. Without any field, it is what the composer holds. At most one of the first seven is meant. */
@@ -47,6 +48,8 @@ export interface ComposerAdditions {
   prefill?: { prompt: string; targetSymbol?: StockInfo; chartIndex?: number }
   /** The turn whose script is to be refined. */
   refineDraftId?: string
+  /** The conditions of the stocks that the question is about. */
+  screenSpec?: ScreenSpec
   /** The parts of a request that the user has switched off, such as "entry" or "research". */
   off: ReadonlySet<string>
 }

@@ -14,6 +14,7 @@ import type {
   TurnRequest,
 } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { env } from '#services/config/env.ts'
 import type { SendKind } from './classifyTurnSend.ts'
 import type { TurnSendRequest, TurnSendState } from './TurnSendRequest.ts'
@@ -36,6 +37,7 @@ export interface SettledTurn {
   entry?: AgentEntry
   pineFix?: PineFix
   refineDraftId?: string
+  screenSpec?: ScreenSpec
   clientResearch?: ClientResearchSnapshot
   indicators?: TurnRequest['indicators']
 }
@@ -76,6 +78,7 @@ export function buildTurnRequest(
     modelId: isNative ? model?.id : undefined,
     mentions: mentions.length > 0 ? mentions : undefined,
     entry: settled.entry,
+    screenSpec: settled.screenSpec,
   })
   const isClosed = isStructure || kind === 'card' || kind === 'target_ask'
   return isClosed ? request : { ...request, ...collectRequestExtras({ policy, request, off }) }

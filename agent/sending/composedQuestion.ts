@@ -34,6 +34,7 @@ export function joinQuestions(first: ComposedQuestion, second: ComposedQuestion)
     additions: {
       mode,
       refineDraftId,
+      screenSpec: after.screenSpec ?? before.screenSpec,
       entry,
       off,
       prefill: joinPrefills(first, second),
@@ -50,9 +51,9 @@ export function joinQuestions(first: ComposedQuestion, second: ComposedQuestion)
 /** The question of a request that was saved without it, such as one of an older page. */
 export function questionOfRequest(request: TurnRequest): ComposedQuestion | undefined {
   if (!isComposerRequest(request)) return undefined
-  const { question, attachments = [], mentions = [], origin = 'typed' } = request
+  const { question, attachments = [], mentions = [], screenSpec, origin = 'typed' } = request
   const prefill = origin === 'typed' ? undefined : { prompt: question }
-  return { question, additions: { ...NO_ADDITIONS, attachments, mentions, prefill } }
+  return { question, additions: { ...NO_ADDITIONS, attachments, mentions, screenSpec, prefill } }
 }
 
 /** Words that another screen has put there stay its own, but what stands beside them may be about another instrument. */

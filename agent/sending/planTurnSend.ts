@@ -143,10 +143,11 @@ function settle(
   { text, origin, off, attached, route }: Question,
   context: AgentChartContext | null,
 ): SettledTurn {
-  const { additions, inputLimits } = state
+  const { additions, inputLimits, policy } = state
   const { kind, isEntryRoutingOn } = send
   const fix = route.kind === 'pine_fix' ? route.fix : undefined
   const isStructure = kind === 'one_click' || route.kind === 'structure'
+  const takesScreen = kind === 'composed' && send.turnMode === 'auto' && route.kind === 'ask'
   const target = send.target ?? (route.kind === 'structure' ? route.target : undefined)
   const entry = isEntryRoutingOn ? (attached ?? request.oneClickEntry?.entry) : undefined
   const hidesData = off.has('entry') || isStructure || context?.replayCutoffMs !== undefined
@@ -170,6 +171,7 @@ function settle(
     target,
     entry: entry && buildEntry(entry, { isEdited: origin === 'edited_prefill' || origin === 'typed', hidesData }),
     pineFix: fix?.pineFix ?? (kind === 'follow_up' ? request.followUpSource?.pineFix : undefined),
+    screenSpec: takesScreen && hasFeature(policy, 'stockScreen') ? additions.screenSpec : undefined,
     refineDraftId: fix ? undefined : (request.followUpSource?.pineFix?.draftTurnId ?? additions.refineDraftId),
   }
 }
