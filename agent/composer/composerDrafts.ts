@@ -19,6 +19,12 @@ import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 
+/** What one conversation's composer held. */
+export interface ComposerDraft extends ComposedQuestion {
+  /** The project of a conversation that has no answer yet. The service doesn't know of it. */
+  projectId?: string
+}
+
 const VERSION = 2
 const MAX_DRAFTS = 50
 const MAX_KEY_LENGTH = 128
@@ -40,10 +46,11 @@ const hasParts = recordOf({
   screenSpec: optionalOf(isRecord),
   off: optionalOf(itemsOf(isText)),
 })
+const hasProject = optionalOf(isFilledText)
 const bytesOf = (text: string) => jsonBytes(text) - 2
 
 /** Throws when the record is not whole: a part of it could be taken for all. */
-export function loadComposerDrafts(userId: string): Map<string, ComposedQuestion> {
+export function loadComposerDrafts(userId: string): Map<string, ComposerDraft> {
   const text = tabStore.get(keyOf(userId))
   if (text === null) return new Map()
   if (text.length > MAX_STORED || bytesOf(text) > MAX_STORED) throw new Error('draft storage limit')
@@ -55,7 +62,7 @@ export function loadComposerDrafts(userId: string): Map<string, ComposedQuestion
 }
 
 /** Keeps the latest that there is room for. Returns whether they were stored. */
-export function saveComposerDrafts(userId: string, drafts: ReadonlyMap<string, ComposedQuestion>): boolean {
+export function saveComposerDrafts(userId: string, drafts: ReadonlyMap<string, ComposerDraft>): boolean {
   const kept = [...drafts]
     .filter(([, { question }]) => bytesOf(question) <= MAX_QUESTION_BYTES)
     .slice(-MAX_DRAFTS)
@@ -68,26 +75,27 @@ export function saveComposerDrafts(userId: string, drafts: ReadonlyMap<string, C
   return kept.length === 0 ? tabStore.remove(keyOf(userId)) : tabStore.set(keyOf(userId), text)
 }
 
-function writeDraft({ question, additions }: ComposedQuestion): object {
+function writeDraft({ question, additions, projectId }: ComposerDraft): object {
   const { entry, off, ...others } = additions
   // Another screen may tell more than a question can take.
   const data = entry?.data && fitEntryData(entry.data)
-  return { question, ...others, ...(entry && { entry: { ...entry, data } }), off: [...off] }
+  return { question, projectId, ...others, ...(entry && { entry: { ...entry, data } }), off: [...off] }
 }
 
-function readDraft(pair: unknown, version: number): [string, ComposedQuestion] {
+function readDraft(pair: unknown, version: number): [string, ComposerDraft] {
   const [key, value] = Array.isArray(pair) && pair.length === 2 ? (pair as unknown[]) : []
-  const { question, ...others } = version === 1 ? { question: value } : fieldsOf(value)
+  const { question, projectId, ...others } = version === 1 ? { question: value } : fieldsOf(value)
   const { attachments = [], mentions = [], off = [], ...parts } = others
   const isValid =
     isFilledText(key) &&
     isWithinLength(key, MAX_KEY_LENGTH) &&
     isText(question) &&
+    hasProject(projectId) &&
     bytesOf(question) <= MAX_QUESTION_BYTES &&
     hasAttachments(attachments) &&
     hasMentions(mentions) &&
     hasParts({ ...parts, off })
   if (!isValid) throw new Error('invalid draft')
   const additions = { mode: 'auto', ...parts, attachments, mentions, off: new Set(off as string[]) }
-  return [key, { question, additions: additions as ComposerAdditions }]
+  return [key, { question, additions: additions as ComposerAdditions, ...(projectId && { projectId }) }]
 }

@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla'
-import { loadComposerDrafts, saveComposerDrafts } from '#agent/composer/composerDrafts.ts'
+import { loadComposerDrafts, saveComposerDrafts, type ComposerDraft } from '#agent/composer/composerDrafts.ts'
 import {
   composedOf,
   isComposed,
@@ -27,8 +27,8 @@ const log = createLogger('Agent')
  * through a reload, together with the question that has been sent: it may come back.
  */
 export class ComposerStates extends Owner {
-  private readonly states = new Map<string, ComposedQuestion>()
-  private sent: ComposedQuestion | undefined
+  private readonly states = new Map<string, ComposerDraft>()
+  private sent: ComposerDraft | undefined
   private userId: string | undefined
   /** What the composer held when the user entered, before anything was typed. */
   private entered = NOTHING_COMPOSED
@@ -64,8 +64,11 @@ export class ComposerStates extends Owner {
     this.states.delete(SENT)
     const { conversation, question } = this.store.getState()
     // Whatever a guest has typed is newer than a draft.
-    this.entered = question.trim() ? NOTHING_COMPOSED : this.take(conversation)
-    if (!question.trim()) this.store.setState(this.entered)
+    const draft: ComposerDraft = question.trim() ? NOTHING_COMPOSED : this.take(conversation)
+    this.entered = composedOf(draft)
+    if (question.trim()) return
+    const projectId = draft.projectId ?? this.sent?.projectId
+    this.store.setState({ ...this.entered, ...(projectId && { conversation: { ...conversation, projectId } }) })
   }
 
   leave(): void {
@@ -78,7 +81,7 @@ export class ComposerStates extends Owner {
 
   /** The question leaves the composer with all that belongs to it, and is kept until it is answered. */
   send(): void {
-    this.sent = composedOf(this.store.getState())
+    this.sent = draftOf(this.store.getState())
     this.store.setState(NOTHING_COMPOSED)
   }
 
@@ -108,7 +111,7 @@ export class ComposerStates extends Owner {
     this.keep(comesAlong ? { ...previous, ...NOTHING_COMPOSED } : previous)
     const draft = this.take(conversation)
     if (comesAlong) this.store.setState(isComposed(draft) ? joinQuestions(draft, typed) : typed)
-    else this.store.setState(draft)
+    else this.store.setState(composedOf(draft))
     this.saveSoon()
   }
 
@@ -118,11 +121,11 @@ export class ComposerStates extends Owner {
     this.states.delete(key)
     // What was typed before the first answer gave the conversation its id.
     this.states.delete(conversation.key)
-    if (isComposed(state)) this.states.set(key, composedOf(state))
+    if (isComposed(state)) this.states.set(key, draftOf(state))
   }
 
   /** A new conversation goes on with the question that was begun in the last one that has none yet. */
-  private take(conversation: ConversationState): ComposedQuestion {
+  private take(conversation: ConversationState): ComposerDraft {
     const key = keyOf(conversation)
     const found = this.states.has(key) || !hasBegunHere(key) ? key : [...this.states.keys()].findLast(hasBegunHere)
     const state = found === undefined ? undefined : this.states.get(found)
@@ -145,6 +148,11 @@ export class ComposerStates extends Owner {
     if (!isStored) this.store.setState({ draftWarning: 'unsaved' })
     else if (draftWarning === 'unsaved') this.store.setState({ draftWarning: null })
   }
+}
+
+function draftOf(state: PanelState): ComposerDraft {
+  const { id, projectId } = state.conversation
+  return { ...composedOf(state), ...(id === null && projectId && { projectId }) }
 }
 
 /** The id is what a reload knows the conversation by. */

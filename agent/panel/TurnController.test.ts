@@ -417,6 +417,18 @@ test('each conversation keeps the question that was begun in it, also through a 
   expect(look(reloaded).question).toBe('A new one')
 })
 
+test('a question that was begun in a project is still in it after a reload', async () => {
+  const controller = await openPanel()
+  controller.newConversation('project-1')
+  controller.setQuestion('Half a question')
+  controller.dispose()
+  const reloaded = await openPanel()
+  reloaded.submitTurn()
+  await settle()
+  const asked = page.requests.find(({ route }) => route === ASK)?.body
+  expect(asked).toMatchObject({ question: 'Half a question', projectId: 'project-1' })
+})
+
 test('what is typed while the conversation opens after a reload joins the question that was begun in it', async () => {
   const opened = () => success({ id: 'other', title: 'Other', turns: [] })
   page.answer('chart-agent/conversations/other', opened)
