@@ -46,6 +46,10 @@ export class ConversationModel extends Owner {
   private latestOpening = 0
   private reopening: number | undefined
   private lastAccount: AccountScope | undefined
+  /** The keys of the conversations that began in this page, by id. Whatever belongs to a question is kept under them. */
+  private readonly keys = new Map<string, string>()
+  /** The last new conversation that was left before anything was asked in it. The next new one goes on with it. */
+  private unaskedKey: string | undefined
   private readonly returnRetry = this.own(new ReturnRetry(() => this.openFailed()))
 
   constructor(
@@ -59,7 +63,10 @@ export class ConversationModel extends Owner {
   startNew({ userId }: AccountScope, projectId?: string): void {
     this.latestOpening++
     this.returnRetry.reset()
-    this.store.setState({ ...NOTHING_TO_SAY, conversation: newConversation(projectId), loadingConversationId: null })
+    this.noteUnasked()
+    const conversation = newConversation(projectId)
+    if (this.unaskedKey) conversation.key = this.unaskedKey
+    this.store.setState({ ...NOTHING_TO_SAY, conversation, loadingConversationId: null })
     tabStore.remove(pointerKeyOf(userId))
   }
 
@@ -97,7 +104,9 @@ export class ConversationModel extends Owner {
     try {
       const { title, turns, projectId } = await chartAgentApi.conversation(id, account.signal)
       if (!counts()) return false
-      const conversation = { id, key: id, title: title || titleOf(turns[0]), turns, ...(projectId && { projectId }) }
+      const key = this.keys.get(id) ?? id
+      const conversation = { id, key, title: title || titleOf(turns[0]), turns, ...(projectId && { projectId }) }
+      this.noteUnasked()
       this.returnRetry.reset()
       this.store.setState({ conversation })
       this.savePointer(id, account)
@@ -134,7 +143,10 @@ export class ConversationModel extends Owner {
         turns: isKnown ? turns.map((other) => (other.id === turn.id ? turn : other)) : [...turns, turn],
       },
     })
-    if (id === null) this.savePointer(turn.conversationId, account)
+    if (id !== null) return
+    this.keys.set(turn.conversationId, conversation.key)
+    if (this.unaskedKey === conversation.key) this.unaskedKey = undefined
+    this.savePointer(turn.conversationId, account)
   }
 
   /** Takes over what has become of a turn's action. The answer itself never changes. */
@@ -144,6 +156,12 @@ export class ConversationModel extends Owner {
 
   keepFeedback(turnId: string, feedback: TurnFeedback): void {
     this.amendTurn(turnId, { feedback })
+  }
+
+  /** A question without an answer may have given the conversation an id that the page doesn't know yet. */
+  private noteUnasked(): void {
+    const { conversation, unresolved } = this.store.getState()
+    if (conversation.id === null) this.unaskedKey = unresolved ? undefined : conversation.key
   }
 
   private amendTurn(id: string, changes: Partial<Turn>): void {

@@ -417,6 +417,25 @@ test('each conversation keeps the question that was begun in it, also through a 
   expect(look(reloaded).question).toBe('A new one')
 })
 
+test('a conversation has the same key when it is shown again, so that chosen bars stay with their question', async () => {
+  const other = { id: 'other', title: 'Other', turns: [sampleTurn()] }
+  page.answer('chart-agent/conversations/other', () => success(other))
+  page.answer('chart-agent/conversations/conversation-1', () => success({ title: '', turns: [sampleTurn()] }))
+  const controller = await openPanel()
+  const { key } = controller.store.getState().conversation
+  const keyNow = () => controller.store.getState().conversation.key
+  await controller.loadConversation('other')
+  controller.newConversation()
+  expect(keyNow()).toBe(key)
+
+  ask(controller)
+  await settle()
+  controller.newConversation()
+  expect(keyNow()).not.toBe(key)
+  await controller.loadConversation('conversation-1')
+  expect(keyNow()).toBe(key)
+})
+
 test('a question that was begun in a project is still in it after a reload', async () => {
   const controller = await openPanel()
   controller.newConversation('project-1')
