@@ -1,8 +1,11 @@
 import { instrumentCodeOf, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import { directTurnLabel } from '#agent/answers/turns/ClickEventLine.tsx'
+import { plainMentionLabel } from '#agent/asking/entry/askedObjects.ts'
 import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
+import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { collectEvidenceInstruments } from '#packages/core/agent/checkKeyLevelSources.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { isPresetQuestion, skillTextFromQuestion } from './skillTexts.ts'
 
 /** The questions of a conversation that can be asked again of another instrument. */
@@ -14,18 +17,25 @@ export function reusableQuestionsOf(turns: readonly Turn[]): string[] {
 export function reusableQuestionOf(turn: Turn): string {
   const { question } = turn
   if (directTurnLabel(turn) || isPresetQuestion(question)) return ''
-  return skillTextFromQuestion(question, instrumentNamesOf(turn))
+  const scripts = useScriptStore.getState().savedScripts.map(({ title }) => title)
+  const alerts = useAlertStore.getState().alerts.map(({ name }) => name)
+  return skillTextFromQuestion(question, instrumentNamesOf(turn), [...scripts, ...alerts].map(plainMentionLabel))
 }
 
-/** Whatever the question may call the instruments that its answer is about. */
-function instrumentNamesOf(turn: Turn): string[] {
+/** Whatever the question may call each of the instruments that its answer is about. */
+function instrumentNamesOf(turn: Turn): string[][] {
   const { context, researchResults = [] } = turn
   const compared = analysisEvidenceOf(turn).flatMap((item) => (item.kind === 'symbol_comparison' ? item.symbols : []))
   const ids = new Set([
     context?.instrumentId,
+    ...researchResults.map(({ target }) => target.instrumentId),
     ...collectEvidenceInstruments(turn).values(),
     ...compared.map(({ instrumentId }) => instrumentId),
   ])
-  const known = [...ids].flatMap((id) => (id ? [instrumentNameOf(id), instrumentCodeOf(id)] : []))
-  return [...known, ...researchResults.flatMap(({ target }) => [target.name, target.displaySymbol])]
+  return [...ids].flatMap((id) => {
+    if (!id) return []
+    const targets = researchResults.filter(({ target }) => target.instrumentId === id)
+    const told = targets.flatMap(({ target }) => [target.name, target.displaySymbol])
+    return [[instrumentNameOf(id), instrumentCodeOf(id), ...told]]
+  })
 }

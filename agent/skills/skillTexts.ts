@@ -16,7 +16,7 @@ const SLOT_TOKENS: Record<Locale, string> = {
   ko: '[종목]',
 }
 /** A mention of which nobody knows the name. Only in scripts with spaces between words does it end with its word. */
-const UNKNOWN_MENTION = /@[A-Za-z\d]+(?:[&.-][A-Za-z\d]+)*/g
+const UNKNOWN_MENTION = String.raw`@[A-Za-z\d]+(?:[&.-][A-Za-z\d]+)*`
 
 /** Stands for the instrument that a skill is used on. */
 export const slotToken = () => SLOT_TOKENS[getLocale()]
@@ -42,27 +42,46 @@ export function fillSkill(text: string, instrument: string): string {
   return Object.values(SLOT_TOKENS).reduce((filled, token) => filled.replaceAll(token, instrument), text)
 }
 
-/** Makes a question reusable: the instruments that it names give way to the slot. */
-export function skillTextFromQuestion(question: string, names: readonly string[]): string {
+/**
+ * Makes a question reusable: the first instrument that it names gives way to the slot, wherever it is named. Others stay,
+ * or a comparison would compare an instrument with itself. Each instrument comes with all its names. `others` are what
+ * else may be mentioned, such as scripts.
+ */
+export function skillTextFromQuestion(
+  question: string,
+  instruments: readonly (readonly string[])[],
+  others: readonly string[] = [],
+): string {
   const slot = slotToken()
-  const fallback = cut(question.trim())
-  let text = question.trim()
-  const known = [...new Set(names.map((name) => name.trim()))].filter((name) => Array.from(name).length >= 2)
-  for (const name of known.toSorted((a, b) => b.length - a.length)) {
-    const pattern = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
-    const isWord = /^[A-Za-z\d.]+$/.test(name)
-    text = text.replaceAll(
-      new RegExp(isWord ? `(?<![A-Za-z\\d])@?${pattern}(?![A-Za-z\\d])` : `@?${pattern}`, 'gi'),
-      slot,
-    )
+  const named = new Map<string, unknown>()
+  for (const names of instruments) {
+    for (const name of names) if (Array.from(name.trim()).length >= 2) named.set(name.trim().toLowerCase(), names)
   }
-  text = text.replaceAll(UNKNOWN_MENTION, slot)
-  const escaped = slot.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
-  text = text.replaceAll(new RegExp(String.raw`${escaped}(?:\s*[(（]\s*${escaped}\s*[)）])+`, 'g'), slot)
+  const mentioned = new Set(others.map((name) => `@${name}`.toLowerCase()))
+  const known = [...named.keys(), ...mentioned].toSorted((a, b) => b.length - a.length).map(patternOf)
+  let first: unknown
+  const text = question.trim().replaceAll(new RegExp([...known, UNKNOWN_MENTION].join('|'), 'gi'), (found) => {
+    if (mentioned.has(found.toLowerCase())) return found
+    const name = found.replace('@', '')
+    const instrument = named.get(name.toLowerCase()) ?? name.toLowerCase()
+    first ??= instrument
+    return instrument === first ? slot : name
+  })
+  const escaped = escapePattern(slot)
+  const filled = text.replaceAll(new RegExp(String.raw`${escaped}(?:\s*[(（]\s*${escaped}\s*[)）])+`, 'g'), slot)
   const isOdd =
-    new RegExp(String.raw`[^\s(（]\s*[(（]\s*${escaped}\s*[)）]`).test(text) ||
-    new RegExp(String.raw`${escaped}\s*[(（][^)）]*[)）]`).test(text)
-  return isOdd ? fallback : cut(text)
+    new RegExp(String.raw`[^\s(（]\s*[(（]\s*${escaped}\s*[)）]`).test(filled) ||
+    new RegExp(String.raw`${escaped}\s*[(（][^)）]*[)）]`).test(filled)
+  return cut(isOdd ? question.trim() : filled)
+}
+
+function patternOf(name: string): string {
+  const isWord = /^[A-Za-z\d.]+$/.test(name)
+  return isWord ? String.raw`(?<![A-Za-z\d])@?${escapePattern(name)}(?![A-Za-z\d])` : `@?${escapePattern(name)}`
+}
+
+function escapePattern(text: string): string {
+  return text.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
 }
 
 /** The questions of the panel's own buttons are no skills. */

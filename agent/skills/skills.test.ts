@@ -14,6 +14,8 @@ beforeEach(() => speak('en'))
 
 test.each([
   { question: 'Is @Apple cheap?', names: [], text: 'Is [instrument] cheap?' },
+  { question: 'Compare @Apple with @Tesla', names: [], text: 'Compare [instrument] with Tesla' },
+  { question: 'Add @RSI dip to @Apple', names: [], text: 'Add @RSI dip to [instrument]' },
   { question: 'Is @Apple (Apple) cheap?', names: ['Apple'], text: 'Is [instrument] cheap?' },
   { question: 'Is Apple (AAPL) cheap?', names: ['Apple'], text: 'Is Apple (AAPL) cheap?' },
   {
@@ -25,7 +27,7 @@ test.each([
   { question: 'Is AI in MAIN?', names: ['AI'], text: 'Is [instrument] in MAIN?' },
   { question: '茅台今天如何', names: ['茅台'], text: '[instrument]今天如何' },
 ])('"$question" can be asked again as "$text"', ({ question, names, text }) => {
-  expect(skillTextFromQuestion(question, names)).toBe(text)
+  expect(skillTextFromQuestion(question, [names], ['RSI dip'])).toBe(text)
 })
 
 test('a text in steps comes back as it was, and the slot takes the instrument', () => {
@@ -48,7 +50,7 @@ test('the questions of a conversation name no instrument of their answers, and n
     analysisEvidence: [SAMPLE_EVIDENCE.symbol_comparison],
   })
   const pressed = sampleTurn(sampleRequest({ question: 'Mark on chart', mode: 'mark_key_levels' }))
-  expect(reusableQuestionsOf([asked, pressed])).toEqual(['How do [instrument] and [instrument] compare?'])
+  expect(reusableQuestionsOf([asked, pressed])).toEqual(['How do [instrument] and 000001.SZ compare?'])
 })
 
 test('skills are kept up to their limits, and a changed one keeps its place', () => {
