@@ -94,7 +94,7 @@ export class Operations extends Owner {
     this.identityKeys = identityKeys
     this.identities = new Identities(this.database)
     this.wechat = signInMethods.wechat ? new TestWechat(this.documentsOf, this.secrets, now) : undefined
-    this.images = new Images(join(dataFolder, 'images'), key, now)
+    this.images = new Images(join(dataFolder, 'images'), key, this.database, now)
     this.events = new EventLog(this.database, now)
     this.news = this.own(new NewsWire(market, clock))
     this.alerts = this.own(new Alerts(this, options))

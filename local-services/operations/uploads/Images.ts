@@ -5,14 +5,20 @@ import { join } from 'node:path'
 import type { Query } from '#local-services/http/readRequest.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Database } from '#local-services/operations/storage/Database.ts'
-import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { SigningKey } from '#local-services/operations/storage/SigningKey.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_IMAGE_BYTES, MAX_IMAGE_BYTES_OF_ACCOUNT, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 /** The kind of the documents that say which images a user owns. Their key is the image's name. */
 export const IMAGE_KIND = 'image'
+
+/** A private image that nothing has used for this long is erased. */
+const UNUSED_KEPT_MS = 30 * DAY_MS
+const IS_PRIVATE = `kind = '${IMAGE_KIND}' AND NOT gone AND key LIKE 'image-%'`
+/** With it the service finds the old images without reading the documents of everybody. */
+const INDEX = `CREATE INDEX IF NOT EXISTS privateImages ON docs (at) WHERE ${IS_PRIVATE}`
 
 const ADDRESS_LIFETIME_MS = 10 * MINUTE_MS
 
@@ -53,8 +59,10 @@ export class Images {
   constructor(
     private readonly folder: string,
     private readonly key: SigningKey,
+    private readonly database: Database,
     private readonly now: () => number,
   ) {
+    database.define(INDEX)
     mkdirSync(folder, { recursive: true, mode: 0o700 })
   }
 
@@ -86,9 +94,27 @@ export class Images {
   }
 
   /** Takes an image from its owner, and its file from the disk once that is stored. Part of a transaction. */
-  remove(docs: Documents, name: string, database: Database): void {
+  remove(docs: Documents, name: string): void {
     docs.remove(IMAGE_KIND, name)
-    database.afterCommit(() => void this.delete(name).catch((error) => log.warn('An image stays on the disk', error)))
+    this.database.afterCommit(
+      () => void this.delete(name).catch((error) => log.warn('An image stays on the disk', error)),
+    )
+  }
+
+  /**
+   * Erases the private images that were uploaded long ago and aren't used, such as a picture that was taken out of its
+   * question. One that is used is looked at again after as long, since its document's time begins anew.
+   */
+  eraseUnused(isUsed: (docs: Documents, name: string) => boolean): void {
+    const sql = `SELECT owner, key AS name FROM docs WHERE ${IS_PRIVATE} AND at < ?`
+    const old = this.database.all<{ owner: string; name: string }>(sql, this.now() - UNUSED_KEPT_MS)
+    for (const { owner, name } of old) {
+      const docs = new Documents(this.database, owner, this.now)
+      this.database.transaction(() => {
+        if (isUsed(docs, name)) docs.put(IMAGE_KIND, name, docs.get(IMAGE_KIND, name)!.body)
+        else this.remove(docs, name)
+      })
+    }
   }
 
   /** Returns a fresh address of one of the user's own images, and undefined for any other name. */

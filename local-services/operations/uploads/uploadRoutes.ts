@@ -47,10 +47,10 @@ async function readFormFile({ req }: Context): Promise<Buffer> {
 }
 
 /** A picture that its owner has replaced must not stay public. */
-function replaceAvatar({ database, images, users }: Operations, { session, docs }: SignedInCall, name: string): void {
+function replaceAvatar({ images, users }: Operations, { session, docs }: SignedInCall, name: string): void {
   const old = users.get(session.userId).avatar
   users.set(session.userId, 'avatar', name)
-  if (old) images.remove(docs, old, database)
+  if (old) images.remove(docs, old)
 }
 
 async function serveImage({ images }: Operations, { params, query }: Call): Promise<Response> {

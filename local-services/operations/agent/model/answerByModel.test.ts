@@ -446,8 +446,10 @@ test('a picture goes along, and counts as what others wrote', async () => {
   expect(await (await agent.other()).outcome(access)).toBe('404 NOT_FOUND')
 })
 
-test('a picture outlives its question in a support ticket, and goes with the question otherwise', async () => {
+test('a picture stays while a question or a support ticket has it, and one that was never sent goes after 30 days', async () => {
   const { services, agent } = await openWithModel({ KESTRUNE_MODEL_IMAGES: 'small' })
+  const [asked, unsent] = [{ objectKey: await upload(agent) }, { objectKey: await upload(agent) }]
+  await agent.answer(question({ attachments: [asked] }))
   const [kept, gone] = [{ objectKey: await upload(agent) }, { objectKey: await upload(agent) }]
   const { conversationId } = await agent.answer(question({ attachments: [kept, gone] }))
   const ticket = { subject: 'Chart', content: 'It is empty.', category: 'bug', attachments: [kept] }
@@ -457,7 +459,8 @@ test('a picture outlives its question in a support ticket, and goes with the que
   services.operations.agent.store.eraseExpired()
   await agent.signInAgain()
   const outcomeOf = ({ objectKey }: { objectKey: string }) => agent.outcome(`/images/access?objectKey=${objectKey}`)
-  expect({ kept: await outcomeOf(kept), gone: await outcomeOf(gone) }).toEqual({ kept: 'ok', gone: '404 NOT_FOUND' })
+  const outcomes = [await outcomeOf(asked), await outcomeOf(kept), await outcomeOf(gone), await outcomeOf(unsent)]
+  expect(outcomes).toEqual(['ok', 'ok', '404 NOT_FOUND', '404 NOT_FOUND'])
 })
 
 test('a picture is refused when nobody can read it, or when it is not the user’s', async () => {

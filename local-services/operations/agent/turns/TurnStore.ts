@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { isInTicket } from '#local-services/operations/support/ticketRoutes.ts'
-import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
+import { SERVICE_OWNER, type Documents } from '#local-services/operations/storage/Documents.ts'
 import type { ConversationSummary, TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
@@ -120,9 +120,10 @@ export class TurnStore {
     return this.conversations.delete(owner, id)
   }
 
-  /** Erases what has lain in the bin for long enough. */
+  /** Erases what has lain in the bin for long enough, and pictures that belong to nothing. */
   eraseExpired(): void {
     this.eraseConversations(this.conversations.listExpired())
+    this.operations.images.eraseUnused(isPictureUsed)
   }
 
   /** Stores what has become of an answer's actions. */
@@ -161,12 +162,11 @@ export class TurnStore {
 
   /** With its pictures, unless another question or a support ticket has them too. */
   private erase(owner: string, turnId: string): void {
-    const { images, database } = this.operations
     const docs = this.docs(owner)
     const pictures = this.find(owner, turnId)?.pictures ?? []
     for (const kind of [TURN, ANSWER]) docs.remove(kind, turnId)
     for (const name of pictures) {
-      if (!docs.isNamed(TURN, name) && !isInTicket(docs, name)) images.remove(docs, name, database)
+      if (!isPictureUsed(docs, name)) this.operations.images.remove(docs, name)
     }
   }
 
@@ -189,6 +189,10 @@ export class TurnStore {
   private docs(owner: string) {
     return this.operations.documentsOf(owner)
   }
+}
+
+function isPictureUsed(docs: Documents, name: string): boolean {
+  return docs.isNamed(TURN, name) || isInTicket(docs, name)
 }
 
 /**
