@@ -305,6 +305,27 @@ test('a question about a daily brief is answered from the one that it came from'
   expect(turn.analysisEvidence).toMatchObject([{ kind: 'daily_brief', items: [{ briefDate: '2026-03-05' }] }])
 })
 
+test('all six steps of a saved question are answered, and the instruments that are too many for one are named', async () => {
+  const context = chartOf(services, '600519.SH')
+  const steps = [
+    'How does it stand?',
+    'What is the P/E?',
+    'Where is support?',
+    'Any news?',
+    'What is its RSI?',
+    'Who owns it?',
+  ]
+  const text = steps.map((step, index) => `${index + 1}. ${step}`).join('\n')
+  const { answer } = await agent.answer(question({ question: text, context }))
+  for (const told of ['37 daily bars', 'P/E', 'nearest support', 'recent items', 'RSI(6)', 'Largest shareholders']) {
+    expect(answer.interpretation).toContain(told)
+  }
+  const many = await agent.answer(
+    question({ question: 'What is the volume of AAPL, BTC, ETH and 600519.SH?', context }),
+  )
+  expect(many.answer.interpretation).toMatch(/Not taken into account: \S+\.$/)
+})
+
 test('without a chart, the questions that are offered name an instrument', async () => {
   const turn = await agent.answer(question({ question: 'What now?' }))
   for (const next of turn.followUps!) {

@@ -36,6 +36,7 @@ import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
 import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
+import { typedQuestionOf } from './typedQuestion.ts'
 import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { backtestTopic, RULES } from './backtestTopic.ts'
@@ -51,7 +52,10 @@ const MAX_FOLLOW_UPS = AGENT_SCHEMA_LIMITS.Turn.followUps.maxItems
 /** A longer list of instruments would not read as an answer any more. */
 const MAX_INSTRUMENTS = 3
 const MAX_COMPARED = 6
-const MAX_PARTS = 4
+/** Looking one up may take a search through the whole catalogue. */
+const MAX_NAMES_READ = 12
+/** A saved question has as many steps at most. */
+const MAX_PARTS = 12
 /** Nobody asks so many things at once, and reading each clause would take seconds. */
 const MAX_CLAUSES = 30
 const MAX_OFFERED = 3
@@ -123,6 +127,9 @@ export const answerByRules: Answerer = async (answering) => {
       ? answerQuestion(answering, { menu })
       : answering.write(sayWhy(entry ? NO_MODEL : STRANGE_QUESTION, answering.reading))
   }
+  const typed = typedQuestionOf(request, answering.reading.markets.catalogue)
+  answering.question = typed.question
+  answering.quoteFor = typed.asWritten
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   if (asksOneThing(answering)) return answerInWords(answering, answering.question)
   const groupId = groupAskedAbout(answering)
@@ -165,6 +172,7 @@ async function answerQuestion(
   const spokenOfIds = asked?.spokenOf ? idsNamedIn(asked.spokenOf, catalogue) : []
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   const details: QuestionDetails[] = []
+  const namesLeftOut: string[] = []
   for (const [index, part] of parts.entries()) {
     answering.startParagraph()
     answering.details = new QuestionDetails(part.ask ?? part.text, reading.markets, {
@@ -183,6 +191,7 @@ async function answerQuestion(
       menu,
       spokenOf: subject.instrumentIds.length > 0 ? undefined : asked?.spokenOf,
     })
+    namesLeftOut.push(...(next.leftOut ?? []))
     if (part.topic === comparisonTopic && next.instrumentIds.length === 0 && !next.isUnclear) {
       next.instrumentIds = marketIndexIn(answering, part.text)
       if (next.instrumentIds.length === 0) part.topic = topicBesideComparison(part.text, catalogue)
@@ -217,7 +226,7 @@ async function answerQuestion(
     await answerAbout(answering, part.topic ?? course, subject.instrumentIds, earlierIds)
   }
 
-  const leftOut = new Set(details.flatMap((one) => one.leftOut))
+  const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut)])
   if (leftOut.size > 0) {
     answering.startParagraph()
     answering.write(tellLeftOut([...leftOut], language))
@@ -383,6 +392,8 @@ interface Subject {
   isUnderstood: boolean
   /** It names something, and nobody knows what. */
   isUnclear?: boolean
+  /** The names that were too many for one answer. */
+  leftOut?: string[]
 }
 
 async function findSubject(
@@ -404,7 +415,8 @@ async function findSubject(
   const goesOn = own.names.length === 0 && spokenOf !== undefined
   const names = goesOn ? namesInQuestion(inFigures(spokenOf), markets.catalogue).names : own.names
   const isUnderstood = rest === ''
-  const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
+  // Another screen has written the question of a menu, and its text need not name them.
+  const mentioned = menu ? mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id) : []
   const ofMenu = menu?.instrumentId ? [menu.instrumentId] : []
   const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned.length > 0 ? mentioned : ofMenu
   if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
@@ -413,7 +425,7 @@ async function findSubject(
   const isCompared = topic === comparisonTopic
   const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
   const left = own.names.length > 0 ? [...unlistedNamesIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
-  const meant = [...new Set([...names, ...left])]
+  const meant = withoutOtherNames([...new Set([...names, ...left])], markets.catalogue)
   const found = meant.length > 0 ? await answering.use('find_instruments', { names: meant.slice(0, limit) }) : []
   const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
   // The chart's instrument must not take the place of one that is to be compared.
@@ -423,7 +435,19 @@ async function findSubject(
   const isOtherKnown = answering.clarifications.length === unclearBefore
   const isAboutOther = isComparison && isOtherKnown && foundIds.length === 1 && topic !== comparisonTopic
   const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds
-  return { instrumentIds, isUnderstood, isUnclear }
+  return { instrumentIds, isUnderstood, isUnclear, leftOut: meant.slice(limit) }
+}
+
+/** "Lanchuan (600519)" names one instrument twice. */
+function withoutOtherNames(names: readonly string[], catalogue: Catalogue): string[] {
+  if (names.length < 2) return [...names]
+  const named = new Map<string, string>()
+  for (const name of names.slice(0, MAX_NAMES_READ)) {
+    const [match, ...others] = matchName(catalogue, name)
+    const key = match && others.length === 0 ? match.instrumentId : name
+    if (!named.has(key)) named.set(key, name)
+  }
+  return [...named.values()]
 }
 
 async function answerAbout(

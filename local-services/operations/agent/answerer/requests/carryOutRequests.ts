@@ -363,7 +363,7 @@ function offer(answering: Answering, quote: string, guesses: Clause['guesses']):
 
 function tellOf(answering: Answering, texts: Texts, request: string): true {
   answering.startParagraph()
-  answering.write(fillText(texts[answering.reading.language], { request: plainText(request) }))
+  answering.write(fillText(texts[answering.reading.language], { request: asSaid(answering, request) }))
   return true
 }
 
@@ -371,7 +371,11 @@ export function refuseChange(answering: Answering, request: string): void {
   const { reading } = answering
   answering.startParagraph()
   const reason = whyByRules(reading)
-  answering.write(fillText(TEXTS.cannotChange[reading.language], { reason, request: plainText(request.trim()) }))
+  answering.write(fillText(TEXTS.cannotChange[reading.language], { reason, request: asSaid(answering, request) }))
+}
+
+function asSaid({ quoteFor }: Answering, request: string): string {
+  return plainText(quoteFor(request.trim()) ?? request)
 }
 
 function namePlace(place: 'compare' | 'review' | 'share'): RequestHandler {

@@ -84,21 +84,19 @@ const ANALYSIS_WORDS = toWords(ANALYSES)
 export const openChart: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
-  const { mentions = [], context } = reading.request
-  const mention = mentions.find(({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`))
-  const unlisted = mention ? undefined : unlistedOwnerIn(answering, text)
+  const unlisted = unlistedOwnerIn(answering, text)
   const { timeframe, rest: asked } = takeTimeframe(text)
   const { names, rest } = namesInQuestion(
     asked.replaceAll(GO, ' ').replace(/^\s*[把将將]/, ' '),
     reading.markets.catalogue,
   )
   const meant = unlisted ? [unlisted] : names.length > 0 ? names.slice(0, 1) : rest.length > 1 ? [rest] : []
-  if (!mention && meant.length === 0) return timeframe ? setTimeframe(answering, request) : false
+  if (meant.length === 0) return timeframe ? setTimeframe(answering, request) : false
   const unclearBefore = answering.clarifications.length
-  const found = mention ? undefined : await answering.use('find_instruments', { names: meant })
-  const instrumentId = mention?.id ?? found?.[0]?.instrumentId
+  const found = await answering.use('find_instruments', { names: meant })
+  const instrumentId = found?.[0]?.instrumentId
   if (instrumentId) {
-    const isShown = instrumentId === context?.instrumentId
+    const isShown = instrumentId === reading.request.context?.instrumentId
     if (!isShown || !timeframe) await answering.use('switch_chart_symbol', { quote, instrumentId })
     if (timeframe) await showTimeframe(answering, quote, timeframe)
   } else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[reading.language])

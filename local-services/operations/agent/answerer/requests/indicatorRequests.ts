@@ -1,5 +1,6 @@
 // Requests about the indicators on the charts.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -29,6 +30,10 @@ const REPLACES = /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { indicators } = answering.reading.request
+  // The name of a script may hold that of an indicator.
+  const scripts = mentionedIn(text, answering.reading.request, 'script')
+  for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
+  if (scripts.length > 0) return
   const replaced = replacedIn(text, indicators)
   if (replaced) return replaceIndicator(answering, request, replaced)
   const indicatorIds = indicatorsNamedIn(text, indicators)

@@ -21,10 +21,6 @@ const SYMBOL = /\b[A-Z]{2,5}\b/g
 /** The ids of those that the text names, and that are listed. */
 export function listedInstrumentsIn({ reading }: Answering, text: string): string[] {
   const { request, markets } = reading
-  const mentioned = (request.mentions ?? []).filter(
-    ({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`),
-  )
-  if (mentioned.length > 0) return mentioned.map(({ id }) => id)
   const { names } = namesInQuestion(withoutWords(text, ADD, REMOVE, GO, MARK), markets.catalogue)
   return names.flatMap((name) => {
     const ids = matchName(markets.catalogue, name).map(({ instrumentId }) => instrumentId)
@@ -42,9 +38,6 @@ export async function instrumentsMeantIn(
   ...known: readonly RegExp[]
 ): Promise<string[]> {
   const { request, markets, language } = answering.reading
-  const { context, mentions = [] } = request
-  const mentioned = mentions.filter(({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`))
-  if (mentioned.length > 0) return mentioned.map(({ id }) => id)
   const { names: listed, rest } = namesInQuestion(withoutWords(text, ...known), markets.catalogue)
   // A symbol that isn't listed is asked back about, or it would be left out in silence.
   const names = [...listed, ...(rest.match(SYMBOL) ?? [])]
@@ -53,7 +46,7 @@ export async function instrumentsMeantIn(
   if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
   if (found) return found.map(({ instrumentId }) => instrumentId)
   const isAboutChart = names.length === 0 && !/[\p{L}\d]/u.test(withoutWords(text, ...known, AROUND))
-  if (isAboutChart && context) return [context.instrumentId]
+  if (isAboutChart && request.context) return [request.context.instrumentId]
   answering.write(UNCLEAR[language])
   return []
 }

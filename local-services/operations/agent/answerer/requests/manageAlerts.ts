@@ -2,6 +2,7 @@
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import {
   anyWordOf,
   holdsAny,
@@ -85,6 +86,13 @@ async function manageAlerts(
   op: AlertOp,
 ): Promise<boolean | void> {
   const { markets, request, language } = answering.reading
+  const mentioned = mentionedIn(text, request, 'alert')
+  if (mentioned.length > 0) {
+    const unnamed = mentioned.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)
+    const price = op === 'set_threshold' ? pricesIn(unnamed).at(-1) : undefined
+    await answering.use('manage_alert', { quote, op, price, alertIds: mentioned.map(({ id }) => id) })
+    return
+  }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' '), markets.catalogue)
   const named = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   if (names.length > 0 && !named?.length) return answering.write(UNCLEAR[language])

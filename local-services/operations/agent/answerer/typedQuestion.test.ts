@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
+import type { Mention } from '#packages/core/agent/TurnRequest.ts'
+import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import type { ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
+import { changesOf, openWorkspace } from './requests/requests.testing.ts'
+
+const { services, agent, ask } = await openWorkspace()
+
+/** Whatever is chosen behind "@" bears a name, which need not be the symbol that somebody would type. */
+const SHOWN = [
+  { symbol: '000001.SZ', name: 'My bank' },
+  { symbol: 'BTC/USDT', name: 'Bitcoin' },
+  { symbol: 'AAPL', name: 'Apple' },
+]
+const mentions = SHOWN.map(({ symbol, name }): Mention => {
+  const { instrumentId: id } = services.operations.catalogue().findBySymbol(symbol)!
+  return { kind: 'instrument', id, name }
+})
+
+test.each([
+  'How does {0} stand? What is the P/E of 600519.SH?',
+  'How does {0} stand? What is the P/E of {2}?',
+  'Compare {2} with {1}',
+  'What is the volume of {0}, {1}, {2} and 600519.SH?',
+  'Add {0} and 600519.SH to my watchlist',
+  'Open {1}',
+  'Tell me when {2} falls to 100',
+  '{0}走势如何？{2}的市盈率是多少？',
+])('"%s" has the same answer with names typed and with names mentioned', async (text) => {
+  const fill = (write: (one: (typeof SHOWN)[number]) => string) => {
+    return text.replaceAll(/\{(\d)\}/g, (_, index: string) => write(SHOWN[Number(index)]!))
+  }
+  const typed = await ask(fill(({ symbol }) => symbol))
+  const chosen = fill(({ name }) => `@${name}`)
+  const turn = await ask(chosen, { mentions: mentions.filter(({ name }) => chosen.includes(`@${name}`)) })
+  const told = ({ answer, action }: typeof turn) => ({
+    text: answer.interpretation,
+    needsClick: action?.requiresConfirmation,
+  })
+  expect({ ...told(turn), changes: changesOf(turn) }).toEqual({ ...told(typed), changes: changesOf(typed) })
+  expect(turn.targetClarifications ?? []).toEqual([])
+})
+
+test('an alert and a script that are mentioned are the ones that are meant', async () => {
+  const { token } = agent
+  const alerts = [ruleOf('Morning watch', 'price_above', { price: 3000, threshold: 3000 }, { symbol: '600519.SH' })]
+  const code = '//@version=5\nindicator("RSI dip")\nplot(close)'
+  const scripts = [{ localId: '1', title: 'RSI dip', code, kind: 'indicator' }]
+  const stored = await services.call<AlertSyncResponse>(OPERATIONS_ROUTES.alertsSync, {
+    token,
+    body: { alerts, deletedClientIds: [] },
+  })
+  const { created } = await services.call<ScriptSyncResponse>(OPERATIONS_ROUTES.scriptsSync, {
+    token,
+    body: { scripts, deletedCloudIds: [] },
+  })
+  const alert: Mention = { kind: 'alert', id: stored.data.find(({ name }) => name === 'Morning watch')!.id, name: 'Morning watch' }
+  expect(changesOf(await ask('Pause the alert @Morning watch', { mentions: [alert] }))).toEqual(['pause Morning watch'])
+  const script: Mention = { kind: 'script', id: created[0]!, name: 'RSI dip' }
+  const { action } = await ask('Add @RSI dip', { mentions: [script] })
+  expect(action?.scriptRun?.title).toBe('RSI dip')
+})

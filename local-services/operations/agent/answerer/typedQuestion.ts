@@ -1,0 +1,73 @@
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { namesInQuestion } from './namesInQuestion.ts'
+
+/** "1. How does it stand?" in a question of several steps. */
+const STEP_NUMBER = /^\s*\d{1,2}[.)、．]\s*(?=\D)/
+const BEFORE_SYMBOL = /[a-z\d.:/]$/i
+const AFTER_SYMBOL = /^[a-z\d:/]/i
+
+interface TypedQuestion {
+  question: string
+  /** Returns a part of it as the user has written that. */
+  asWritten(part: string): string
+}
+
+/**
+ * The question as somebody types it who chooses nothing behind "@", and numbers no steps. Each instrument that was chosen
+ * stands there by its symbol, so that whatever reads names finds all of them, in their order.
+ */
+export function typedQuestionOf({ question, mentions = [] }: TurnRequest, catalogue: Catalogue): TypedQuestion {
+  const written = new Map<string, string>()
+  const spellings = new Map<string, string>()
+  for (const { kind, id, name } of mentions) {
+    const instrument = kind === 'instrument' ? catalogue.find(id) : undefined
+    if (instrument) spellings.set(name, spellingOf(instrument, catalogue))
+  }
+  const typed = withoutStepNumbers(question)
+  return {
+    question: replaceNames(typed, spellings, (name, spelling) => written.set(spelling, name)),
+    asWritten: (part) => (question.includes(part) ? part : replaceNames(part, written)),
+  }
+}
+
+/** The scripts or the alerts that a part of the question mentions. */
+export function mentionedIn(text: string, { mentions = [] }: TurnRequest, wanted: 'script' | 'alert'): Mention[] {
+  return mentions.filter(({ kind, name }) => kind === wanted && text.includes(`@${name}`))
+}
+
+function withoutStepNumbers(question: string): string {
+  const lines = question.split('\n').filter((line) => line.trim())
+  const isInSteps = lines.length > 1 && lines.every((line) => STEP_NUMBER.test(line))
+  return isInSteps ? lines.map((line) => line.replace(STEP_NUMBER, '')).join('\n') : question
+}
+
+/** A symbol such as "MA" also means something else, and then the instrument's name tells it from that. */
+function spellingOf(instrument: Instrument, catalogue: Catalogue): string {
+  const { displaySymbol, names } = instrument
+  const isClear = (spelling: string) => {
+    const [name, ...others] = namesInQuestion(spelling, catalogue).names
+    const matches = name === undefined || others.length > 0 ? [] : matchName(catalogue, name)
+    return matches.length === 1 && matches[0] === instrument
+  }
+  return [displaySymbol, names.en, names.zh].find(isClear) ?? displaySymbol
+}
+
+/** In one pass, since a name may stand within what takes another one's place. */
+function replaceNames(
+  text: string,
+  others: ReadonlyMap<string, string>,
+  note: (found: string, other: string) => void = () => {},
+): string {
+  if (others.size === 0) return text
+  const names = [...others.keys()].toSorted((a, b) => b.length - a.length)
+  const pattern = names.map((name) => name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)).join('|')
+  return text.replaceAll(new RegExp(`@?(${pattern})`, 'g'), (found: string, name: string, index: number) => {
+    const other = others.get(name)!
+    note(found, other)
+    const [before, after] = [text.slice(0, index), text.slice(index + found.length)]
+    return `${BEFORE_SYMBOL.test(before) ? ' ' : ''}${other}${AFTER_SYMBOL.test(after) ? ' ' : ''}`
+  })
+}
