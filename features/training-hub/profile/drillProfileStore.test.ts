@@ -16,8 +16,8 @@ test('a switch that is changed while the profile is read again keeps its new sta
   followBoardName(null)
   expect(read).toHaveBeenCalledTimes(1)
 
-  const { promise, resolve: answer } = Promise.withResolvers<DrillProfile>()
-  read.mockReturnValueOnce(promise)
+  let answer!: (profile: DrillProfile) => void
+  read.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   const reading = loadDrillProfile({ force: true })
   await updateDrillProfile({ showTrades: false })
   answer(stored)

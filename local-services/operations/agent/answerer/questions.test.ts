@@ -476,7 +476,10 @@ test.each<[string[], RegExp]>([
   [['成交量和昨天比怎么样', '跟上周比呢'], /2026-03-02/],
   [['砚禾汽车怎么样', '支撑在哪'], /砚禾汽车最高/],
   [['银行板块怎么样', '里面领涨的是谁'], /^银行共有/],
-  [['Which stocks have a P/E below 20?', 'Which of them rose today?'], /^Conditions: P\/E \(TTM\) < 20, Change > 0%\.\nOn/],
+  [
+    ['Which stocks have a P/E below 20?', 'Which of them rose today?'],
+    /^Conditions: P\/E \(TTM\) < 20, Change > 0%\.\nOn/,
+  ],
   [['市盈率低于20的股票', '换手率也要大于1%'], /^查找条件：市盈率 TTM < 20、换手率 > 1%。\n2026/],
   [['成交量怎么样？', '昨天呢', '那比特币呢'], /^比特币 .*成交/],
   [['How is the volume compared to yesterday?', 'and AAPL?'], /^Qiaomo Software traded .* on the trading day before/],
@@ -522,7 +525,9 @@ test('a question about the stocks of a search keeps the conditions that were cho
   const chosen = await agent.answer(question({ question: 'Which Hong Kong stocks rose today?', screenSpec }))
   expect(look(chosen)).toMatch(/^Conditions: P\/E \(TTM\) < 20, Change > 0%\.\nOn/)
   const { conversationId } = chosen
-  const next = await agent.answer(question({ question: 'Which of them have a turnover rate above 1%?', conversationId }))
+  const next = await agent.answer(
+    question({ question: 'Which of them have a turnover rate above 1%?', conversationId }),
+  )
   expect(look(next)).toMatch(/^Conditions: P\/E \(TTM\) < 20, Change > 0%, Turnover rate > 1%\.\nOn/)
 })
 

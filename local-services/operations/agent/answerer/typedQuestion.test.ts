@@ -56,7 +56,11 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
     token,
     body: { scripts, deletedCloudIds: [] },
   })
-  const alert: Mention = { kind: 'alert', id: stored.data.find(({ name }) => name === 'Morning watch')!.id, name: 'Morning watch' }
+  const alert: Mention = {
+    kind: 'alert',
+    id: stored.data.find(({ name }) => name === 'Morning watch')!.id,
+    name: 'Morning watch',
+  }
   expect(changesOf(await ask('Pause the alert @Morning watch', { mentions: [alert] }))).toEqual(['pause Morning watch'])
   const script: Mention = { kind: 'script', id: created[0]!, name: 'RSI dip' }
   const { action } = await ask('Add @RSI dip', { mentions: [script] })
