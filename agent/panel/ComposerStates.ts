@@ -6,7 +6,6 @@ import {
   joinQuestions,
   NOTHING_COMPOSED,
   questionOfRequest,
-  type ComposedQuestion,
 } from '#agent/sending/composedQuestion.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'

@@ -242,17 +242,17 @@ const TOOLS = { title: 'Tools', description: '', kind: 'indicator' } as const
 test.each([
   {
     name: 'a saved library',
-    add(code: string) {
+    add: (code: string) => {
       const id = StrategyCatalog.addScript({ ...TOOLS, code })
       return (changed: string) => void StrategyCatalog.updateScript(id, { code: changed })
     },
   },
   {
     name: 'an installed library',
-    add(code: string) {
-      const { installScript, updateInLibrary } = useScriptStore.getState()
-      installScript('tools', { ...TOOLS, code })
-      return (changed: string) => updateInLibrary(libraryIdOf('tools'), { code: changed })
+    add: (code: string) => {
+      const store = useScriptStore.getState()
+      store.installScript('tools', { ...TOOLS, code })
+      return (changed: string) => store.updateInLibrary(libraryIdOf('tools'), { code: changed })
     },
   },
 ])('an active script imports $name, and runs again when that changes', async ({ add }) => {

@@ -46,7 +46,10 @@ test('a price tag blanks the axis number that it would half cover, and no other'
 test("a level's name stands beside the price at the chart's low", () => {
   const falling = generateBars({ count: 100 }).map((bar, i) => ({
     ...bar,
-    ...{ open: 201 - i, high: 202 - i, low: 200 - i, close: 200.5 - i },
+    open: 201 - i,
+    high: 202 - i,
+    low: 200 - i,
+    close: 200.5 - i,
   }))
   const { manager, context, settle } = openDrawingChart({ bars: falling })
   const low = context.labelBoxes.find(({ isExtreme, y }) => isExtreme && y > manager.scene.plot.height / 2)!

@@ -12,7 +12,7 @@ const AFTER_SYMBOL = /^[a-z\d:/]/i
 interface TypedQuestion {
   question: string
   /** Returns a part of it as the user has written that. */
-  asWritten(part: string): string
+  asWritten: (part: string) => string
 }
 
 /**

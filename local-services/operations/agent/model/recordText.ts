@@ -65,5 +65,7 @@ function isPlain(value: unknown): boolean {
 
 /** On one line, so that nobody's words look like fields of their own. */
 function plainText(value: unknown): string {
-  return String(value ?? '—').replaceAll(/\s+/g, ' ')
+  if (value === null || value === undefined) return '—'
+  const text = typeof value === 'string' ? value : JSON.stringify(value)
+  return text.replaceAll(/\s+/g, ' ')
 }
