@@ -317,7 +317,7 @@ test('all six steps of a saved question are answered, and the instruments that a
   ]
   const text = steps.map((step, index) => `${index + 1}. ${step}`).join('\n')
   const { answer } = await agent.answer(question({ question: text, context }))
-  for (const told of ['37 daily bars', 'P/E', 'nearest support', 'recent items', 'RSI(6)', 'Largest shareholders']) {
+  for (const told of ['37 daily bars', 'P/E', 'nearest support', 'recent items', 'RSI of ', 'Largest shareholders']) {
     expect(answer.interpretation).toContain(told)
   }
   const many = await agent.answer(

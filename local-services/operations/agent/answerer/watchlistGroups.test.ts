@@ -30,7 +30,7 @@ test.each([
 
 test.each([
   ['Is AAPL on my watchlist?', /^Yes, /],
-  ['Is MSFT on my watchlist?', /^No, /],
+  ['Is BTC on my watchlist?', /^No, /],
   ['How many stocks are in my watchlist?', /^Instruments in your watchlist: 2\./],
   ['How is my Drinks group doing?', /group "Drinks"/],
   ['Which stocks are in my Drinks group?', /group "Drinks"/],

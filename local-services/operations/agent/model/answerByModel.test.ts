@@ -86,7 +86,7 @@ test.each([
       structure: { selected: ['1w', '1d'], primary: '1w' },
     },
     call: { name: 'analyze_structure', arguments: '{"timeframes":["1d","1w"],"primary":"1w"}' },
-    result: '"timeframeSet":{"selected":["1d","1w"],"primary":"1w"',
+    result: '  selected: 1d, 1w\n  primary: 1w',
   },
   {
     name: 'the group of a watchlist',
@@ -98,7 +98,7 @@ test.each([
     name: 'the conditions of a search',
     fields: { screenSpec: { market: 'CN' as const, where: { field: 'pctChg', op: '>' as const, value: 3 } } },
     call: { name: 'screen_stocks', arguments: '{"market":"CN","where":{"field":"pctChg","op":">","value":3}}' },
-    result: '"topic":"stock_screen"',
+    result: 'topic: stock_screen',
   },
 ])('a model begins with what the user has chosen: $name', async ({ fields, call, result }) => {
   const { model, services, agent } = await openWithModel()

@@ -42,6 +42,7 @@ const GIVEN: Record<string, unknown> = {
   instrumentIds: ['AAPL', 'TSLA'],
   interval: '1w',
   indicatorId: 'RSI',
+  code: 'strategy("Long")\nif close > open\n    strategy.entry("L", strategy.long)',
 }
 
 test('every tool that reads bars takes a symbol and nulls, and names the instrument and timeframe that it has read', async () => {
