@@ -3,6 +3,7 @@ import { NO_SCENE } from '#chart/drawings/model/DrawingScene.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
+import { HighLowMarkPass } from '#chart/engine/patterns/HighLowMarkPass.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { drawAxisDateTag } from './axisTags.ts'
 import { formatPriceMove } from './drawingTexts.ts'
@@ -51,7 +52,10 @@ test("a level's name stands beside the price at the chart's low", () => {
     low: 200 - i,
     close: 200.5 - i,
   }))
-  const { manager, context, settle } = openDrawingChart({ bars: falling })
+  const { manager, context, settle } = openDrawingChart({
+    bars: falling,
+    parts: { highLowPass: (context) => new HighLowMarkPass(context) },
+  })
   const low = context.labelBoxes.find(({ isExtreme, y }) => isExtreme && y > manager.scene.plot.height / 2)!
   const { time, price } = manager.scene.pointUnder({ x: low.x, y: low.y + low.height })
   const aiLabel = 'The lower edge of the range since spring'
