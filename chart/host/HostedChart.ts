@@ -8,6 +8,7 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+import type { Unreached } from './bars/loadBackTo.ts'
 import { HistoryPaging, type ChanLunRecalcReport, type HistoryLoadState } from './bars/HistoryPaging.ts'
 import { chartCallbacks } from './controller/chartCallbacks.ts'
 import { chartParts } from './controller/chartParts.ts'
@@ -32,6 +33,8 @@ interface HostedChartOptions {
 export interface ChartStatus {
   history: HistoryLoadState
   chanLunRecalc: ChanLunRecalcReport | null
+  /** Why the chart can't show the time of the one that it follows. Each move of that one tells it anew. */
+  missedLink: { reach: Unreached } | null
   /** The engine has refused the bars. */
   renderError: string | null
   /** CSS px that the price axis takes at the right, and the panels and the time axis at the bottom. */
@@ -62,6 +65,7 @@ export class HostedChart extends Owner {
   readonly status = createStore<ChartStatus>(() => ({
     history: { phase: 'idle' },
     chanLunRecalc: null,
+    missedLink: null,
     renderError: null,
     insetRight: 0,
     insetBottom: 0,

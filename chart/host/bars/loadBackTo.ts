@@ -16,6 +16,14 @@ export type Reach =
   /** Nobody wants them any more: the chart is gone, or shows another series. */
   | 'overtaken'
 
+export type Unreached = Exclude<Reach, 'reached' | 'overtaken'>
+
+/** What the chart says when it can't show the time that was asked for. */
+export const UNREACHED_TEXTS: Record<Unreached, string> = {
+  beginsLater: 'chartUi.chartShell.noBarsFromThen',
+  outOfReach: 'chartUi.chartShell.barsFromThenNotLoaded',
+}
+
 /**
  * Loads earlier pages until the chart's bars reach back to `timeMs`, or no more come. `beforePage` runs before each page
  * is asked for. While the chart still reads its series, this waits for the end of that.

@@ -2,7 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
-import { loadBackTo, type Reach } from '#chart/host/bars/loadBackTo.ts'
+import { loadBackTo, UNREACHED_TEXTS, type Reach } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -20,11 +20,6 @@ const ARROW_MS = 4000
 const PATTERN_COLOR = '#5b5ef4'
 
 type Landing = Exclude<Reach, 'overtaken'>
-/** What the chart says when it can't show a trade. */
-const UNREACHED = { beginsLater: 'noBarsFromThen', outOfReach: 'barsFromThenNotLoaded' } satisfies Record<
-  Exclude<Landing, 'reached'>,
-  string
->
 
 type Payload<Name extends keyof NavigationCommands> = Partial<NavigationCommands[Name]>
 
@@ -85,7 +80,7 @@ export class ChartNavigation extends Owner {
       viewport.setRangePreserveZoom(Math.max(0, end - count + 1), end)
       if (!flashDirection) return
       // The arrow would point at the oldest bar as if the trade had been there.
-      if (reach !== 'reached') return void notify.info(t(`chartUi.chartShell.${UNREACHED[reach]}`))
+      if (reach !== 'reached') return void notify.info(t(UNREACHED_TEXTS[reach]))
       const { controller } = this.chart
       controller.flashArrowAtIndex(target, flashDirection, flashColor)
       this.arrowTimer.start(ARROW_MS, () => controller.setPatternArrowMarker(null))

@@ -67,6 +67,20 @@ test.each([
   await expect.poll(() => [leader, follower].map((chart) => shows(chart, target))).toEqual([true, true])
 })
 
+test('a linked chart that lacks the time of the other one says so each time', async () => {
+  serveHistory(400).mockResolvedValue({ status: 'error', pageBars: 400, candles: [] })
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setChartSymbolAt(1, { ...COIN, code: 'ETH/USDT' })
+  await mountChart(HISTORY)
+  await mountChart(LOADED, { chartIndex: 1, isActive: false })
+  chartSyncManager.setEnabled(true)
+  const notice = page.getByText('Bars from that time could not be loaded')
+  eventBus.emit('chart:scrollToBar', { time: timeAt(-2000) })
+  await expect.element(notice).toBeVisible()
+  eventBus.emit('chart:scrollToBar', { time: timeAt(-300) })
+  await expect.element(notice).not.toBeInTheDocument()
+})
+
 test.each([
   { name: 'is marked on its bar', isMarked: true },
   { name: 'whose bar can’t be loaded is not marked on another one', isMarked: false },

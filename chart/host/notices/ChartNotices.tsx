@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { formatDateInMarketZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { UNREACHED_TEXTS } from '#chart/host/bars/loadBackTo.ts'
 import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { isStreamFlagSet, onRealtimeTransportChange } from '#market-data/live/liveStatus.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
@@ -32,6 +33,7 @@ export function ChartNotices() {
     <div className="chart-notices">
       <ChanLunRecalcNotice />
       <HistoryNotice />
+      <LinkNotice />
       <FeedNotice />
       <OutageNotice />
     </div>
@@ -82,6 +84,14 @@ function HistoryNotice() {
       return !isOld && <Notice tone="neutral" text={t('chartUi.chartShell.historyEarliest', { boundary }).trim()} />
     }
   }
+}
+
+/** The other chart shows a time that this one doesn't have. */
+function LinkNotice() {
+  const { t } = useI18n()
+  const missed = useStore(useHostedChart().status, (status) => status.missedLink)
+  const isOld = useHasLasted(missed, RESULT_NOTICE_MS)
+  return missed && !isOld && <Notice tone="neutral" text={t(UNREACHED_TEXTS[missed.reach])} />
 }
 
 /** The bars of a question's other timeframe are on their way. */

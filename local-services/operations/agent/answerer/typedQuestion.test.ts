@@ -65,4 +65,13 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   const script: Mention = { kind: 'script', id: created[0]!, name: 'RSI dip' }
   const { action } = await ask('Add @RSI dip', { mentions: [script] })
   expect(action?.scriptRun?.title).toBe('RSI dip')
+  expect(changesOf(await ask('Remove @RSI dip', { mentions: [script] }))).toEqual([])
+
+  // One that draws on the chart is on the page's list of indicators.
+  const listed = { id: 'script:1', name: 'RSI dip', panel: 'sub' } as const
+  const shown = { id: 'script:1', instanceId: 'script:1', params: {}, panel: 'sub' } as const
+  const indicators = { available: [{ id: 'RSI', name: 'RSI', panel: 'sub' } as const, listed], active: [shown] }
+  const change = async (text: string) => changesOf(await ask(text, { mentions: [script], indicators }))
+  expect(await change('Add @RSI dip')).toEqual(['script:1 open'])
+  expect(await change('Remove @RSI dip')).toEqual(['script:1 close'])
 })

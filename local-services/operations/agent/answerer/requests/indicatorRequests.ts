@@ -2,6 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
@@ -28,12 +29,11 @@ const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|a
 const REPLACES = /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { quote } = request
   const { indicators } = answering.reading.request
-  // The name of a script may hold that of an indicator.
-  const scripts = mentionedIn(text, answering.reading.request, 'script')
+  const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
-  if (scripts.length > 0) return
+  const text = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
   const replaced = replacedIn(text, indicators)
   if (replaced) return replaceIndicator(answering, request, replaced)
   const indicatorIds = indicatorsNamedIn(text, indicators)
@@ -41,12 +41,21 @@ export const addIndicators: RequestHandler = async (answering, request) => {
     const params = paramsIn(text, indicatorId, indicators)
     await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, ...(params && { params }) })
   }
-  return indicatorIds.length > 0
+  return scripts.length + indicatorIds.length > 0
+}
+
+/**
+ * The mentioned scripts that can't be put on a chart, such as strategies. Their names may hold that of an indicator. The
+ * user's own indicators are on the list of indicators, and are found by their names there.
+ */
+function scriptsToRunIn(text: string, { reading: { request } }: Answering): Mention[] {
+  const isListed = ({ name }: Mention) => request.indicators?.available.some((entry) => entry.name === name)
+  return mentionedIn(text, request, 'script').filter((script) => !isListed(script))
 }
 
 export const removeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote, kept, before } = request
-  if (MARKS.test(text)) return false
+  if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const stays = shownIndicatorsIn(kept, indicators)
   const close = async (indicatorIds: readonly string[]) => {
@@ -76,6 +85,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
 
 export const changeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote } = request
+  if (scriptsToRunIn(text, answering).length > 0) return false
   if ((await restyle(answering, request)) !== false) return
   const { indicators } = answering.reading.request
   const replaced = replacedIn(text, indicators)
@@ -93,6 +103,7 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
 
 /** "Hide" keeps the settings, and "show" brings them back. */
 export const hideIndicators: RequestHandler = async (answering, { text, quote, kept }) => {
+  if (scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const visible = !HIDES.test(text)
   const stays = shownIndicatorsIn(kept, indicators)
