@@ -48,7 +48,7 @@ export function MoneyFlowTable({ data, maxRows = 10 }: MoneyFlowTableProps) {
             {streak !== 0 && (
               <span data-sign={Math.sign(streak)}>
                 <Badge>
-                  {t(`marketIntel.flowTable.${streak > 0 ? 'streakIn' : 'streakOut'}`, { days: Math.abs(streak) })}
+                  {t(`marketIntel.flowTable.${streak > 0 ? 'streakIn' : 'streakOut'}`, { count: Math.abs(streak) })}
                 </Badge>
               </span>
             )}

@@ -40,7 +40,7 @@ export default {
   empty: 'まだ条件がありません。このままではすべての銘柄が通過します。',
   groupEmpty: 'まだ何もありません',
   scopeEmpty: 'ここに届く銘柄がありません',
-  passAll: '{n}銘柄すべてが通過',
+  passAll: '{count}銘柄すべてが通過',
   funnel: '{a}銘柄中{b}銘柄が通過',
   missing: '{n}銘柄はデータなし',
   opAria: '{name}の比べ方',

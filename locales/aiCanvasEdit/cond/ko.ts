@@ -40,7 +40,7 @@ export default {
   empty: '아직 조건이 없습니다. 이대로면 모든 종목이 통과합니다.',
   groupEmpty: '아직 비어 있습니다',
   scopeEmpty: '이 단계에 들어오는 종목이 없습니다',
-  passAll: '{n}종목 모두 통과',
+  passAll: '{count}종목 모두 통과',
   funnel: '{a}종목 중 {b}종목 통과',
   missing: '{n}종목은 데이터 없음',
   opAria: '{name} 비교 방식',

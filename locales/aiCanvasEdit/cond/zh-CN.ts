@@ -40,7 +40,7 @@ export default {
   empty: '还没有条件，全部股票都会通过。',
   groupEmpty: '这里还是空的',
   scopeEmpty: '没有股票进入这一步',
-  passAll: '{n} 只股票，全部通过',
+  passAll: '{count} 只股票，全部通过',
   funnel: '{a} 只中有 {b} 只通过',
   missing: '{n} 只缺少数据',
   opAria: '{name}的比较方式',

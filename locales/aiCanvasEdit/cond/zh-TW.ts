@@ -40,7 +40,7 @@ export default {
   empty: '還沒有條件，全部股票都會通過。',
   groupEmpty: '這裡還是空的',
   scopeEmpty: '沒有股票進入這一步',
-  passAll: '{n} 檔股票，全部通過',
+  passAll: '{count} 檔股票，全部通過',
   funnel: '{a} 檔中有 {b} 檔通過',
   missing: '{n} 檔缺少資料',
   opAria: '{name}的比較方式',

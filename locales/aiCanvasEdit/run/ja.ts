@@ -7,7 +7,7 @@ export default {
     prompt: '作成中…',
     promptFilter: '銘柄を判断中…',
   },
-  count: '{n}銘柄',
+  count: '{count}銘柄',
   funnel: '{a} → {b}',
   picked: '{n}銘柄を残しました',
   written: '作成済み',

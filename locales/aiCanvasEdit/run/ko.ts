@@ -7,7 +7,7 @@ export default {
     prompt: '작성 중…',
     promptFilter: '종목을 판단하는 중…',
   },
-  count: '{n}종목',
+  count: '{count}종목',
   funnel: '{a} → {b}',
   picked: '{n}종목 남김',
   written: '작성 완료',

@@ -7,7 +7,7 @@ export default {
     prompt: '撰写中…',
     promptFilter: '逐只判断中…',
   },
-  count: '{n} 只',
+  count: '{count} 只',
   funnel: '{a} → {b}',
   picked: '留下 {n} 只',
   written: '已写好',

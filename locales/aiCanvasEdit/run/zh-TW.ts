@@ -7,7 +7,7 @@ export default {
     prompt: '撰寫中…',
     promptFilter: '逐檔判斷中…',
   },
-  count: '{n} 檔',
+  count: '{count} 檔',
   funnel: '{a} → {b}',
   picked: '留下 {n} 檔',
   written: '已寫好',

@@ -2,6 +2,6 @@ export default {
   mainNet: '주력 순액',
   trend: '추이',
   totalDays: '{days}일 합계',
-  streakIn: '{days}일 연속 유입',
-  streakOut: '{days}일 연속 유출',
+  streakIn: '{count}일 연속 유입',
+  streakOut: '{count}일 연속 유출',
 }

@@ -2,6 +2,6 @@ export default {
   mainNet: '主力净额',
   trend: '走势',
   totalDays: '{days} 日合计',
-  streakIn: '连续 {days} 日流入',
-  streakOut: '连续 {days} 日流出',
+  streakIn: '连续 {count} 日流入',
+  streakOut: '连续 {count} 日流出',
 }

@@ -2,6 +2,6 @@ export default {
   mainNet: '主力淨額',
   trend: '走勢',
   totalDays: '{days} 日合計',
-  streakIn: '連續 {days} 日流入',
-  streakOut: '連續 {days} 日流出',
+  streakIn: '連續 {count} 日流入',
+  streakOut: '連續 {count} 日流出',
 }

@@ -32,7 +32,7 @@ function doneLabel(
   switch (role) {
     case 'scope':
     case 'shot':
-      return left === null ? text('done') : text('count', { n: formatCount(left) })
+      return left === null ? text('done') : text('count', { count: formatCount(left) })
     case 'filter':
     case 'sort':
       return entered === null || left === null

@@ -18,7 +18,7 @@ export function ScopeFunnelLine({ state: { sample, stale }, empty }: ScopeFunnel
   const { in: entered, out, conds } = sample
   const missing = conds.reduce((sum, cond) => sum + cond.missing, 0)
   const passing = empty
-    ? text('passAll', { n: formatCount(entered) })
+    ? text('passAll', { count: formatCount(entered) })
     : text('funnel', { a: formatCount(entered), b: out === null ? EMPTY_VALUE : formatCount(out) })
   return (
     <p
