@@ -34,6 +34,8 @@ import './WatchlistImportDialog.css'
 
 const FIRST_MARKET = byEdition<ImportMarketId>({ cn: 'cn', global: 'us' })
 const LISTED = { importable: 12, refused: 6 }
+/** Characters. An edit leaves the text's beginning or its end as it was, and another list changes both. */
+const UNCHANGED_LENGTH = 20
 
 interface WatchlistImportDialogProps {
   onClose: () => void
@@ -52,6 +54,15 @@ export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDial
   const verification = useVerification(parsed.stocks)
   const { importable, isVerifying } = verification
   const toOption = ({ id, labelKey }: { id: string; labelKey: string }) => ({ value: id, label: t(labelKey) })
+
+  /** What has been cut off is still missing while the rest is edited. */
+  function changeText(value: string): void {
+    const limited = limitImportText(value)
+    const isEdited =
+      value.slice(0, UNCHANGED_LENGTH) === text.slice(0, UNCHANGED_LENGTH) ||
+      value.slice(-UNCHANGED_LENGTH) === text.slice(-UNCHANGED_LENGTH)
+    setText({ ...limited, isCut: limited.isCut || (isCut && isEdited) })
+  }
 
   function chooseMarket(id: ImportMarketId): void {
     setMarketId(id)
@@ -113,7 +124,7 @@ export function WatchlistImportDialog({ onClose, onImport }: WatchlistImportDial
               hint={t('panelExtras.batchImport.fullCodeHint')}
               placeholder={`${t(IMPORT_MARKETS.find(({ id }) => id === marketId)!.hintKey)}\n${t('panelExtras.batchImport.textareaPlaceholder')}`}
               value={text}
-              onChange={(event) => setText(limitImportText(event.target.value))}
+              onChange={(event) => changeText(event.target.value)}
             />
             <ImportPreview parsed={parsed} isTextCut={isCut} {...verification} />
             {error && <ErrorLine>{error}</ErrorLine>}
