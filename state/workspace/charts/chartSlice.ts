@@ -10,15 +10,12 @@ import {
 } from '#packages/core/chart/ChartSettings.ts'
 import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
-import {
-  BUILTIN_TIMEFRAME_IDS,
-  insertTimeframeByDuration,
-} from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import { insertTimeframeByDuration } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
-import { withNewTimeframe, withoutTimeframe } from './indicatorLists.ts'
+import { followTimeframes } from './indicatorLists.ts'
 import { DEFAULT_PINNED_TIMEFRAMES, maxPinnedTimeframes, type CustomTimeframe } from './timeframeLists.ts'
 
 /** What all charts of the workspace share, apart from their indicators. */
@@ -57,6 +54,14 @@ export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
     if (!isSameStoredValue(value, get()[key])) save({ [key]: value })
   }
 
+  function saveCustomTimeframes(customTimeframes: CustomTimeframe[]): void {
+    const { customTimeframes: before, indicators } = get()
+    const change = (list: IndicatorConfig[]) => followTimeframes(list, before, customTimeframes)
+    saveIfDifferent('customTimeframes', customTimeframes)
+    if (change(indicators) !== indicators) save({ indicators: change(indicators) })
+    IndicatorTemplatesStore.getState().changeIndicators(change)
+  }
+
   return {
     chartSettings: CHART_SETTINGS_DEFAULTS,
     customTimeframes: [],
@@ -73,23 +78,13 @@ export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
       saveIfDifferent('chartSettings', normalizeChartSettings({ ...get().chartSettings, ...patch })),
 
     addCustomTimeframe(timeframe) {
-      const { customTimeframes, indicators } = get()
-      if (customTimeframes.some(({ id }) => id === timeframe.id)) return
-      const known = [...BUILTIN_TIMEFRAME_IDS, ...customTimeframes.map(({ id }) => id)]
-      const change = (list: IndicatorConfig[]) => withNewTimeframe(list, timeframe.id, known)
-      save({ customTimeframes: [...customTimeframes, timeframe], indicators: change(indicators) })
-      IndicatorTemplatesStore.getState().changeIndicators(change)
+      const { customTimeframes } = get()
+      if (!customTimeframes.some(({ id }) => id === timeframe.id))
+        saveCustomTimeframes([...customTimeframes, timeframe])
     },
 
     removeCustomTimeframe(id) {
-      const { customTimeframes, indicators } = get()
-      saveIfDifferent(
-        'customTimeframes',
-        customTimeframes.filter((custom) => custom.id !== id),
-      )
-      const remaining = withoutTimeframe(indicators, id)
-      if (remaining !== indicators) save({ indicators: remaining })
-      IndicatorTemplatesStore.getState().changeIndicators((list) => withoutTimeframe(list, id))
+      saveCustomTimeframes(get().customTimeframes.filter((custom) => custom.id !== id))
       if (get().pinnedTimeframes.includes(id)) get().togglePinnedTimeframe(id)
     },
 

@@ -1,11 +1,13 @@
 // The doors for stored indicators and favourites, and the tests that screens apply to both lists.
 import { ADVANCED_INDICATOR_TYPES, type IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import type { CustomTimeframe } from './timeframeLists.ts'
 
 const BUILTIN_PREFIX = 'builtinIndicator:'
 const CATALOG_PREFIX = 'catalog:'
@@ -36,10 +38,26 @@ export function isAdvancedIndicatorType(type: string): boolean {
 }
 
 /**
- * An indicator's list of timeframes names where it shows. One that leaves few of the `known` ones out was made to hide the
- * indicator there, and only there, so a new timeframe joins it. Returns the same list when none of them changes.
+ * An indicator's list of timeframes names where it shows. This brings the lists up to date after the user's own timeframes
+ * have changed. Returns the same indicators when that concerns none of them.
  */
-export function withNewTimeframe(
+export function followTimeframes(
+  indicators: IndicatorConfig[],
+  before: readonly CustomTimeframe[],
+  now: readonly CustomTimeframe[],
+): IndicatorConfig[] {
+  const [idsBefore, idsNow] = [before.map(({ id }) => id), now.map(({ id }) => id)]
+  const remaining = idsBefore.filter((id) => !idsNow.includes(id)).reduce(withoutTimeframe, indicators)
+  const known = [...BUILTIN_TIMEFRAME_IDS, ...idsBefore]
+  const added = idsNow.filter((id) => !idsBefore.includes(id))
+  return added.reduce((list, id) => withNewTimeframe(list, id, known), remaining)
+}
+
+/**
+ * A list that leaves few of the `known` timeframes out was made to hide the indicator there, and only there, so a new one
+ * joins it.
+ */
+function withNewTimeframe(
   indicators: IndicatorConfig[],
   timeframe: string,
   known: readonly string[],
@@ -54,8 +72,8 @@ export function withNewTimeframe(
   )
 }
 
-/** Where that timeframe was the only one, the emptied list means all. Returns the same list when none named it. */
-export function withoutTimeframe(indicators: IndicatorConfig[], timeframe: string): IndicatorConfig[] {
+/** Where that timeframe was the only one, the emptied list means all. */
+function withoutTimeframe(indicators: IndicatorConfig[], timeframe: string): IndicatorConfig[] {
   if (!indicators.some(({ visibleTimeframes }) => visibleTimeframes?.includes(timeframe))) return indicators
   return indicators.map((indicator) => {
     const { visibleTimeframes: shown } = indicator

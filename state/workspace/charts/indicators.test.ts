@@ -2,8 +2,10 @@ import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { redoAppHistory, undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { reloadAppStoreKeys } from '#state/workspace/load/mergeAppStoreFromCloud.ts'
 import { collectToasts, openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { setAdvancedIndicatorVisible } from './indicatorSlice.ts'
 
@@ -103,6 +105,15 @@ test('an indicator that shows only on a deleted timeframe shows on all again', (
   add('KDJ', { visibleTimeframes: ['1d', 'custom_90m'] })
   workspace().removeCustomTimeframe('custom_90m')
   expect(workspace().indicators.map(({ visibleTimeframes }) => visibleTimeframes)).toEqual([[], ['1d']])
+})
+
+test('an indicator follows a timeframe that another window has deleted', async () => {
+  await openWorkspace()
+  workspace().addCustomTimeframe({ id: 'custom_90m', label: '90m' })
+  add('RSI', { visibleTimeframes: ['custom_90m'] })
+  await persistenceManager.persist('customTimeframes', [])
+  await reloadAppStoreKeys(['customTimeframes'])
+  expect(workspace().indicators.map(({ visibleTimeframes }) => visibleTimeframes)).toEqual([[]])
 })
 
 test('pins stay in order of duration and within their limit, and go with their custom timeframe', () => {

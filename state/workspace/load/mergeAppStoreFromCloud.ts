@@ -10,6 +10,7 @@ import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { externalFeedRegistry } from '#state/workspace/externalFeeds.ts'
 import { acceptsWrites, isExcludedFromPersistence, persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
+import { followTimeframes } from '#state/workspace/charts/indicatorLists.ts'
 import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
 import { isSymbolFromAddress } from '#state/workspace/symbols/openSymbol.ts'
 import {
@@ -103,6 +104,14 @@ function applyStoredFields(stored: Snapshot): number {
       void persistenceManager.persist(key, accepted[key])
   }
 
+  // Whoever makes or deletes a timeframe changes only the indicators of their own page, and a chart window has others.
+  if (accepted.customTimeframes && !accepted.indicators) {
+    const indicators = followTimeframes(state.indicators, state.customTimeframes, accepted.customTimeframes)
+    if (indicators !== state.indicators) {
+      accepted.indicators = indicators
+      persistAppStoreKey('indicators', indicators)
+    }
+  }
   if (accepted.chartSettings && isDetachedChartWindow())
     accepted.chartSettings = withOwnFields('chartSettings', accepted.chartSettings, state.chartSettings)
   if (isSameInstrument(accepted.currentSymbol, state.currentSymbol)) delete accepted.currentSymbol
