@@ -1,4 +1,5 @@
 import { parseSessionString } from '#packages/core/markets/sessions/sessionString.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { builtin, constant, pure, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
@@ -123,7 +124,9 @@ function timestamp(run: PineRun, args: PineArgument[]): number {
     return isFiniteNumber(value) ? value : NaN
   })
   const wallTime = Date.UTC(year!, month! - 1, day, hour, minute, second)
-  return zonedLocalToUtc(wallTime, (time) => resolveScriptUtcOffset(run, time, zone))
+  // The hour as written counts: 20:00 in New York is midnight UTC in summer, and no day bar's time.
+  const isMidnight = wallTime % DAY_MS === 0
+  return zonedLocalToUtc(wallTime, (time) => resolveScriptUtcOffset(run, time, zone, isMidnight))
 }
 
 /**

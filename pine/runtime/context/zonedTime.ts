@@ -61,8 +61,13 @@ export function scriptTimeZone(run: PineRun): string {
  * The offset of the zone argument when it names a zone, and otherwise that of the script's zone. For the time of a day
  * bar the exchange's own zone means the same as none, or a US day bar would belong to the day before.
  */
-export function resolveScriptUtcOffset(run: PineRun, time: number, zone?: PineArgument): number {
-  const isOwnDay = zone === run.symbol.timezone && !run.timeframe.isIntraday && time % DAY_MS === 0
+export function resolveScriptUtcOffset(
+  run: PineRun,
+  time: number,
+  zone?: PineArgument,
+  isMidnight = time % DAY_MS === 0,
+): number {
+  const isOwnDay = zone === run.symbol.timezone && !run.timeframe.isIntraday && isMidnight
   const named = typeof zone === 'string' && !isOwnDay ? zoneOffsetMinutes(zone, time) : undefined
   return named ?? zoneOffsetMinutes(scriptTimeZone(run), time) ?? 0
 }
