@@ -137,9 +137,13 @@ export const hoursTopic: Topic = {
     const isOpen = schedule.restingSince(nowMs) === undefined && isWithin(instrument, nowMs)
     const opened = schedule.lastOpenedDay(nowMs)
     const today = zonedDay(nowMs, timezone)
+    // A night that goes on after midnight has the hours of the evening on which it began.
+    const running = [today - 1, today, opened].find((day) =>
+      sessionsOn(instrument, day).some(({ startMs, endMs }) => startMs <= nowMs && nowMs < endMs),
+    )
     const next = NEXT_DAY.test(answering.question)
       ? schedule.nextTradingDay(opened)
-      : [today, opened].find((day) => sessionsOn(instrument, day).some(({ endMs }) => endMs > nowMs))
+      : (running ?? [today, opened].find((day) => sessionsOn(instrument, day).some(({ endMs }) => endMs > nowMs)))
     const asked = dayAheadIn(answering.question, today)
     answering.details.take('days', 'time', ...(asked === undefined ? [] : (['holiday'] as const)))
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)

@@ -32,6 +32,10 @@ test.each([
   expect(await tell('什么时候开盘')).toMatch(opening ? `2026-${opening}` : '现在正在交易')
 })
 
+test("a night that goes on after midnight has its own evening's hours", async () => {
+  expect(await ask('2026-03-14T00:30', 'CU9999.SHF', '什么时候收盘')).toMatch(/现在正在交易。2026-03-13 .+21:00–01:00/)
+})
+
 const LATEST = /^There are no results for .+\nIn 2026Q3,/
 
 test.each([
@@ -47,6 +51,7 @@ test.each([
   ['Revenue in 2017?', /^In 2017,.+ of CNY [\d.]+B, \+/],
   ['Results of Q4 2026', LATEST],
   ['Revenue in 2001', LATEST],
+  ['本季度涨了多少', /^2026-10-08 至 2026-12-29 /],
 ])('%s', async (text, told) => {
   expect(await ask('2026-12-29T14:00', '600519.SH', text)).toMatch(told)
 })
