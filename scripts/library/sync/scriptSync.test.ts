@@ -78,7 +78,8 @@ test('a backtest setting made on one device counts on another that had stored ot
 
 test('a script reaches the other device, and when both change it both texts survive', async () => {
   const { use } = await openDevices()
-  store().updateScript(add('A', 'first'), { publishedId: 'in-the-gallery' })
+  add('A', 'first')
+  store().updateScript(store().savedScripts[0]!.id, { publishedId: 'in-the-gallery' })
   await sync()
   const { cloudUpdatedAt } = store().savedScripts[0]!
   await use(1)
