@@ -8,6 +8,9 @@ import type { Locale } from './locale.ts'
 
 export type Translate = (key: string, params?: MessageParams) => string
 
+/** Words that stay as they are, or a text that is told anew, in whatever language the page has by then. */
+export type PageText = string | (() => string)
+
 let onlyFiles: CatalogFiles | undefined
 
 const catalogs = new CatalogCache({
@@ -44,6 +47,10 @@ export async function importWithTexts<Module>(load: () => Promise<Module>, scope
 
 export function getLocale(): Locale {
   return localeStore.getState().locale
+}
+
+export function readText(text: PageText): string {
+  return typeof text === 'function' ? text() : text
 }
 
 /** The text of a dotted key in the interface language. Before a catalogue has loaded, that is the key itself. */

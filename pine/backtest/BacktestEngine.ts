@@ -104,8 +104,11 @@ export function projectBacktest(
     signals: toBacktestSignals(window.fills),
     metrics: computeBacktestStatistics({ trades, equity, totalBars: candles.length, config, candles }),
     config,
-    warnings: tellWarnings({ window, scriptResult, warmupCount, openQty, config }),
     interactionStats: countRejectReasons(window.rejections),
+    // The page's language may have changed by the time that they are read.
+    get warnings() {
+      return tellWarnings({ window, scriptResult, warmupCount, openQty, config })
+    },
     // Made when first read: a record for each bar takes several times as long as the rest of the projection.
     get runtimeSnapshots() {
       return (runtimeSnapshots ??= snapshots

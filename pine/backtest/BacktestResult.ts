@@ -120,8 +120,8 @@ export interface BacktestResult {
   metrics: BacktestStatistics
   /** The settings that the run really used. */
   config: BacktestProjectionConfig
-  /** Translated texts. */
-  warnings: string[]
+  /** In the language that the page has when they are read. */
+  readonly warnings: string[]
   interactionStats: {
     entryRejectReasons: RejectReasonCounters['entry']
     closeRejectReasons: RejectReasonCounters['close']

@@ -2,6 +2,7 @@
 import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { scriptObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import type { AskAiOptions } from '#agent/asking/entry/AskAiOptions.ts'
+import { readText } from '#app/i18n/i18n.ts'
 import { isAgentInterval } from '#packages/core/agent/AgentChartContext.ts'
 import {
   clipEntryText,
@@ -123,7 +124,7 @@ export function buildBacktestEntry({
 
 /** Whatever makes the figures less reliable comes first. */
 export function warningsForQuestion(notices: readonly RunNotice[], warnings: readonly string[] = []) {
-  const texts = [...notices.map(({ message }) => message), ...warnings].map(translateScriptMessage)
+  const texts = [...notices.map(({ message }) => readText(message)), ...warnings].map(translateScriptMessage)
   return texts.length > 0 ? texts.slice(0, MAX.warnings).map((text) => clipEntryText(text, MAX.warning)) : undefined
 }
 

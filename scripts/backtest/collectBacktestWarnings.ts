@@ -1,4 +1,4 @@
-import { t } from '#app/i18n/i18n.ts'
+import { t, type PageText } from '#app/i18n/i18n.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import type { PineScriptMeta } from '#packages/core/scripts/PineScriptResult.ts'
 import { createMarketSimModel } from '#pine/strategy/account/marketSimModels.ts'
@@ -26,7 +26,6 @@ export function collectBacktestWarnings(input: BacktestWarningsInput): string[] 
     window.processOrdersOnClose && t('scriptingUi.backtest.onCloseAssumption'),
     window.pointValueMissing && t('scriptingUi.rules.noContractMultiplier'),
     ...createMarketSimModel({ mode: config.marketSimMode }).ruleTips.map((tip) => translateScriptMessage(tip)),
-    describeUnsupportedParams(scriptResult.meta),
     exitsWithoutTriggers > 0 && t('scriptingUi.backtest.exitWithoutTriggers', { count: exitsWithoutTriggers }),
     ...describeMarginCalls(window),
     ...window.riskHaltBars.map((bar) => t('scriptingUi.backtest.riskHaltBar', { bar: bar + 1 })),
@@ -38,10 +37,12 @@ export function collectBacktestWarnings(input: BacktestWarningsInput): string[] 
   return [...new Set(warnings.filter((warning) => typeof warning === 'string'))]
 }
 
-export function describeUnsupportedParams({ unsupportedParams = [] }: PineScriptMeta): string | undefined {
+export function describeUnsupportedParams({ unsupportedParams = [] }: PineScriptMeta): PageText | undefined {
   if (unsupportedParams.length === 0) return undefined
-  const labels = unsupportedParams.map((name) => (PARAM_LABEL_KEYS.has(name) ? t(PARAM_LABEL_KEYS.get(name)!) : name))
-  return t('scriptingUi.backtest.unsupportedParams', { params: labels.join(t('configUi.common.listSeparator')) })
+  return () => {
+    const labels = unsupportedParams.map((name) => (PARAM_LABEL_KEYS.has(name) ? t(PARAM_LABEL_KEYS.get(name)!) : name))
+    return t('scriptingUi.backtest.unsupportedParams', { params: labels.join(t('configUi.common.listSeparator')) })
+  }
 }
 
 function describeMarginCalls({ marginCallBars, fills }: BacktestWarningsInput['window']): string[] {

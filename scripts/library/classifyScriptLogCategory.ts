@@ -1,3 +1,5 @@
+import { readText, type PageText } from '#app/i18n/i18n.ts'
+
 export type ScriptLogCategory = 'lifecycle' | 'syntax' | 'data' | 'market' | 'engine' | 'outcome' | 'diagnosis'
 
 /** The first row with a keyword in the message decides. */
@@ -11,7 +13,10 @@ const KEYWORDS: [ScriptLogCategory, string[]][] = [
 ]
 
 /** The keywords fit Chinese messages only, so whoever writes a translated line gives its `category`. */
-export function classifyScriptLogCategory(entry: { message: string; category?: ScriptLogCategory }): ScriptLogCategory {
-  const isMentioned = (keyword: string) => entry.message.includes(keyword)
+export function classifyScriptLogCategory(entry: {
+  message: PageText
+  category?: ScriptLogCategory
+}): ScriptLogCategory {
+  const isMentioned = (keyword: string) => readText(entry.message).includes(keyword)
   return entry.category ?? KEYWORDS.find(([, keywords]) => keywords.some(isMentioned))?.[0] ?? 'lifecycle'
 }

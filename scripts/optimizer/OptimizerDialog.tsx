@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
+import { readText } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -86,11 +87,11 @@ function Notices() {
   const notices = useOptimizerStore((state) => state.sweep?.notices) ?? ofStudio
   return (
     <div className="optimizer__notices">
-      {notices?.map(({ kind, message }) =>
+      {notices?.map(({ kind, message }, index) =>
         kind === 'lookahead' ? (
-          <LookaheadWarning key={message} />
+          <LookaheadWarning key={index} />
         ) : (
-          <InlineNotice key={message}>{message}</InlineNotice>
+          <InlineNotice key={index}>{readText(message)}</InlineNotice>
         ),
       )}
     </div>

@@ -1,4 +1,5 @@
 import { useMemo, useState, type ReactNode } from 'react'
+import { readText } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
@@ -81,7 +82,7 @@ export function BacktestReportView({ result, isRunning, isOutdated, console, log
         onDisplayModeChange={setDisplayMode}
       />
       {result.hasUnsafeLookahead && <LookaheadWarning className="report__warning" />}
-      {graveNotice && <InlineNotice className="report__warning">{graveNotice.message}</InlineNotice>}
+      {graveNotice && <InlineNotice className="report__warning">{readText(graveNotice.message)}</InlineNotice>}
       <ReportColumns label={t('scriptStudio.report.narrowTabsAria')} columns={columns} />
     </div>
   )

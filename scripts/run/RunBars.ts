@@ -1,3 +1,4 @@
+import type { PageText } from '#app/i18n/i18n.ts'
 import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
 import type { BacktestSeriesMeta } from '#market-data/facade/fetchBacktestCandles.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
@@ -5,13 +6,13 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
 import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 
-/** A translated line for the studio's console. */
+/** A line for the studio's console. */
 export interface RunLogLine {
   level: 'info' | 'warn' | 'error' | 'success'
-  message: string
+  message: PageText
 }
 
-/** Something that makes a report less trustworthy than it looks. The message is translated. */
+/** Something that makes a report less trustworthy than it looks. */
 export interface RunNotice {
   kind:
     | 'lookahead'
@@ -24,7 +25,7 @@ export interface RunNotice {
     | 'otherSymbols'
     | 'lowerTimeframe'
     | 'unsupportedParams'
-  message: string
+  message: PageText
 }
 
 export const SERIES_STATUS_FIELDS = [
@@ -45,7 +46,7 @@ export const SERIES_STATUS_FIELDS = [
 export interface ScriptRunDataMeta extends Pick<BacktestSeriesMeta, (typeof SERIES_STATUS_FIELDS)[number]> {
   /** The data service's history, or the chart's own bars where that could not be had. */
   mode: 'chart_snapshot_extended' | 'fallback_chart'
-  dataSourceLabel: string
+  dataSourceLabel: PageText
   dataPlane?: 'backtest_closed'
   adjustment?: PriceAdjustment
   adjustDegraded?: boolean
@@ -90,6 +91,6 @@ export function windowCandlesOf({ candles, warmupCount }: RunBars): BarColumns {
 }
 
 /** A row without a message gives no notice. */
-export function noticesOf(rows: [RunNotice['kind'], string | false | undefined][]): RunNotice[] {
+export function noticesOf(rows: [RunNotice['kind'], PageText | false | undefined][]): RunNotice[] {
   return rows.flatMap(([kind, message]) => (message ? { kind, message } : []))
 }

@@ -1,3 +1,4 @@
+import type { MessageParams } from '#app/i18n/catalog/lookupMessage.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
 import { priceOneLot } from '#pine/backtest/priceOneLot.ts'
@@ -9,36 +10,44 @@ type Backtest = Pick<BacktestReport, 'candles' | 'config' | 'interactionStats'>
 
 /** Explains a backtest without any trade: in lines for the console, in a toast, and for a screen reader. */
 export function diagnoseZeroTrades(report: Backtest, strategyCommands: readonly PineStrategyCommand[]) {
-  const countOf = (...kinds: string[]) => strategyCommands.filter(({ kind }) => kinds.includes(kind)).length
-  const counts = { entry: countOf('entry', 'order'), close: countOf('close'), exit: countOf('exit') }
+  const counts = countCommands(strategyCommands)
   const { entryRejectReasons, closeRejectReasons } = report.interactionStats
-  const entrySummary = formatTopRejectReasons(entryRejectReasons, entryRejectReasonLabels())
-  const closeSummary = formatTopRejectReasons(closeRejectReasons, closeRejectReasonLabels())
+  const entrySummary = () => ({ summary: formatTopRejectReasons(entryRejectReasons, entryRejectReasonLabels()) })
+  const closeSummary = () => ({ summary: formatTopRejectReasons(closeRejectReasons, closeRejectReasonLabels()) })
+  const [isEntryRefused, isCloseRefused] = [entrySummary().summary !== '', closeSummary().summary !== '']
 
   const logs: RunLogLine[] = []
-  const warn = (message: string) => logs.push({ level: 'warn', message })
-  const inform = (message: string) => logs.push({ level: 'info', message })
-  const conclude = (toastMessage: string) => {
-    return { toastMessage, logs, announcement: t('scriptStudio.execAnalysis.zeroAnnouncement') }
+  const add = (level: RunLogLine['level'], key: string, readParams?: () => MessageParams) =>
+    logs.push({ level, message: () => t(key, readParams?.()) })
+  const conclude = (key: string, readParams?: () => MessageParams) => {
+    return { toastMessage: t(key, readParams?.()), logs, announcement: t('scriptStudio.execAnalysis.zeroAnnouncement') }
   }
-  warn(t('scriptStudio.execAnalysis.zeroNoTrade'))
-  inform(t('scriptStudio.execAnalysis.zeroCommandStats', { ...counts, total: strategyCommands.length }))
-  if (entrySummary) warn(t('scriptStudio.execAnalysis.zeroEntryRejectStats', { summary: entrySummary }))
-  if (closeSummary) inform(t('scriptStudio.execAnalysis.zeroCloseRejectStats', { summary: closeSummary }))
+  add('warn', 'scriptStudio.execAnalysis.zeroNoTrade')
+  add('info', 'scriptStudio.execAnalysis.zeroCommandStats', () => counts)
+  if (isEntryRefused) add('warn', 'scriptStudio.execAnalysis.zeroEntryRejectStats', entrySummary)
+  if (isCloseRefused) add('info', 'scriptStudio.execAnalysis.zeroCloseRejectStats', closeSummary)
 
   if (counts.entry === 0) {
-    warn(t('scriptStudio.execAnalysis.zeroNoEntryCommand'))
-    return conclude(t('scriptStudio.execAnalysis.zeroNoEntrySignal'))
+    add('warn', 'scriptStudio.execAnalysis.zeroNoEntryCommand')
+    return conclude('scriptStudio.execAnalysis.zeroNoEntrySignal')
   }
-  const lot = priceOneLot(report.candles.close, report.config)
+  const { config } = report
+  const lot = priceOneLot(report.candles.close, config)
   if (lot.isTooDear || entryRejectReasons.qty_below_lot > 0) {
-    const figures = describeLot(lot, report.config)
-    warn(t('scriptStudio.execAnalysis.zeroInsufficientLotLog', figures))
-    return conclude(t('scriptStudio.execAnalysis.zeroInsufficientLot', figures))
+    const figures = () => describeLot(lot, config)
+    add('warn', 'scriptStudio.execAnalysis.zeroInsufficientLotLog', figures)
+    return conclude('scriptStudio.execAnalysis.zeroInsufficientLot', figures)
   }
-  if (entrySummary) return conclude(t('scriptStudio.execAnalysis.zeroEntryRejected', { summary: entrySummary }))
-  if (closeSummary) return conclude(t('scriptStudio.execAnalysis.zeroCloseOnly', { summary: closeSummary }))
-  return conclude(t('scriptStudio.execAnalysis.zeroNoValidFill'))
+  if (isEntryRefused) return conclude('scriptStudio.execAnalysis.zeroEntryRejected', entrySummary)
+  if (isCloseRefused) return conclude('scriptStudio.execAnalysis.zeroCloseOnly', closeSummary)
+  return conclude('scriptStudio.execAnalysis.zeroNoValidFill')
+}
+
+/** Apart, so that the lines of the console don't hold the commands. */
+function countCommands(commands: readonly PineStrategyCommand[]) {
+  const countOf = (...kinds: string[]) => commands.filter(({ kind }) => kinds.includes(kind)).length
+  const counts = { entry: countOf('entry', 'order'), close: countOf('close'), exit: countOf('exit') }
+  return { ...counts, total: commands.length }
 }
 
 /** In the user's words. */

@@ -1,4 +1,4 @@
-import { t } from '#app/i18n/i18n.ts'
+import { t, type PageText } from '#app/i18n/i18n.ts'
 import { isEngineWarning, type PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import type { RunLogLine } from './RunBars.ts'
@@ -7,22 +7,25 @@ import type { RunLogLine } from './RunBars.ts'
 const MAX_SCRIPT_LINES = 200
 
 /** What `isEngineWarning` finds. Each is told once, with its line. */
-export function engineWarningsOf(logs: readonly PineLogEntry[]): string[] {
-  const told = logs.filter(isEngineWarning).map(({ message, line }) => {
+export function engineWarningsOf(logs: readonly PineLogEntry[]): PageText[] {
+  return withoutRepeats(logs.filter(isEngineWarning)).map(({ message, line }) => () => {
     const text = describeDiagnostic({ message, line, type: 'runtime' })
     return line === undefined ? t('scriptingUi.backtest.engineWarning', { message: text }) : text
   })
-  return [...new Set(told)]
 }
 
 /** A run's log for the studio's console. What the engine has to say all stays, and stands last, where it is seen. */
 export function consoleLinesOf(logs: readonly PineLogEntry[]): RunLogLine[] {
   const toLine = ({ level, message, line }: PineLogEntry): RunLogLine => {
-    return { level, message: line === undefined ? message : describeDiagnostic({ message, line, type: 'runtime' }) }
+    if (line === undefined) return { level, message }
+    return { level, message: () => describeDiagnostic({ message, line, type: 'runtime' }) }
   }
   const own = logs.filter(isScriptsOwnLine).slice(-MAX_SCRIPT_LINES).map(toLine)
-  const fromEngine = logs.filter((entry) => !isScriptsOwnLine(entry)).map(toLine)
-  return [...own, ...new Map(fromEngine.map((line) => [line.message, line])).values()]
+  return [...own, ...withoutRepeats(logs.filter((entry) => !isScriptsOwnLine(entry))).map(toLine)]
+}
+
+function withoutRepeats(logs: readonly PineLogEntry[]): PineLogEntry[] {
+  return [...new Map(logs.map((entry) => [`${entry.line} ${entry.message}`, entry])).values()]
 }
 
 function isScriptsOwnLine({ source }: PineLogEntry): boolean {

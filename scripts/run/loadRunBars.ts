@@ -85,7 +85,7 @@ function prepareRunBars(
   }
   const lastTime = history.candles[end - 1]!.time
   const quality = assessSeriesQuality(history.meta, lastTime, marketTimeZone(symbol))
-  if (quality.blocked) return { ok: false, reason: 'blocked', message: quality.warning }
+  if (quality.blocked) return { ok: false, reason: 'blocked', message: quality.warning() }
 
   const oldestDate = dateOfBar(request, history.candles[0]!.time)
   const missesStart = window.startDate !== '' && oldestDate > window.startDate
@@ -109,14 +109,12 @@ function prepareRunBars(
     rangeResolution: clamped || missesStart ? 'clamped' : 'exact',
   }
   const source = describeSource(dataMeta)
+  const { repairedCount } = repair
   const notices = noticesOf([
     ['chartFallback', dataMeta.usedFallback && source.message],
     ['historyTruncated', dataMeta.historyTruncated && !dataMeta.usedFallback && source.message],
     ['seriesQuality', quality.warning],
-    [
-      'repairedBars',
-      repair.repairedCount > 0 && t('scriptingUi.backtest.barsRepaired', { count: repair.repairedCount }),
-    ],
+    ['repairedBars', repairedCount > 0 && (() => t('scriptingUi.backtest.barsRepaired', { count: repairedCount }))],
     ['repairedBars', repair.degradedWarning],
   ])
   const warnings = [...(quality.warning ? [quality.warning] : []), ...repair.warnings.slice(0, MAX_REPAIR_LINES)]
@@ -144,7 +142,7 @@ function findWindow({ candles }: RunHistory, request: RunBarsRequest) {
 function describeSource(dataMeta: RunBars['dataMeta']): RunLogLine {
   const line = (level: RunLogLine['level'], key: string) => ({
     level,
-    message: t(key, { count: formatCount(dataMeta.loadedBarCount) }),
+    message: () => t(key, { count: formatCount(dataMeta.loadedBarCount) }),
   })
   if (dataMeta.usedFallback) return line('warn', 'scriptStudio.execAnalysis.backfillNoLonger')
   if (dataMeta.historyTruncated) return line('warn', 'scriptStudio.execAnalysis.systemHistoryTruncated')

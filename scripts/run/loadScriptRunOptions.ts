@@ -93,7 +93,7 @@ function readRequests(code: string, loaded: LoadedRunOptions): CrossSymbolReques
     if (!mayRequestBars(sources)) return undefined
     return analyzeCrossSymbolRequests(sources, { ...options.symbolInfo, inputOverrides: options.inputOverrides })
   } catch (error) {
-    const message = t('scriptStudio.exec.crossPrefetchSkipped', { msg: messageOf(error) })
+    const message = () => t('scriptStudio.exec.crossPrefetchSkipped', { msg: messageOf(error) })
     report(loaded, 'otherSymbols', [{ level: 'warn', message }])
     return undefined
   }

@@ -1,6 +1,6 @@
 // Both halves of a run, from the real data service to the report. It is 3 March 2026, 10:00 in Shanghai.
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { t } from '#app/i18n/i18n.ts'
+import { readText, t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { toScriptDrawing } from '#chart/host/scripts/ChartScriptOutputs.ts'
 import type { SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
@@ -27,7 +27,7 @@ import { loadScriptRunOptions } from './loadScriptRunOptions.ts'
 import { loadRunBars, type RunBarsRequest } from './loadRunBars.ts'
 import { provideFinancialReaders } from './requests/loadPineFinancialData.ts'
 import { runBacktest, type BacktestRequest } from './runBacktest.ts'
-import { windowCandlesOf } from './RunBars.ts'
+import { windowCandlesOf, type RunNotice } from './RunBars.ts'
 import { toBacktestChartOutput } from './toBacktestChartOutput.ts'
 
 const LIMIT_MS = 30_000
@@ -227,7 +227,11 @@ describe('a backtest', () => {
     // When Shanghai closes on the 31st, New York has last closed on the 30th.
     const expected = [bank, bank, closeOn('AAPL', Date.UTC(2025, 11, 30, 23)), NaN]
     expect(scriptResult.plots.map(({ values }) => values.at(-1))).toEqual(expected)
-    expect(report.notices[0]).toEqual({ kind: 'otherSymbols', message: expect.stringContaining('No bars for NOWHERE') })
+    const [{ kind, message }] = report.notices as [RunNotice]
+    expect({ kind, message: readText(message) }).toEqual({
+      kind: 'otherSymbols',
+      message: expect.stringContaining('No bars for NOWHERE'),
+    })
   })
 
   test.each([
@@ -242,7 +246,10 @@ describe('a backtest', () => {
   ])('with %s gets the notices it should', async (_, code, kinds) => {
     const { notices } = (await finished(`strategy("T")\n${code}`)).report
     expect(notices.map(({ kind }) => kind)).toEqual(kinds)
-    expect(notices.map(({ message }) => message).join()).not.toMatch(/\p{Script=Han}/u)
+    const areInChinese = () => notices.map(({ message }) => /\p{Script=Han}/u.test(readText(message)))
+    expect(areInChinese()).toEqual(kinds.map(() => false))
+    await speak('zh-CN')
+    expect(areInChinese()).toEqual(kinds.map(() => true))
   })
 
   test('hands a peeking script no bar after its window, and warns of it', async () => {

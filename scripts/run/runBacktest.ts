@@ -1,6 +1,6 @@
 // The second half of a backtest, after `loadRunBars`: runs a strategy in the pool and makes its report. It reads no
 // setting from any store, so that the studio, the optimiser and the scans get the same report for the same request.
-import { t } from '#app/i18n/i18n.ts'
+import { t, type PageText } from '#app/i18n/i18n.ts'
 import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
@@ -95,7 +95,7 @@ function buildReport(
   const unreplayedCount = usesBarMagnifier(code) ? countUnreplayedBars(result, bars, loaded) : 0
   const notices = [
     ...noticesOf([
-      ['lookahead', looksAhead && t('scriptingUi.backtest.lookahead')],
+      ['lookahead', looksAhead && (() => t('scriptingUi.backtest.lookahead'))],
       ['capitalLost', describeLostCapital(result, bars)],
     ]),
     ...bars.notices,
@@ -103,15 +103,14 @@ function buildReport(
     ...noticesOf([
       [
         'lowerTimeframe',
-        unreplayedCount > 0 && t('scriptStudio.execAnalysis.lowerUnreplayed', { count: unreplayedCount }),
+        unreplayedCount > 0 && (() => t('scriptStudio.execAnalysis.lowerUnreplayed', { count: unreplayedCount })),
       ],
       ['unsupportedParams', describeUnsupportedParams(scriptResult.meta)],
     ]),
     ...engineNoticesOf(scriptResult),
   ]
-  // A spread would make the result's lazy snapshots.
+  // A spread would make the result's lazy snapshots, and keep its warnings in today's language.
   return Object.assign(result, {
-    warnings: result.warnings.filter((warning) => !notices.some(({ message }) => message === warning)),
     symbol: bars.symbol,
     timeframe: bars.timeframe,
     tradeDirection: settings.tradeDirection,
@@ -124,10 +123,11 @@ function buildReport(
 }
 
 /** The broker lets an account without any equity trade on, and it may even end with a gain. */
-function describeLostCapital({ equity }: BacktestResult, bars: RunBars): string | undefined {
+function describeLostCapital({ equity }: BacktestResult, bars: RunBars): PageText | undefined {
   const bar = equity.findIndex((value) => value <= 0)
   if (bar < 0) return undefined
-  return t('scriptingUi.backtest.capitalLost', { date: dateOfBar(bars, bars.candles.time[bars.warmupCount + bar]!) })
+  const date = dateOfBar(bars, bars.candles.time[bars.warmupCount + bar]!)
+  return () => t('scriptingUi.backtest.capitalLost', { date })
 }
 
 function engineNoticesOf({ logs }: PineScriptResult): RunNotice[] {

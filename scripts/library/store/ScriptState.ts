@@ -1,3 +1,4 @@
+import type { PageText } from '#app/i18n/i18n.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import type { BacktestConfig, BacktestRange, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
@@ -62,7 +63,7 @@ export interface ScriptLogEntry {
   /** Milliseconds. */
   time: number
   level: 'info' | 'warn' | 'error' | 'success'
-  message: string
+  message: PageText
   category?: ScriptLogCategory
   /** What the line tells of, if that is an error of the script. */
   error?: LoggedScriptError

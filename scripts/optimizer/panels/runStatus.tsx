@@ -2,6 +2,7 @@ import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { ProgressBar } from '#app/kit/status/ProgressBar.tsx'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { SweepRunSummary } from '#scripts/optimizer/sweep/runParamSweep.ts'
 
 export function RunProgress({ percent, onStop }: { percent: number; onStop: () => void }) {
@@ -34,7 +35,7 @@ export function OptimizerRunSummary({ summary }: { summary: SweepRunSummary }) {
       </p>
       {firstError && (
         <p className="optimizer__failure">
-          {t('scriptStudio.panels.optimizer.summaryFirstError', { msg: firstError })}
+          {t('scriptStudio.panels.optimizer.summaryFirstError', { msg: translateScriptMessage(firstError) })}
         </p>
       )}
     </>

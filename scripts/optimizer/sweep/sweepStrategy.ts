@@ -45,7 +45,7 @@ export async function sweepStrategy(
     const outcome = await backtest(subject, params, signal)
     if (!outcome.ok) {
       if (outcome.reason === 'notAStrategy') return { kind: 'not_strategy' }
-      return { kind: 'error', message: translateScriptMessage(outcome.message) }
+      return { kind: 'error', message: outcome.message }
     }
     firstReport ??= outcome.report
     const { metrics } = outcome.report
@@ -67,7 +67,9 @@ export async function sweepStrategy(
       ...noticesOf([
         [
           'capitalLost',
-          results.length > 0 && results.every(isCapitalLost) && t('scriptStudio.panels.optimizer.allCapitalLost'),
+          results.length > 0 &&
+            results.every(isCapitalLost) &&
+            (() => t('scriptStudio.panels.optimizer.allCapitalLost')),
         ],
       ]),
     ],

@@ -1,5 +1,5 @@
 // What a report says about its own run. All of it comes from the result, never from the settings as they are now.
-import type { Translate } from '#app/i18n/i18n.ts'
+import { readText, type Translate } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
@@ -38,7 +38,7 @@ export function buildBacktestRuleFacts(result: BacktestReport, isNarrowed: boole
     t('scriptStudio.summary.crossCondition'),
     isNarrowed && t('scriptStudio.summary.indicatorWindow'),
     start && end && `${start} ~ ${end}${adjusted}`,
-    dataMeta.dataSourceLabel,
+    readText(dataMeta.dataSourceLabel),
   ].filter((fact): fact is string => Boolean(fact))
 }
 
@@ -48,7 +48,10 @@ export function buildBacktestWarnings(result: BacktestReport, isNarrowed: boolea
   // The snapshots of a long run take a while to make, so only a narrower window asks for them.
   const openQty = () => Math.abs(result.runtimeSnapshots.at(-1)?.positionSize ?? 0)
   const untrue = isNarrowed && t('scriptingUi.backtest.openPositionAtEnd', { qty: openQty() })
-  const messages = [...notices.map(({ message }) => message), ...warnings.filter((warning) => warning !== untrue)]
+  const messages = [
+    ...notices.map(({ message }) => readText(message)),
+    ...warnings.filter((warning) => warning !== untrue),
+  ]
   return messages.map(translateScriptMessage)
 }
 

@@ -1,5 +1,5 @@
 // A backtest as CSV. Numbers have a decimal point, a plain minus and no grouping, so that a spreadsheet reads them.
-import { t } from '#app/i18n/i18n.ts'
+import { readText, t } from '#app/i18n/i18n.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { toCsv } from '#packages/core/records/toCsv.ts'
@@ -57,7 +57,10 @@ export function buildReportCsv(result: BacktestReport): string {
     ? 'scriptStudio.backtestExport.csvFillOnClose'
     : 'scriptStudio.backtestExport.csvFillOnOpen'
   // The file carries the run's warnings too, because its reader cannot see those of the report.
-  const notices = [...result.notices.map(({ message }) => message), ...result.warnings].map((text) => [text, ''])
+  const notices = [...result.notices.map(({ message }) => readText(message)), ...result.warnings].map((text) => [
+    text,
+    '',
+  ])
   return toCsv([
     row('scriptStudio.backtestExport.csvReportTitle'),
     row('scriptStudio.backtestExport.csvGeneratedAt', formatDate(Date.now(), 'dateTime')),

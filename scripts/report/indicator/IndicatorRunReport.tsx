@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { readText } from '#app/i18n/i18n.ts'
 import { decimalsToTell, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { PinePlotOutput } from '#packages/core/scripts/pineOutputs.ts'
@@ -52,7 +53,7 @@ export function IndicatorRunReport({ result, console, logCount }: IndicatorRunRe
 function Counts({ result, plotCount }: { result: PineScriptResult; plotCount: number }) {
   const { t } = useI18n()
   const { plotCandles = [], hlines, lines, linefills = [], boxes, labels, tables, errors, logs } = result
-  const warnings = engineWarningsOf(logs)
+  const warnings = engineWarningsOf(logs).map(readText)
   const others = [plotCandles, hlines, lines, linefills, boxes, labels, tables]
   const outputCount = others.reduce((sum, list) => sum + list.length, plotCount)
   const signalCount = result.shapes.reduce((sum, { conditions }) => sum + conditions.filter(Boolean).length, 0)

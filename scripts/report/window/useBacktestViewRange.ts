@@ -64,8 +64,8 @@ export function handleRangeSelect({ symbol }: BacktestReport, range: BacktestRan
       endTime: instantOnDay(dayOfDateKey(dates.end) + 1, 0, zone) - 1,
     })
   }
-  const label = t(BACKTEST_RANGE_LABELS[range])
-  useScriptStore.getState().addOutputLog({ level: 'info', message: t('scriptStudio.hooks.rangeSwitched', { label }) })
+  const message = () => t('scriptStudio.hooks.rangeSwitched', { label: t(BACKTEST_RANGE_LABELS[range]) })
+  useScriptStore.getState().addOutputLog({ level: 'info', message, category: 'lifecycle' })
 }
 
 export function chooseReportWindow(range: BacktestRange, dates?: WindowDates): void {

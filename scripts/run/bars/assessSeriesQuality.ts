@@ -27,7 +27,7 @@ const STATE_KEYS: Record<string, string> = {
   completed: 'dataUi.backfill.stateCompleted',
 }
 
-export type SeriesQualityVerdict = { blocked: true; warning: string } | { blocked: false; warning?: string }
+export type SeriesQualityVerdict = { blocked: true; warning: () => string } | { blocked: false; warning?: () => string }
 
 /** Whether a series may be backtested up to the given bar. `zone` is that of the time in the warning. */
 export function assessSeriesQuality(
@@ -38,21 +38,24 @@ export function assessSeriesQuality(
   const { seriesQuality = '', backfillState = 'not_needed', degradedReason } = meta
   const qualityKey = QUALITY_KEYS[seriesQuality]
   if (!qualityKey) return { blocked: false }
-  const quality = t(qualityKey)
   const isRepairPending = backfillState !== 'not_needed'
-  const repair = isRepairPending ? t('dataUi.backfill.repairSuffix', { repair: describeBackfillRepair(meta) }) : ''
-  const reason = !isRepairPending && degradedReason ? t('dataUi.backfill.reasonSuffix', { reason: degradedReason }) : ''
-  if (seriesQuality === 'warming' || seriesQuality === 'rejected') {
-    return { blocked: true, warning: t('dataUi.backfill.qualityBlocked', { quality, repair, reason }) }
-  }
   // The service writes 0 when it names no time.
   const completeThrough = positiveOr(meta.completeThrough, Infinity)
-  const through = Number.isFinite(completeThrough) ? formatDateTimeInZone(completeThrough, zone) : ''
-  if (lastBarTime > completeThrough) {
-    return { blocked: true, warning: t('dataUi.backfill.coverageBlocked', { quality, through, repair, reason }) }
+  const tell = (key: string) => () => {
+    const through = Number.isFinite(completeThrough) ? formatDateTimeInZone(completeThrough, zone) : ''
+    return t(key, {
+      quality: t(qualityKey),
+      through,
+      coverage: through && t('dataUi.backfill.coverageSuffix', { through }),
+      repair: isRepairPending ? t('dataUi.backfill.repairSuffix', { repair: describeBackfillRepair(meta) }) : '',
+      reason: !isRepairPending && degradedReason ? t('dataUi.backfill.reasonSuffix', { reason: degradedReason }) : '',
+    })
   }
-  const coverage = through && t('dataUi.backfill.coverageSuffix', { through })
-  return { blocked: false, warning: t('dataUi.backfill.qualityPartial', { quality, coverage, reason }) }
+  if (seriesQuality === 'warming' || seriesQuality === 'rejected') {
+    return { blocked: true, warning: tell('dataUi.backfill.qualityBlocked') }
+  }
+  if (lastBarTime > completeThrough) return { blocked: true, warning: tell('dataUi.backfill.coverageBlocked') }
+  return { blocked: false, warning: tell('dataUi.backfill.qualityPartial') }
 }
 
 export function describeBackfillRepair(meta: Partial<BacktestSeriesMeta>): string {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { readText } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { assessSeriesQuality } from './assessSeriesQuality.ts'
@@ -25,19 +26,18 @@ test.each([
   [51, expect.stringContaining('unreliable')],
 ])('%i of 100 bars that traded without a range', (count, warning) => {
   const rows = Array.from({ length: 100 }, (_, i) => [10, i < count ? 10 : 11, 10, 10])
-  expect(sanitizeBacktestCandles(candlesOf(rows)).degradedWarning).toEqual(warning)
+  const { degradedWarning } = sanitizeBacktestCandles(candlesOf(rows))
+  expect(degradedWarning && readText(degradedWarning)).toEqual(warning)
 })
 
 test('a partial series may be used up to where it is complete', () => {
   const meta = { seriesQuality: 'partial', completeThrough: 1000, backfillState: 'queued', retryAfterMs: 1001 } as const
-  expect(assessSeriesQuality(meta, 999)).toEqual({
-    blocked: false,
-    warning: expect.stringContaining('may be incomplete'),
-  })
-  expect(assessSeriesQuality(meta, 1001)).toEqual({
-    blocked: true,
-    warning: expect.stringContaining('queued. Try again in 2 s.'),
-  })
+  const verdictAt = (time: number) => {
+    const { blocked, warning } = assessSeriesQuality(meta, time)
+    return { blocked, warning: warning?.() }
+  }
+  expect(verdictAt(999)).toEqual({ blocked: false, warning: expect.stringContaining('may be incomplete') })
+  expect(verdictAt(1001)).toEqual({ blocked: true, warning: expect.stringContaining('queued. Try again in 2 s.') })
 })
 
 test('a fingerprint keeps its stored form', () => {

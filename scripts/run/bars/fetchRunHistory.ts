@@ -1,5 +1,5 @@
 // Chooses the source of a run's bars: the data service's closed bars, or the chart's own when the service can't be reached.
-import { t } from '#app/i18n/i18n.ts'
+import { t, type PageText } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { wireAdjustmentOf } from '#market-data/bars/pages/createKlinePageLoader.ts'
 import { seriesOf } from '#market-data/bars/Series.ts'
@@ -44,18 +44,17 @@ export async function fetchRunHistory(
 ): Promise<RunHistory> {
   const cached = cachedBacktestCandles(request)
   if (cached) {
-    logs.push({
-      level: 'info',
-      message: t('scriptStudio.execAnalysis.backtestCacheHit', { count: formatCount(cached.length) }),
-    })
-    return serviceHistory(cached, t('scriptStudio.execAnalysis.dataSourceBacktestCache'))
+    const count = formatCount(cached.length)
+    logs.push({ level: 'info', message: () => t('scriptStudio.execAnalysis.backtestCacheHit', { count }) })
+    return serviceHistory(cached, () => t('scriptStudio.execAnalysis.dataSourceBacktestCache'))
   }
   try {
     const candles = await fetchBacktestCandlesCached(request)
-    return serviceHistory(candles, t('scriptStudio.execAnalysis.dataSourceSystemHistory'))
+    return serviceHistory(candles, () => t('scriptStudio.execAnalysis.dataSourceSystemHistory'))
   } catch (error) {
     if (isAbortError(error) || isUnfitSeriesError(error) || !fallback?.candles.length) throw error
-    logs.push({ level: 'warn', message: t('scriptStudio.execAnalysis.backfillFailed', { msg: messageOf(error) }) })
+    const msg = messageOf(error)
+    logs.push({ level: 'warn', message: () => t('scriptStudio.execAnalysis.backfillFailed', { msg }) })
     // After the user has chosen another price adjustment, the chart keeps its old bars until the service answers.
     const { adjust } = seriesOf(request.symbol, request.timeframe, request).dimensions
     if (fallback.adjustment && fallback.adjustment !== wireAdjustmentOf(adjust)) {
@@ -65,7 +64,7 @@ export async function fetchRunHistory(
   }
 }
 
-function serviceHistory(fetched: readonly Candle[], dataSourceLabel: string): RunHistory {
+function serviceHistory(fetched: readonly Candle[], dataSourceLabel: PageText): RunHistory {
   const meta = backtestMetaOf(fetched)
   const isLastForming = fetched.at(-1)?._factState === 'forming'
   const candles = isLastForming ? fetched.slice(0, -1) : fetched
@@ -98,7 +97,7 @@ function chartHistory(
   })
   const dataMeta: ScriptRunDataMeta = {
     mode: 'fallback_chart',
-    dataSourceLabel: t('scriptStudio.execAnalysis.dataSourceChartFallback'),
+    dataSourceLabel: () => t('scriptStudio.execAnalysis.dataSourceChartFallback'),
     adjustment: request.adjust,
     usedFallback: true,
     usedChartSnapshotOnly: true,

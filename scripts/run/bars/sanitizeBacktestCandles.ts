@@ -1,4 +1,4 @@
-import { t } from '#app/i18n/i18n.ts'
+import { t, type PageText } from '#app/i18n/i18n.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 
 const MINOR_ABOVE_BARS = 5
@@ -8,22 +8,22 @@ interface SanitizedCandles {
   /** As many as were given, in their order. */
   candles: Candle[]
   /** One line for each repaired bar, and then `degradedWarning`. */
-  warnings: string[]
+  warnings: PageText[]
   repairedCount: number
   /** Many bars have no real high and low. */
-  degradedWarning?: string
+  degradedWarning?: PageText
 }
 
 /** Repairs the bars that would break the broker. The given ones are not changed. */
 export function sanitizeBacktestCandles(given: readonly Candle[]): SanitizedCandles {
   const candles: Candle[] = []
-  const warnings: string[] = []
+  const warnings: PageText[] = []
   const firstPrice = given.find((bar) => !faultOf(bar))?.open ?? 1
   for (const [index, bar] of given.entries()) {
     const fault = faultOf(bar)
     const { high, low } = bar
-    if (fault) warnings.push(t(fault, { index }))
-    else if (high < low) warnings.push(t('scriptingUi.backtest.barHighLowSwapped', { index, high, low }))
+    if (fault) warnings.push(() => t(fault, { index }))
+    else if (high < low) warnings.push(() => t('scriptingUi.backtest.barHighLowSwapped', { index, high, low }))
     candles.push(fault ? flatCopy(bar, candles.at(-1), firstPrice) : withSoundRange(bar))
   }
   const repairedCount = warnings.length
@@ -55,10 +55,11 @@ function withSoundRange(bar: Candle): Candle {
   }
 }
 
-function describeDegradedShare(candles: readonly Candle[]): string | undefined {
+function describeDegradedShare(candles: readonly Candle[]): PageText | undefined {
   const total = candles.length
   const degraded = candles.filter((bar) => bar._degradedOhlc || (bar.high === bar.low && bar.volume > 0)).length
   const pct = ((degraded / total) * 100).toFixed(1)
-  if (degraded / total > SEVERE_ABOVE_SHARE) return t('scriptingUi.backtest.degradedSevere', { pct, degraded, total })
-  return degraded > MINOR_ABOVE_BARS ? t('scriptingUi.backtest.degradedMinor', { degraded, pct }) : undefined
+  const tell = (key: string) => () => t(key, { pct, degraded, total })
+  if (degraded / total > SEVERE_ABOVE_SHARE) return tell('scriptingUi.backtest.degradedSevere')
+  return degraded > MINOR_ABOVE_BARS ? tell('scriptingUi.backtest.degradedMinor') : undefined
 }

@@ -1,4 +1,4 @@
-import { t } from '#app/i18n/i18n.ts'
+import { t, type PageText } from '#app/i18n/i18n.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import { MarketInstrumentResolutionError, resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
@@ -25,7 +25,7 @@ export interface CrossSymbolLoad {
   failedForeign: string[]
   /** The symbols that lack their older bars, or all bars, because the budget was used up. */
   truncatedByBudget: string[]
-  qualityWarnings: string[]
+  qualityWarnings: PageText[]
   /** Why one of them could not be read. */
   failure?: unknown
 }
@@ -66,7 +66,8 @@ export async function loadCrossSymbolCandles(
   let budget = Math.max(0, MAX_AUXILIARY_BARS - reservedAuxiliaryBars)
   for (const text of foreignSymbols) {
     const series = fetched.get(text)
-    if (series?.quality.warning) load.qualityWarnings.push(`${text}: ${series.quality.warning}`)
+    const warning = series?.quality.warning
+    if (warning) load.qualityWarnings.push(() => `${text}: ${warning()}`)
     if (!series?.bars.length || series.quality.blocked) {
       load.failedForeign.push(text)
       continue
@@ -86,14 +87,16 @@ export function describeCrossSymbolLoad(load: CrossSymbolLoad): RunLogLine[] {
   if (foreignSymbols.length === 0) return []
   const part = (key: string, name: string, items: string[]) =>
     items.length > 0 ? t(key, { [name]: items.join(', ') }) : ''
+  // The line stays in the log, and must not hold the bars there.
   const timeframes = [...map].map(([text, { timeframe }]) => `${text}@${timeframe}`)
-  const message = t('scriptStudio.exec.crossData', {
-    loaded: map.size,
-    total: foreignSymbols.length,
-    tfHint: part('scriptStudio.exec.crossDataTfHint', 'tfHint', timeframes),
-    failed: part('scriptStudio.exec.crossDataFailed', 'failed', failedForeign),
-    truncated: part('scriptStudio.exec.crossDataTruncated', 'truncated', truncatedByBudget),
-  })
+  const message = () =>
+    t('scriptStudio.exec.crossData', {
+      loaded: timeframes.length,
+      total: foreignSymbols.length,
+      tfHint: part('scriptStudio.exec.crossDataTfHint', 'tfHint', timeframes),
+      failed: part('scriptStudio.exec.crossDataFailed', 'failed', failedForeign),
+      truncated: part('scriptStudio.exec.crossDataTruncated', 'truncated', truncatedByBudget),
+    })
   const level = failedForeign.length + truncatedByBudget.length > 0 ? 'warn' : 'info'
   return [{ level, message }, ...qualityWarnings.map((warning) => ({ level: 'warn' as const, message: warning }))]
 }

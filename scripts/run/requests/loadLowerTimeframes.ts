@@ -21,24 +21,25 @@ async function loadOne(
   timeframe: string,
   run: RunSeries,
 ): Promise<{ timeframe: string; bars?: BarColumns; logs: RunLogLine[]; failure?: unknown }> {
-  const warn = (key: string, params: Record<string, string>): RunLogLine[] => [
-    { level: 'warn', message: t(key, params) },
+  const warn = (key: string, readParams: () => Record<string, string>): RunLogLine[] => [
+    { level: 'warn', message: () => t(key, readParams()) },
   ]
+  const named = () => ({ timeframe })
   try {
     const { bars, quality, isCutShort } = await fetchRequestedSeries({ symbol: run.symbol, timeframe }, run)
-    const { warning = '' } = quality
-    if (quality.blocked) return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerReplayDisabled', { warning }) }
-    if (bars.length === 0) return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerMissing', { timeframe }) }
+    const { warning } = quality
+    const warned = () => ({ warning: warning?.() ?? '' })
+    if (quality.blocked) return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerReplayDisabled', warned) }
+    if (bars.length === 0) return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerMissing', named) }
+    const count = formatCount(bars.length)
     const logs: RunLogLine[] = [
-      ...(warning ? warn('scriptStudio.execAnalysis.lowerReplayHint', { warning }) : []),
-      ...(isCutShort ? warn('scriptStudio.execAnalysis.lowerCutShort', { timeframe }) : []),
-      {
-        level: 'info',
-        message: t('scriptStudio.execAnalysis.lowerLoaded', { timeframe, count: formatCount(bars.length) }),
-      },
+      ...(warning ? warn('scriptStudio.execAnalysis.lowerReplayHint', warned) : []),
+      ...(isCutShort ? warn('scriptStudio.execAnalysis.lowerCutShort', named) : []),
+      { level: 'info', message: () => t('scriptStudio.execAnalysis.lowerLoaded', { timeframe, count }) },
     ]
     return { timeframe, bars, logs }
   } catch (failure) {
-    return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerLoadFailed', { msg: messageOf(failure) }), failure }
+    const reason = () => ({ msg: messageOf(failure) })
+    return { timeframe, logs: warn('scriptStudio.execAnalysis.lowerLoadFailed', reason), failure }
   }
 }

@@ -147,7 +147,7 @@ export class ScriptSaver {
       }
       store.addOutputLog({
         level: 'success',
-        message: t('scriptingMeta.script.save.savedLocal'),
+        message: () => t('scriptingMeta.script.save.savedLocal'),
         category: 'lifecycle',
       })
       this.finish(save, { state: 'saved', ...written, ...receipt })

@@ -35,7 +35,7 @@ export function loadedNameOf({ loadedTemplateName, currentCode, draftBaseline }:
 export async function startNewScript(): Promise<void> {
   const question = { message: t('scriptStudio.fileOps.newDirtyMessage'), confirmText: t('scriptStudio.fileOps.new') }
   if (!(await loadScriptIntoStudio({ code: '' }, question))) return
-  const message = t('scriptStudio.fileOps.newBlankLog')
+  const message = () => t('scriptStudio.fileOps.newBlankLog')
   useScriptStore.getState().addOutputLog({ level: 'info', message, category: 'lifecycle' })
 }
 

@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { displayTimeZone } from '#app/i18n/time/secondaryClock.ts'
+import { readText } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -122,22 +123,21 @@ function ScriptLogPanel({ empty, filtersCategories = false, trailing, onAsked }:
         aria-label={t('scriptStudio.codeModal.tabLogs')}
         tabIndex={0}
       >
-        {entries.slice(-MAX_SHOWN_ENTRIES).map(({ time, level, message, error }, index) => (
-          <p key={index} data-level={level}>
-            <time>{formatDate(time, 'timeWithSeconds', { timeZone: displayTimeZone() })}</time>
-            <span className="script-log__level">{t(LEVEL_KEYS[level])}</span>
-            <span>
-              {translateScriptMessage(message)}
-              {error && isLastCodeOpen && error.code === lastCode && (
-                <AskAiButton
-                  mark
-                  scene="script.error"
-                  onAsk={() => askAboutScriptError(error, translateScriptMessage(message), onAsked)}
-                />
-              )}
-            </span>
-          </p>
-        ))}
+        {entries.slice(-MAX_SHOWN_ENTRIES).map(({ time, level, message, error }, index) => {
+          const text = translateScriptMessage(readText(message))
+          return (
+            <p key={index} data-level={level}>
+              <time>{formatDate(time, 'timeWithSeconds', { timeZone: displayTimeZone() })}</time>
+              <span className="script-log__level">{t(LEVEL_KEYS[level])}</span>
+              <span>
+                {text}
+                {error && isLastCodeOpen && error.code === lastCode && (
+                  <AskAiButton mark scene="script.error" onAsk={() => askAboutScriptError(error, text, onAsked)} />
+                )}
+              </span>
+            </p>
+          )
+        })}
       </div>
     </div>
   )

@@ -1,6 +1,6 @@
 // The work of one run. It changes nothing but the log and the parse errors: what it finds is for `studioRun.ts` to
 // deliver, if the run is still wanted by then.
-import { t } from '#app/i18n/i18n.ts'
+import { readText, t, type PageText } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { announce } from '#app/kit/status/announce.ts'
@@ -50,7 +50,7 @@ export interface ExecutionData {
 
 export interface Execution {
   /** Why the run failed: an error of the script, or a text for the user. */
-  failure?: string | PineDiagnostic
+  failure?: PageText | PineDiagnostic
   /** All errors of the script that the run has met. */
   errors?: readonly PineDiagnostic[]
   scriptResult?: PineScriptResult
@@ -77,19 +77,21 @@ export async function executeScript(
 ): Promise<Execution> {
   const { code, symbol, timeframe } = request
   const log: Run['log'] = (category, lines) => addLog(lines.map((line) => ({ ...line, category })))
-  if (!code.trim()) return { failure: t('scriptStudio.run.blank') }
+  if (!code.trim()) return { failure: () => t('scriptStudio.run.blank') }
   const errors = await checkEditorScript()
   log('syntax', errorLinesOf(errors, code))
-  if (errors.length > 0) return { failure: t('scriptStudio.run.hasErrors'), errors }
+  if (errors.length > 0) return { failure: () => t('scriptStudio.run.hasErrors'), errors }
 
-  if (!canRunOn(timeframe)) return { failure: t('scriptStudio.run.needsCandles') }
+  if (!canRunOn(timeframe)) return { failure: () => t('scriptStudio.run.needsCandles') }
   const chart = symbol && (await waitForChartBars(request, signal))
-  if (!symbol || !chart) return { failure: t('scriptStudio.run.noBars') }
-  const message = t('scriptStudio.run.started', {
-    title: editorScriptTitle(useScriptStore.getState()),
-    symbol: symbol.displaySymbol ?? symbol.code,
-    timeframe: translateTimeframeLabel(timeframe, t),
-  })
+  if (!symbol || !chart) return { failure: () => t('scriptStudio.run.noBars') }
+  const title = editorScriptTitle(useScriptStore.getState())
+  const message = () =>
+    t('scriptStudio.run.started', {
+      title,
+      symbol: symbol.displaySymbol ?? symbol.code,
+      timeframe: translateTimeframeLabel(timeframe, t),
+    })
   log('lifecycle', [{ level: 'info', message }])
   const isStrategy = detectScriptKind(code) === 'strategy'
   return (isStrategy ? backtestStrategy : runIndicator)({ request, symbol, chart, signal, log })
@@ -108,7 +110,7 @@ async function runIndicator({ request, symbol, chart, signal, log }: Run): Promi
 
   const [error] = scriptResult.errors
   const done = { count: formatCount(candles.length), ms: Math.round(scriptResult.executionTime) }
-  if (!error) log('outcome', [{ level: 'success', message: t('scriptStudio.run.indicatorDone', done) }])
+  if (!error) log('outcome', [{ level: 'success', message: () => t('scriptStudio.run.indicatorDone', done) }])
   return {
     failure: error,
     errors: scriptResult.errors,
@@ -153,7 +155,7 @@ async function backtestStrategy({ request, symbol, chart, signal, log }: Run): P
     executionData: {
       timeframe,
       barCount: report.backtestBarCount,
-      source: report.dataMeta.dataSourceLabel,
+      source: readText(report.dataMeta.dataSourceLabel),
       adjustment: report.dataMeta.adjustment ?? request.adjustment,
       firstTime: time[0]!,
       lastTime: time.at(-1)!,
@@ -176,9 +178,9 @@ function tellOutcome({ report, scriptResult }: FinishedBacktest, log: Run['log']
     return announce(announcement)
   }
   const figures = { count: formatCount(totalTrades), returnPct: formatSignedPercent(totalReturnPct) }
-  const message = t('scriptStudio.run.backtestDone', figures)
+  const message = () => t('scriptStudio.run.backtestDone', figures)
   log('outcome', [{ level: 'success', message }])
-  announce(message)
+  announce(message())
 }
 
 /** The first error is left out, since it is the failure of the run. */
@@ -194,7 +196,7 @@ export function errorLineOf(error: PineDiagnostic, code: string): ScriptLogLine 
   const { line, column } = locateDiagnostic(error)
   return {
     level: 'error',
-    message: describeDiagnostic(error),
+    message: () => describeDiagnostic(error),
     error: withoutUndefined({ code, line, column, message: explainDiagnostic(error) }),
   }
 }

@@ -1,6 +1,6 @@
 // The studio's one run at a time, from the check of the text to the drawing and the report. A run is given up as soon
 // as its script, its user or its chart changes, so nothing that it computes can appear under another name.
-import { t } from '#app/i18n/i18n.ts'
+import { readText, t, type PageText } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { ScriptRunOutcome, ScriptRunTarget } from '#chart/host/scripts/scriptCommands.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -12,7 +12,6 @@ import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeT
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
-import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import type { ScriptLogLine } from '#scripts/library/store/runSlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
@@ -105,13 +104,13 @@ export function clearStudioDrawing(): void {
 }
 
 export function stopRun(): void {
-  if (active) finish(active, { status: 'cancelled', message: t('scriptStudio.run.stopped') })
+  if (active) finish(active, { status: 'cancelled' }, () => t('scriptStudio.run.stopped'))
 }
 
 function start(request: RunRequest, { isRedraw }: Pick<ActiveRun, 'isRedraw'>): Promise<RunOutcome> {
   return new Promise((resolve) => {
     const stopWatching = onRunInputsChange(() => {
-      if (!isRunCurrent(request)) finish(run, { status: 'stale', message: t('scriptStudio.run.stale') })
+      if (!isRunCurrent(request)) finish(run, { status: 'stale' }, () => t('scriptStudio.run.stale'))
     })
     const run: ActiveRun = { request, isRedraw, controller: new AbortController(), stopWatching, resolve }
     active = run
@@ -123,7 +122,7 @@ function start(request: RunRequest, { isRedraw }: Pick<ActiveRun, 'isRedraw'>): 
       .then((execution) => active === run && deliver(run, execution))
       .catch((error: unknown) => {
         log.error('The run failed.', error)
-        finish(run, { status: 'failed', message: messageOf(error) })
+        finish(run, { status: 'failed' }, messageOf(error))
       })
   })
 }
@@ -139,7 +138,7 @@ function deliver(run: ActiveRun, execution: Execution): void {
     if (drawing && canvasReceipt?.state !== 'applied')
       useScriptStore
         .getState()
-        .addOutputLog({ level: 'warn', message: t('scriptStudio.run.notDrawn'), category: 'lifecycle' })
+        .addOutputLog({ level: 'warn', message: () => t('scriptStudio.run.notDrawn'), category: 'lifecycle' })
     conclude?.()
   }
   const outcome: RunOutcome = withoutUndefined({
@@ -151,20 +150,27 @@ function deliver(run: ActiveRun, execution: Execution): void {
     outputDispatched: drawing !== undefined,
     canvasReceipt,
   })
-  if (failure === undefined) finish(run, outcome)
-  else if (typeof failure === 'string') finish(run, { ...outcome, message: failure })
-  else finish(run, { ...outcome, message: describeDiagnostic(failure) }, failure)
+  finish(run, outcome, failure)
 }
 
-/** Ends a run at once. Its worker is told to stop, and whatever it still answers is dropped. */
-function finish(run: ActiveRun, ending: RunOutcome, error?: PineDiagnostic): void {
+/**
+ * Ends a run at once. Its worker is told to stop, and whatever it still answers is dropped. `reason` is an error of the
+ * script, or a text for the user.
+ */
+function finish(run: ActiveRun, ending: Omit<RunOutcome, 'message'>, reason?: PageText | PineDiagnostic): void {
   if (active !== run) return
   const { request, isRedraw, controller, stopWatching, resolve } = run
   active = requestsInUse.active = undefined
   stopWatching()
   controller.abort()
-  const outcome = withoutUndefined({ ...ending, sourceHash: sha256Hex(request.code), target: runTargetOf(request) })
-  if (!isRedraw) report(request, outcome, error)
+  const line = typeof reason === 'object' ? errorLineOf(reason, request.code) : reason ? { message: reason } : undefined
+  const outcome = withoutUndefined({
+    ...ending,
+    message: line && readText(line.message),
+    sourceHash: sha256Hex(request.code),
+    target: runTargetOf(request),
+  })
+  if (!isRedraw) report(request, outcome, line)
   resolve(outcome)
   const { identity, context, code: sourceCode } = request
   eventBus.emit('script:run-outcome', {
@@ -175,16 +181,20 @@ function finish(run: ActiveRun, ending: RunOutcome, error?: PineDiagnostic): voi
   })
 }
 
-/** `error` is the error of the script that the message tells of. */
-function report(request: RunRequest, { status, message }: RunOutcome, error: PineDiagnostic | undefined): void {
+/** `line` tells why the run has ended, if not by itself. */
+function report(
+  request: RunRequest,
+  { status, message }: RunOutcome,
+  line: Pick<ScriptLogLine, 'message'> | undefined,
+): void {
   BusyWorkRegistry.unregister(BUSY_REASON)
   useScriptStore.setState({ isRunning: false })
   // The log belongs to the next user by now.
   if (!isSameUser(request)) return
   useStudioRunStore.setState({ hasFailed: status === 'failed' })
-  if (!message) return
-  const line = error ? errorLineOf(error, request.code) : { level: status === 'failed' ? 'error' : 'info', message }
-  useScriptStore.getState().addOutputLog({ ...(line as ScriptLogLine), category: 'lifecycle' })
+  if (!message || !line) return
+  const level = status === 'failed' ? 'error' : 'info'
+  useScriptStore.getState().addOutputLog({ level, ...line, category: 'lifecycle' })
   if (status === 'failed') notify.error(message)
 }
 

@@ -1,5 +1,5 @@
 // Runs a script on bars that are there already, without drawing anything. Its code loads with the first run.
-import { t } from '#app/i18n/i18n.ts'
+import { readText, t } from '#app/i18n/i18n.ts'
 import type { PineRun, PineRunError, PineRunResult } from '#packages/core/agent/actions/scriptActions.ts'
 import { toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -72,8 +72,8 @@ async function runIndicator(run: SandboxRun, candles: BarColumns, signal: AbortS
     errors: runErrorsOf(result.errors),
     plots: plotsOf(result),
     warnings: cutNotes([
-      ...logs.filter(({ level }) => level === 'warn').map(({ message }) => message),
-      ...engineWarningsOf(result.logs),
+      ...logs.filter(({ level }) => level === 'warn').map(({ message }) => readText(message)),
+      ...engineWarningsOf(result.logs).map(readText),
     ]),
   }
 }
@@ -110,7 +110,7 @@ async function backtest(run: SandboxRun, candles: BarColumns, signal: AbortSigna
   return {
     errors: [],
     plots: plotsOf(scriptResult),
-    warnings: cutNotes([...report.notices.map(({ message }) => message), ...report.warnings]),
+    warnings: cutNotes([...report.notices.map(({ message }) => readText(message)), ...report.warnings]),
     backtest: backtestFiguresOf(report.metrics),
   }
 }

@@ -1,5 +1,5 @@
 // Runs a script in the studio, as its user would. Its code loads with the first run.
-import { t } from '#app/i18n/i18n.ts'
+import { readText, t } from '#app/i18n/i18n.ts'
 import { formatAskBarDate } from '#agent/asking/entry/askTexts.ts'
 import { STUDIO_CHART_ID } from '#agent/actions/scripts/savedScripts.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
@@ -101,10 +101,10 @@ export function editorRunResult(
     errors: told,
     warnings: cutNotes([
       ...(executionData ? [describeScope(executionData)] : []),
-      ...(backtestResult?.notices.map((notice) => notice.message) ?? []),
+      ...(backtestResult?.notices.map((notice) => readText(notice.message)) ?? []),
       ...(backtestResult?.warnings ?? []),
       // The notices of a backtest hold them already.
-      ...(backtestResult ? [] : engineWarningsOf(result?.logs ?? [])),
+      ...(backtestResult ? [] : engineWarningsOf(result?.logs ?? []).map(readText)),
     ]),
     plots: result ? plotsOf(result) : [],
     backtest: backtestResult && backtestFiguresOf(backtestResult.metrics),
