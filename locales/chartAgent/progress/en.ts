@@ -103,6 +103,7 @@ export default {
     too_many_operations: '8 at most in one go',
     unknown_template: 'No such template',
     panel_unavailable: 'No such panel',
+    no_order_flow: 'An index has none',
     replay_not_active: 'No replay is running',
     chart_unavailable: 'No such chart',
     drawing_missing: 'No such drawing',

@@ -102,6 +102,7 @@ export default {
     too_many_operations: '一度に8件までです',
     unknown_template: '該当テンプレートなし',
     panel_unavailable: '該当パネルなし',
+    no_order_flow: '指数にはなし',
     replay_not_active: 'リプレイは動作していません',
     chart_unavailable: '該当チャートなし',
     drawing_missing: '該当する描画なし',

@@ -102,6 +102,7 @@ export default {
     too_many_operations: '한 번에 최대 8개',
     unknown_template: '해당 템플릿 없음',
     panel_unavailable: '해당 패널 없음',
+    no_order_flow: '지수에는 없음',
     replay_not_active: '실행 중인 리플레이 없음',
     chart_unavailable: '해당 차트 없음',
     drawing_missing: '해당 드로잉 없음',

@@ -102,6 +102,7 @@ export default {
     too_many_operations: '一次最多 8 项',
     unknown_template: '没有这个模板',
     panel_unavailable: '没有这个面板',
+    no_order_flow: '指数没有',
     replay_not_active: '没有正在进行的回放',
     chart_unavailable: '没有这张图表',
     drawing_missing: '没有这样的绘图',

@@ -102,6 +102,7 @@ export default {
     too_many_operations: '一次最多 8 項',
     unknown_template: '沒有這個範本',
     panel_unavailable: '沒有這個面板',
+    no_order_flow: '指數沒有',
     replay_not_active: '沒有正在進行的回放',
     chart_unavailable: '沒有這張圖表',
     drawing_missing: '沒有這樣的繪圖',

@@ -3,7 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { datesInQuestion } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
-import { sameText } from '#local-services/operations/api/languages.ts'
+import { sameText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { ChartType, ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
@@ -66,6 +66,14 @@ const PANELS: readonly Row[] = Object.entries({
   words: anyWord(words),
   change: { what: 'panel' as const, panel },
 }))
+
+const NO_ORDER_FLOW: Texts = {
+  'zh-CN': '指数没有订单流。',
+  'zh-TW': '指數沒有訂單流。',
+  en: 'An index has no order flow.',
+  ja: '指数にはオーダーフローがありません。',
+  ko: '지수에는 오더플로우가 없습니다.',
+}
 
 /** "Renko with a brick size of 10", or of 1%. */
 const BRICK_SIZE =
@@ -158,6 +166,7 @@ export const openPanel: RequestHandler = async (answering, { text, quote }) => {
   const row = rowIn(text, PANELS)
   if (!row || holdsAny(text, REMOVE)) return false
   await answering.use('set_workspace', { quote, change: row.change })
+  if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.write(NO_ORDER_FLOW[answering.reading.language])
 }
 
 function rowIn(text: string, rows: readonly Row[]): Row | undefined {

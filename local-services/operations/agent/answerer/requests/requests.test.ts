@@ -1,5 +1,6 @@
 // Requests as traders type them, in a workspace that holds more than they are about.
 import { afterAll, expect, test } from 'vitest'
+import { chartOf } from '#local-services/operations/agent/agent.testing.ts'
 import { answerByRules } from '#local-services/operations/agent/answerer/answerByRules.ts'
 import { offerOf } from './offers.ts'
 import { changesOf, openWorkspace } from './requests.testing.ts'
@@ -105,9 +106,11 @@ test.each([
   { text: '清除所有标注', tells: /「Agent 标注」/ },
   { text: '删掉KDJ的标记', tells: /^指标面板里的标注.*「Agent 标注」/ },
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
-])('"$text" is refused with the way that there is', async ({ text, tells }) => {
+  { text: 'Open the order flow', code: '000300.SH', tells: /^An index has no order flow\.$/ },
+])('"$text" is refused with the way that there is, or the reason', async ({ text, code = '600519.SH', tells }) => {
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
-  expect((await ask(text, { responseLanguage })).answer.interpretation).toMatch(tells)
+  const turn = await ask(text, { responseLanguage, context: chartOf(services, code) })
+  expect(turn.answer.interpretation).toMatch(tells)
 })
 
 test('a request and a question in one sentence are both done', async () => {

@@ -50,7 +50,7 @@ export async function openWorkspace() {
       volumePane: true,
       magnet: 'off',
       switches: { showGrid: true },
-      panels: ['news', 'review', 'alerts'],
+      panels: ['news', 'review', 'alerts', 'orderflow'],
     },
   }
   return {

@@ -85,6 +85,10 @@ export const setWorkspace = defineTool({
         if (!panels.includes(change.panel)) {
           throw new ToolRefusal('panel_unavailable', `There is no such panel, only ${panels.join(', ')}.`)
         }
+        const shown = reading.markets.catalogue.find(reading.request.context?.instrumentId ?? '')
+        if (change.panel === 'orderflow' && shown?.type === 'index') {
+          throw new ToolRefusal('no_order_flow', 'An index has no order flow.')
+        }
         return propose({ kind: 'panel', panel: change.panel })
       }
     }
