@@ -97,6 +97,13 @@ const SENTENCES = {
   },
 } satisfies Record<string, Texts>
 
+const EMPTY_GROUP: Texts = {
+  'zh-CN': '{of}里还没有标的。',
+  'zh-TW': '{of}裡還沒有標的。',
+  en: 'There is nothing in {of} yet.',
+  ja: '{of}にはまだ銘柄がありません。',
+  ko: '{of}에는 아직 종목이 없습니다.',
+}
 const WHOLE: Texts = {
   'zh-CN': '自选股',
   'zh-TW': '自選股',
@@ -121,7 +128,8 @@ const ASKS_WHETHER =
   /^\W*(?:is|are|do i|have i|did i)\b|(?:在|有|加).{0,20}[吗嗎]|有没有|有沒有|是否|是不是|在不在|(?:あります|入ってい|登録してい).*か|(?:있|들어|추가했)[^\s]*(?:나요|어요?|습니까|지)\W*$/i
 /** "How is my Drinks group doing?", but not "How do I delete my Drinks group?" */
 const ASKS_ABOUT_GROUP =
-  /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b.*\bgroup\b|(?:检查|檢查|怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔]).*[组組]|[组組].*(?:怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔])|グループ.*(?:点検|どう|どの|何)|그룹.*(?:점검|어때|어떤|어떻|몇)/i
+  /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b.*\bgroup\b|(?:检查|檢查|怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔]).*[组組]|[组組].*(?:怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔])|グループ.*(?:点検|どう|どの|何|調子|様子|状況)|그룹.*(?:점검|어때|어떤|어떻|몇)/i
+const GROUP_WORD = /\bgroup\b|[分群][组組]|グループ|그룹/iu
 const ASKS_COUNT = /\bhow many\b|(?:多少|[几幾])[只支个個檔]|いくつ|何(?:銘柄|個|件)|몇 ?(?:개|종목)/i
 const RANKS = {
   fell: (change: number) => -change,
@@ -141,20 +149,22 @@ export const checkupTopic: Topic = {
   answerMarket: (answering) => checkWatchlist(answering, groupNamedIn(answering.question, answering.reading)?.group.id),
 }
 
-/** The group of the watchlist that a question is about, and nothing else. Its name may be any word. */
+/** The group of the watchlist that a question is about, and nothing else but what may be in it. Its name may be any word. */
 export function groupAskedAbout({ question, reading }: Answering): string | undefined {
-  const named = ASKS_ABOUT_GROUP.test(question) ? groupNamedIn(question, reading) : undefined
+  const asksWhether = ASKS_WHETHER.test(question) && GROUP_WORD.test(question)
+  const named = asksWhether || ASKS_ABOUT_GROUP.test(question) ? groupNamedIn(question, reading) : undefined
   const isAlone = named && namesInQuestion(named.rest, reading.markets.catalogue).names.length === 0
-  return isAlone ? named.group.id : undefined
+  return isAlone || asksWhether ? named?.group.id : undefined
 }
 
 /** The whole list, or one group of it. */
 export async function checkWatchlist(answering: Answering, groupId?: string): Promise<void> {
   const { language } = answering.reading
   const found = await answering.use('watchlist_snapshot', groupId === undefined ? {} : { groupId })
-  if (!found) return answering.write(SENTENCES.empty[language])
-  const { watched, groupName, evidenceId } = found
+  const groupName = readWatchlistGroups(answering.reading.docs).find(({ id }) => id === groupId)?.name
   const of = groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName })
+  if (!found) return answering.write(fillText((groupName ? EMPTY_GROUP : SENTENCES.empty)[language], { of }))
+  const { watched, evidenceId } = found
   const nameOf = ({ instrument }: WatchedInstrument) => nameIn(instrument, language)
   const moves = watched.filter(({ changePercent }) => changePercent)
   const side = FELL.test(answering.question) ? 'fell' : ROSE.test(answering.question) ? 'rose' : 'moved'

@@ -22,6 +22,10 @@ test.each([
   ['从自选的Drinks里删除600519', { op: 'move', direction: 'out', groupId: 'grp-1' }],
   ['Add AAPL to the Drinks group of my watchlist', { op: 'move', direction: 'in', groupId: 'grp-1' }],
   ['在自选里新建一个分组叫银行', { op: 'create', name: '银行' }],
+  ['관심종목에 은행 그룹 만들어 줘', { op: 'create', name: '은행' }],
+  ['Remove it from the Drinks group', { op: 'move', direction: 'out', items: [{ displaySymbol: 'BTC/USDT' }] }],
+  ['Remove the Drinks group from my watchlist', { op: 'delete', groupId: 'grp-1' }],
+  ['删除Drinks分组', { op: 'delete', groupId: 'grp-1' }],
   ['Create a group called Tech and put AAPL in it', { op: 'create', name: 'Tech', items: [{ displaySymbol: 'AAPL' }] }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
@@ -35,6 +39,9 @@ test.each([
   ['How is my Drinks group doing?', /group "Drinks"/],
   ['Which stocks are in my Drinks group?', /group "Drinks"/],
   ['Check my Drinks group', /group "Drinks"/],
+  ['Is AAPL in my Drinks group?', /^No, .* is not in the group "Drinks"/],
+  ['Add AAPL to the Banks group', /no such group/],
+  ['Add NOPE to my watchlist and alert me when it falls below 40', /^It is not clear which instrument/],
 ])('%s', async (text, told) => {
   const turn = await ask(text)
   expect(turn.answer!.interpretation).toMatch(told)

@@ -1,7 +1,7 @@
 // Requests for alerts: at a price, at a level that an analysis has found, or when an indicator gives a sign.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
-import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
   ABOVE,
   anyWordOf,
@@ -111,7 +111,12 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about 
   const { text, before, namesChart } = request
   const spokenOf = PUT_ON_LIST.test(before) && !namesChart ? listedInstrumentsIn(answering, before) : []
   // "Add AAPL to my watchlist and alert me when it falls below 40" is not about the chart.
-  if (spokenOf.length === 1 && listedInstrumentsIn(answering, text).length === 0) return spokenOf
+  if (listedInstrumentsIn(answering, text).length === 0) {
+    if (spokenOf.length === 1) return spokenOf
+    // Nor is it when nobody knows what was to be added.
+    const { language } = answering.reading
+    if (PUT_ON_LIST.test(before) && answering.text.trimEnd().endsWith(UNCLEAR[language])) return []
+  }
   return instrumentsMeantIn(answering, about, ALERT, ABOVE, BELOW, REACHES, AT_LEVEL.support, AT_LEVEL.resistance)
 }
 

@@ -28,6 +28,11 @@ export function listedInstrumentsIn({ reading }: Answering, text: string): strin
   })
 }
 
+/** Whether nothing is left of the text without the `known` words and those that only go around a name. */
+export function namesNothing(text: string, ...known: readonly RegExp[]): boolean {
+  return !/[\p{L}\d]/u.test(withoutWords(text, ...known, AROUND))
+}
+
 /**
  * Those that the text names, else the chart's. Whatever is left of the text without the `known` words counts as a name, also
  * of something that isn't listed. Empty when it is not clear, which the answer then says.
@@ -45,8 +50,7 @@ export async function instrumentsMeantIn(
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : undefined
   if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
   if (found) return found.map(({ instrumentId }) => instrumentId)
-  const isAboutChart = names.length === 0 && !/[\p{L}\d]/u.test(withoutWords(text, ...known, AROUND))
-  if (isAboutChart && request.context) return [request.context.instrumentId]
+  if (names.length === 0 && namesNothing(text, ...known) && request.context) return [request.context.instrumentId]
   answering.write(UNCLEAR[language])
   return []
 }

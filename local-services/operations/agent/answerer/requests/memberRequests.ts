@@ -1,10 +1,11 @@
 // Requests about the watchlist and about how the program looks.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { instrumentsMeantIn, listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 
 const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表',
@@ -53,14 +54,33 @@ const PRICE_COLORS = {
 const WHOLE_LIST =
   /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
 
-const TO_TOP = /置[顶頂]|\bpin\b|\bto the top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
+const TO_TOP =
+  /置[顶頂]|[放移排挪].{0,8}最[前上]|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
+const GROUP = /\bgroup\b|[分群][组組]|グループ|그룹/iu
+/** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
+const OUT_OF_GROUP =
+  /\b(?:it|this)\b|[它这這]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|[从從](?!自)|(?<!自[选選]股?)[里裡]|(?<!リスト)から|(?<!종목)에서/iu
 const NEW_GROUP =
   /(?:新建|创建|創建|建立|新增|建|开|開|加)[^，。]{0,10}[组組]|\b(?:create|make|new|add)\b.*\bgroup\b|グループを?(?:新しく)?(?:作|追加)|그룹을? ?(?:만들|추가)/iu
+const RENAMES = /\brename\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
+/** "Create a group called Banks". */
 const NAME_OF_GROUP =
   /(?:叫做?|名字?[叫为為是]|名稱[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+?)(?=["”」』'，。,.!！]|\s+(?:and|then|with)\b|$)|["“「『]([^"”」』]+)["”」』]/iu
+/** "Create a Banks group". */
+const NAME_BEFORE_GROUP =
+  /\b(?:create|make)\s+(?:(?:an?|the|new|another|watch ?list)\s+)*(?!(?:an?|the|new|another|watch ?list)\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
+
+const NO_GROUP: Texts = {
+  'zh-CN': '自选股里没有这个分组，所以没有改动。',
+  'zh-TW': '自選股裡沒有這個群組，所以沒有變更。',
+  en: 'Your watchlist has no such group, so nothing has changed.',
+  ja: 'ウォッチリストにそのグループがないため、変更はありません。',
+  ko: '관심종목에 그런 그룹이 없어 변경하지 않았습니다.',
+}
 
 export const watch: RequestHandler = async (answering, { text, quote }) => {
   const named = groupNamedIn(text, answering.reading)
+  if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
   const about = named?.rest ?? text
   const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO, WATCH_FIRST)
   if (instrumentIds.length === 0) return
@@ -71,15 +91,19 @@ export const watch: RequestHandler = async (answering, { text, quote }) => {
 export const unwatch: RequestHandler = async (answering, { text, quote }) => {
   if (WHOLE_LIST.test(text)) return answering.write(UNCLEAR[answering.reading.language])
   const named = groupNamedIn(text, answering.reading)
+  if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
+  if (named && isAboutGroup(named.rest)) return deleteGroup(answering, { quote, groupId: named.group.id })
   const instrumentIds = await instrumentsMeantIn(answering, named?.rest ?? text, WATCHLIST, REMOVE_FROM)
   if (instrumentIds.length === 0) return
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'out' })
   else await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
 }
 
-/** Instruments to the top or into a group, and new groups. Nothing else about the list's order can be done. */
+/** Instruments to the top or into a group, and new or deleted groups. Nothing else about the list's order can be done. */
 export const arrangeWatchlist: RequestHandler = async (answering, { text, quote }) => {
-  const name = NEW_GROUP.test(text) ? NAME_OF_GROUP.exec(text)?.slice(1).find(Boolean)?.trim() : undefined
+  const name = NEW_GROUP.test(text)
+    ? (NAME_OF_GROUP.exec(text) ?? NAME_BEFORE_GROUP.exec(text))?.slice(1).find(Boolean)?.trim()
+    : undefined
   if (name) {
     const instrumentIds = listedInstrumentsIn(answering, text.slice(text.indexOf(name) + name.length))
     await answering.use('manage_watchlist_group', {
@@ -91,13 +115,29 @@ export const arrangeWatchlist: RequestHandler = async (answering, { text, quote 
     return undefined
   }
   const named = groupNamedIn(text, answering.reading)
-  if (!named && !TO_TOP.test(text)) return false
+  if ((!named && !TO_TOP.test(text)) || RENAMES.test(text)) return false
+  if (named && holdsAny(named.rest, REMOVE_FROM) && isAboutGroup(named.rest)) {
+    return deleteGroup(answering, { quote, groupId: named.group.id })
+  }
   const about = (named?.rest ?? text).replace(TO_TOP, ' ')
   const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO)
   if (instrumentIds.length === 0) return undefined
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
   else await answering.use('reorder_watchlist', { quote, instrumentIds, position: 'first' })
   return undefined
+}
+
+/** "Add Azure Dragon Group to my watchlist" names only a company. */
+function namesGroup({ reading }: Answering, text: string): boolean {
+  return GROUP.test(namesInQuestion(text, reading.markets.catalogue).rest)
+}
+
+function isAboutGroup(rest: string): boolean {
+  return !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE_FROM)
+}
+
+async function deleteGroup(answering: Answering, group: { quote: string; groupId: string }): Promise<undefined> {
+  await answering.use('manage_watchlist_group', { op: 'delete', ...group })
 }
 
 interface Move {

@@ -83,7 +83,7 @@ export const watchlistSnapshot = defineTool({
     )
     const sources = [sourceOf(evidence, sourceName('quotes', language), reading.retrievedAt)]
     return {
-      data: { watched, groupName, evidenceId: evidence.id },
+      data: { watched, evidenceId: evidence.id },
       evidence: [evidence],
       blocks: [tableBlock(table, { title, sources, language })],
     }
