@@ -7,6 +7,7 @@ import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { closeEditor, exportedTrades, openStudio, runFirstBacktest, TWO_AVERAGES } from './studioJourney.ts'
 
 const MARKER = 'secretLength'
 const CODE = `//@version=5\nindicator("Midline")\n${MARKER} = 7\nplot(ta.sma(close, ${MARKER}))`
@@ -19,6 +20,13 @@ async function openGallery(page: Page, tab: string): Promise<Locator> {
   await chooseFromMenu(page, 'strategy', 'Script gallery')
   await page.getByRole('tab', { name: tab }).click()
   return page.locator('.script-gallery')
+}
+
+/** Finds a published script by its title, and opens its page. */
+async function openFound(gallery: Locator, title: string): Promise<void> {
+  await gallery.getByRole('tab', { name: 'Community' }).click()
+  await gallery.getByLabel('Search title, description or tag').fill(title)
+  await press(gallery, `View ${title}`)
 }
 
 async function signInByForm(page: Page, { username, password }: TestAccount): Promise<void> {
@@ -132,6 +140,46 @@ test('a private script gets a viewer and a new version, is forked and reported, 
   await seen.getByLabel('Search title or code').fill('TA.MACD')
   await press(seen, 'Open Midline (copy)')
   await seen.waitFor({ state: 'detached' })
+})
+
+test('a strategy trades for whoever installs it as for its author, whose other browser has its badge and its star', async () => {
+  const [alice, bob] = [await registerAccount(), await registerAccount()]
+  const title = `Averages of ${alice.username}`
+  const scripts = [{ localId: 'averages', title, code: TWO_AVERAGES, kind: 'strategy' }]
+  await operationsClient().call(OPERATIONS_ROUTES.scriptsSync, { token: alice.token, body: { scripts } })
+  const author = await openWorkbench('/', { account: alice })
+  const own = await openGallery(author, 'My scripts')
+  await press(own, /^Publish to the community/)
+  await press(own, 'Publish')
+  await own.locator('.ks-badge', { hasText: 'Published' }).waitFor()
+  await openFound(own, title)
+  await press(own, 'Add to favorites')
+  await own.getByText(/Favorites 1/).waitFor()
+  await press(own, 'Back')
+  await own.getByRole('tab', { name: 'My scripts' }).click()
+  await press(own, `Open ${title}`)
+  await runFirstBacktest(author)
+
+  const reader = await openWorkbench('/', { account: bob })
+  const seen = await openGallery(reader, 'Community')
+  await openFound(seen, title)
+  await press(seen, 'Install')
+  await press(seen, 'Close')
+  await openStudio(reader)
+  await reader.locator('.studio-bar__actions > button').first().click()
+  await press(reader.locator('.script-sidebar'), `Open ${title}`)
+  await closeEditor(reader)
+  await runFirstBacktest(reader)
+  // The last one may be open, at a price that moves.
+  const trades = (await exportedTrades(author)).slice(0, -1)
+  expect(trades.length).toBeGreaterThan(0)
+  expect((await exportedTrades(reader)).slice(0, trades.length)).toEqual(trades)
+
+  const elsewhere = await openWorkbench('/', { account: alice })
+  const there = await openGallery(elsewhere, 'My scripts')
+  await there.locator('.ks-badge', { hasText: 'Published' }).waitFor()
+  await there.getByRole('tab', { name: 'Favorites' }).click()
+  await there.getByRole('button', { name: `View ${title}` }).waitFor()
 })
 
 test('signed out, the community calls nothing and asks for a sign-in, which leads back to it', async () => {

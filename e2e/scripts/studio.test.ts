@@ -1,4 +1,3 @@
-import { text } from 'node:stream/consumers'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { showTimeframe, viewOf } from '#e2e/liveChart/openChart.ts'
@@ -8,6 +7,7 @@ import { drawnPlots } from './scriptJourney.ts'
 import {
   closeEditor,
   editInStudio,
+  exportedTrades,
   openStudio,
   pasteCode,
   runFirstBacktest,
@@ -19,15 +19,6 @@ const LAPTOP = { viewport: { width: 1600, height: 900 } }
 
 const markerCount = (page: Page) => page.evaluate(() => hostedChart.controller.getContext().scriptShapes.length)
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
-
-async function exportedTrades(page: Page): Promise<string[]> {
-  await page.getByTestId('backtest-export-btn').click()
-  const [download] = await Promise.all([
-    page.waitForEvent('download'),
-    page.getByTestId('backtest-export-trades').click(),
-  ])
-  return (await text(await download.createReadStream())).trim().split('\n').slice(1)
-}
 
 test('a strategy is run, reported and drawn; new settings outdate its report, and the chart moves on without it', async () => {
   const page = await openWorkbench('/', LAPTOP)

@@ -1,3 +1,4 @@
+import { text } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright'
 import { writeCode } from './scriptJourney.ts'
 
@@ -54,4 +55,14 @@ export async function runFirstBacktest(page: Page): Promise<void> {
   await studioOf(page).locator('[data-guide-target="run-btn"]').click()
   await page.locator('.ks-dialog__footer [type="submit"]').click()
   await studioOf(page).getByTestId('backtest-report').waitFor()
+}
+
+/** The rows of the file that the report exports. */
+export async function exportedTrades(page: Page): Promise<string[]> {
+  await page.getByTestId('backtest-export-btn').click()
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByTestId('backtest-export-trades').click(),
+  ])
+  return (await text(await download.createReadStream())).trim().split('\n').slice(1)
 }

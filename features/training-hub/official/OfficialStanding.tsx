@@ -2,9 +2,10 @@ import type { ReactNode } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
+import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { formatTrainingPercent } from '#features/training/archive/trainingFormat.ts'
 import { rechallengeOffer, withCurrentAttemptQuestion } from '#features/training/session/attempts.ts'
+import { useDealing } from '#features/training/start/dealing.ts'
 import { elapsedText, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { Rate } from '#features/training-hub/hub/Rate.tsx'
 import type { DayStanding } from '#features/training-hub/model/dayStanding.ts'
@@ -67,9 +68,9 @@ function Open({ status: { today, attempts }, onEnter }: StatusProps) {
     : t('drillLobbyUi.official.start')
   return (
     <Line headline={t('drillUi.arena.open')} detail={detail.filter(Boolean).join(SEPARATOR)}>
-      <Button variant="primary" onClick={onEnter}>
+      <EnterButton variant="primary" onClick={onEnter}>
         {start}
-      </Button>
+      </EnterButton>
     </Line>
   )
 }
@@ -88,9 +89,9 @@ function Active({ status: { today, challenging, equityReturn }, onEnter }: Statu
       headline={progress ? formatProgress(progress, t) : t('drillUi.arena.active')}
       detail={detail.filter(Boolean).join(SEPARATOR)}
     >
-      <Button variant="primary" onClick={onEnter}>
+      <EnterButton variant="primary" onClick={onEnter}>
         {t('drillUi.arena.continue')}
-      </Button>
+      </EnterButton>
     </Line>
   )
 }
@@ -139,7 +140,7 @@ export function FinishedActions({
   const isShown = !practicing && !offer
   return (
     <>
-      {practicing && <Button onClick={onEnter}>{t('drillUi.arena.practiceContinue')}</Button>}
+      {practicing && <EnterButton onClick={onEnter}>{t('drillUi.arena.practiceContinue')}</EnterButton>}
       {scoredSessionId && <Button onClick={() => onReview(scoredSessionId)}>{t('drillUi.arena.review')}</Button>}
       {offer && <AttemptRechallengeButton size="md" info={offer} onAccepted={onRechallengeAccepted} />}
       {isShown && scoredSessionId && (
@@ -148,6 +149,12 @@ export function FinishedActions({
       {isShown && onBoard && <Button onClick={onBoard}>{t('drillSessionUi.viewBoard')}</Button>}
     </>
   )
+}
+
+/** Keeps the focus while the day is read, and while the user is asked whether they mean it. */
+function EnterButton(props: ButtonProps) {
+  const isAsking = useDealing((state) => state.isAsking)
+  return <Button {...props} loading={isAsking} />
 }
 
 function timeframeText({ timeframe }: OfficialDrillStatus['today'], t: Translate): string {

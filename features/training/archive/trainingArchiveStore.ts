@@ -95,13 +95,11 @@ export function isStillHidden({ isHidden, finishedAt }: TrainingArchiveRecord, n
 }
 
 /** Call it once a question has ended. Its rounds have an instrument then. */
-export function nameArchivedRounds(owner: string): void {
-  const records = read(owner)
-  if (!records.some(({ isHidden }) => isHidden)) return
-  archive(
-    records.map(({ isHidden: _isHidden, ...record }) => record),
-    owner,
+export function nameArchivedRounds(ids: ReadonlySet<string>, owner: string): void {
+  const named = read(owner).map(({ isHidden, ...record }) =>
+    isHidden && !ids.has(record.id) ? { ...record, isHidden } : record,
   )
+  archive(named, owner)
 }
 
 export function handOverGuestRounds(): void {

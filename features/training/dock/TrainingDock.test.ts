@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from '#tools/testing/eventually.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { nameArchivedRounds, trainingArchiveOwner } from '#features/training/archive/trainingArchiveStore.ts'
 import { attachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { waitDrillQueueIdle } from '#features/training/session/drillQueue.ts'
@@ -187,6 +188,9 @@ test('the trades of a hidden question are archived without a name until it has e
   }
   await dock.stableQuickTarget(50)
   await dock.quickClose()
+  expect(isHidden()).toBe(true)
+  // A question that ends in another tab leaves these names alone.
+  nameArchivedRounds(new Set(['its own']), trainingArchiveOwner())
   expect(isHidden()).toBe(true)
   while (dock.hasNextBar) dock.playback.stepForward()
   expect(isHidden()).toBe(false)

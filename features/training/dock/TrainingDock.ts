@@ -135,7 +135,8 @@ export class TrainingDock extends Owner {
   private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
   private readonly resync = this.own(new Slot())
   private wasReminded = false
-  private hasHiddenRounds = false
+  /** The archived rounds that have no name before the question has ended. */
+  private readonly hiddenRounds = new Set<string>()
   /** The end of a session closes a round when its player is no longer signed in. */
   private readonly player = trainingArchiveOwner()
   private localMode: TrainingRun['mode'] = 'manual'
@@ -310,17 +311,17 @@ export class TrainingDock extends Owner {
     if (!isServerDrillRun(run)) {
       const blind = this.mode === 'random'
       const isHidden = blind && !this.isOver
-      this.hasHiddenRounds ||= isHidden
-      archiveRound(run, this.view.getState().roundHistory, { blind, isHidden, owner: this.player })
+      const id = archiveRound(run, this.view.getState().roundHistory, { blind, isHidden, owner: this.player })
+      if (isHidden) this.hiddenRounds.add(id)
     }
     reportRoundEnd(run, exitReason, this.playback.takeSteps())
   }
 
-  /** The rounds of a hidden question are archived without a name until it has ended. */
+  /** Another tab may play a hidden question too, whose rounds stay as they are. */
   private nameRounds(): void {
-    if (!this.hasHiddenRounds) return
-    this.hasHiddenRounds = false
-    nameArchivedRounds(this.player)
+    if (this.hiddenRounds.size === 0) return
+    nameArchivedRounds(this.hiddenRounds, this.player)
+    this.hiddenRounds.clear()
   }
 
   /**

@@ -22,14 +22,18 @@ export function withLastRound(
   return isCounted ? rounds : [...rounds, last]
 }
 
-/** `owner` is the `trainingArchiveOwner` with whom the question began, and `isHidden` whether it may go on. */
+/**
+ * `owner` is the `trainingArchiveOwner` with whom the question began, and `isHidden` whether it may go on. Returns the
+ * record's id.
+ */
 export function archiveRound(
   run: TrainingRun,
   rounds: readonly TrainingRoundSummary[],
   { blind, isHidden, owner }: { blind: boolean; isHidden: boolean; owner: string },
-): void {
+): string {
   const record = buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind)
   appendTrainingArchiveRecord(isHidden ? { ...record, isHidden } : record, owner)
+  return record.id
 }
 
 function buildTrainingArchiveRecord(

@@ -23,8 +23,13 @@ import { loadTrainingQuestionPrefs } from './trainingSettings.ts'
 const PATIENCE_MS = 45 * SECOND_MS
 const FIRST_PROGRESS = 0.08
 
-/** Whether a question is being dealt, and how far that is at least, from 0 to 1. */
-export const useDealing = create(() => ({ busy: false, floor: 0 }))
+const IDLE = { isAsking: false, busy: false, floor: 0 }
+
+/**
+ * Whether a question is being dealt, and how far that is at least, from 0 to 1. Before one of the day's questions, the
+ * day is read, and the user may be asked (`isAsking`).
+ */
+export const useDealing = create(() => IDLE)
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -35,7 +40,7 @@ declare module '#services/events/pageEvents.ts' {
 
 const log = createLogger('dealing')
 
-onStartFresh(() => useDealing.setState({ busy: false, floor: 0 }))
+onStartFresh(() => useDealing.setState(IDLE))
 
 interface QuestionRequest {
   /** One of the day's questions, in place of one of the user's own. */
@@ -43,8 +48,6 @@ interface QuestionRequest {
   /** The number of the further attempt that the user has been asked about. */
   confirmedNo?: number
 }
-
-let isAsking = false
 
 /**
  * Deals a question by what the user last chose, or the day's. Returns whether one has begun; why none has is told here.
@@ -54,7 +57,8 @@ export async function requestTrainingQuestion({
   official = false,
   confirmedNo,
 }: QuestionRequest = {}): Promise<boolean> {
-  if (useDealing.getState().busy || isAsking) return false
+  const { busy, isAsking } = useDealing.getState()
+  if (busy || isAsking) return false
   const { dock } = useTrainingDock.getState()
   // Practice on a question that has ended is no reason to begin none.
   const isTradedOn = dock?.mode === 'random' && !dock.isOver && dock.run?.mode !== 'practice'
@@ -98,7 +102,7 @@ export async function requestTrainingQuestion({
 
 /** Another device may have played on, so that the next attempt is not the one that this page knows of. */
 async function mayReplaceResult(confirmedNo?: number): Promise<boolean> {
-  isAsking = true
+  useDealing.setState({ isAsking: true })
   try {
     const offer = rechallengeOffer(parseOfficialAttempts(await loadOfficialToday(null, { fresh: true })))
     return !offer || offer.nextNo === confirmedNo || (await askRechallenge(offer))
@@ -106,7 +110,7 @@ async function mayReplaceResult(confirmedNo?: number): Promise<boolean> {
     // The start reads the day itself, and tells why it can't.
     return true
   } finally {
-    isAsking = false
+    useDealing.setState({ isAsking: false })
   }
 }
 

@@ -9,6 +9,7 @@ import type { Operations } from '#local-services/operations/Operations.ts'
 import { NICKNAME_MAX_LENGTH, normalizeAccount } from '#packages/core/accounts/accountFields.ts'
 import type { SessionReply, SignedInUser } from '#packages/core/wire/accounts.ts'
 import type { DistributorCentreInfo } from '#packages/core/wire/distributor.ts'
+import { ownEmailOf } from '#packages/core/wire/identities.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { reissueTokens } from './credentials.ts'
 import { exportAccount } from './exportAccount.ts'
@@ -60,8 +61,10 @@ function bindPhone(operations: Operations, call: SignedInCall): () => SessionRep
 async function changePassword(operations: Operations, { body, session, context }: SignedInCall): Promise<() => void> {
   const { secrets, sessions, users } = operations
   const { userId } = session
-  const { username, passwordHash: oldHash } = users.get(userId)
-  if (oldHash === null) throw new Failure('PASSWORD_NOT_SET')
+  const user = users.get(userId)
+  const { username, passwordHash: oldHash } = user
+  // The first password is set with a code, which needs a way to its owner.
+  if (oldHash === null) throw new Failure(user.phone || ownEmailOf(user) ? 'PASSWORD_NOT_SET' : 'PASSWORD_NEEDS_PHONE')
   const asker = { name: normalizeAccount(username), isKnown: true, hangUp: callerOf(context).hangUp }
   const currentPassword = readPassword(body, 'currentPassword')
   const newPassword = readNewPassword(body, 'newPassword')

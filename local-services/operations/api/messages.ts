@@ -157,6 +157,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'このアカウントにはまだパスワードがありません。ログイン画面の「パスワードを忘れた場合」で設定できます。',
     ko: '이 계정에는 아직 비밀번호가 없습니다. 로그인 화면의 ‘비밀번호 찾기’에서 설정할 수 있습니다.',
   },
+  PASSWORD_NEEDS_PHONE: {
+    'zh-CN': '此账号还没有密码。请先绑定手机号，再在登录页用「忘记密码」设置。',
+    'zh-TW': '此帳號還沒有密碼。請先綁定手機號碼，再到登入頁用「忘記密碼」設定。',
+    en: 'This account has no password yet. Link a phone number first. “Forgot password” on the sign-in form then sets one.',
+    ja: 'このアカウントにはまだパスワードがありません。先に電話番号を登録すると、ログイン画面の「パスワードを忘れた場合」で設定できます。',
+    ko: '이 계정에는 아직 비밀번호가 없습니다. 먼저 휴대전화 번호를 연결하면 로그인 화면의 ‘비밀번호 찾기’에서 설정할 수 있습니다.',
+  },
   TOO_MANY_ATTEMPTS: {
     'zh-CN': '尝试次数过多，请 {minutes} 分钟后重试',
     'zh-TW': '嘗試次數過多，請 {minutes} 分鐘後重試',

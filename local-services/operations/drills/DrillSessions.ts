@@ -9,6 +9,7 @@ import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/trainin
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
 import { OFFICIAL_QUESTION_DAYS } from '#packages/core/training/officialRules.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 import { TrainingRefusal } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { CommandReceipt, TrainingRun, TrainingSource } from '#packages/core/training/TrainingRun.ts'
@@ -151,7 +152,14 @@ export class DrillSessions {
   running({ userId, docs }: Caller): StoredSession[] {
     const { calendar, official } = this.surroundings
     const attempt = official.entryOf(calendar.today, userId).attempts.find(({ state }) => state === 'active')
-    return [attempt && this.find(docs, attempt.sessionId), this.findActive(docs)].filter((session) => !!session)
+    return [attempt && findSession(docs, attempt.sessionId), this.findActive(docs)].filter((session) => !!session)
+  }
+
+  /** An attempt whose session is gone can't go on, and would keep its player from the rest of the day. */
+  voidLostAttempt({ userId, docs }: Caller, day: Day): void {
+    const { official } = this.surroundings
+    const attempt = official.entryOf(day, userId).attempts.find(({ state }) => state === 'active')
+    if (attempt && !findSession(docs, attempt.sessionId)) official.voidAttempt(day, userId, attempt.sessionId)
   }
 
   state({ docs }: Caller, id: string): DrillSessionView {

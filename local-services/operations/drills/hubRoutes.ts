@@ -54,7 +54,10 @@ export function addHubRoutes(api: Api, operations: Operations): void {
       await closings.settle()
       const day = calendar.today
       await official.prepare(day)
-      return () => describe(drills, userOf(call), day)
+      return () => {
+        drills.sessions.voidLostAttempt(userOf(call), day)
+        return describe(drills, userOf(call), day)
+      }
     })
   }
 

@@ -44,6 +44,8 @@ export const OPERATIONS_ERROR_STATUS = {
   CURRENT_PASSWORD_WRONG: 400,
   /** The account was made by a code or another provider's sign-in. */
   PASSWORD_NOT_SET: 400,
+  /** The same, and no code can be sent to its owner yet. */
+  PASSWORD_NEEDS_PHONE: 400,
   /** The one 429 that does not slow the whole page. It comes with `retryAfterMs`. */
   TOO_MANY_ATTEMPTS: 429,
   LEGAL_CONSENT_REQUIRED: 400,

@@ -57,6 +57,13 @@ test('a newcomer gets an account, and is asked once more until they have answere
   expect((await signIn(services)).user.id).not.toBe(first.user.id)
 })
 
+test('whoever has no password learns how to set one, which takes a contact that a code can reach', async () => {
+  const services = await start()
+  const { token } = await signIn(services)
+  const body = { currentPassword: 'Before-1234', newPassword: 'After-1234' }
+  expect(await services.outcome(ROUTES.password, { method: 'PUT', token, body })).toBe('400 PASSWORD_NEEDS_PHONE')
+})
+
 test('a callback works once, in the browser that began, for ten minutes', async () => {
   const services = await start()
   const { path, query, cookie } = await authorize(services)

@@ -181,3 +181,13 @@ test("an attempt that is lost with its account holds up nobody's next day", asyn
   const closed = await services.call<BoardPage>(`${BOARDS}/day?key=2027-02-28`)
   expect(closed.top3).toMatchObject([{ name: 'ann', attemptNo: 1 }])
 })
+
+test('an attempt whose session is gone leaves its player the other questions of the day', async () => {
+  const { services } = await startAt(LAST_SUNDAY)
+  const ann = await Player.register(services, 'ann')
+  await ann.startOfficial()
+  services.operations.documentsOf(ann.account.id).remove('officialDrillSession', ann.view.id)
+  expect(await ann.today()).toMatchObject({ attempts: { currentSessionId: null, nextSeq: 2, dayState: 'open' } })
+  await ann.playOfficial({ seq: 2 })
+  expect(await ann.today()).toMatchObject({ me: { status: 'finished', questionSeq: 2 } })
+})
