@@ -151,7 +151,7 @@ test('a strategy trades for whoever installs it as for its author, whose other b
   const own = await openGallery(author, 'My scripts')
   await press(own, /^Publish to the community/)
   await press(own, 'Publish')
-  await own.locator('.ks-badge', { hasText: 'Published' }).waitFor()
+  await own.locator('.gallery-row').getByText('Live').waitFor()
   await openFound(own, title)
   await press(own, 'Add to favorites')
   await own.getByText(/Favorites 1/).waitFor()

@@ -224,11 +224,17 @@ function BoardColumn({
             ) : (
               <SkeletonRows count={10} />
             )
+          ) : page.total === 0 && scope === 'following' ? (
+            <EmptyState
+              icon={<Icon icon={Medal} size="lg" />}
+              title={t('drillUi.board.emptyFollowing')}
+              description={t('drillUi.board.emptyFollowingHint')}
+            />
           ) : page.total === 0 ? (
             <EmptyState
               icon={<Icon icon={Medal} size="lg" />}
-              title={t(scope === 'following' ? 'drillUi.board.emptyFollowing' : 'drillUi.board.empty')}
-              description={t(scope === 'following' ? 'drillUi.board.emptyFollowingHint' : 'drillUi.board.emptyHint')}
+              title={t(page.isCurrent ? 'drillUi.board.empty' : 'drillUi.board.emptyPast')}
+              description={page.isCurrent && t('drillUi.board.emptyHint')}
             />
           ) : (
             <>

@@ -78,6 +78,7 @@ export default {
     poster: 'Poster',
   },
   empty: 'Nobody is ranked yet',
+  emptyPast: 'Nobody was ranked',
   emptyHint: 'The first result appears here at once.',
   emptyFollowing: 'Nobody you follow is ranked',
   emptyFollowingHint: 'Follow players to compare yourself with them.',

@@ -75,6 +75,7 @@ export default {
     poster: 'ポスター',
   },
   empty: 'まだ誰もいません',
+  emptyPast: '順位のついた人はいませんでした',
   emptyHint: '最初の成績はすぐここに表示されます。',
   emptyFollowing: 'フォロー中の人は順位に入っていません',
   emptyFollowingHint: 'フォローすると成績を比べられます。',

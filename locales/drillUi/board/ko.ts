@@ -75,6 +75,7 @@ export default {
     poster: '포스터',
   },
   empty: '아직 아무도 없습니다',
+  emptyPast: '순위에 든 사람이 없었습니다',
   emptyHint: '첫 성적이 바로 여기에 표시됩니다.',
   emptyFollowing: '팔로우한 참가자가 순위에 없습니다',
   emptyFollowingHint: '팔로우하면 성적을 비교할 수 있습니다.',

@@ -75,6 +75,7 @@ export default {
     poster: '海报',
   },
   empty: '还没有人上榜',
+  emptyPast: '没有人上榜',
   emptyHint: '第一个成绩会立即显示在这里。',
   emptyFollowing: '你关注的人都未上榜',
   emptyFollowingHint: '关注选手，与他们比较成绩。',

@@ -75,6 +75,7 @@ export default {
     poster: '海報',
   },
   empty: '還沒有人上榜',
+  emptyPast: '沒有人上榜',
   emptyHint: '第一個成績會立即顯示在這裡。',
   emptyFollowing: '你追蹤的人都未上榜',
   emptyFollowingHint: '追蹤選手，與他們比較成績。',
