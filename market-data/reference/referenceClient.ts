@@ -50,9 +50,13 @@ export function referenceMetaOf(rows: readonly unknown[]): ReferenceMeta | undef
   return metaByRows.get(rows)
 }
 
+/** Of trading hours, such as "周一–周五". In names the character stays. */
+const WEEKDAY = /周(?=[一二三四五六日])/g
+
 /** The service knows only simplified characters. Returns a copy for readers of the others, with the same meta. */
 export function traditionalRows(rows: ReferenceRow[]): ReferenceRow[] {
-  const copy = JSON.parse(traditionalName(JSON.stringify(rows))) as ReferenceRow[]
+  const text = traditionalName(JSON.stringify(rows)).replaceAll(WEEKDAY, '週')
+  const copy = JSON.parse(text) as ReferenceRow[]
   const meta = metaByRows.get(rows)
   if (meta) metaByRows.set(copy, meta)
   return copy

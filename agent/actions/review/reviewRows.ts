@@ -77,8 +77,8 @@ export async function openReview(date: string): Promise<OpenDay> {
   const market = isOpen ? reviewMarket : presentReviewDay().market
   const day = { date: latestBegunTradeDate(Date.now(), market), market }
   await loadDay(day)
-  // The day of the change is told by the default market's clock.
-  return { ...day, isWritable: date === latestBegunTradeDate() && !isReviewCompleted(onDay(day)) }
+  // Whatever market the window is on, the day of the change is that of the edition's first one.
+  return { ...day, isWritable: date === presentReviewDay().date && !isReviewCompleted(onDay(day)) }
 }
 
 /** Loads the day that a change has written into, to compare or to restore it. */

@@ -23,7 +23,7 @@ import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.
 import { shownQuoteOf } from '#market-data/quotes/useShownQuote.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
-import { CAPITAL_CURRENCY, holdingCurrency, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { CAPITAL_CURRENCY, holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { isComplete } from '#packages/core/review/records/HoldingDay.ts'
 import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -38,7 +38,8 @@ import './HoldingsView.css'
 export type Listed = 'hidden' | 'removed'
 const LISTED: Record<Listed, (holding: Holding) => boolean> = {
   hidden: ({ deletedAt, status }) => !deletedAt && status === 'hidden',
-  removed: ({ deletedAt }) => Boolean(deletedAt),
+  // Who removed all entries of a holding finds the way back to them here.
+  removed: (holding) => Boolean(holding.deletedAt) || ledgerTradesOf(holding).length === 0,
 }
 
 interface HoldingsViewProps {

@@ -240,8 +240,8 @@ async function answerQuestion(
     const [instrumentId] = subject.instrumentIds
     await newsTopic.answer(answering, instrumentId ?? request.context?.instrumentId)
   }
-  // "The plan for tomorrow" asks for no forecast, and the rules of a strategy for no advice.
-  const isPlain = topic !== undefined && [helpTopic, hoursTopic, backtestTopic].includes(topic)
+  // "The plan for tomorrow" asks for no forecast, and neither "net buying above 10M" nor a strategy's rules for advice.
+  const isPlain = asksForStocksAlone(question) || [helpTopic, hoursTopic, backtestTopic].some((one) => one === topic)
   const isBeyond = !isPlain && holdsAny(withoutTopics(question), BEYOND_FIGURES)
   if ((!topic && !subject.isUnderstood) || isBeyond) {
     answering.write(`\n\n${sayWhy(NO_MODEL, reading)}`)

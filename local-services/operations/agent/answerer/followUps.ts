@@ -13,9 +13,9 @@ import { isAboutMarket, topicOf } from './topics.ts'
 /** "And the volume?", "那茅台呢". */
 const GOES_ON =
   /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:比(?!特|亚|亞)|[跟和与與][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
-/** "里面领涨的是谁", "换手率也要大于1%": whatever it asks is about what was told last. */
+/** "里面领涨的是谁", "换手率也要大于1%", "only those above …": whatever it asks is about what was told last. */
 const AMONG_THEM =
-  /^\s*(?:(?:那|这|這)?(?:里面|裡面|其中)|of (?:them|those|these)\b|which of (?:them|those|these)\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还|還)(?:要|得|必须|必須)/i
+  /^\s*(?:(?:那|这|這)?(?:里面|裡面|其中)|(?:再?加上|[并並而]且|只[要看留])|(?:which )?of (?:them|those|these)\b|(?:and |but )?(?:only|just) (?:those|the ones)\b|and (?:also )?with\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还|還)(?:要|得|必须|必須)/i
 /** "比昨天多吗", "more than yesterday?": what there is more of was told last. */
 const COMPARES_ALONE = new RegExp(
   [

@@ -34,7 +34,7 @@ const FILLING =
     .join('|')
 /** What says nothing in a clause. Any other letter that no field and no comparison takes may turn its meaning. */
 const FILLERS = new RegExp(
-  String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|which|where|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|industry|sector|board|concept|today|yuan|cny|percent|ratio)\b|[^\p{L}\p{N}]+)`,
+  String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|those|ones|which|where|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|industry|sector|board|concept|today|yuan|cny|percent|ratio)\b|[^\p{L}\p{N}]+)`,
   'giu',
 )
 

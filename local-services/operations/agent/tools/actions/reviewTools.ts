@@ -19,6 +19,7 @@ import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { NOTE_KEYS } from '#packages/core/review/records/ReviewDay.ts'
 import { PLAN_STANCES } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { REVIEW_MARKETS } from '#packages/core/review/reviewMarkets.ts'
 import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { quoteArg } from './chartTools.ts'
 
@@ -69,9 +70,10 @@ export const updateReview = defineTool({
     if (new Set(held).size < held.length) {
       throw new ToolRefusal('invalid_arguments', 'A position may have only one row. Put all of its figures there.')
     }
+    const date = latestBegunTradeDate(nowMs, REVIEW_MARKETS[0])
     return {
       data: { proposed: ops, happens: 'after the click of the user, who may correct it' },
-      proposal: { type: 'review_change', payload: { reviewChange: { date: latestBegunTradeDate(nowMs), ops } }, quote },
+      proposal: { type: 'review_change', payload: { reviewChange: { date, ops } }, quote },
     }
   },
 })
