@@ -23,7 +23,12 @@ import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.
 import { shownQuoteOf } from '#market-data/quotes/useShownQuote.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
-import { CAPITAL_CURRENCY, holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import {
+  CAPITAL_CURRENCY,
+  holdingCurrency,
+  ledgerTradesOf,
+  type Holding,
+} from '#packages/core/review/ledger/Holding.ts'
 import { isComplete } from '#packages/core/review/records/HoldingDay.ts'
 import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'

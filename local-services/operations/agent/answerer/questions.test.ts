@@ -483,8 +483,14 @@ test.each<[string[], RegExp]>([
   ],
   [['市盈率低于20的股票', '换手率也要大于1%'], /^查找条件：市盈率 TTM < 20、换手率 > 1%。\n2026/],
   [['市盈率低于20的股票', '只要换手率大于1%的'], /^查找条件：市盈率 TTM < 20、换手率 > 1%。\n2026/],
-  [['Stocks with a P/E below 20', 'and with a turnover rate above 1%'], /^Conditions: P\/E \(TTM\) < 20, Turnover rate > 1%/],
-  [['Stocks with a P/E below 20', 'only those above their 20-day average'], /^Conditions: P\/E \(TTM\) < 20, .*20.*\nOn/],
+  [
+    ['Stocks with a P/E below 20', 'and with a turnover rate above 1%'],
+    /^Conditions: P\/E \(TTM\) < 20, Turnover rate > 1%/,
+  ],
+  [
+    ['Stocks with a P/E below 20', 'only those above their 20-day average'],
+    /^Conditions: P\/E \(TTM\) < 20, .*20.*\nOn/,
+  ],
   [['成交量怎么样？', '昨天呢', '那比特币呢'], /^比特币 .*成交/],
   [['How is the volume compared to yesterday?', 'and AAPL?'], /^Qiaomo Software traded .* on the trading day before/],
   [['成交量怎么样？', '那茅台呢'], /^还不清楚问的是哪个标的。\n\? 茅台$/],
