@@ -6,6 +6,7 @@ import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedu
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { CvdPoint } from '#packages/core/wire/stream.ts'
 import { formatClockShortInZone } from './flowTexts.ts'
+import { OrderFlowPlaceholder } from './OrderFlowPlaceholder.tsx'
 
 const SIZE = { width: 320, height: 132, top: 10, bottom: 4 }
 const PLOT_HEIGHT = SIZE.height - SIZE.top - SIZE.bottom
@@ -21,7 +22,7 @@ export const CvdChart = memo(function CvdChart({ stock, points, timeZone }: CvdC
   const { t } = useI18n()
   const fade = useId()
   const lines = useMemo(() => drawCvd(points, breaksOf(stock, points.at(-1)?.time)), [stock, points])
-  if (!lines) return <p className="order-flow__note">{t('panelExtras.orderFlow.cvdEmpty')}</p>
+  if (!lines) return <OrderFlowPlaceholder stock={stock} message={t('panelExtras.orderFlow.cvdEmpty')} />
   return (
     <figure className="cvd-chart" data-sign={points.at(-1)!.cvd >= 0 ? 1 : -1}>
       <svg viewBox={`0 0 ${SIZE.width} ${SIZE.height}`} preserveAspectRatio="none" aria-hidden>

@@ -4,6 +4,7 @@ import type { AskAiOptions } from '#agent/asking/entry/AskAiOptions.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { clipEntryText, normalizeEntryInstrumentId, roundEntryNumber } from '#packages/core/agent/entryChecks.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { formatParamValue, type ParamRow } from '#scripts/optimizer/inputs/paramRows.ts'
 import type { SweepRow } from '#scripts/optimizer/sweep/sweepRows.ts'
@@ -75,7 +76,7 @@ export function walkForwardSampleLines(result: WalkForwardResult): WalkForwardSa
   const windows = chosenWindowsOf(result.windows)
   if (windows.length === 0) return undefined
   const seen = windows.reduce((sum, { inSampleMetrics }) => sum + inSampleMetrics.totalReturnPct, 0) / windows.length
-  const line = (key: string, value: string) => `${t(`scriptStudio.panels.wf.${key}`)} ${value}`
+  const line = (key: string, value: string) => `${t(`scriptStudio.panels.wf.${key}`)} ${withRealMinus(value)}`
   return {
     inSample: line('thIsReturn', `${seen.toFixed(2)}%`),
     outOfSample: [

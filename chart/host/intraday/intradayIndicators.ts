@@ -2,6 +2,7 @@
 import { indicatorColors, paletteColor } from '#chart/engine/color/indicatorColors.ts'
 import { indicatorReadoutItems, shownSeriesOf } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { subIndicatorCallOf } from '#chart/engine/panels/indicators/subIndicatorTable.ts'
+import { indicatorPanelTitle } from '#chart/indicators/catalogue/indicatorNames.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
@@ -96,7 +97,7 @@ export function buildIntradayIndicatorTitles(
       left: 52,
       top: `${layout.panelTops[panel + layout.indicatorPanelOffset]! + 0.25}%`,
       padding: [0, 0, 0, 20],
-      text: `{name|${config.type}}${items.map(({ label, displayValue }, at) => `{label|  ${label} }{value${at}|${displayValue}}`).join('')}`,
+      text: `{name|${indicatorPanelTitle(config.type)}}${items.map(({ label, displayValue }, at) => `{label|  ${label} }{value${at}|${displayValue}}`).join('')}`,
       textStyle: {
         rich: {
           name: { color: textSecondary, fontSize: 12, fontWeight: 500 },
