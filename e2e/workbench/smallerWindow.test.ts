@@ -35,6 +35,19 @@ test('a list typed beside the charts outlasts a smaller window and a larger zoom
   }
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await dialog.waitFor({ state: 'detached' })
+
+  // The page has one editor for alerts, which the panel of either frame would open.
+  await page.evaluate(() => workspaceState().setUiZoom(100))
+  await page.locator('.rail [data-row="alerts"]').click()
+  await page.getByRole('button', { name: 'New alert' }).click()
+  const editor = page.getByRole('dialog', { name: 'New alert' })
+  await editor.waitFor()
+  await page.setViewportSize({ width: 640, height: 720 })
+  const pane = page.locator('.narrow-pane')
+  await pane.waitFor()
+  expect(await editor.count()).toBe(1)
+  await editor.getByRole('button', { name: 'Cancel' }).click()
+  await pane.getByRole('button', { name: 'New alert' }).waitFor()
 })
 
 test('whatever begins on the chart of a narrow window comes into view from under an open pane', async () => {

@@ -38,6 +38,14 @@ test.each([
   expect(messages).toHaveLength(toasts)
 })
 
+test('a chart that has borrowed a delisted instrument from the watchlist gets a listed one', async () => {
+  for (const code of ['NVDA', 'TSLA']) listUsStock(code)
+  openWorkspaceWith(['AAPL', 'LOST', 'GONE', 'MSFT', 'NVDA', 'TSLA'])
+  await switchInactiveSymbols(new AbortController().signal)
+  const shown = Object.values(workspace().chartSessions).map(({ symbol }) => symbol!.code)
+  expect(shown.sort()).toEqual(['AAPL', 'MSFT', 'NVDA', 'TSLA'])
+})
+
 test('the switch runs once for each account', async () => {
   openWorkspaceWith(['AAPL'])
   const { rerender, act } = await renderHook(

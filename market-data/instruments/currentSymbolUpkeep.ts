@@ -79,6 +79,22 @@ export async function switchInactiveSymbols(signal: AbortSignal): Promise<void> 
   for (const index of invalidOverrideIndices) {
     if (isSameInstrument(chartOverrides[index], before.chartOverrides[index])) setChartOverride(index, null)
   }
+  await replaceInactiveBorrowedSymbols(signal)
+}
+
+/** The watchlist may hold delisted instruments, and a chart that has borrowed one would keep it. */
+async function replaceInactiveBorrowedSymbols(signal: AbortSignal): Promise<void> {
+  const isShown = (symbol: StockInfo) =>
+    Object.values(useAppStore.getState().chartSessions).some((session) => isSameInstrument(session.symbol, symbol))
+  for (const [index, symbol] of Object.entries(useAppStore.getState().chartBorrowedSymbols)) {
+    if (!isShown(symbol) || (await lookupCatalogStatus(symbol, signal)) !== 'inactive') continue
+    for (const item of useAppStore.getState().watchlist) {
+      if (isShown(item) || (await lookupCatalogStatus(item, signal)) !== 'active') continue
+      throwIfAborted(signal)
+      useAppStore.getState().lendChartSymbol(Number(index), item)
+      break
+    }
+  }
 }
 
 /** The replacement is the first active item of the watchlist, or else the default instrument. */

@@ -118,6 +118,14 @@ test.each([
   expect(ran).toEqual(run)
 })
 
+test('keys change no chart that a window covers', async () => {
+  document.documentElement.setAttribute('data-covered', '')
+  onTestFinished(() => document.documentElement.removeAttribute('data-covered'))
+  const ran = await open()
+  await userEvent.keyboard(ALL_KEYS)
+  expect(ran).toEqual(['TOGGLE_AI_PANEL'])
+})
+
 test('a character that Option writes on a Mac stays in the field', async () => {
   const ran = await open(<input data-typing-shortcut="TOGGLE_AI_PANEL" data-testid="focus" />)
   const press = (key: string) =>

@@ -33,6 +33,8 @@ const EDITOR = '[data-shortcut-scope="editor"]'
 /** The chart's toolbars and the watchlist put it around themselves: the keys stay the chart's there, although they scroll. */
 const CHART = '[data-shortcut-scope="chart"]'
 const MODAL = '[aria-modal="true"]'
+/** A window that covers the workbench writes this attribute. */
+const COVERED = 'html[data-covered]'
 const PRESSED_BY_SPACE =
   'button, summary, input, select, [role="button"], [role="switch"], [role="checkbox"], [role="option"]'
 const SLIDER = 'input[type="range"]'
@@ -159,6 +161,8 @@ function mayRun(
   const isInside = (selector: string) => target instanceof Element && target.closest(selector) !== null
   if (isInside(EDITOR) && category === 'editor') return true
   if (scope === 'editor' || document.querySelector(MODAL)) return false
+  // Nobody would see the drawing that is deleted, or the instrument that opens.
+  if ((scope === 'chart' || category === 'watchlist') && document.querySelector(COVERED)) return false
   const isFunctionKey = FUNCTION_KEY.test(partsOfBinding(binding).at(-1)!)
   if (takesTypedText(target) && !isInside(SLIDER)) {
     return isFunctionKey || (isInside(`[data-typing-shortcut="${id}"]`) && !writesText(binding, event))

@@ -19,7 +19,7 @@ import { isReviewShown, useIsReviewOpen, useIsReviewShown } from '#state/review/
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectCurrentStock, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { WATCHLIST_PANE } from './firstScreens.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { TEACH_VIDEO_SCREEN } from './modals.ts'
@@ -171,5 +171,6 @@ function usePopOutFace(): Face {
     const stock = selectCurrentStock(state)
     return stock === null || isReplayed(state, stock)
   })
-  return { isDisabled, ...(isDisabled && { tooltip: t('configUi.layout.popoutInReplay') }) }
+  const isEmpty = useAppStore((state) => selectShownStock(state) === null)
+  return { isDisabled, ...(isDisabled && !isEmpty && { tooltip: t('configUi.layout.popoutInReplay') }) }
 }

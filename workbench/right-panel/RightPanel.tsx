@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
+import { useIsHeldElsewhere } from '#app/kit/dialog/OutlastedByDialogs.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -32,6 +33,7 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
 
 export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow; className?: string }) {
   const { t } = useI18n()
+  const mustWait = useIsHeldElsewhere()
   const placeholder = (
     <div>
       <PanelHeader title={t(labelKey)} />
@@ -42,7 +44,7 @@ export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow;
     <aside id={PANE_ELEMENT_ID} className={classNames('pane', className)} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id}>
         <LateBoundary screen={pane} fallback={placeholder}>
-          <pane.Component />
+          {mustWait ? placeholder : <pane.Component />}
         </LateBoundary>
       </PaneErrorBoundary>
     </aside>

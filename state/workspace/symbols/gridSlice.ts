@@ -53,6 +53,8 @@ export interface GridSlice {
   setChartSymbolAt: (chartIndex: number, symbol: StockInfo, options?: SymbolOptions) => void
   /** With null the chart has no symbol of its own any more. */
   setChartOverride: (chartIndex: number, symbol: StockInfo | null) => void
+  /** Replaces what a chart without a symbol of its own has taken from the watchlist. */
+  lendChartSymbol: (chartIndex: number, symbol: StockInfo) => void
   setTimeframe: (timeframe: string) => void
   setChartSessionTimeframe: (chartId: string, timeframe: string) => void
   /** With null the chart follows the main chart's timeframe again. */
@@ -106,6 +108,9 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
         { chartOverrides: withSlot(get().chartOverrides, chartIndex, symbol) },
         { chartTransientOverrides: withSlot(get().chartTransientOverrides, chartIndex, null) },
       ),
+
+    lendChartSymbol: (chartIndex, symbol) =>
+      rearrange({ chartBorrowedSymbols: withSlot(get().chartBorrowedSymbols, chartIndex, symbol) }),
 
     setTimeframe(requested) {
       const timeframe = normalizeTimeframe(requested)

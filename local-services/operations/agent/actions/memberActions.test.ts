@@ -214,6 +214,20 @@ test('alerts that have changed since the answer are left alone', async () => {
   expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
 })
 
+test('"Resume my alerts" leaves those alone that have fired, unless there are no others', async () => {
+  const agent = await openAgent()
+  const { services, token } = agent
+  const sync = (...alerts: unknown[]) => services.call(OPERATIONS_ROUTES.alertsSync, { token, body: { alerts } })
+  await sync(ruleOf('fired', 'price_above', { price: 1, operator: 'greater_than', frequency: 'once' }))
+  const resumed = async () => {
+    const { action } = await agent.answer(asking(agent, 'Resume my alerts'))
+    return action?.alertChange?.items.map(({ name }) => name)
+  }
+  const alone = await resumed()
+  await sync(ruleOf('paused', 'price_above', { price: 900_000 }, { enabled: false }))
+  expect({ alone, beside: await resumed() }).toEqual({ alone: ['fired'], beside: ['paused'] })
+})
+
 test('of the paused alerts, those resume whose last day has not passed', async () => {
   const agent = await openAgent()
   const nowMs = agent.services.clock.now()

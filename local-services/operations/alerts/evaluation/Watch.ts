@@ -1,7 +1,7 @@
 import type { Turns } from '#local-services/http/turns.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { Evaluation, StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { AlertFill, EvaluationStatus } from '#packages/core/wire/alerts.ts'
 import type { Condition } from './conditions.ts'
 import { barsWithin, type Feed } from './Feed.ts'
@@ -120,6 +120,13 @@ export class ConditionsWatch extends Watch<ConditionsPlan> {
     this.status = isWarming ? 'warming' : holds ? 'matched' : 'ready_unmatched'
     this.checkedUntilMs = atMs
     return begins && !this.isCoolingDown(atMs)
+  }
+
+  /** To wait a day between two hits of a day's change means to be told once on each trading day. */
+  protected override isCoolingDown(atMs: number): boolean {
+    const { conditions, cooldownMs } = this.plan
+    const isOnceADay = cooldownMs === DAY_MS && conditions.some(({ isOfDay }) => isOfDay)
+    return super.isCoolingDown(atMs) && !(isOnceADay && this.feed.hasNewDay(atMs, this.rule.lastHitMs!))
   }
 
   private hit(atMs: number, checkedUntilMs: number): boolean {

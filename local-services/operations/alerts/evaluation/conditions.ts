@@ -23,6 +23,8 @@ export interface Condition {
   judge(feed: Feed, atMs: number, sinceMs: number): Verdict
   /** Returns the value that is reported when the condition is hit. */
   read(feed: Feed, atMs: number): number
+  /** Each trading day has a reading of its own. */
+  isOfDay?: boolean
   /** For a condition on the quote: whether the reading is below (−1), at (0) or above (1) its level. */
   sideOf?: (feed: Feed, quote: MarketQuote) => number
 }
@@ -41,12 +43,14 @@ export type QuoteReading = keyof typeof QUOTE_READINGS
 /** Each trading day's change is a new reading: it may begin beyond the level at which the day before has ended. */
 export function quoteCondition(reading: QuoteReading, operator: ValueOperator, level: number): Condition {
   const read = QUOTE_READINGS[reading]
+  const isOfDay = reading === 'change'
   return {
+    isOfDay,
     hitsAtOnce: hitsAtOnce(operator),
     judge(feed, atMs, sinceMs) {
       const before = operator === 'crossing' ? read(feed, feed.quoteAt(sinceMs)) - level : NaN
       const verdict = compare(operator, read(feed, feed.quoteAt(atMs)) - level, before)
-      const isNewReading = verdict === 'holds' && reading === 'change' && feed.hasNewDay(atMs, sinceMs)
+      const isNewReading = verdict === 'holds' && isOfDay && feed.hasNewDay(atMs, sinceMs)
       return isNewReading ? 'happens' : verdict
     },
     read: (feed, atMs) => read(feed, feed.quoteAt(atMs)),

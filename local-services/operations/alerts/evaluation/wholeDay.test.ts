@@ -126,11 +126,15 @@ test.each([{ mode: 'running' }, { mode: 'stopped' }])(
   async ({ mode }) => {
     const symbol = '600792.SH'
     const auctionMs = Date.parse('2026-03-03T09:25:00+08:00')
-    const { sync, jumpTo, hitTimes } = await openAlerts(Date.parse('2026-03-02T15:10:00+08:00'))
+    const afternoonMs = Date.parse('2026-03-02T14:00:00+08:00')
+    const { sync, jumpTo, hitTimes } = await openAlerts(afternoonMs)
+    const onceADay = { changePercent: 1, operator: 'greater_than', cooldownMs: DAY_MS }
+    await sync([ruleOf('daily', 'change_above', onceADay, { symbol })])
+    await jumpTo(Date.parse('2026-03-02T15:10:00+08:00'))
     await sync([ruleOf('up', 'change_above', { changePercent: 1 }, { symbol })])
     if (mode === 'running') for (let hour = 17; hour > 0; hour--) await jumpTo(auctionMs - hour * HOUR_MS)
     await jumpTo(auctionMs + 20_000)
     await jumpTo(auctionMs + 6 * HOUR_MS)
-    expect(await hitTimes()).toEqual({ up: [auctionMs] })
+    expect(await hitTimes()).toEqual({ up: [auctionMs], daily: [afternoonMs, auctionMs] })
   },
 )

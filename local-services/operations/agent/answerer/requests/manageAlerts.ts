@@ -11,6 +11,7 @@ import {
   pricesIn,
   withoutWords,
 } from '#local-services/operations/agent/answerer/words.ts'
+import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
@@ -111,13 +112,16 @@ async function manageAlerts(
   const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
   const [symbols, keptSymbols] = [symbolsOf(instrumentIds), symbolsOf(listedInstrumentsIn(answering, kept))]
   const keptPrices = pricesIn(kept)
-  const meant = (found?.alerts ?? []).filter(({ symbol, condition, status = 'active' }) => {
+  const matching = (found?.alerts ?? []).filter(({ symbol, condition, status = 'active' }) => {
     const price = Number(condition['threshold'] ?? condition['price'])
     const isAtPrice = prices.length === 0 || prices.includes(price)
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
     const isKept = keptSymbols.includes(symbol) || keptPrices.includes(price)
     return isMeant && !isKept && (op === 'delete' || isMove || (status === 'active') === (op === 'pause'))
   })
+  // Whoever resumes "my alerts" means those that were paused, as long as there are any.
+  const paused = op === 'resume' ? matching.filter(({ statusReason }) => statusReason !== FIRED) : []
+  const meant = paused.length > 0 ? paused : matching
   if (meant.length === 0) return tellNoAlerts(answering)
   if (meant.length > Math.max(1, prices.length) && (isMove || ONE.test(unnamed))) return tellWhich()
   await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: meant.map(({ id }) => id) })
