@@ -14,7 +14,7 @@ import { joinStoredValues } from '#packages/core/storage/madeLists.ts'
 import { DESKTOP_NAMESPACE } from './namespaces.ts'
 import { warnUser } from './persistenceEvents.ts'
 import { DRAWINGS_CACHE_KEY, RECOVERY_KEY, REVISIONS_KEY, UNWRITTEN_KEY } from '#state/drawings/storage/storageKeys.ts'
-import { LAST_WRITER_KEY, REVIEW_STORAGE_KEY, UNSAVED_KEY } from '#state/review/storage/reviewKeys.ts'
+import { LAST_WRITER_KEY, OWED_KEY, REVIEW_STORAGE_KEY, UNSAVED_KEY } from '#state/review/storage/reviewKeys.ts'
 import { joinUnsentItems, WATCHLIST_SYNC_META_KEY } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { Address } from './SyncCopies.ts'
 
@@ -208,7 +208,10 @@ async function handOverReview(from: string, to: string, access: NamespaceAccess)
     { stored: await access.get(at(to, REVIEW_STORAGE_KEY)), unsaved: textsOf(unsavedThere) },
   )
   await access.set(at(to, REVIEW_STORAGE_KEY), joined)
+  // Other devices would miss the guest's holdings until somebody opened the review here.
+  if (access.getEntry(at(from, OWED_KEY)) === true) access.setEntry(at(to, OWED_KEY), true)
   await access.delete(at(from, REVIEW_STORAGE_KEY))
+  access.setEntry(at(from, OWED_KEY), undefined)
   const outdated = access.entriesBelow(at(to, LAST_WRITER_KEY))
   for (const [name] of [...unsaved, ...unsavedThere, ...outdated]) access.removeEntry(name)
 }

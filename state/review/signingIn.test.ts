@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
+import { readStoredJson } from '#state/persistence/storedJson.ts'
+import { OWED_KEY } from './storage/reviewKeys.ts'
 import { useReviewWorkspaceStore } from './useReviewWorkspaceStore.ts'
 
 const review = () => useReviewWorkspaceStore.getState()
@@ -33,8 +35,11 @@ test("a guest's ledger moves into the account that signs in, and into no other",
   const joined = { initialCapital: 5000, capitalLedger: [{ type: 'deposit', amount: 300 }] }
   const holdings = [{ symbol: '000001.SZ', thesis: 'as a guest', deletedAt: null }, { symbol: '600519.SH' }]
   expect(review()).toMatchObject({ ...joined, holdings })
+  // By this, the page tells the service also when nobody opens the review.
+  expect(readStoredJson(OWED_KEY)).toBe(true)
   expect(await review().hydrateFromCloud()).toBe(true)
   expect(review()).toMatchObject({ ...joined, holdings, outbox: [] })
+  expect(readStoredJson(OWED_KEY)).toBeUndefined()
   expect(review().notesByDate[review().reviewDate]).toMatchObject({ plan: 'guest' })
 
   await page.signOut()
