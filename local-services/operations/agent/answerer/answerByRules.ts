@@ -28,6 +28,7 @@ import {
   withoutTopics,
 } from './namesInQuestion.ts'
 import { checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
+import { comparesBoards, sectorTopic } from './marketTopics.ts'
 import { withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
@@ -186,6 +187,7 @@ async function answerQuestion(
     if (part.topic === comparisonTopic && comparesTimes(part.text)) {
       part.topic = topicBesideComparison(part.text, catalogue)
     }
+    if (part.topic === comparisonTopic && comparesBoards(part.text, marketOfChart(reading))) part.topic = sectorTopic
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,

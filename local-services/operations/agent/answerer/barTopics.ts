@@ -26,6 +26,7 @@ import {
   tellMove,
   tellRange,
   tellTurnoverOf,
+  tellTurnovers,
   tellVolume,
   tellVolumes,
 } from './tellSummary.ts'
@@ -47,12 +48,15 @@ export const volume: Topic = {
     const { language, markets, request } = answering.reading
     const symbolCode = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')?.displaySymbol
     if (hasNoCentralizedVolume({ symbolCode })) return answering.write(NO_VOLUME[language])
-    if (TURNOVER.test(answering.question)) {
-      if (!VOLUME.test(answering.question)) return tellTurnover(answering, instrumentId)
+    const asksTurnover = TURNOVER.test(answering.question)
+    const asksVolume = VOLUME.test(answering.question)
+    if (asksTurnover && !COMPARES.test(answering.question)) {
+      if (!asksVolume) return tellTurnover(answering, instrumentId)
       await tellBars(answering, takeBars(answering, instrumentId), [tellTurnoverOf, tellVolume])
       return
     }
-    if (await tellCompared(answering, instrumentId, tellVolumes, { withUsual: true })) return
+    const tell = asksTurnover && !asksVolume ? tellTurnovers : tellVolumes
+    if (await tellCompared(answering, instrumentId, tell, { withUsual: true })) return
     await tellBars(answering, takeBars(answering, instrumentId), [tellVolume])
   },
 }
@@ -65,8 +69,8 @@ const NO_VOLUME: Texts = {
   ko: '여러 곳에서 거래되어 통합 거래량이 없습니다.',
 }
 
-/** The sum of money, and no comparison or average. */
-const TURNOVER = /^(?!.*[比平均]|.*\b(?:than|average)\b).*(?:成交[额額]|\bturnover\b|売買代金|거래대금)/is
+const COMPARES = /[比平均]|\b(?:than|average)\b/i
+const TURNOVER = /成交[额額]|\bturnover\b|売買代金|거래대금/i
 const VOLUME = /成交量|\bvolume\b|出来高|거래량/i
 const TURNOVER_OF_DAY: Texts = {
   'zh-CN': '{name} {date} 的成交额为 {amount} {ref}。',

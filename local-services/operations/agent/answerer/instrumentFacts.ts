@@ -151,10 +151,14 @@ export const hoursTopic: Topic = {
     const state = isClosedThen ? 'closedOn' : asked !== undefined ? 'openOn' : isOpen ? 'open' : 'closed'
     const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
     const clock = (ms: number) => time.format(ms)
+    const sessions = sessionsOn(instrument, day).filter(({ endMs }) => state !== 'closed' || endMs > nowMs)
+    const evening = schedule.windowsOf(schedule.previousTradingDay(day)).at(-1)
+    const isGoingOn = sessions.length === 1 && evening?.endMs === sessions[0]!.startMs
     const { windows, pause } = joinHours(
-      sessionsOn(instrument, day)
-        .filter(({ endMs }) => state !== 'closed' || endMs > nowMs)
-        .map(({ startMs, endMs }) => ({ start: clock(startMs), end: clock(endMs) })),
+      sessions.map(({ startMs, endMs }) => ({
+        start: clock(isGoingOn ? evening.startMs : startMs),
+        end: clock(endMs),
+      })),
     )
     answering.write(
       fillText(HOURS[state][language], {
@@ -182,7 +186,10 @@ interface Hours {
   end: string
 }
 
-/** The hours of metals begin in the middle of their day, so that its last part goes on where the first one began. */
+/**
+ * The hours of metals begin in the middle of their day, so that its last part goes on where the first one began. A Friday
+ * has no last part, and goes on from the evening before.
+ */
 function joinHours(windows: Hours[]): { windows: Hours[]; pause?: Hours } {
   const [first, last] = [windows[0], windows.at(-1)]
   if (!first || !last || windows.length !== 2 || last.end !== first.start) return { windows }

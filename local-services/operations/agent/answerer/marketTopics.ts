@@ -25,6 +25,7 @@ import { searchStocks } from './searchStocks.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellRange } from './tellSummary.ts'
 import { toMainland, toMainlandWith } from './suits.ts'
+import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
 import { countAskedIn } from './words.ts'
 
@@ -206,6 +207,8 @@ const MEMBERS: Texts = {
   ja: '{name}は{count}銘柄で、上位は{list}です {ref}。',
   ko: '{name} 종목은 {count}개, 상위는 {list}입니다 {ref}.',
 }
+/** "Compare banks with semiconductors" names two. */
+const MAX_BOARDS = 3
 const NAMED_MEMBERS = 8
 /** "银行股有哪些" and "Which bank stocks are there?" ask for the stocks. */
 const ASKS_MEMBERS =
@@ -229,28 +232,10 @@ export const sectorTopic: Topic = {
     if (await searchStocks(answering, marketOfChart(answering.reading))) return
     answering.details.acceptDay(MAINLAND.lastOpenedDay(answering.reading.markets.endMs))
     const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
-    const named = boardIn(answering.question, marketOfChart(answering.reading))
-    const found = await answering.use('read_sector', named ? { board: named.code } : { kind })
+    const named = boardsIn(answering.question, marketOfChart(answering.reading)).slice(0, MAX_BOARDS)
+    if (named.length > 0) return tellBoards(answering, named)
+    const found = await answering.use('read_sector', { kind })
     if (!found) return tellUnreadable(answering)
-    if (found.board) {
-      const { board, changePct } = found.board
-      const values = {
-        name: nameIn(board, language),
-        change: changeText(changePct),
-        rank: found.boards.indexOf(found.board) + 1,
-        total: found.boards.length,
-        ref: `[${found.evidenceId}]`,
-      }
-      const { members } = found.board
-      const strongest = members.toSorted((a, b) => b.changePct - a.changePct).slice(0, NAMED_MEMBERS)
-      const list = strongest.map((one) => `${nameIn(one.share, language)} ${changeText(one.changePct)}`)
-      const told = ASKS_MEMBERS.test(answering.question)
-        ? fillText(MEMBERS[language], { ...values, count: members.length, list: listText(list, language) })
-        : fillText(BOARD[language], values)
-      const lastDay = tellLastDay(marketOfChart(answering.reading), answering.reading)
-      answering.write([told, lastDay].filter(Boolean).join('\n'))
-      return answering.writeBlocks()
-    }
     const [, unknown] = NAMED_BOARD.exec(withoutDates(answering.question)) ?? []
     if (unknown && !ASKS_WHICH.test(unknown)) answering.write(`${fillText(NO_BOARD[language], { name: unknown })}\n`)
     const tell = (boards: typeof found.boards) =>
@@ -280,12 +265,60 @@ export const sectorTopic: Topic = {
   },
 }
 
-/** The longest name wins, since one can hold another. */
-export function boardIn(question: string, market: BoardMarket): Board | undefined {
+async function tellBoards(answering: Answering, named: readonly Board[]): Promise<void> {
+  const { language } = answering.reading
+  const lines: string[] = []
+  for (const { code } of named) {
+    const found = await answering.use('read_sector', { board: code })
+    if (!found?.board) return tellUnreadable(answering)
+    const { board, changePct, members } = found.board
+    const values = {
+      name: nameIn(board, language),
+      change: changeText(changePct),
+      rank: found.boards.indexOf(found.board) + 1,
+      total: found.boards.length,
+      ref: `[${found.evidenceId}]`,
+    }
+    const strongest = members.toSorted((a, b) => b.changePct - a.changePct).slice(0, NAMED_MEMBERS)
+    const list = strongest.map((one) => `${nameIn(one.share, language)} ${changeText(one.changePct)}`)
+    lines.push(
+      ASKS_MEMBERS.test(answering.question)
+        ? fillText(MEMBERS[language], { ...values, count: members.length, list: listText(list, language) })
+        : fillText(BOARD[language], values),
+    )
+  }
+  const lastDay = tellLastDay(marketOfChart(answering.reading), answering.reading)
+  answering.write([...lines, lastDay].filter(Boolean).join('\n'))
+  answering.writeBlocks()
+}
+
+/** "银行和半导体哪个强", but no two companies whose names end with them. */
+export function comparesBoards(question: string, market: BoardMarket): boolean {
   const text = question.toLowerCase()
+  const stands = (board: Board) =>
+    writtenNamesOf(board).some((name) => {
+      const start = text.indexOf(singularOf(name).toLowerCase())
+      return start >= 0 && (start === 0 || /[^\p{L}]|[和跟与與比较較对對下]/u.test(text[start - 1]!))
+    })
+  const boards = boardsIn(question, market)
+  return boards.length > 1 && boards.every(stands)
+}
+
+export function boardIn(question: string, market: BoardMarket): Board | undefined {
+  return boardsIn(question, market)[0]
+}
+
+/** The longest name comes first, and one that only stands within another doesn't count. */
+function boardsIn(question: string, market: BoardMarket): Board[] {
+  let text = question.toLowerCase()
   return boardsOf(market)
-    .filter((board) => writtenNamesOf(board).some((name) => text.includes(singularOf(name).toLowerCase())))
-    .toSorted((a, b) => b.names.zh.length - a.names.zh.length)[0]
+    .toSorted((a, b) => b.names.zh.length - a.names.zh.length)
+    .filter((board) => {
+      const names = writtenNamesOf(board).map((name) => singularOf(name).toLowerCase())
+      const isNamed = names.some((name) => text.includes(name))
+      text = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
+      return isNamed
+    })
 }
 
 const LIMITS = {

@@ -217,8 +217,8 @@ function tellNews(
 
 const LISTED = {
   some: {
-    'zh-CN': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合计净买入 {net} {ref}。',
-    'zh-TW': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合計淨買進 {net} {ref}。',
+    'zh-CN': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合计净买入 {net}元 {ref}。',
+    'zh-TW': '{name}近 90 天上榜 {count} 次，最近一次是 {date}，上榜席位合計淨買進 {net}元 {ref}。',
     en: 'Days of {name} on the Dragon-Tiger list in the last 90: {count}. On {date}, the latest, the listed seats bought {net} yuan net {ref}.',
     ja: '{name}は直近90日間に{count}回龍虎榜に載りました。最新は{date}で、掲載された取引参加者の買い越しは{net}元です {ref}。',
     ko: '{name} 종목은 최근 90일 동안 용호방에 {count}회 올랐습니다. 최근은 {date}이며 상위 창구의 순매수는 {net}위안입니다 {ref}.',
@@ -252,8 +252,8 @@ const LISTED = {
     ko: '{date}에는 오르지 않았습니다.',
   },
   market: {
-    'zh-CN': '{date} 龙虎榜有 {count} 只股票，净买入最多的是{name}，{net} {ref}。',
-    'zh-TW': '{date} 龍虎榜有 {count} 檔股票，淨買進最多的是{name}，{net} {ref}。',
+    'zh-CN': '{date} 龙虎榜有 {count} 只股票，净买入最多的是{name}，{net}元 {ref}。',
+    'zh-TW': '{date} 龍虎榜有 {count} 檔股票，淨買進最多的是{name}，{net}元 {ref}。',
     en: 'Stocks on the Dragon-Tiger list of {date}: {count}. The seats bought most of {name}: {net} yuan net {ref}.',
     ja: '{date}の龍虎榜は{count}銘柄です。買い越しが最も多いのは{name}で、{net}元です {ref}。',
     ko: '{date} 용호방 종목은 {count}개입니다. 순매수가 가장 많은 종목은 {name}, {net}위안입니다 {ref}.',

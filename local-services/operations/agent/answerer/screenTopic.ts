@@ -7,7 +7,7 @@ import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
 import { datesInQuestion } from './datesInQuestion.ts'
 import { marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { searchStocks, tellFound, writeLeftOut } from './searchStocks.ts'
-import { ASKING, readStockConditions } from './stockConditions.ts'
+import { ASKING, readStockConditions, withoutAsking } from './stockConditions.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf } from './words.ts'
 
@@ -68,7 +68,11 @@ export const screenTopic: Topic = {
     const ready = readySearchIn(question, market)
     if (ready) return tellFound(answering, { ...ready.spec, unmatched: [] })
     if (await searchStocks(answering, market)) return
-    const { unmatched = [] } = readStockConditions(withoutMarketName(question), { market, language }) ?? {}
+    const asked = withoutMarketName(question)
+    const said = withoutAsking(asked)
+    const { unmatched } = readStockConditions(asked, { market, language }) ?? {
+      unmatched: sayingOf(said) ? [said] : [],
+    }
     const { day } = markets.catalogue
     const dates = datesInQuestion(unmatched.join('\n'), day)
     if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])

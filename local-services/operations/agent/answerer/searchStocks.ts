@@ -84,9 +84,11 @@ export async function searchChosen(answering: Answering, spec: ScreenSpec): Prom
     if (sayingOf(said)) writeLeftOut(answering, [said])
     return tellScreened(answering, spec)
   }
-  const members = [spec.where, asked.where].flatMap((where) => (where && 'all' in where ? where.all : (where ?? [])))
+  // Of "the ten largest of them", the list begins with the largest.
+  const both = asked.first ? [asked.where, spec.where] : [spec.where, asked.where]
+  const members = both.flatMap((where) => (where && 'all' in where ? where.all : (where ?? [])))
   const universe = asked.universe || spec.universe ? { ...spec.universe, ...asked.universe } : undefined
-  await tellFound(answering, { ...spec, universe, where: { all: members }, unmatched: asked.unmatched })
+  await tellFound(answering, { ...spec, ...asked, universe, where: { all: members } })
 }
 
 function readAdded({ question, reading }: Answering, spec: ScreenSpec): StockConditions | undefined {
@@ -101,7 +103,7 @@ function inMarket(question: string, { market = OWN_MARKET }: ScreenSpec): string
 
 export async function tellFound(
   answering: Answering,
-  { unmatched, ...spec }: ScreenSpec & { unmatched: string[] },
+  { unmatched, ...spec }: ScreenSpec & Omit<StockConditions, 'where'>,
 ): Promise<void> {
   const { language } = answering.reading
   answering.write(`${fillText(SEARCHED[language], { conditions: tellSearch(spec, language) })}\n`)
@@ -122,11 +124,19 @@ function isFigure({ field, op, value }: ScreenLeaf): boolean {
   return !isName && !(field === 'limitUpDays' && op === '>=' && value === 1)
 }
 
-export function screenArguments({ market, universe, where }: ScreenSpec): ToolArguments<'screen_stocks'> {
-  return { market, ...(universe && { universe: { ...universe } }), where }
+export function screenArguments({
+  market,
+  universe,
+  where,
+  first,
+}: ScreenSpec & Pick<StockConditions, 'first'>): ToolArguments<'screen_stocks'> {
+  return { market, ...(universe && { universe: { ...universe } }), where, first }
 }
 
-export async function tellScreened(answering: Answering, spec: ScreenSpec): Promise<void> {
+export async function tellScreened(
+  answering: Answering,
+  spec: ScreenSpec & Pick<StockConditions, 'first'>,
+): Promise<void> {
   const { language, request } = answering.reading
   if (request.context?.replayCutoffMs !== undefined) return answering.write(OFF_IN_REPLAY[language])
   const found = await answering.use('screen_stocks', screenArguments(spec))

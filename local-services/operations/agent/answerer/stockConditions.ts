@@ -20,12 +20,15 @@ import {
   type ScreenSpec,
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
+import { countAskedIn } from './words.ts'
 
 export interface StockConditions {
   /** Undefined when none of the conditions is one that the market's stocks can be searched by. */
   where: ScreenNode | undefined
   /** What the search leaves out by a switch of its own. */
   universe?: ScreenUniverse
+  /** "The ten largest": how many are wanted of those that meet all conditions, by the first one. */
+  first?: number
   /** What was asked for beside them and can't be searched by, as it was typed. */
   unmatched: string[]
 }
@@ -64,7 +67,11 @@ const SPOKEN: readonly Rewording[] = [
   ],
   [/[涨漲](?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)(?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
   [/\bchip(?= (?:stocks|shares))/gi, 'Semiconductors'],
-  [/高股息(?:率)?(?!概念)|high(?:est)?[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
+  [/高股息(?:率)?(?!概念)|high[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
+  [
+    /\b(\d{1,2}) (largest|biggest|smallest) (?:stocks|companies)(?: by ([a-z/]+(?: [a-z]+)?))?/gi,
+    (_, count, end, figure = 'market cap') => `${count} stocks ${/^s/i.test(end!) ? 'lowest' : 'highest'} ${figure}`,
+  ],
   [/大市值|大型株|대형주|large[- ]caps?|large companies/gi, '总市值排名前10%'],
   [/小市值|小[盘盤]股?|小型[股株]|소형주|small[- ]caps?|small companies/gi, '总市值排名后30%'],
   [/便宜|低估值|\b(?:cheap|undervalued)\b/gi, '市盈率业内排名后15%,市净率业内排名后40%'],
@@ -76,7 +83,7 @@ const SPOKEN: readonly Rewording[] = [
 ]
 /** What asks for stocks, and is no condition. */
 export const ASKING =
-  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|探して|教えて|검색|찾아 ?줘|알려 ?줘|골라 ?줘|\d+(?:개|銘柄|社)|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|探して|教えて|검색|찾아 ?줘|알려 ?줘|골라 ?줘|\d+(?:개|銘柄|社)|\b\d{1,2} (?=(?:stocks|companies)\b)|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
   /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
 /** "高换手率" and "low P/E" ask for a larger part. */
@@ -121,10 +128,18 @@ export function readStockConditions(question: string, asked: Asked): StockCondit
   const tree = excludeSt ? { ...root, children: root.children.filter((node) => !isOfSt(node)) } : root
   const clausesOf = (node: ConditionNode): readonly string[] =>
     isGroup(node) ? node.children.flatMap(clausesOf) : (typed.get(node.id) ?? [])
+  const counted = termsOf(tree).filter((term) => countOf(term) !== undefined)
+  // "The ten cheapest of the fifty largest" takes two searches.
+  const isCountable = tree.op === 'all' && counted.length === 1
+  const canSearch = (term: ConditionNode) =>
+    toScreenTerm(term, asked.market) !== undefined && (isCountable || !counted.includes(term))
   // What the screener can't search by takes the whole clause with it.
-  const lost = new Set(termsOf(tree).flatMap((term) => (toScreenTerm(term, asked.market) ? [] : clausesOf(term))))
+  const lost = new Set(termsOf(tree).flatMap((term) => (canSearch(term) ? [] : clausesOf(term))))
   const isLost = (term: ConditionNode) => clausesOf(term).some((clause) => lost.has(clause))
-  const where = toScreenNode(tree, asked.market, isLost)
+  const [first] = counted.filter((term) => !isLost(term))
+  // The list is sorted by its first figure.
+  const ordered = first ? { ...tree, children: [first, ...tree.children.filter((node) => node !== first)] } : tree
+  const where = toScreenNode(ordered, asked.market, isLost)
   const namesFigure = (clause: string) => findMentions(reword(rephrase(clause))).some(isFigure)
   // "How many stocks rose today?" has no number to search by, and a topic of its own.
   const isMeant =
@@ -133,8 +148,14 @@ export function readStockConditions(question: string, asked: Asked): StockCondit
   return {
     where,
     ...(excludeSt && { universe: { excludeSt } }),
+    ...(first && { first: countOf(first)! }),
     unmatched: [...unmatched, ...lost].map((clause) => withoutAsking(clause) || clause),
   }
+}
+
+/** How many places of a ranking are asked for, if it isn't a part of the market. */
+function countOf(term: ConditionNode): number | undefined {
+  return isGroup(term) ? undefined : (term.rank?.top ?? undefined)
 }
 
 function isFigure({ field: { kind } }: Mention): boolean {
@@ -143,22 +164,23 @@ function isFigure({ field: { kind } }: Mention): boolean {
 
 /** Puts a clause into the words of the fields. "The lowest P/E" asks for one end of the market, or of an industry. */
 function toFields(clause: string, isOfIndustry: boolean): string {
-  const [within, part] = isOfIndustry ? ['业内', 20] : ['', 5]
+  const count = countAskedIn(clause)
+  const [within, part] = count ? ['', `${count} `] : isOfIndustry ? ['业内', '20%'] : ['', '5%']
   const plain = reword(clause, SPOKEN)
     .replaceAll(EXTREME, (words, figure?: string, end?: string, side?: string, name?: string) => {
       const field = figure ?? name!
       if (!findMentions(field).some(isFigure)) return words
-      return `${field}${within}排名${IS_LOWEST.test(end ?? side!) ? '后' : '前'}${part}%`
+      return `${field}${within}排名${IS_LOWEST.test(end ?? side!) ? '后' : '前'}${part}`
     })
     .replaceAll(EASTERN_EXTREME, (_, name: string, end: string) => {
       const field = name === '시총' ? '시가총액' : name
-      return `${field}${within}排名${EASTERN_LOWEST.test(end) ? '后' : '前'}${part}%`
+      return `${field}${within}排名${EASTERN_LOWEST.test(end) ? '后' : '前'}${part}`
     })
     .replaceAll(HIGH_OR_LOW, (_, ...groups: unknown[]) => {
       const [side, name] = groups.filter((group) => typeof group === 'string') as [string, string]
       return `${name}${within}排名${/低|low|저/i.test(side) ? '后' : '前'}${WIDE_PART}%`
     })
-    .replaceAll(FIRST_FEW, `$1${within}排名前${part}%`)
+    .replaceAll(FIRST_FEW, `$1${within}排名前${part}`)
     .replaceAll(ASKING, ' ')
   return PRICED.test(plain) && findMentions(plain).length === 0 ? `price ${plain}` : plain
 }
@@ -222,9 +244,14 @@ function toScreenLeaf({ field: ref, op, value, range, rhs, rank, seq }: Conditio
   const comparison = OPS[op]
   if (!comparison) return undefined
   if (rank) {
-    const { within, pct } = rank
-    const isKnown = pct !== null && (within === 'market' || within === 'industry')
-    return isKnown ? ({ ...leaf, op: comparison, pctRank: { within, value: pct } } satisfies ScreenLeaf) : undefined
+    const { within, pct, isLast = false } = rank
+    if (within !== 'market' && within !== 'industry') return undefined
+    if (pct !== null) return { ...leaf, op: comparison, pctRank: { within, value: pct } } satisfies ScreenLeaf
+    // The search itself finds out where the last one stands.
+    const ofAll = isLast ? ({ op: '<=', value: 100 } as const) : ({ op: '>=', value: 0 } as const)
+    return op === 'lte'
+      ? ({ ...leaf, op: ofAll.op, pctRank: { within, value: ofAll.value } } satisfies ScreenLeaf)
+      : undefined
   }
   if (rhs) {
     const other = rhs.field && rhs.scale === 1 && rhs.offset === 0 ? fieldOf(rhs.field, market) : undefined
@@ -253,30 +280,54 @@ const LOW_RANKED: Texts = {
   ja: '{label}下位{part}%',
   ko: '{label} 하위 {part}%',
 }
+const FIRST_RANKED: Texts = {
+  'zh-CN': '{label}排名前 {count} 名',
+  'zh-TW': '{label}排名前 {count} 名',
+  en: '{label} in the top {count}',
+  ja: '{label}上位{count}銘柄',
+  ko: '{label} 상위 {count}개',
+}
+const LAST_RANKED: Texts = {
+  'zh-CN': '{label}排名后 {count} 名',
+  'zh-TW': '{label}排名後 {count} 名',
+  en: '{label} in the lowest {count}',
+  ja: '{label}下位{count}銘柄',
+  ko: '{label} 하위 {count}개',
+}
 const ANY: Texts = { 'zh-CN': '或', 'zh-TW': '或', en: ' or ', ja: 'または', ko: ' 또는 ' }
 const SIGNS: Partial<Record<string, string>> = { '>=': '≥', '<=': '≤', '!=': '≠' }
 
 const WITHOUT_ST: Texts = { 'zh-CN': '排除 ST', 'zh-TW': '排除 ST', en: 'Without ST', ja: 'STを除く', ko: 'ST 제외' }
 
 /** Such as "Change > 5%, P/E < 20", so that a reader can check what was understood. */
-export function tellSearch({ where, universe }: Pick<ScreenSpec, 'where' | 'universe'>, language: Language): string {
-  const conditions = where ? [tellConditions(where, language)] : []
+export function tellSearch(
+  { where, universe, first }: Pick<ScreenSpec, 'where' | 'universe'> & Pick<StockConditions, 'first'>,
+  language: Language,
+): string {
+  const conditions = where ? [tellConditions(where, language, first)] : []
   return joinList(universe?.excludeSt ? [WITHOUT_ST[language], ...conditions] : conditions, language)
 }
 
-function tellConditions(node: ScreenNode, language: Language): string {
-  if (isScreenLeaf(node)) return tellLeaf(node, language)
-  const members = (membersOf(node) ?? []).map((member) => tellConditions(member, language))
+function tellConditions(node: ScreenNode, language: Language, first: number | undefined): string {
+  if (isScreenLeaf(node)) return tellLeaf(node, language, first)
+  const members = (membersOf(node) ?? []).map((member) => tellConditions(member, language, first))
   return 'any' in node ? members.join(ANY[language]) : joinList(members, language)
 }
 
-function tellLeaf({ field: id, op = '>=', value, pctRank, ref }: ScreenLeaf, language: Language): string {
+function tellLeaf(
+  { field: id, op = '>=', value, pctRank, ref }: ScreenLeaf,
+  language: Language,
+  count: number | undefined,
+): string {
   const field = SCREEN_FIELDS.find((one) => one.id === id)!
   const label = field.label[language]
   if (pctRank) {
     const isTop = op === '>=' || op === '>'
     const part = isTop ? 100 - pctRank.value : pctRank.value
-    return fillText((isTop ? RANKED : LOW_RANKED)[language], { label, part })
+    if (count !== undefined && part === 100) {
+      return fillText((isTop ? FIRST_RANKED : LAST_RANKED)[language], { label, count })
+    }
+    return fillText((isTop ? RANKED : LOW_RANKED)[language], { label, part: Number(part.toFixed(1)) })
   }
   if (Array.isArray(value) && op !== 'between') {
     const names = value.map((name) => nameOfCategory(String(name), language))
@@ -284,7 +335,9 @@ function tellLeaf({ field: id, op = '>=', value, pctRank, ref }: ScreenLeaf, lan
   }
   const unit = field.unit?.[language] ?? ''
   if (Array.isArray(value))
-    return `${label} ${formatRangeWithUnit(value as [number, number], unit, language).join('–')}`
+    return `${label} ${formatRangeWithUnit(value as [number, number], unit, language)
+      .map(withRealMinus)
+      .join('–')}`
   const other = ref && SCREEN_FIELDS.find((one) => one.id === ref)?.label[language]
   return `${label} ${SIGNS[op] ?? op} ${other ?? withRealMinus(formatWithUnit(Number(value), unit, language))}`
 }

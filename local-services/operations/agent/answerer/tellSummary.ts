@@ -205,22 +205,22 @@ const VOLUMES = {
     'zh-CN': '{name} {to} 成交 {now}{ref}，前一交易日 {before}{refBefore}，是前一日的 {ratio} 倍。',
     'zh-TW': '{name} {to} 成交 {now}{ref}，前一交易日 {before}{refBefore}，是前一日的 {ratio} 倍。',
     en: '{name} traded {now} on {to} {ref}, and {before} on the trading day before {refBefore}: {ratio} times as much.',
-    ja: '{name}の{to}の出来高は{now}{ref}、前取引日は{before}{refBefore}で、前日の{ratio}倍です。',
-    ko: '{name} 종목의 {to} 거래량은 {now}{ref}, 전 거래일은 {before}{refBefore}로 전일의 {ratio}배입니다.',
+    ja: '{name}の{to}の{measure}は{now}{ref}、前取引日は{before}{refBefore}で、前日の{ratio}倍です。',
+    ko: '{name} 종목의 {to} {measure}은 {now}{ref}, 전 거래일은 {before}{refBefore}로 전일의 {ratio}배입니다.',
   },
   dayAmong: {
     'zh-CN': '{name} {to} 成交 {now}{ref}，此前 {count} 个交易日日均 {before}{refBefore}，是其 {ratio} 倍。',
     'zh-TW': '{name} {to} 成交 {now}{ref}，此前 {count} 個交易日日均 {before}{refBefore}，是其 {ratio} 倍。',
     en: '{name} traded {now} on {to} {ref}, {ratio} times the average of the {count} trading days before, which was {before} {refBefore}.',
-    ja: '{name}の{to}の出来高は{now}{ref}で、その前の{count}取引日の平均{before}{refBefore}の{ratio}倍です。',
-    ko: '{name} 종목의 {to} 거래량은 {now}{ref}로, 직전 {count}거래일 평균 {before}{refBefore}의 {ratio}배입니다.',
+    ja: '{name}の{to}の{measure}は{now}{ref}で、その前の{count}取引日の平均{before}{refBefore}の{ratio}倍です。',
+    ko: '{name} 종목의 {to} {measure}은 {now}{ref}로, 직전 {count}거래일 평균 {before}{refBefore}의 {ratio}배입니다.',
   },
   spans: {
     'zh-CN': '{name}自 {from} 起日均成交 {now}{ref}，此前一段日均 {before}{refBefore}，是其 {ratio} 倍。',
     'zh-TW': '{name}自 {from} 起日均成交 {now}{ref}，此前一段日均 {before}{refBefore}，是其 {ratio} 倍。',
     en: '{name} has traded {now} a day since {from} {ref}, and {before} a day in the time before {refBefore}: {ratio} times as much.',
-    ja: '{name}の{from}以降の1日平均出来高は{now}{ref}、その前の期間は{before}{refBefore}で、{ratio}倍です。',
-    ko: '{name} 종목의 {from} 이후 일평균 거래량은 {now}{ref}, 그 이전은 {before}{refBefore}로 {ratio}배입니다.',
+    ja: '{name}の{from}以降の1日平均{measure}は{now}{ref}、その前の期間は{before}{refBefore}で、{ratio}倍です。',
+    ko: '{name} 종목의 {from} 이후 일평균 {measure}은 {now}{ref}, 그 이전은 {before}{refBefore}로 {ratio}배입니다.',
   },
   isOpen: {
     'zh-CN': '当天还没有收盘。',
@@ -231,28 +231,46 @@ const VOLUMES = {
   },
 } satisfies Record<string, Texts>
 
+/** Only these languages name what was traded. */
+const MEASURES = {
+  volume: { ja: '出来高', ko: '거래량' },
+  turnover: { ja: '売買代金', ko: '거래대금' },
+}
+
 /** The volumes of a day or of a longer time, and of the one before it. */
 export function tellVolumes(now: BarSummary, before: BarSummary, language: Language): string {
-  const { instrument, barCount, closedVolumes } = now
+  return tellTraded('volume', now, before, language)
+}
+
+export function tellTurnovers(now: BarSummary, before: BarSummary, language: Language): string {
+  return tellTraded('turnover', now, before, language)
+}
+
+function tellTraded(measure: 'volume' | 'turnover', now: BarSummary, before: BarSummary, language: Language): string {
+  const { instrument, barCount } = now
+  const closed = measure === 'volume' ? now.closedVolumes : now.closedTurnovers
+  const amountText = (amount: number) =>
+    measure === 'volume' ? volumeText(instrument, amount, language) : moneyText(amount, instrument.currency, language)
   const isOfDay = barCount === 1
   const wording = !isOfDay ? 'spans' : before.barCount === 1 ? 'days' : 'dayAmong'
   // The last day counts with what it has traded so far, which would pull the average of a week down.
-  const closedSum = closedVolumes.reduce((sum, volume) => sum + volume, 0)
-  const own = isOfDay || closedVolumes.length === 0 ? now.volume / barCount : closedSum / closedVolumes.length
-  const earlier = before.volume / before.barCount
+  const closedSum = closed.reduce((sum, amount) => sum + amount, 0)
+  const own = isOfDay || closed.length === 0 ? now[measure] / barCount : closedSum / closed.length
+  const earlier = before[measure] / before.barCount
   const { from, to, name, ref } = subjectOf(now, language)
   const told = fillText(VOLUMES[wording][language], {
     name,
+    measure: language === 'ja' || language === 'ko' ? MEASURES[measure][language] : '',
     from,
     to,
     count: before.barCount,
-    now: volumeText(instrument, own, language),
-    before: volumeText(instrument, earlier, language),
+    now: amountText(own),
+    before: amountText(earlier),
     ratio: earlier > 0 ? formatFixed(own / earlier, 2) : '—',
     ref,
     refBefore: subjectOf(before, language).ref,
   })
-  return joinSentences([told, isOfDay && closedVolumes.length === 0 ? VOLUMES.isOpen[language] : ''], language)
+  return joinSentences([told, isOfDay && closed.length === 0 ? VOLUMES.isOpen[language] : ''], language)
 }
 
 export function tellMove(summary: BarSummary, language: Language): string {

@@ -85,7 +85,7 @@ export function pricesIn(text: string): number[] {
 
 /** "前十大股东", "top 10 gainers", "成交额最大的5只". */
 const COUNT_ASKED =
-  /(?:前|排名前)\s*(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])(?![天日周週月年%％])|\b(?:top|first) (\d{1,2})\b(?!%)|\b(\d{1,2}) (?:largest|biggest|best|worst|strongest|weakest|top|most)\b|(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])[只支檔家](?!均)|上位(\d{1,2})|상위 ?(\d{1,2})/i
+  /(?:前|排名前)\s*(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])(?![\d天日周週月年%％])|\b(?:top|first) (\d{1,2})\b(?!%)|\b(\d{1,2}) (?:largest|biggest|best|worst|strongest|weakest|smallest|top|most|stocks|companies)\b|(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])[只支檔家](?!均)|(\d{1,2}) ?(?:銘柄|社|종목|개(?!월))|上位(\d{1,2})|상위 ?(\d{1,2})/i
 const CHINESE_DIGITS = '一二三四五六七八九'
 
 /** How many lines the answer is to have. */

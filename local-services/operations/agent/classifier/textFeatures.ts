@@ -1,6 +1,7 @@
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import { MEANINGS } from './meanings.ts'
 
 /** Stands for any name or symbol of the catalogue. No text that somebody types holds this character. */
 const SIGN = '\u{E000}'
@@ -13,14 +14,17 @@ const SPELT = /[a-z\d]/
 /** Written without spaces between words, or with endings on them. */
 const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\u{E000}]/u
 const EASTERN_RUNS = [1, 2, 3]
-const OTHER_RUN = 4
+const OTHER_RUNS = [3, 4]
+/** Each two of them are a feature of their own, and a pasted text has hundreds. */
+const MAX_MEANINGS = 20
 
 /**
- * By what the classifier knows a text: its words, pairs of words, and short runs of characters. Training and asking must
- * read a text in the same way.
+ * By what the classifier knows a text: its words, pairs of words, short runs of characters, and what its words mean in any
+ * language. Training and asking must read a text in the same way.
  */
 export function textFeatures(text: string, catalogue: Catalogue): string[] {
-  const plain = withNameSigns(text.normalize('NFKC').toLowerCase(), SIGN, catalogue)
+  const named = withNameSigns(text.normalize('NFKC').toLowerCase(), SIGN, catalogue)
+  const plain = named
     .replaceAll(/\d+(?:[.,]\d+)*/g, '0')
     .replaceAll(/[^\p{L}\p{M}\p{N}\u{E000}]+/gu, ' ')
     .trim()
@@ -36,10 +40,33 @@ export function textFeatures(text: string, catalogue: Catalogue): string[] {
       const run = padded.slice(start, start + length)
       if (run.length === length && EASTERN.test(run)) features.push(run)
     }
-    const run = padded.slice(start, start + OTHER_RUN)
-    if (run.length === OTHER_RUN && !EASTERN.test(run)) features.push(run)
+    for (const length of OTHER_RUNS) {
+      const run = padded.slice(start, start + length)
+      if (run.length === length && !EASTERN.test(run)) features.push(run)
+    }
   }
-  return features
+  const meanings = meaningsIn(named)
+  const kinds = [...new Set(meanings)].toSorted()
+  const pairs = kinds.flatMap((one, index) => kinds.slice(index + 1).map((other) => `#${one} #${other}`))
+  return [...features, ...meanings.map((one) => `#${one}`), ...pairs]
+}
+
+const MEANING_OF = new Map(
+  MEANINGS.flatMap((row) => {
+    const words = row.split('|')
+    return words.map((word) => [word, words[0]!])
+  }),
+)
+const WORDS = groupByStart(MEANING_OF.keys(), 1)
+
+function meaningsIn(text: string): string[] {
+  const meanings: string[] = []
+  for (let index = 0; index < text.length && meanings.length < MAX_MEANINGS;) {
+    const word = WORDS.get(text[index]!)?.find((word) => text.startsWith(word, index) && isWhole(text, index, word))
+    if (word) meanings.push(MEANING_OF.get(word)!)
+    index += word?.length ?? 1
+  }
+  return meanings
 }
 
 /**
@@ -68,17 +95,24 @@ function isWhole(text: string, index: number, name: string): boolean {
 
 const knownNames = new WeakMap<Catalogue, ReadonlyMap<string, readonly string[]>>()
 
-/** The names in lower case, longest first. */
+/** In lower case. */
 function namesByStart(catalogue: Catalogue): ReadonlyMap<string, readonly string[]> {
   let byStart = knownNames.get(catalogue)
   if (!byStart) {
     const names = new Set(catalogue.instruments.flatMap(spokenNamesOf).map((name) => name.toLowerCase()))
-    const lists = new Map<string, string[]>()
-    for (const name of [...names].toSorted((a, b) => b.length - a.length)) {
-      const start = name.slice(0, START_LENGTH)
-      lists.set(start, [...(lists.get(start) ?? []), name])
-    }
-    knownNames.set(catalogue, (byStart = lists))
+    knownNames.set(catalogue, (byStart = groupByStart(names, START_LENGTH)))
   }
   return byStart
+}
+
+/** By their first characters, so that few words are compared at each place of a text. The longest of a group come first. */
+function groupByStart(words: Iterable<string>, length: number): ReadonlyMap<string, readonly string[]> {
+  const groups = new Map<string, string[]>()
+  for (const word of [...words].toSorted((a, b) => b.length - a.length)) {
+    const start = word.slice(0, length)
+    const group = groups.get(start)
+    if (group) group.push(word)
+    else groups.set(start, [word])
+  }
+  return groups
 }

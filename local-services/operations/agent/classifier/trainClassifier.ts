@@ -13,7 +13,7 @@ interface Sample {
   values: Float32Array
 }
 
-const ROUNDS = 30
+const ROUNDS = 15
 const FIRST_STEP = 8
 /** How much shorter the steps become with each round. */
 const STEP_FALL = 0.3

@@ -59,8 +59,12 @@ const MOMENT: Texts = {
   ko: '{time} 기준 데이터',
 }
 
+type MarketSpec = ScreenSpec & { market: ScreenMarket }
+
 export interface ScreenRequest {
-  spec: ScreenSpec & { market: ScreenMarket }
+  spec: MarketSpec
+  /** "The ten largest": how many are wanted of those found. The first condition then ranks them, and is narrowed to them. */
+  first?: number | undefined
   /** Its first page is run anew, and the later ones are cut from it. */
   owner: string
   offset: number
@@ -94,6 +98,7 @@ export class Screener {
   ) {}
 
   async run(request: ScreenRequest): Promise<ScreenAnswer> {
+    if (request.first !== undefined) return this.run(await this.narrow(request, request.first))
     const { spec, owner, offset } = request
     const nowMs = this.nowMs()
     const day = request.day ?? newestOpenDay(spec.market, nowMs)
@@ -110,6 +115,26 @@ export class Screener {
       this.runs.set(key, run)
     }
     return toAnswer(run, request)
+  }
+
+  /**
+   * Ends the first condition at the place of the last stock that is wanted, so that whoever runs the search again finds as
+   * many.
+   */
+  private async narrow({ first: _first, ...request }: ScreenRequest, count: number): Promise<ScreenRequest> {
+    const { spec, owner } = request
+    const { where, market } = spec
+    const [ranked, ...others] = where && 'all' in where ? where.all : []
+    const field = ranked && isScreenLeaf(ranked) ? findField(ranked.field, market) : undefined
+    if (!field || field.kind === 'category') return request
+    const { rows } = await this.run({ ...request, offset: count - 1, limit: 1 })
+    const [last] = rows
+    if (!last) return request
+    const table = this.newestTable(market)
+    const places = await table.rank(owner, field, 'market')
+    const value = places[table.stocks.findIndex(({ instrument }) => instrument.instrumentId === last[1])]!
+    const narrowed = { ...(ranked as ScreenLeaf), pctRank: { within: 'market', value } } as const
+    return { ...request, spec: { ...spec, where: { all: [narrowed, ...others] } } }
   }
 
   newestDay(market: ScreenMarket): Day {
@@ -134,13 +159,7 @@ export class Screener {
     return table
   }
 
-  private async screen(
-    owner: string,
-    spec: ScreenSpec & { market: ScreenMarket },
-    specHash: string,
-    day: Day,
-    nowMs: number,
-  ): Promise<Run> {
+  private async screen(owner: string, spec: MarketSpec, specHash: string, day: Day, nowMs: number): Promise<Run> {
     const table = this.tableOf(spec.market, day, nowMs)
     const universe = await matchUniverse(owner, table, spec.universe)
     const conditions = conditionsOf(spec.where)

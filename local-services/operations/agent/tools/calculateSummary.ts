@@ -42,6 +42,7 @@ export interface BarSummary {
   turnover: number
   /** Of the closed bars alone, since one that is still forming has traded for a part of its time. */
   closedVolumes: number[]
+  closedTurnovers: number[]
   /** Of the closes up to the last bar. A period that the history doesn't fill is left out. */
   averages: { period: number; price: number }[]
 }
@@ -174,6 +175,7 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
     return { ...bar, changePercent: (bar.close / basis - 1) * 100 }
   })
   const lastChangePercent = changed.at(-1)!.changePercent
+  const closed = bars.filter((bar) => markets.isClosed(bar))
   return {
     instrument,
     target: describeTarget(subject, bars, reading),
@@ -188,7 +190,8 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
     low: bars.reduce((low, bar) => Math.min(low, bar.low), Infinity),
     volume: sumOf(bars.map(({ volume }) => volume)),
     turnover: sumOf(bars.map(({ turnover }) => turnover)),
-    closedVolumes: bars.filter((bar) => markets.isClosed(bar)).map(({ volume }) => volume),
+    closedVolumes: closed.map(({ volume }) => volume),
+    closedTurnovers: closed.map(({ turnover }) => turnover),
     averages: AVERAGE_PERIODS.filter((period) => period <= closes.length).map((period) => ({
       period,
       price: sumOf(closes.slice(-period)) / period,

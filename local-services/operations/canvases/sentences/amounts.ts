@@ -57,14 +57,14 @@ const UNIT_PATTERNS = Object.entries(UNITS).map(
 /** Latin letters are a unit only where no word goes on with them: the "m" of "5 months" is none. */
 const anyOf = (words: string) => `(?:${words})(?![a-z])|(?:${words})(?<![a-z])`
 const AMOUNT = new RegExp(
-  String.raw`([-−+]?)\s*[$¥]?\s*(\d[\d,]*(?:\.\d+)?)\s*(${anyOf(Object.keys(SCALES).join('|'))})?\s*(${anyOf(Object.values(UNITS).join('|'))})?`,
+  String.raw`([-−+]?)\s*([$¥]?)\s*(\d[\d,]*(?:\.\d+)?)\s*(${anyOf(Object.keys(SCALES).join('|'))})?\s*(${anyOf(Object.values(UNITS).join('|'))})?`,
   'gi',
 )
 const TO = /^(?:[-~〜–—]+|至|到|to|から|에서|부터)$/i
 /** Joins a range only beside a word such as "between". */
 const AND = /^(?:and|和|与|與|と|와|과)$/i
 const BETWEEN = /\bbetween\b|之?[间間]|사이/i
-const RANGE_WORDS = /[区區]?之?[间間]|\b(?:between|from)\b|[从從]|まで|까지|사이/gi
+const RANGE_WORDS = /介[于於]|[区區]?之?[间間]|\b(?:between|from)\b|[从從]|まで|까지|사이/gi
 
 /** No market value or turnover has so many hundred millions, so that such a number counts yuan. */
 const MOST_HUNDRED_MILLIONS = 1e6
@@ -109,16 +109,16 @@ export function readAmounts(text: string, field: CanvasField): Amounts | undefin
 
 /** The words behind the first number of a text, such as "billion" or "亿元". */
 export function unitIn(text: string): string {
-  const [, , , scale = '', unit = ''] = [...text.matchAll(AMOUNT)][0] ?? []
+  const [, , , , scale = '', unit = ''] = [...text.matchAll(AMOUNT)][0] ?? []
   return scale + unit
 }
 
-function toTyped([, sign, digits, scale = '', unit = '']: RegExpExecArray): Typed {
+function toTyped([, sign, currency, digits, scale = '', unit = '']: RegExpExecArray): Typed {
   const value = Number(digits!.replaceAll(',', ''))
   return {
     value: sign && sign !== '+' ? -value : value,
     scale: scale.toLowerCase(),
-    unit: UNIT_PATTERNS.find(([, words]) => words.test(unit))?.[0],
+    unit: currency ? 'money' : UNIT_PATTERNS.find(([, words]) => words.test(unit))?.[0],
   }
 }
 

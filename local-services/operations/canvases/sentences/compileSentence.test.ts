@@ -94,6 +94,13 @@ const READ: [sentence: string, tree: string][] = [
   ['10 > 市盈率', 'all(pe lt 10)'],
   ['今日5%以上上がった、下がった', 'all(pctChg gte 5, pctChg lt 0)'],
   ['오늘 5% 이상 오른 종목', 'all(pctChg gte 5)'],
+  ['RSI below 30 or above 70, turnover rate over 5%', 'all(any(rsi(14) lt 30, rsi(14) gt 70), turnoverRate gt 5)'],
+  ['RSIが30以下または70以上', 'any(rsi(14) lte 30, rsi(14) gte 70)'],
+  ['成交额大于10个亿，近5日累计跌幅超过10%', 'all(turnover gt 10, pctChgDays(5) lt -10)'],
+  ['gained 10% in the last 5 days', 'all(pctChgDays(5) gte 10)'],
+  ['換手率介於3%到8%之間', 'all(turnoverRate between 3~8)'],
+  ['25日移動平均線を上回っている', 'all(price gt ma(25))'],
+  ['20일 이동평균선 위에 있는 종목', 'all(price gt ma(20))'],
 ]
 
 test.each(READ)('%s', (sentence, expected) => {
@@ -166,6 +173,12 @@ test.each([
   ['三天前涨停', 'all()', ['三天前涨停']],
   ['跌破20日线和60日线', 'all()', ['跌破20日线和60日线']],
   ['5日均线大于10日均线大于20日均线', 'all()', ['5日均线大于10日均线大于20日均线']],
+  ['股价站上所有均线', 'all()', ['股价站上所有均线']],
+  [
+    'stocks under $20 with volume over 2 million shares',
+    'all()',
+    ['stocks under $20 with volume over 2 million shares'],
+  ],
   ['', 'all()', []],
 ])('what no field matches in "%s" is told', (sentence, expected, missing) => {
   const { root, unmatched } = compileSentence(sentence)

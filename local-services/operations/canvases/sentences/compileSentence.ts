@@ -129,7 +129,8 @@ function withFigureFirst(text: string): string {
 function compileClause(clause: Clause, reading: Reading): ConditionNode[] {
   const text = withFigureFirst(reword(reading.rephrase(clause.text)).trim())
   const isAboutSubject = reading.subject !== '' && findMentions(text).length === 0 && sayingOf(text) !== ''
-  const nodes = compileText(isAboutSubject ? `${reading.subject} ${text}` : text, reading)
+  // "RSI 70" would be that of 70 days.
+  const nodes = compileText(isAboutSubject ? `${reading.subject}: ${text}` : text, reading)
   if (!nodes) {
     reading.subject = ''
     reading.unmatched.push(clause.typed)

@@ -29,8 +29,10 @@ export interface ReadClause {
 const WITHIN_DAYS =
   /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*(?:个|個)?(?:交易日|日|天)(?:内|內|以内|以內)?|(?:within|last|past|next)\s*(\d{1,3})\s*days?/i
 /** "5 日均量": the volume's own average. */
-const OWN_AVERAGE = /(\d{1,3})\s*[日天]的?(?:平均成交量|平均|均量|均值)|(\d{1,3})-day (?:volume )?average/i
+const OWN_AVERAGE = /(\d{1,3})\s*(?:[日天]的?(?:平均成交量|平均|均量|均值)|일 ?평균)|(\d{1,3})-day (?:volume )?average/i
 const TIMES = /(\d+(?:\.\d+)?)\s*(?:倍|times|배)|twice|double/i
+/** "站上所有均线" asks for more than one line. */
+const EVERY = /(?:所有|全部|\ball|\bevery|すべて|全て|모든)(?:\s*(?:的|の|of|the|its|their|moving))*\s*$/i
 const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
 /** What may stand between names that are denied together. */
 const NAMES_JOINT = /^\s*(?:和|及|与|與|跟|and|や|と|및|와|과)?\s*$/i
@@ -101,6 +103,7 @@ function readFigures(
   mentions: readonly Mention[],
 ): ReadClause | undefined {
   const { field, args, isFall } = left
+  if ([left, right].some((line) => line?.field === AVERAGE && EVERY.test(clause.slice(0, line.start)))) return undefined
   const subject = clause.slice(left.start, left.end)
   const open = without(clause, mentions)
   const read = right

@@ -16,7 +16,7 @@ function toDigits(numeral: string): string {
 }
 
 /** Before a figure. "Up 5 %" is a change, and "up to 5 %" is none. */
-const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|超|大于|大於|高于|高於|至少|不到)?\s*\d)`
+const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|between|超|大于|大於|高于|高於|至少|不到)?\s*\d)`
 
 export type Rewording = readonly [words: RegExp, meaning: string | ((...match: string[]) => string)]
 
@@ -25,6 +25,19 @@ const SPOKEN: readonly Rewording[] = [
   [/百分之([\d.]+|[零一二三四五六七八九十百]+)/g, (_, share) => `${/\d/.test(share!) ? share : toDigits(share!)}%`],
   [NUMERAL, toDigits],
   [/(?<![\d几幾数數])(?=[万萬][亿億])/g, '1'],
+  [/(?<=\d\s*)[个個](?=[万萬亿億])/g, ''],
+  [/(?<=\d\s*[日天][内內]?)累[计計]/g, ''],
+  [/52[周週](?=[高低][点點])/g, '一年'],
+  [
+    /\b(rose|gained|up|fell|lost|down)\s+(?:by\s+)?((?:more than |over |at least )?)(\d+(?:\.\d+)?\s*%)\s+(?:in|over) (?:the )?(?:last|past) (\d+) (?:trading )?days/gi,
+    (_, move, least, part, days) =>
+      `${days}日${/fell|lost|down/i.test(move!) ? '跌' : '涨'}幅${least || '至少'}${part}`,
+  ],
+  [
+    /(\d+)\s*日(?:間)?(?:連続|続け)て?[での]?(?:上昇(?:した|している)?|値上がり(?:した)?|上がった|上がっている)/g,
+    '连涨天数至少$1',
+  ],
+  [/(\d+)\s*일 ?(?:연속|째) ?(?:상승(?:한|중인)?|오른|오르는)/g, '连涨天数至少$1'],
   // "百亿市值" is said of companies from there on.
   [/(?<![于於过過超到足]\s*)\b(1(?:000?)?[万萬]?[亿億])的?市值/g, '市值至少$1'],
   [/(\d+)\s*[连連]板(?:[及或]?以上)?/g, '连板天数至少$1'],

@@ -28,13 +28,13 @@ export const ENDS_WITH_NOT = new RegExp(String.raw`(?:${NOT_BEFORE})\s*$`, 'i')
 
 /** Longer ones go first, since "股票" holds "股". */
 const FILLING =
-  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|株|本日|오늘|が|は|の|で|を|に|종목|인|이|가|은|는|의|선'
+  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|株|本日|오늘|が|は|の|で|を|に|종목|인|이|가|은|는|의|선|에|에서|을|를|있는|있다|한'
     .split('|')
     .toSorted((a, b) => b.length - a.length)
     .join('|')
 /** What says nothing in a clause. Any other letter that no field and no comparison takes may turn its meaning. */
 const FILLERS = new RegExp(
-  String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|those|ones|which|where|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|industry|sector|board|concept|today|yuan|cny|percent|ratio)\b|[^\p{L}\p{N}]+)`,
+  String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|those|ones|which|where|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|industry|sector|board|concept|today|yuan|cny|percent|ratio|closed|trading)\b|[^\p{L}\p{N}]+)`,
   'giu',
 )
 
@@ -153,15 +153,15 @@ export const COMPARISONS: readonly [op: ConditionOp, words: RegExp][] = [
   ],
   [
     'lte',
-    /小[于於](?:或者?)?等[于於]|不高于|不高於|不超过|不超過|不大于|至多|最多|[及或]?以下|以内|以內|<=|≤|(?:less|lower|fewer) than or equal to|at most|or (?:less|below|under|lower|fewer)|no more than|at or below|up to|이하/i,
+    /小[于於](?:或者?)?等[于於]|不高于|不高於|不超过|不超過|不大于|至多|最多|[及或]?以下|以内|以內|<=|≤|(?:less|lower|fewer) than or equal to|at most|or (?:less|below|under|lower|fewer)|no more than|at or below|up to|이하|이내/i,
   ],
   [
     'gt',
-    /大于|大於|高于|高於|超过|超過|多于|多於|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|より上|超|초과|보다 (?:크|높)|(?:보다 )?위(?!안)/i,
+    /大于|大於|高于|高於|超过|超過|多于|多於|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|より上|上回って(?:いる)?|超えて(?:いる)?|超えた|超|초과|넘는|넘은|보다 (?:크|높)|(?:보다 )?위(?!안)/i,
   ],
   [
     'lt',
-    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|割れ|미만|보다 (?:작|낮)|(?:보다 )?아래/i,
+    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|下回って(?:いる)?|割って(?:いる)?|割った|割れ|미만|보다 (?:작|낮)|(?:보다 )?아래/i,
   ],
   ['eq', /等于|等於|=|equals?|同じ|같/i],
 ]
@@ -179,7 +179,10 @@ function valuesOf(field: CanvasField): { word: string; value: string }[] {
     )
   }
   return boardsOf('CN', field.id === 'industry' ? 'industry' : 'concept').flatMap((board) =>
-    [...writtenNamesOf(board), singularOf(board.names.en)].map((word) => ({ word, value: board.names.zh })),
+    [...writtenNamesOf(board), singularOf(board.names.en)].map((word) => ({
+      word,
+      value: board.names.zh,
+    })),
   )
 }
 

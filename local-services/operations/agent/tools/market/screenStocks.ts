@@ -56,6 +56,14 @@ const args = z.object({
     .describe(
       'Either {"all": [...]} or {"any": [...]}, or a condition {"field", "op", "value"}. Operators: >=, >, <=, <, =, !=, between with two numbers, in and notIn with names. "ref" in place of "value" compares with another field, and "pctRank": {"within": "market" or "industry", "value": 0 to 100} with the others.',
     ),
+  first: z
+    .number()
+    .int()
+    .positive()
+    .optional()
+    .describe(
+      'Such as 10 for the ten largest: keeps so many of the stocks found, by the first condition, which needs a "pctRank".',
+    ),
 })
 
 export const screenStocks = defineTool({
@@ -119,7 +127,8 @@ export const screenStocks = defineTool({
       try {
         requireKnownNames(given)
         const spec = nameBoards(checkSpec(given, language), request.screenSpec !== undefined)
-        return await screener.run({ spec, owner: reading.turns.party, offset: 0, limit: MAX_ROWS, language })
+        const { first } = given
+        return await screener.run({ spec, first, owner: reading.turns.party, offset: 0, limit: MAX_ROWS, language })
       } catch (error) {
         if (!(error instanceof Failure)) throw error
         const { issues = [] } = error.describe(language)
@@ -129,6 +138,8 @@ export const screenStocks = defineTool({
     }
   },
 })
+
+type MarketSpec = ScreenSpec & { market: ScreenMarket }
 
 const UNIVERSE_NAMES = [
   'boards',
@@ -158,7 +169,7 @@ function requireKnownNames({ universe = {}, where = {} }: z.output<typeof args>)
 }
 
 /** The screener knows industries and concepts by their Chinese names alone. Stored searches may hold any others. */
-function nameBoards<Spec extends ScreenSpec & { market: ScreenMarket }>(spec: Spec, isStored: boolean): Spec {
+function nameBoards(spec: MarketSpec, isStored: boolean): MarketSpec {
   const { market, universe, where } = spec
   const translate = (kind: BoardKind) => (name: string) => {
     const board = findBoardByName(market, name, kind)
