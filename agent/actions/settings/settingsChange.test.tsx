@@ -29,5 +29,9 @@ test('rises and falls get the colours that were asked for, and an undo leaves wh
   })
   workspace().updateChartSettings({ chartType: 'area' })
   await undo()
-  expect(clientSettingsSnapshot()).toEqual({ ...before, defaultChartType: 'area' })
+  expect({ ...clientSettingsSnapshot(), outcome: outcome() }).toEqual({
+    ...before,
+    defaultChartType: 'area',
+    outcome: 'undone undone review_changed',
+  })
 })

@@ -1,4 +1,5 @@
 import { createJournaledActionKit } from '#agent/actions/journal/createJournaledActionKit.ts'
+import { t } from '#app/i18n/i18n.ts'
 import type { SettingsChange } from '#packages/core/agent/actions/memberActions.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { planSettingOp, readSetting, writeSetting, type SettingUndo } from './clientSettings.ts'
@@ -18,11 +19,13 @@ export const settingsChangeKit = createJournaledActionKit<SettingsChange, Settin
   },
   async undo({ local }) {
     // What the user has chosen since stays.
-    for (const undo of local) if (isSameJson(readSetting(undo), undo.to)) writeSetting(undo, 'from')
-    return {}
+    const changed = local.filter((undo) => !isSet(undo, 'to') && !isSet(undo, 'from'))
+    if (changed.length === local.length) throw new Error(t('chartAgent.chartOps.logic.undoChanged'))
+    for (const undo of local) if (!changed.includes(undo)) writeSetting(undo, 'from')
+    return { refused: changed.map(({ index }) => index) }
   },
   async judge({ payload: { ops }, before = [] }) {
-    const local = before.filter((undo) => isSameJson(readSetting(undo), undo.to))
+    const local = before.filter((undo) => isSet(undo, 'to'))
     const results = ops.map((_, index) => {
       const isDone = local.some((undo) => undo.index === index)
       const hasBegun = before.some((undo) => undo.index === index)
@@ -34,3 +37,7 @@ export const settingsChangeKit = createJournaledActionKit<SettingsChange, Settin
     return { results, ...(local.length > 0 && { local }) }
   },
 })
+
+function isSet(undo: SettingUndo, which: 'from' | 'to'): boolean {
+  return isSameJson(readSetting(undo), undo[which])
+}

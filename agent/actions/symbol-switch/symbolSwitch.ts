@@ -106,20 +106,22 @@ export function undoSymbolSwitch(turn: ActionTurn, signal?: AbortSignal): Promis
       if (state === 'undone') return entry ? journal.resultFor(entry) : { turn, receiptPending: false }
       if (state !== 'applied') throw new Error(t('chartAgent.symbolSwitch.notApplied'))
     }
-    assertShows(chartIndex, change.toInstrumentId, 'undoChartChanged')
+    // The user may have gone back already.
+    const isBack = shows(chartIndex, change.fromInstrumentId)
+    if (!isBack) assertShows(chartIndex, change.toInstrumentId, 'undoChartChanged')
     const isHeld = entry?.local && lowerText(entry.local.instrumentId) === lowerText(change.fromInstrumentId)
     const before = isHeld ? entry.local : await resolveSwitchTarget(change.fromInstrumentId, [], signal)
     journal.assertIdentity(owner)
     if (!before) throw new Error(t('chartAgent.symbolSwitch.undoUnresolved'))
     throwIfStopped(signal)
-    assertShows(chartIndex, change.toInstrumentId, 'undoChartChanged')
+    if (!isBack) assertShows(chartIndex, change.toInstrumentId, 'undoChartChanged')
 
     const objectIds = action.objectIds ?? [objectIdOf(change)]
     const applied = entry?.receipt ?? receiptOf(action, 'applied', { objectIds })
     const operation = isCleanup ? 'cleanup' : 'undo'
     await writeIntent(journal.writeIntent(owner, current, operation, undefined, before, applied))
     journal.assertIdentity(owner)
-    await selectChartSymbol(before, { chartIndex, trusted: 'restore' })
+    if (!isBack) await selectChartSymbol(before, { chartIndex, trusted: 'restore' })
     const kept = entry ?? { turn: current, receipt: applied, confirmed: true }
     if (!shows(chartIndex, change.fromInstrumentId)) {
       const note = t('chartAgent.symbolSwitch.undoFailed')

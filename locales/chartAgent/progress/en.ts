@@ -110,6 +110,7 @@ export default {
     drawing_already_removed: 'Nothing to erase',
     symbol_unresolved: 'Not found',
     drawing_changed: 'You have changed it since',
+    review_changed: 'You have changed it since',
     drawing_rejected: 'Left as it is',
     chart_changed: 'The chart shows something else',
     already_reached: 'The price is there already',

@@ -109,6 +109,7 @@ export default {
     drawing_already_removed: '消すものはありません',
     symbol_unresolved: '見つかりません',
     drawing_changed: 'その後に変更されています',
+    review_changed: 'その後に変更されています',
     drawing_rejected: 'そのままにしました',
     chart_changed: 'チャートの内容が変わっています',
     already_reached: 'すでに到達しています',

@@ -109,6 +109,7 @@ export default {
     drawing_already_removed: '지울 항목 없음',
     symbol_unresolved: '찾을 수 없음',
     drawing_changed: '그 후 직접 변경함',
+    review_changed: '그 후 직접 변경함',
     drawing_rejected: '그대로 둠',
     chart_changed: '차트 내용이 바뀜',
     already_reached: '이미 도달했습니다',

@@ -109,6 +109,7 @@ export default {
     drawing_already_removed: '没有可擦除的标记',
     symbol_unresolved: '未找到',
     drawing_changed: '你已修改过它',
+    review_changed: '你已修改过它',
     drawing_rejected: '保持不变',
     chart_changed: '图表已换成其他内容',
     already_reached: '价格已经到达',

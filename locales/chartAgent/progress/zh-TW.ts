@@ -109,6 +109,7 @@ export default {
     drawing_already_removed: '沒有可擦除的標記',
     symbol_unresolved: '未找到',
     drawing_changed: '你已修改過它',
+    review_changed: '你已修改過它',
     drawing_rejected: '保持不變',
     chart_changed: '圖表已換成其他內容',
     already_reached: '價格已經到達',
