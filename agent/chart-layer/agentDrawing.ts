@@ -2,14 +2,13 @@ import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByTy
 import { AGENT_COLORS } from '#chart/drawings/model/drawingColors.ts'
 import { loadDrawingFromRecord, markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
-import type { AgentShape, ShapeTone } from '#packages/core/agent/actions/ChartOp.ts'
+import { MAX_SHAPE_TEXT_LENGTH, type AgentShape, type ShapeTone } from '#packages/core/agent/actions/ChartOp.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
-const MAX_TEXT_LENGTH = 40
 const MAX_FIB_LEVELS = 10
 const FILL_OPACITY = 0.08
 
@@ -29,7 +28,7 @@ const TEXT_TYPES: readonly string[] = ['text', 'callout']
 export function toAgentDrawing(turnId: string, shape: AgentShape, analysisTimestamp: number): DrawingRecord {
   const { id, type, tone, lineStyle } = shape
   const color = TONE_COLORS[tone] ?? TONE_COLORS.neutral
-  const text = cutText(trimmedText(shape.text), MAX_TEXT_LENGTH) || undefined
+  const text = cutText(trimmedText(shape.text), MAX_SHAPE_TEXT_LENGTH) || undefined
   const levels = type === 'fibTimeZone' ? undefined : shape.fibLevels?.filter(isFiniteNumber).slice(0, MAX_FIB_LEVELS)
   return withoutUndefined<DrawingRecord>({
     id,

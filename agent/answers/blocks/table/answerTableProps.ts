@@ -9,6 +9,9 @@ interface TableNode {
   rowAction: 'none' | 'open_instrument'
 }
 
+/** "2026-12-25 14:30" */
+const DATED_TIME = /^(\d{4}-)\d\d-\d\d \d\d:\d\d$/
+
 type Context = Pick<SurfaceContext, 'lang' | 't' | 'actions' | 'sourceLabel' | 'onlySource'>
 
 /** What the table shows of a block's data. */
@@ -25,6 +28,11 @@ export function answerTableProps(
   const shown = columns.map((_, index) => index).filter((index) => !mergesIntoName || index !== instrumentColumn)
   const placeOf = (column: number) => shown.indexOf(column)
 
+  /** Times of one year leave it out, as an axis does. Two columns of them would else be cut to the same "2026-12…". */
+  const years = new Set(rows.flat().flatMap((value) => DATED_TIME.exec(String(value))?.[1] ?? []))
+  const shownTime = (text: string) =>
+    years.size === 1 && DATED_TIME.test(text) ? text.slice([...years][0]!.length) : text
+
   function symbolOf(row: number): string | undefined {
     const named = rows[row]![instrumentColumn]
     const instrumentId = instruments[row] ?? (typeof named === 'string' ? named : undefined)
@@ -39,13 +47,15 @@ export function answerTableProps(
   }
 
   function cellOf(row: number, index: number): AnswerCell {
-    const { format, evidenceId } = columns[index]!
+    const { format, evidenceId, kind } = columns[index]!
     const value = rows[row]![index]!
     if (isMerged && !mergesIntoName && index === instrumentColumn) {
       return answerTextCell(symbolOf(row) ?? (value === null ? null : String(value)))
     }
     const cell =
-      typeof value === 'number' ? formatAnswerCell(value, formatIn(row, value, format), lang) : answerTextCell(value)
+      typeof value === 'number'
+        ? formatAnswerCell(value, formatIn(row, value, format), lang)
+        : answerTextCell(kind === 'date' && value !== null ? shownTime(value) : value)
     if (typeof value === 'number') cell.provenance = evidenceId ? sourceLabel(evidenceId) : onlySource
     if (mergesIntoName && index === nameColumn) cell.sub = symbolOf(row)
     return cell

@@ -7,8 +7,8 @@ const TEXT_MIN_WIDTH = 64
 /** A longer text is cut, so that one name doesn't take the whole table. */
 const TEXT_MAX_WIDTH = 240
 const NUMBER_HEAD_MAX_WIDTH = 160
-/** A code such as "000470.SZ" says nothing without its end. */
-const CODE = /^[A-Z\d./-]*\d[A-Z\d./-]*$/
+/** A code such as "000470.SZ" and a time such as "12-25 14:30" say nothing without their end. */
+const CODE = /^[A-Z\d./-]*\d[A-Z\d./-]*(?: \d\d:\d\d)?$/
 
 export interface ColumnLayout {
   /** With the room that divides it from the next column. */
