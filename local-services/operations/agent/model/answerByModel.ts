@@ -211,8 +211,13 @@ function describeTools(known: AgentTools): { json: string; bytes: number } {
   return described
 }
 
-/** The patterns of dates alone would take a tenth of the room that a model has, and their formats say the same. */
+/**
+ * The patterns of dates alone would take a tenth of the room that a model has, and their formats say the same. A text that is
+ * too long is refused with its limit.
+ */
 function shorten({ jsonSchema }: { jsonSchema: z.core.JSONSchema.BaseSchema }): void {
+  delete jsonSchema.minLength
+  delete jsonSchema.maxLength
   if (jsonSchema.format) delete jsonSchema.pattern
   delete jsonSchema.propertyNames
 }

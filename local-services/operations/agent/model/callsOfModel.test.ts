@@ -101,6 +101,8 @@ test('a model reads the names, dates and units that the answer shows', async () 
   expect(told.quote).toMatch(/Turnover \| [\d.]+[MB]/)
   expect(told.patterns).toMatch(/^\S.* AAPL, 1w/)
   expect(told.bars).toMatch(/^\S.*, 1d, 2026-03-02 to 2026-03-04\n/)
+  // What only the program uses would take the room of figures.
+  expect(Object.values(told).join('\n')).not.toMatch(/\b\d{13}\b|ref-\d|retrievedAt/)
 })
 
 test('a bar has the same name in results and in calls as on the chart', async () => {

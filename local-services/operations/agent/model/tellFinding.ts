@@ -2,12 +2,34 @@ import type { Finding, Reading } from '#local-services/operations/agent/tools/Ag
 import type { ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
+import { EVIDENCE_ID_PREFIX } from '#packages/core/agent/contract.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { barTimeForModel, timeForModel, type NamedBars } from './modelTimes.ts'
 import { recordText } from './recordText.ts'
 
 /** These fields hold when a bar opened. Others that end with "Ms" hold a moment, such as the end of the latest bar. */
 const BAR_TIMES = new Set(['fromMs', 'toMs', 'barMs', 'firstBarMs', 'lastBarMs', 'entryTimeMs', 'exitTimeMs'])
+/** What the program alone uses, or says again elsewhere. */
+const UNTOLD = new Set([
+  'kind',
+  'toolName',
+  'retrievedAt',
+  'displaySymbol',
+  'exchange',
+  'timezone',
+  'rangeKind',
+  'visibleBarCount',
+  'rulesVersion',
+  'untrustedText',
+  'codeSha256',
+  'codeSource',
+  'engine',
+])
+/** Ids of evidence, the routes that it came from, and the usual states. */
+const UNTOLD_TEXT = new RegExp(`^(?:${EVIDENCE_ID_PREFIX}|/|(?:complete|ready|succeeded|named|current_chart)$)`)
+/** Datasets write dates so. */
+const SHORT_DATE = /^(20\d\d)([01]\d)([0-3]\d)$/
+const ISO_TIME = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/
 
 /** Fields such as "fromMs" hold a moment when they are larger, else a span of time. */
 const MIN_MOMENT_MS = 1e11
@@ -26,10 +48,17 @@ export function tellFinding(finding: Finding<unknown>, digest: unknown, reading:
   const read = digest === evidence ? evidence.map(withNamedRange) : digest
   // The tools that read one series tell it so.
   const { series } = finding.data as { series?: ChosenSeries }
-  const about = series ? tellSeries(series, [], reading) : subjectOf(read, reading)
-  const facts = recordText(tellValue(read, series ?? {}, reading), new Set(blocks.flatMap(({ title }) => title ?? [])))
+  const subject = series ? { bars: series, timesMs: [] } : subjectOf(read, reading)
+  const shown = new Set(blocks.flatMap(({ title }) => title ?? []))
+  const facts = recordText(tellValue(read, subject?.bars ?? {}, reading), shown)
   const tables = blocks.map(({ title, fallbackText }) => `${title}\n${fallbackText}`)
-  return [about, facts, ...tables].filter(Boolean).join('\n\n')
+  return [subject && tellSubject(subject, reading), facts, ...tables].filter(Boolean).join('\n\n')
+}
+
+/** What the text is about. Its first line says so, and the rest leaves it out. */
+interface Subject {
+  bars: NamedBars
+  timesMs: readonly number[]
 }
 
 /** The range of a single bar reaches to its end, which is the time of the next one. */
@@ -38,9 +67,12 @@ function withNamedRange(item: object): object {
   return target && evidence?.barCount === 1 ? { ...item, target: { ...target, toMs: target.fromMs } } : item
 }
 
-/** The instrument, the timeframe and the days of a reading. A tool may have taken another timeframe than the chart's. */
-function subjectOf(value: unknown, reading: Reading): string | undefined {
-  if (Array.isArray(value)) return value.map((item) => subjectOf(item, reading)).find(Boolean)
+/**
+ * The instrument, the timeframe and the days of a reading. A tool may have taken another timeframe than the chart's. Several
+ * readings each tell their own.
+ */
+function subjectOf(value: unknown, reading: Reading): Subject | undefined {
+  if (Array.isArray(value)) return value.length === 1 ? subjectOf(value[0], reading) : undefined
   if (!isPlainRecord(value)) return undefined
   const { instrumentId, interval, fromMs, toMs } = value
   const instrument = typeof instrumentId === 'string' ? reading.markets.catalogue.find(instrumentId) : undefined
@@ -49,41 +81,52 @@ function subjectOf(value: unknown, reading: Reading): string | undefined {
       .map((item) => subjectOf(item, reading))
       .find(Boolean)
   }
-  const times = [fromMs, toMs].filter((timeMs) => typeof timeMs === 'number')
-  return tellSeries({ instrument, interval }, times, reading)
+  return { bars: { instrument, interval }, timesMs: [fromMs, toMs].filter((timeMs) => typeof timeMs === 'number') }
 }
 
-function tellSeries(bars: NamedBars, timesMs: readonly number[], { language }: Reading): string {
+function tellSubject({ bars, timesMs }: Subject, { language }: Reading): string {
   const { instrument, interval } = bars
   const days = [...new Set(timesMs.map((timeMs) => barTimeForModel(timeMs, bars)))].join(' to ')
   return [`${nameIn(instrument, language)} ${instrument.displaySymbol}`, interval, days].filter(Boolean).join(', ')
 }
 
-function tellValue(value: unknown, about: Partial<NamedBars>, reading: Reading): unknown {
-  const { markets, language } = reading
+/** Each of several records names its instrument and timeframe, also the one that the text is about. */
+function tellValue(value: unknown, about: Partial<NamedBars>, reading: Reading, isOneOfMany = false): unknown {
   if (typeof value === 'number') return Number.isInteger(value) ? value : Number(value.toPrecision(DIGITS))
-  if (typeof value === 'string') {
-    const instrument = markets.catalogue.find(value)
-    return instrument ? `${nameIn(instrument, language)} ${instrument.displaySymbol}` : value
-  }
-  if (Array.isArray(value)) return value.map((item) => tellValue(item, about, reading))
+  if (typeof value === 'string') return tellText(value, about, reading)
+  if (Array.isArray(value)) return value.map((item) => tellValue(item, about, reading, value.length > 1))
   if (!isPlainRecord(value)) return value
-  const { instrumentId, interval } = value
-  const own = typeof instrumentId === 'string' ? markets.catalogue.find(instrumentId) : undefined
+  const { instrumentId, benchmarkInstrumentId, interval } = value
+  const id = instrumentId ?? benchmarkInstrumentId
+  const own = typeof id === 'string' ? reading.markets.catalogue.find(id) : undefined
   const subject = { ...about, ...(own && { instrument: own }), ...(typeof interval === 'string' && { interval }) }
   return Object.fromEntries(
-    Object.entries(value).flatMap(([key, item]) => {
-      if (key === 'instrumentId' && own)
-        return [
-          ['name', nameIn(own, language)],
-          [key, own.displaySymbol],
-        ]
-      if (key.endsWith('Ms') && typeof item === 'number' && item > MIN_MOMENT_MS) {
-        return [[key.slice(0, -'Ms'.length), tellTime(item, BAR_TIMES.has(key), subject)]]
+    Object.entries(value).flatMap(([key, item]): [string, unknown][] => {
+      if (key === 'instrumentId' && own) {
+        return own === about.instrument && !isOneOfMany
+          ? []
+          : [['instrument', tellText(own.instrumentId, about, reading)]]
+      }
+      const isKnown =
+        (key === 'interval' && item === about.interval && !isOneOfMany) ||
+        (key === 'name' && own !== undefined) ||
+        (key === 'date' && 'barMs' in value)
+      const isEmpty = Array.isArray(item) && item.length === 0 && key !== 'items'
+      if (isKnown || isEmpty || UNTOLD.has(key)) return []
+      if (typeof item === 'string' && UNTOLD_TEXT.test(item)) return []
+      if ((key.endsWith('Ms') || key === 'time') && typeof item === 'number') {
+        if (item > MIN_MOMENT_MS) return [[key.replace(/Ms$/, ''), tellTime(item, BAR_TIMES.has(key), subject)]]
+        if (item === 0) return []
       }
       return [[key, tellValue(item, subject, reading)]]
     }),
   )
+}
+
+function tellText(text: string, { instrument }: Partial<NamedBars>, { markets, language }: Reading): string {
+  const named = markets.catalogue.find(text)
+  if (named) return `${nameIn(named, language)} ${named.displaySymbol}`
+  return ISO_TIME.test(text) ? timeForModel(Date.parse(text), instrument) : text.replace(SHORT_DATE, '$1-$2-$3')
 }
 
 function tellTime(timeMs: number, isOfBar: boolean, { instrument, interval }: Partial<NamedBars>): string {
