@@ -82,7 +82,7 @@ export function validateResearchResults(list: unknown, context: unknown): list i
   })
 }
 
-function isTargetOf(context: unknown, target: ResearchResult['target']): boolean {
+export function isTargetOf(context: unknown, target: ResearchResult['target']): boolean {
   if (!isPlainRecord(context)) return false
   const { instrumentId, interval, adjustment } = context
   const isSameInstrument = isText(instrumentId) && instrumentId.toLowerCase() === target.instrumentId.toLowerCase()

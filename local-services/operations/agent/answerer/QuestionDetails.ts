@@ -50,6 +50,11 @@ const LEFT_OUT: Texts = {
   ko: '반영하지 않음: {list}.',
 }
 
+/** By whose clock an answer tells the times of an instrument. Readers of the mainland edition go by Beijing's. */
+export function readersZoneOf({ schedule }: Pick<Instrument, 'schedule'>): string {
+  return EDITION === 'cn' ? BEIJING_TIME_ZONE : schedule.profile.timezone
+}
+
 export function tellLeftOut(list: readonly string[], language: Language): string {
   return fillText(LEFT_OUT[language], { list: joinList(list, language) })
 }
@@ -138,9 +143,8 @@ export class QuestionDetails {
       for (let left = lastDays; left > 1; left--) from = schedule.previousTradingDay(from)
       return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(opened), areOver: false }
     }
-    const { timezone } = schedule.profile
     // On a mainland morning, New York's day before is "yesterday" there.
-    const today = Math.min(zonedDay(endMs, EDITION === 'cn' ? BEIJING_TIME_ZONE : timezone), lastDay)
+    const today = Math.min(zonedDay(endMs, readersZoneOf({ schedule })), lastDay)
     // An evening session belongs to the next trading day.
     const tradingDay = Math.max(today, Math.min(schedule.tradingDayOf(endMs), lastDay))
     if (asksLastNight(this.dateText)) {

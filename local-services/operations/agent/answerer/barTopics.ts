@@ -7,13 +7,13 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
-import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import type { DaySpan } from './datesInQuestion.ts'
 import { averagePeriodsIn } from './indicatorsInQuestion.ts'
 import { ASKS_CROSS, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
+import { readersZoneOf } from './QuestionDetails.ts'
 import { takeBars, tellBars, tellMissingBars, type AskedBars } from './tellBars.ts'
 import {
   joinSentences,
@@ -209,10 +209,15 @@ async function tellSince(
 ): Promise<BarSummary | undefined> {
   const { question, reading } = answering
   const { language, markets, request } = reading
-  // The question writes the moment by its reader's clock.
-  const time = /\d{4}-\d\d-\d\d \d\d:\d\d/.exec(question)?.[0] ?? formatDateTimeInZone(sinceMs, BEIJING_TIME_ZONE)
   const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
-  if (instrument && markets.read((market, nowMs) => market.quote(instrument, nowMs)).asOfMs < sinceMs) {
+  if (!instrument) {
+    tellMissingBars(answering, instrumentId)
+    return undefined
+  }
+  // The question writes the moment by its reader's clock, unless the user has deleted it.
+  const written = /\d{4}-\d\d-\d\d \d\d:\d\d/.exec(question)?.[0]
+  const time = written ?? formatDateTimeInZone(sinceMs, readersZoneOf(instrument))
+  if (markets.read((market, nowMs) => market.quote(instrument, nowMs)).asOfMs < sinceMs) {
     answering.write(fillText(NOT_TRADED_SINCE[language], { time, name: nameIn(instrument, language) }))
     return undefined
   }

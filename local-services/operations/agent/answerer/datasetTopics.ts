@@ -15,7 +15,7 @@ import {
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { dayOfDateKey, weekdayOfDay } from '#packages/core/markets/zones/days.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
@@ -168,6 +168,7 @@ const NEXT_UNKNOWN: Texts = {
 
 const LOOKS_AHEAD =
   /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下個|下[周週月]|即将|即將|什么时候|什麼時候|何时|何時|次回|来週|来月|いつ|다음|언제/i
+const NEXT_WEEK = /\bnext week\b|下[个個]?(?:[周週]|星期)|来週|다음 ?주/i
 /** How the calendar calls the releases of a series. */
 const RELEASES: Partial<Record<string, RegExp>> = {
   cn_cpi: /居民消费|consumer prices/i,
@@ -180,7 +181,13 @@ async function comingReleases(answering: Answering, named: string[]): Promise<Da
   if (!isOfEconomy || !LOOKS_AHEAD.test(answering.question)) return undefined
   const found = await answering.use('read_research_dataset', { dataset: 'cn_schedule' })
   const today = answering.reading.markets.catalogue.day
-  const rows = found?.rows.filter(([date]) => dayOfDateKey(String(date)) >= today).toReversed() ?? []
+  const coming = found?.rows.filter(([date]) => dayOfDateKey(String(date)) >= today).toReversed() ?? []
+  const monday = today - ((weekdayOfDay(today) + 6) % 7) + 7
+  const nextWeek = coming.filter(([date]) => {
+    const day = dayOfDateKey(String(date))
+    return day >= monday && day < monday + 7
+  })
+  const rows = NEXT_WEEK.test(answering.question) && nextWeek.length > 0 ? nextWeek : coming
   const asked = rows.filter(([, title]) => named.some((dataset) => RELEASES[dataset]?.test(String(title))))
   return found && rows.length > 0 ? { ...found, rows: asked.length > 0 ? asked : rows } : undefined
 }

@@ -251,7 +251,7 @@ const RULES: SpanRule[] = [
     read: (today) => ({ from: quarterStart(today), to: today }),
   },
   {
-    words: /\b(?:in|of|during|for) (20\d\d)\b|(20\d\d) ?[年년]/i,
+    words: /\b(?:in|of|during|for|since) (20\d\d)\b|(20\d\d) ?[年년]/i,
     read: (_, [, english, other]) => wholeYear(Number(english ?? other)),
   },
   {

@@ -17,6 +17,8 @@ const OTHER_NAMES: [string, string][] = [
   ['bollinger', 'BOLL'],
   ['ボリンジャー', 'BOLL'],
   ['볼린저', 'BOLL'],
+  ['ボリバン', 'BOLL'],
+  ['볼밴', 'BOLL'],
   ['stochastic', 'KDJ'],
   ['WR', 'WILLR'],
   ['平均真实波幅', 'ATR'],

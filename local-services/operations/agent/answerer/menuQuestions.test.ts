@@ -140,3 +140,13 @@ test('what the user asks about an object is answered, and not what describes it'
   const { answer } = await agent.answer(question({ question: text, context: chart, mentions: [SHARE], entry }))
   expect(answer.interpretation).toMatch(/^RSI\(7\) of Lanchuan Spirits, Daily, on its last closed bar/)
 })
+
+test('a purchase in New York is told by its day there', async () => {
+  await speak('en')
+  const { text } = presetQuestionText('trade.record', 'timing', { ...VALUES, symbol: OTHER.name })
+  const buys = [{ timeMs: Date.parse(`${WEDNESDAY}T14:00-05:00`), price: 180 }]
+  const data: EntryData = { kind: 'review', view: 'trade', date: WEDNESDAY, trade: { instrumentId: OTHER.id, buys } }
+  const entry = { scene: 'trade.record', intent: 'timing', dispatch: 'fill' as const, data }
+  const { answer } = await agent.answer(question({ question: text, context: chart, mentions: [OTHER], entry }))
+  expect(answer.interpretation).toMatch(ON_WEDNESDAY)
+})

@@ -2,7 +2,7 @@
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { normalizeEntryDate, normalizeEntryInstrumentId } from '#packages/core/agent/entryChecks.ts'
 import type { AgentEntry, EntryData } from '#packages/core/agent/TurnRequest.ts'
-import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -82,7 +82,7 @@ export function menuQuestionOf(
   const choice = CHOICES[`${scene} ${intent}`] ?? CHOICES[intent]
   if (!choice) return undefined
   const today = catalogue.day
-  const object = choice.days === 'today' ? { from: today, to: today } : daysOfObject(data, question, today)
+  const object = choice.days === 'today' ? { from: today, to: today } : daysOfObject(data, question, catalogue)
   const days = choice.days === 'since' && object ? { from: object.to, to: today } : object
   const { id } = fieldsOf(data?.['indicator'])
   const sinceMs = [data?.['publishedAtMs'], data?.['triggeredAtMs']].find(isFiniteNumber)
@@ -106,13 +106,21 @@ function barRangeOf(data: EntryData | undefined): MenuDetails['barRange'] {
 }
 
 /** Where no data came along, the question names them. */
-function daysOfObject(data: EntryData | undefined, question: string, today: Day): DaySpan | undefined {
+function daysOfObject(
+  data: EntryData | undefined,
+  question: string,
+  catalogue: MarketMoment['catalogue'],
+): DaySpan | undefined {
   const { fromMs, toMs } = fieldsOf(data?.['compare'])
-  const { buys, sells } = fieldsOf(data?.['trade'])
-  const fills = [...listOf(buys), ...listOf(sells)].map((fill) => fieldsOf(fill)['timeMs'])
-  const times = [data?.['publishedAtMs'], data?.['triggeredAtMs'], fromMs, toMs, ...fills].filter(isFiniteNumber)
+  const { buys, sells, instrumentId } = fieldsOf(data?.['trade'])
+  const times = [data?.['publishedAtMs'], data?.['triggeredAtMs'], fromMs, toMs].filter(isFiniteNumber)
+  const fills = [...listOf(buys), ...listOf(sells)].map((fill) => fieldsOf(fill)['timeMs']).filter(isFiniteNumber)
+  // An afternoon in New York has the next date in Beijing.
+  const traded = catalogue.find(normalizeEntryInstrumentId(instrumentId) ?? '')
+  const fillZone = traded?.schedule.profile.timezone ?? BEIJING_TIME_ZONE
   const date = normalizeEntryDate(data?.['dataDate'] ?? data?.['date'])
-  const days = times.length > 0 ? times.map((ms) => zonedDay(ms, BEIJING_TIME_ZONE)) : date ? [dayOfDateKey(date)] : []
-  if (days.length === 0) return datesInQuestion(question, today)
-  return { from: Math.min(...days), to: Math.min(Math.max(...days), today) }
+  const days = [...times.map((ms) => zonedDay(ms, BEIJING_TIME_ZONE)), ...fills.map((ms) => zonedDay(ms, fillZone))]
+  if (days.length === 0 && date) days.push(dayOfDateKey(date))
+  if (days.length === 0) return datesInQuestion(question, catalogue.day)
+  return { from: Math.min(...days), to: Math.min(Math.max(...days), catalogue.day) }
 }

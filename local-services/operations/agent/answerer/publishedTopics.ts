@@ -71,7 +71,9 @@ const NEWS_OF = {
   },
 } satisfies Record<string, Texts>
 
-const WHOLE_WORLD = /\b(?:global|international|overseas|world)\b|全球|[国國]际|國際|海外|世界|글로벌|해외|국제/i
+/** Of the foreign markets, too. The news keep them together. */
+const WHOLE_WORLD =
+  /\b(?:global|international|overseas|world)\b|\b(?:US|U\.S\.|American) (?:stocks?|shares?|markets?|equities)\b|全球|[国國]际|國際|海外|世界|美股|港股|글로벌|해외|국제|米国株|미국 ?(?:증시|주식)/i
 const GLOBAL_MARKETS: Texts = {
   'zh-CN': '全球市场',
   'zh-TW': '全球市場',
@@ -132,8 +134,9 @@ export const newsTopic = {
   /** "News about banks" is about the industry, unless the question has the whole name of a bank. */
   async titles(reading: Reading) {
     const { question } = reading.request
+    const markets = WHOLE_WORLD.exec(question)?.slice(0, 1) ?? []
     const board = boardIn(question, marketOfChart(reading))
-    if (!board) return []
+    if (!board) return markets
     const { names } = namesInQuestion(question, reading.markets.catalogue)
     const titles = writtenNamesOf(board).flatMap((name) => [name, singularOf(name)])
     return names.some((name) => titles.some((title) => name !== title && name.includes(title))) ? [] : titles

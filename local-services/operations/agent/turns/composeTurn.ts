@@ -6,7 +6,7 @@ import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
 import { MAX_FRAME_LENGTH } from '#packages/core/agent/AgentStreamEvent.ts'
 import { isPlanTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
-import { findInvalidCards } from '#packages/core/agent/evidenceChecks.ts'
+import { findInvalidCards, isTargetOf } from '#packages/core/agent/evidenceChecks.ts'
 import type { ToolStep, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { validateAgentTurn } from '#packages/core/agent/validateAgentTurn.ts'
@@ -44,14 +44,20 @@ export function composeTurn(
   { isStopped, endedMs }: { isStopped: boolean; endedMs: number },
 ): Turn {
   const { question, mode, context, entry, attachments } = request
-  const { facts, evidence, blocks, sections, steps, followUps, clarifications, reading } = answering
+  const { facts, blocks, sections, steps, followUps, clarifications, reading } = answering
   const { proposals, hasOthersWords } = answering
   const words = answering.conclude?.() ?? answering
   // Who stops an answer doesn't want it to go on with the charts.
   const actions = isStopped ? [] : composeActions(proposals, { turnId: id, request, hasOthersWords, endedMs })
   const [action] = actions
   const unknowns = isStopped ? [...words.unknowns, STOPPED[reading.language]] : [...words.unknowns]
-  const onChart = evidence.researchResults?.find(
+  // "Go to weekly and tell me the support" reads what the chart is to show, and the question came with the daily one.
+  const researchResults = answering.evidence.researchResults?.map((result) => {
+    const isOfChart = result.target.source !== 'current_chart' || isTargetOf(context, result.target)
+    return isOfChart ? result : { ...result, target: { ...result.target, source: 'named' as const } }
+  })
+  const evidence = withoutUndefined({ ...answering.evidence, researchResults })
+  const onChart = researchResults?.find(
     ({ toolName, target }) => toolName === 'calculate_summary' && target.source === 'current_chart',
   )
   const turn = fitFrame(

@@ -72,7 +72,7 @@ const CAN_WAIT_FOR: Texts = {
 
 /** Times, counts and figures of the market, none of which an alert waits for. */
 const WAITS_FOR_OTHER =
-  /\d[:：]\d\d|20\d\d[-/.年]\d|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|profit|loss|worth)\b|(?<!\d)[012]?\d[点點](?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d[月]\d+[日号號]|明天|成交[量额額]|[换換週]手?率|市盈率|本益比|市[值净淨]|[赚賺亏虧盈]|[连連][涨漲跌]|出来高|時価総額|거래량|시가총액/i
+  /\d[:：]\d\d|20\d\d[-/.年]\d|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d[点點](?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d[月]\d+[日号號]|明天|成交[量额額]|[换換週]手?率|市盈率|本益比|市[值净淨]|[赚賺亏虧]|(?<!止)盈|[连連][涨漲跌]|出来高|時価総額|거래량|시가총액/i
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =

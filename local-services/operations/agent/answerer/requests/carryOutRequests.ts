@@ -125,6 +125,11 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'chart.compare': (answering, request) => {
     // "Put AAPL on the right chart" lays nothing over it.
     const isToOpen = request.namesChart && PUTS.test(request.text)
+    // "主图叠加BOLL" lays an indicator over it.
+    const { indicators } = answering.reading.request
+    const isIndicator = indicatorsNamedIn(request.text, indicators).length > 0
+    if (isIndicator && listedInstrumentsIn(answering, request.text).length === 0)
+      return addIndicators(answering, request)
     return isToOpen ? openChart(answering, request) : namePlace('compare')(answering, request)
   },
   'draw.add': addDrawings,
@@ -232,7 +237,11 @@ export async function carryOutRequests(
     // "I don't need RSI. Remove it." tells what is to go, and needs no answer.
     if (refersBack(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
     await tell()
+    const told = answering.text.trimEnd()
     const isDone = await carryOut(answering, clause, { before, kept: kept.join('\n') })
+    const added = answering.text.slice(told.length).trim()
+    // Several requests may be refused for the same reason.
+    if (added && told.split('\n\n').includes(added)) answering.write(told, { replaces: true })
     if (!isDone) asked.push(clause.text)
   }
   await tell()
@@ -332,8 +341,8 @@ async function handle(
   }
   if (answering.text !== textBefore || proposals.length > countBefore) return true
   const { state, errorCode = '' } = steps.at(-1) ?? {}
-  // "Remove all but RSI" when the chart has no other.
-  const isIdle = request.kept !== '' && steps.length === stepsBefore
+  // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
+  const isIdle = steps.length === stepsBefore
   // "Remove the RSI" when the chart has none.
   if (isIdle || state === 'rejected') {
     const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)

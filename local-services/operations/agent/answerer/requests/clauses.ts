@@ -29,6 +29,8 @@ export const WAITS =
 export const CORRECTS =
   /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
 
+const CHANGES_CHART = /^(?:chart\.(?:type|view|layout)|indicator\.(?:add|remove)|draw\.add)$/
+
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
@@ -47,10 +49,11 @@ const EXCEPTION = new RegExp(
     String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)[\s,，]+${REST}`,
     String.raw`除了\s*(.{1,60}?)(?:以外|之外|外)?的?[\s,，]*${REST}`,
     String.raw`[\s,，]*除了\s*(.+)$`,
+    String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
     String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+),`,
     String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|(?<=\b(?:all|everything|every one)\s+)but)\s+(.+)$`,
     String.raw`^(.+?)(?:以外の?|を除いて|だけ残して|は残して)[、\s]*`,
-    String.raw`^(.+?)[을를]? ?(?:빼고|제외하고|남기고)\s*`,
+    String.raw`^(.+?)[을를]? ?(?:빼고(?!.*(?:넣|추가))|제외하고|남기고)\s*`,
   ].join('|'),
   'iu',
 )
@@ -113,6 +116,9 @@ function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean
   if (CORRECTS.test(other.text)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (waitsForSeveral(`${one.text}，${other.text}`)) return false
+  // "月K，对数坐标" asks for both.
+  if (isTimeframeAlone(one.text) && CHANGES_CHART.test(other.guesses[0]!.kind) && !isBare(other.text, catalogue))
+    return true
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
   if (isCondition || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
   // "Set me an alert, if it falls to 1900" asks for one.
@@ -121,6 +127,11 @@ function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean
   if (one.guesses[0]!.kind === other.guesses[0]!.kind && GOES_ON.test(other.text)) return false
   const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text)
   return isSure(one) && isSure(other)
+}
+
+function isTimeframeAlone(text: string): boolean {
+  const { timeframe, rest } = takeTimeframe(text)
+  return timeframe !== undefined && !/[\p{L}\d]/u.test(rest)
 }
 
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */

@@ -136,10 +136,22 @@ const ZOOM = anyWordOf({
   ko: '확대|이동해',
 })
 
+/** How many times the present span of time is to be shown. */
+const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
+  { words: anyWord('放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
+  { words: anyWord('缩小|縮小|拉远|拉遠|zoom out|ズームアウト|축소'), factor: 2 },
+]
+const NEWEST = anyWord(
+  '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
+)
+
 export const setChartType: RequestHandler = async (answering, { text, quote }) => {
   const row = rowIn(text, CHART_TYPES)
   if (!row) return false
   await answering.use('set_workspace', { quote, change: row.change })
+  // "A line chart with a percent scale" asks for both.
+  const scale = rowIn(text, VIEWS)
+  if (scale?.change.what === 'scale') await answering.use('set_workspace', { quote, change: scale.change })
   const [, size, isPercent] = BRICK_SIZE.exec(text) ?? []
   if (size && row.change.what === 'chart_type' && row.change.chartType === 'renko') {
     const settings = isPercent
@@ -151,7 +163,7 @@ export const setChartType: RequestHandler = async (answering, { text, quote }) =
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
 export const changeView: RequestHandler = async (answering, { text, quote }) => {
-  const span = holdsAny(text, ZOOM) ? spanIn(answering, text) : undefined
+  const span = (holdsAny(text, ZOOM) ? spanIn(answering, text) : undefined) ?? zoomedSpan(answering, text)
   if (span) {
     await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
     return
@@ -202,6 +214,17 @@ function spanIn({ reading }: Answering, question: string): { from: string; to: s
   // The end of the last day, since its bars lie within it.
   const [from, to] = [schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1)]
   return { from: new Date(from).toISOString(), to: new Date(to).toISOString() }
+}
+
+/** "Zoom out" keeps the right edge, and "back to now" the span. */
+function zoomedSpan({ reading }: Answering, text: string): { from: string; to: string } | undefined {
+  const { visibleFromMs, visibleToMs } = reading.request.context!
+  const factor = ZOOM_STEPS.find(({ words }) => holdsAny(text, words))?.factor
+  const isToNewest = factor === undefined && holdsAny(text, NEWEST)
+  if (factor === undefined && !isToNewest) return undefined
+  const toMs = isToNewest ? reading.markets.endMs : visibleToMs
+  const fromMs = toMs - (visibleToMs - visibleFromMs) * (factor ?? 1)
+  return { from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
 }
 
 /** On the day that the request names, else in the middle of what the chart shows. */

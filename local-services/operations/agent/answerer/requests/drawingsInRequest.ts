@@ -21,8 +21,8 @@ const DRAWINGS: Record<string, Texts> = {
     ko: '수평선',
   },
   fibRetracement: {
-    'zh-CN': '斐波那契',
-    'zh-TW': '費波那契',
+    'zh-CN': '斐波那契|黄金分割',
+    'zh-TW': '費波那契|黃金分割',
     en: 'fibonacci|fibonacci retracement|fib retracement|fib|retracements',
     ja: 'フィボナッチ',
     ko: '피보나치',

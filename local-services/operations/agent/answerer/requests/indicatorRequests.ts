@@ -26,7 +26,7 @@ const ALL_INDICATORS = anyWordOf({
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** Another indicator takes the place of the first. */
-const REPLACES = /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔/i
+const REPLACES = /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔|빼고/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
@@ -96,6 +96,15 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
     const params = paramsIn(text, indicatorId, indicators)
     return params ? [{ indicatorId, params }] : []
   })
+  const [next, ...more] = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
+  // "KDJ不要了，换成OBV" names the one that is to go before.
+  if (changes.length === 0 && next && more.length === 0 && REPLACES.test(text)) {
+    for (const old of shownIndicatorsIn(request.before, indicators)) {
+      await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId: old })
+    }
+    await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId: next })
+    return
+  }
   // One that the chart lacks is opened with the settings that were asked for.
   for (const change of changes) await answering.use('set_chart_indicator', { quote, op: 'open', ...change })
   return changes.length > 0

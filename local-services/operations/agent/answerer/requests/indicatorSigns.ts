@@ -68,8 +68,12 @@ const EXTREME_WORDS = {
   rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '超買', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
   falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '超賣', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
 }
-/** "RSI14", "MA(20)" */
-const CODE = new RegExp(String.raw`(?<![a-z\d])(${ALERT_INDICATORS.join('|')})(?:\(?(\d{1,3})\)?)?(?![a-z\d])`, 'i')
+/** "RSI14", "MA(20)", "the 20-day MA" */
+const CODE = new RegExp(
+  String.raw`(?:(?<![\d.])(\d{1,3})[\s-]*(?:日|天|days?|bars?|periods?|일)?[\s-]*(?=E?MA)|(?<![a-z\d]))` +
+    String.raw`(${ALERT_INDICATORS.join('|')})(?:\(?(\d{1,3})\)?)?(?![a-z\d])`,
+  'i',
+)
 /** "20日均线", "the 20-day moving average" */
 const AVERAGE =
   /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선)/i
@@ -136,8 +140,8 @@ function takeIndicator(text: string): Named {
   const average = AVERAGE.exec(text)
   const found = code ?? average ?? BOLLINGER.exec(text)
   if (!found) return { name: undefined, period: undefined, rest: text }
-  const name = code ? (code[1]!.toUpperCase() as AlertIndicator) : average ? 'MA' : 'BOLL'
-  const period = code?.[2] ?? average?.[1] ?? average?.[2]
+  const name = code ? (code[2]!.toUpperCase() as AlertIndicator) : average ? 'MA' : 'BOLL'
+  const period = code?.[3] ?? code?.[1] ?? average?.[1] ?? average?.[2]
   return { name, period: period === undefined ? undefined : Number(period), rest: text.replace(found[0], ' ') }
 }
 

@@ -8,6 +8,9 @@ import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES = /\bto\b|改[成为為到]|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
+/** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
+const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변경|설정|해))/
+const OBJECT = /を|[을를](?=\s)/
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER = /超[买買]|超[卖賣]|overbought|oversold|買われ|売られ|과매/i
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
@@ -20,16 +23,21 @@ export function paramsIn(
 ): Record<string, unknown> | undefined {
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
   const { rest } = takeTimeframe(text.replaceAll(AVERAGE_DAYS, (days) => days.replace(/[日周週天]/, ' ')))
-  const [before = '', after = ''] = rest.split(BECOMES, 2)
+  const [before = '', after = ''] = BECOMES_BEHIND.test(rest)
+    ? ['', ...rest.split(OBJECT)].slice(-2)
+    : rest.split(BECOMES, 2)
   const [named, next] = [numbersIn(before), numbersIn(after)]
   if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
   const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
   if (!('periods' in defaultParams)) {
-    const asked = indicatorsIn(text).find((one) => one.id === id && one.params)
-    const spelt = `${id} ${(next.length > 0 ? next : named).join(' ')}`
-    return asked?.params ?? indicatorsIn(spelt)[0]?.params
+    const asked = indicatorsIn(text)
+    // "Add MACD and RSI 21" sets the second one alone.
+    const ofOthers = asked.flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
+    const numbers = (next.length > 0 ? next : named).filter((number) => !ofOthers.includes(number))
+    const own = asked.find((one) => one.id === id && one.params)
+    return own?.params ?? (numbers.length > 0 ? indicatorsIn(`${id} ${numbers.join(' ')}`)[0]?.params : undefined)
   }
-  const others = indicatorsIn(text).flatMap(({ written = '' }) => numbersIn(written))
+  const others = indicatorsIn(text).flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
   const [replaced, periods] = [named, next].map((numbers) => numbers.filter((number) => !others.includes(number)))
   const shown = active.find((entry) => entry.id === id)?.params['periods']
   const isChange = periods!.length > 0
@@ -76,7 +84,10 @@ export function unmistakable({ active = [] }: Partial<AgentIndicators> = {}): st
 export function indicatorsNamedIn(text: string, indicators: AgentIndicators | undefined): string[] {
   const coded = withIndicatorCodes(text)
   const found = findIndicators(coded, indicators)
-  const spelt = coded.replaceAll(/([a-z])(\d)/gi, '$1 $2').replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
+  const spelt = coded
+    .replaceAll(/([a-z])(\d)/gi, '$1 $2')
+    .replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
+    .replaceAll(/(\d\s*일)선/g, '$1 이평선')
   return found.length > 0 ? found : findIndicators(spelt, indicators)
 }
 

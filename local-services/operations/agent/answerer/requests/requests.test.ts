@@ -19,6 +19,19 @@ test.each<[string, string[]]>([
   ['这只加自选，顺便设个1650的提醒', ['add 600519.SH', 'alert 600519.SH price_below 1650']],
   ['加上CCI，把CCI参数改成9', ['CCI open', 'CCI open 9']],
   ['切到月线，不对，周线', ['1w']],
+  ['月K，对数坐标', ['1mo', 'set_scale']],
+  ['Make it a line chart with percent scale', ['line', 'set_scale']],
+  ['kdj不要了，换成obv，顺便切4小时', ['KDJ close', 'OBV open', '4h']],
+  ['KDJ 빼고 볼밴 넣어줘', ['KDJ close', 'BOLL open']],
+  ['Add MACD and RSI 21', ['MACD open', 'RSI open 21']],
+  ['Remove MA 20 and add EMA 50', ['MA open 5 10', 'EMA open 50']],
+  ['移動平均線を25日と75日にして', ['MA open 25 75']],
+  ['20日線を30日に変えて', ['MA open 5 10 30']],
+  [
+    'Set stop alert 1950 and take profit alert 2300',
+    ['alert 600519.SH price_below 1950', 'alert 600519.SH price_above 2300'],
+  ],
+  ['主图叠加BOLL，副图加MACD', ['BOLL open', 'MACD open']],
   ['先切到周线看看支撑在哪', ['1w']],
   // What is forbidden, kept or conditional
   ['先不加OBV', []],
@@ -69,6 +82,8 @@ test.each<[string, string[]]>([
   ['Put the other chart on 5m', ['1: 5m']],
   ['Put BTC on the right chart', ['1: open BTC/USDT']],
   ['两个图都换成周线', ['1w', '1: 1w']],
+  ['右边放比特币', ['1: open BTC/USDT']],
+  ['Zoom out a bit', ['zoom_range']],
   ['右边的图画条230的线', ['1: horizontalLine 230']],
   ['第一个图表切换到周线', ['1w']],
   ['Remove KDJ from the hourly chart', ['1: KDJ close']],
@@ -111,6 +126,19 @@ test.each([
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
   const turn = await ask(text, { responseLanguage, context: chartOf(services, code) })
   expect(turn.answer.interpretation).toMatch(tells)
+})
+
+test('a name that is not listed is told, and the other one of the list is added', async () => {
+  const turn = await ask('Add BTC and Foobar to my watchlist')
+  expect({ changes: changesOf(turn), text: turn.answer.interpretation }).toEqual({
+    changes: ['add BTC/USDT'],
+    text: 'It is not clear which instrument this is about.',
+  })
+})
+
+test('a question after a change is about what the chart is to show, and keeps its sources', async () => {
+  const turn = await ask('Go to weekly and tell me where the support is')
+  expect(turn.researchResults?.map(({ target }) => target.interval)).toEqual(['1w'])
 })
 
 test('a request and a question in one sentence are both done', async () => {
