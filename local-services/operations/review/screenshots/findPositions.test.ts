@@ -58,6 +58,12 @@ CSI 300 ETF          2700   2700    2.162     2.120    5,724.00     113.40      
     rows: ['000651.SZ 4200 79.046'],
   },
   {
+    name: 'quantities with a counter, beside the lines of a table',
+    screen: `
+璟石电器  000651     _4200股   _4000股    67.046    77.96    327,432.00   +45,838.80`,
+    rows: ['000651.SZ 4200 67.046'],
+  },
+  {
     name: 'a long name in two lines, and a missed decimal point',
     screen: `
 Jingshi       +9,82410        1100      72.259
