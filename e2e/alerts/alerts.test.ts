@@ -26,6 +26,21 @@ function recordSignals(): void {
   })
 }
 
+test('a visitor who wants an alert at a price signs in, and finds it prepared', async () => {
+  const { username, password } = await registerAccount()
+  const page = await openWorkbench('/', { account: undefined })
+  const alertAtPrice = page.getByRole('menuitem', { name: 'Alert at this price' })
+  const askForIt = async () => {
+    await page.locator('.chart-container').click({ button: 'right', position: { x: 400, y: 200 } })
+    return alertAtPrice.count()
+  }
+  await expect.poll(askForIt).toBe(1)
+  await alertAtPrice.click()
+  await page.locator('[name=account]').fill(username)
+  await enterText(page.locator('[name=password]'), password)
+  await page.getByRole('dialog').getByText(/^Price rises to \d/).waitFor()
+})
+
 test('an alert runs, fires once during an outage with a toast in every tab and a sound in one, and is there after a reload', async () => {
   const stage = await OwnStage.open({ timeMs: START_MS })
   const page = await openWorkbench(BITCOIN, {}, (path, options) => stage.openProduct(path, options))

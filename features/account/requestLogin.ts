@@ -1,6 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
+import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -37,9 +38,11 @@ export function leaveLogin(): void {
   else openAccountModal('account')
 }
 
-function onceStoresAreReady(work: () => void): void {
-  if (useAppStore.getState().isCloudSyncDone) return work()
+function onceStoresAreReady(purposeOfLogin: () => void): void {
   const userId = currentUserId()
+  // Until the workbench has come back with its charts, it still changes to the pane that the address names.
+  const work = () => void afterFirstBars().then(() => currentUserId() === userId && purposeOfLogin())
+  if (useAppStore.getState().isCloudSyncDone) return work()
   const release = eventBus.on('auth:user-stores-ready', ({ namespace }) => {
     release()
     // Somebody else may have signed in before the stores were ready.

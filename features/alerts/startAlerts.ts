@@ -1,4 +1,3 @@
-import { addContextMenuRows } from '#chart/host/context-menu/contextMenuRows.ts'
 import {
   handleNewNotification,
   refreshUnreadCount,
@@ -16,7 +15,6 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useAlertStore } from './rules/AlertStore.ts'
-import { ALERT_ROW } from './chartMenuRow.ts'
 import { cloudAlertSync } from './rules/CloudAlertSync.ts'
 import { ingestAlertBusinessEvent } from './rules/ingestAlertBusinessEvent.ts'
 
@@ -69,7 +67,6 @@ export function startAlerts(): Release {
         cloudAlertSync.requestCatchUpAfterReconnect()
       },
     }),
-    addContextMenuRows('chart', [ALERT_ROW]),
     () => changeTo(null),
   )
   startWhenReady()

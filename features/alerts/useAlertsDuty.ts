@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import { importWithTexts } from '#app/i18n/i18n.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
-import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -12,11 +12,27 @@ declare module '#services/events/pageEvents.ts' {
 }
 
 export function useAlertsDuty(): void {
+  useLateStart(loadAlerts)
+}
+
+/** A visitor has the chart's menu too, which then asks for the sign-in. */
+export function useAlertMenuDuty(): void {
+  useLateStart(loadMenuRow)
+}
+
+type Start = () => Release
+
+const loadAlerts = async (): Promise<Start> =>
+  (await importWithTexts(() => import('./startAlerts.ts'))).startAlerts
+const loadMenuRow = async (): Promise<Start> => (await import('./chartMenuRow.ts')).offerAlertAtPrice
+
+/** Pass a function that never changes. */
+function useLateStart(load: () => Promise<Start>): void {
   useEffect(() => {
     const duty = new Owner()
     void afterFirstBars()
-      .then(() => importWithTexts(() => import('./startAlerts.ts')))
-      .then(({ startAlerts }) => duty.isDisposed || duty.own(startAlerts()))
+      .then(load)
+      .then((start) => duty.isDisposed || duty.own(start()))
     return () => duty.dispose()
-  }, [])
+  }, [load])
 }

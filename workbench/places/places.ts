@@ -1,5 +1,5 @@
 import { CommunityQrButton } from '#features/account/community/CommunityQrButton.tsx'
-import { useAlertsDuty } from '#features/alerts/useAlertsDuty.ts'
+import { useAlertMenuDuty, useAlertsDuty } from '#features/alerts/useAlertsDuty.ts'
 import { useChartWindowMainHost } from '#features/chart-windows/useChartWindowMainHost.ts'
 import { useDrawingConflictNotice } from '#features/drawings/useDrawingConflictNotice.ts'
 import { useFirstMinuteDuty } from '#features/first-steps/first-minute/firstMinute.ts'
@@ -60,6 +60,7 @@ const DUTIES: readonly DutyRow[] = [
   { id: 'drawing-conflicts', useDuty: useDrawingConflictNotice },
   { id: 'survey', useDuty: useSurveyAutoOpen },
   { id: 'alerts', when: ({ isSignedIn }) => isSignedIn, useDuty: useAlertsDuty },
+  { id: 'alert-menu', useDuty: useAlertMenuDuty },
   { id: 'official-question', when: ({ isSignedIn }) => isSignedIn, useDuty: useOfficialBadgeDuty },
 ]
 

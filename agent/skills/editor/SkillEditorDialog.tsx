@@ -6,6 +6,7 @@ import { useSkillsStore, type SkillDraft } from '#agent/skills/SkillsStore.ts'
 import { slotToken } from '#agent/skills/skillTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { askToDiscardChanges } from '#app/kit/dialog/confirm/askToDiscardChanges.ts'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
@@ -40,7 +41,8 @@ function Editor({ draft }: { draft: SkillDraft }) {
 
   const { text } = body
   useEffect(() => noteTypedSkill({ name, text }), [name, text])
-  useUnsavedContent(name !== draft.name || text.trim() !== draft.text.trim(), {
+  const isChanged = name !== draft.name || text.trim() !== draft.text.trim()
+  useUnsavedContent(isChanged, {
     reason: 'skill-editor',
     description: t('agentCards.skills.unsaved'),
     discard: closeSkillEditor,
@@ -49,6 +51,11 @@ function Editor({ draft }: { draft: SkillDraft }) {
       if (useSkillEditor.getState().draft) throw new Error(t('agentCards.skills.unsaved'))
     },
   })
+
+  async function close(): Promise<void> {
+    const question = { title: t('agentCards.skills.unsaved'), confirmText: t('configUi.indicator.editor.discard') }
+    if (!isChanged || (await askToDiscardChanges(question))) closeSkillEditor()
+  }
 
   async function save(): Promise<void> {
     // The link to a shared copy that is gone has been taken off the stored skill since the editor opened.
@@ -79,7 +86,7 @@ function Editor({ draft }: { draft: SkillDraft }) {
   return (
     <TitledDialog
       open
-      onOpenChange={closeSkillEditor}
+      onOpenChange={close}
       title={t(draft.id ? 'agentCards.skills.editTitle' : 'agentCards.skills.createTitle')}
     >
       <DialogBody className="skill-editor">
@@ -111,7 +118,7 @@ function Editor({ draft }: { draft: SkillDraft }) {
             {t('agentCards.skills.delete')}
           </Button>
         )}
-        <Button variant="secondary" onClick={closeSkillEditor}>
+        <Button variant="secondary" onClick={close}>
           {t('agentCards.skills.cancel')}
         </Button>
         <Button variant="primary" loading={isRunning} onClick={() => run(save)}>
