@@ -38,7 +38,10 @@ test('a visitor who wants an alert at a price signs in, and finds it prepared', 
   await alertAtPrice.click()
   await page.locator('[name=account]').fill(username)
   await enterText(page.locator('[name=password]'), password)
-  await page.getByRole('dialog').getByText(/^Price rises to \d/).waitFor()
+  await page
+    .getByRole('dialog')
+    .getByText(/^Price rises to \d/)
+    .waitFor()
 })
 
 test('an alert runs, fires once during an outage with a toast in every tab and a sound in one, and is there after a reload', async () => {

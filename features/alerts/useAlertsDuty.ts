@@ -22,8 +22,7 @@ export function useAlertMenuDuty(): void {
 
 type Start = () => Release
 
-const loadAlerts = async (): Promise<Start> =>
-  (await importWithTexts(() => import('./startAlerts.ts'))).startAlerts
+const loadAlerts = async (): Promise<Start> => (await importWithTexts(() => import('./startAlerts.ts'))).startAlerts
 const loadMenuRow = async (): Promise<Start> => (await import('./chartMenuRow.ts')).offerAlertAtPrice
 
 /** Pass a function that never changes. */

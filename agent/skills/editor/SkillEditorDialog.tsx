@@ -118,7 +118,7 @@ function Editor({ draft }: { draft: SkillDraft }) {
             {t('agentCards.skills.delete')}
           </Button>
         )}
-        <Button variant="secondary" onClick={close}>
+        <Button variant="secondary" onClick={() => void close()}>
           {t('agentCards.skills.cancel')}
         </Button>
         <Button variant="primary" loading={isRunning} onClick={() => run(save)}>

@@ -102,6 +102,16 @@ test('an order that is given while steps are under way is made after them', asyn
   expect(dock.view.getState().message).toBeNull()
 })
 
+test('a trade is said to go on when the order that should end it was lost', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { dock } = openDock()
+  vi.mocked(drillApi.step).mockRejectedValueOnce(new HttpError('away', { status: 0, isNetworkError: true }))
+  await dock.abandonTrade()
+  await vi.waitUntil(() => dock.hasNextBar)
+  expect(dock.view.getState().message).toEqual({ key: 'drillSessionUi.orderLost' })
+})
+
 test('after an order was lost with the connection, nothing goes on until the service’s run has been read', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   vi.spyOn(console, 'warn').mockImplementation(() => {})

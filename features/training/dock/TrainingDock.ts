@@ -135,6 +135,8 @@ export class TrainingDock extends Owner {
   private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
   private readonly resync = this.own(new Slot())
   private wasReminded = false
+  /** While the service is asked to end the present round. */
+  private isSettling = false
   /** The archived rounds that have no name before the question has ended. */
   private readonly hiddenRounds = new Set<string>()
   /** The end of a session closes a round when its player is no longer signed in. */
@@ -611,7 +613,9 @@ export class TrainingDock extends Owner {
   private async settle(): Promise<TrainingRun | null> {
     if (!this.isServerRun) return this.settleNow('finished')
     const heldBars = drillViewStore.getState().bars.length
+    this.isSettling = true
     const result = await sendDrillCommands([this.commandOf({ type: 'finish' })])
+    this.isSettling = false
     return result && !this.isDisposed ? this.adoptDrillResult(heldBars, 'finished') : null
   }
 
@@ -699,7 +703,7 @@ export class TrainingDock extends Owner {
 
   /** Orders were lost. The service's run wins over what the page believed, and is read as soon as the service answers. */
   private async recover(code: string): Promise<void> {
-    const { run: believed } = this
+    const { run: believed, isSettling } = this
     this.playback.setPlaying(false)
     this.say(syncMessageOf(code))
     this.view.setState({ isOutOfSync: true })
@@ -714,7 +718,9 @@ export class TrainingDock extends Owner {
     if (!run) return
     this.commitRun(run)
     this.adoptPastRounds(run)
-    if (run.id === believed?.id && run.sequence < believed.sequence) this.say('drillSessionUi.orderLost')
+    // The page has not closed the position itself, as it makes the other orders.
+    const expectedSequence = believed ? believed.sequence + Number(isSettling) : 0
+    if (run.id === believed?.id && run.sequence < expectedSequence) this.say('drillSessionUi.orderLost')
     else if (code === 'network') this.say(null)
     await feedDrillBarsToChart(this.chartId, 0)
   }
