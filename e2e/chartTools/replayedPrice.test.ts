@@ -33,9 +33,12 @@ test('while a share is replayed, no pane and no new alert tells its present pric
   await page.locator('.chart-container').click({ position: { x: 200, y: 300 } })
   await page.locator('.replay-controls').waitFor()
   for (const button of await page.locator('.rail [data-row]').all()) {
+    const row = await button.getAttribute('data-row')
     await button.click()
+    // The review opens in a window, which Escape can close only once it is there.
+    if (row === 'review') await page.locator('#review-floating-window').waitFor()
     await page.locator('.ks-loading-fallback').first().waitFor({ state: 'detached' })
-    expect(await pricesTold(page), (await button.getAttribute('data-row'))!).toEqual([])
+    expect(await pricesTold(page), row!).toEqual([])
     await page.keyboard.press('Escape')
   }
   await page.locator('.rail [data-row="alerts"]').click()

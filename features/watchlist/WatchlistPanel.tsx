@@ -1,4 +1,5 @@
 import { ListFilter, Plus, Star } from 'lucide-react'
+import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -19,7 +20,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import {
-  isInWatchlistGroup,
+  countByGroup,
   watchlistEntryKey,
   watchlistHasCode,
   type WatchlistGroup,
@@ -82,17 +83,15 @@ export function WatchlistPane() {
 
 export function WatchlistPanel({ controller, openStockPicker, ...chart }: WatchlistPanelProps) {
   const { t } = useI18n()
-  const { watchlist, watchlistGroups, activeGroup, resonance } = controller
+  const { watchlist, watchlistGroups, watchlistGroupAssign, activeGroup, resonance } = controller
   const showsHoldings = isHoldingsTab(controller.watchlistActiveGroup)
   const [dialog, setDialog] = useStateOf<OpenDialog | null>(
     useAuthStore((auth) => auth.user?.id),
     null,
   )
   const groups = ownGroupsOf(watchlistGroups).length > 0 ? withDefaultGroup(watchlistGroups) : []
-  const countOf = (groupId: string) =>
-    watchlist.filter(
-      (stock) => groupId === ALL_GROUPS || isInWatchlistGroup(controller.watchlistGroupAssign, stock, groupId),
-    ).length
+  const counts = useMemo(() => countByGroup(watchlistGroupAssign, watchlist), [watchlistGroupAssign, watchlist])
+  const countOf = (groupId: string) => (groupId === ALL_GROUPS ? watchlist.length : (counts.get(groupId) ?? 0))
   const addLabel = t('rightPanel.watchlist.add')
   const isPhone = usePhoneLayout()
   const list = { controller, ...chart }

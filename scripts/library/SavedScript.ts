@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { isJsonObject, listOf } from '#packages/core/records/readFields.ts'
 import type { ScriptContent, ScriptKind, ScriptPlacement } from '#packages/core/wire/scriptSync.ts'
 import { hashScriptText } from './hashScriptText.ts'
@@ -69,9 +70,18 @@ export function changedPlacementOf({ cloudPlacement, ...script }: SavedScript): 
   return Object.fromEntries(changed)
 }
 
+/** By their code. A save and its sync ask several times for the hash of every script, and few have changed. */
+const hashesAtHand = new LruMap<string, { details: string; hash: string }>(1000)
+
 /** Without the place where it is kept: a script that was only moved must not count as changed. */
 export function contentHashOf(script: Pick<SavedScript, keyof ScriptContent>): string {
-  return hashScriptText(JSON.stringify(contentOf(script)))
+  const content = contentOf(script)
+  const details = JSON.stringify({ ...content, code: '' })
+  const known = hashesAtHand.get(script.code)
+  if (known?.details === details) return known.hash
+  const hash = hashScriptText(JSON.stringify(content))
+  hashesAtHand.set(script.code, { details, hash })
+  return hash
 }
 
 /** Reads a stored list. A record that holds any code is kept, whatever else it lacks: it is somebody's work. */

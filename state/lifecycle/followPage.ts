@@ -136,8 +136,14 @@ function followOtherTab(event: StorageEvent): void {
 }
 
 function followKey(key: string): void {
-  if (isFollowed(key)) announceCloudWrite(key)
-  else missedKeys.add(key)
+  if (isFollowed(key)) return announceCloudWrite(key)
+  const isNew = !missedKeys.has(key)
+  missedKeys.add(key)
+  // While a change of this chart window is on its way, others may be made in the main one.
+  if (isNew && isDetachedChartWindow() && persistenceManager.hasUnstoredChange(key)) {
+    const followAgain = () => missedKeys.delete(key) && followKey(key)
+    void persistenceManager.flushPendingWrites().then(followAgain)
+  }
 }
 
 /** The user has made the change beside this window, and may close the chart window without ever coming back to this one. */

@@ -457,12 +457,18 @@ describe('a chart window', () => {
   test('loses no change of single entries when it closes at once', async () => {
     const { device, main, openMain } = openBeside()
     await main.persist('drawing-storage', { state: { deleted: ['a'] }, old: 1 })
+    await main.persist('chartSettings', { chartType: 'line', showVolume: true })
     const closing = device.openTab()
     vi.spyOn(closing.adapter, 'get').mockReturnValue(new Promise(() => {}))
     const chart = new PersistenceManager(closing, () => true)
     void chart.persistEntries('drawing-storage', { state: { stars: ['b'] }, old: undefined })
+    void chart.persistEntries('chartSettings', { showGrid: false, showVolume: false })
     openMain(main)
     await expect.poll(() => main.load('drawing-storage')).toEqual({ state: { deleted: ['a'], stars: ['b'] } })
+    // The volume is the window's own.
+    await expect
+      .poll(() => main.load('chartSettings'))
+      .toEqual({ chartType: 'line', showGrid: false, showVolume: true })
   })
 
   test('hears that a change was refused, because another user is signed in or there is no room', async () => {

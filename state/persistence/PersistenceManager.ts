@@ -444,7 +444,7 @@ export class PersistenceManager {
     const { context } = this
     if (namespace !== context.namespace) throw new Error('Another user is signed in.')
     const options = { context, intent, throwOnError: true }
-    if (changes) return this.persistEntries(key, changes, options)
+    if (changes) return this.persistEntries(key, withOwnFields(key, changes, {}), options)
     if (value === undefined) return this.remove(key, options)
     const stored = await this.loadRaw(key, options)
     // What either side has deleted since the window read the list stays deleted.

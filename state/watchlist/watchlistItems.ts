@@ -114,6 +114,16 @@ export function isInWatchlistGroup(assign: WatchlistGroupAssign, item: StockInfo
   return groupId === DEFAULT_GROUP_ID ? groupIds.length === 0 : groupIds.includes(groupId)
 }
 
+/** How many of the instruments each group has. A group without any is missing. */
+export function countByGroup(assign: WatchlistGroupAssign, watchlist: readonly StockInfo[]): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const item of watchlist) {
+    const groupIds = watchlistGroupIdsOf(assign, item)
+    for (const id of groupIds.length > 0 ? groupIds : [DEFAULT_GROUP_ID]) counts.set(id, (counts.get(id) ?? 0) + 1)
+  }
+  return counts
+}
+
 /** Takes a bare or a qualified code. */
 export function watchlistHasCode(watchlist: readonly StockInfo[], code: string): boolean {
   return findWatchlistItem(watchlist, code) !== undefined

@@ -24,7 +24,7 @@ export const useAppStore = create<AppState>()((setState, get) => {
   }
   const save: SliceAccess['save'] = (stored, passing) => {
     // Subscribers may change the same fields again, so these writes must be issued before they run.
-    for (const [key, value] of changedIn(stored)) persistAppStoreKey(key, value)
+    for (const [key, value] of changedIn(stored)) persistAppStoreKey(key, value, get()[key as keyof AppState])
     set({ ...stored, ...passing })
   }
   const access = { get, set, save }

@@ -117,7 +117,7 @@ test('a press on its head sorts a table, and the source of a number shows under 
 test.each([
   {
     name: 'under their names',
-    columns: ['Name', 'Last', 'Change', 'Turnover'],
+    columns: ['Name', 'Last', 'Change'],
     first: 'Tinggu Software00700.HK',
     block: BLOCKS.table,
   },

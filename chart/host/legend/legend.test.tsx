@@ -67,6 +67,7 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
     workspace().addIndicator(createIndicatorInstance('MACD'))
     const chart = await mountChart(BARS)
     chart.controller.getContext().container.closest<HTMLElement>('body > div')!.style.width = '390px'
+    await page.getByRole('button', { name: 'Expand the indicator list' }).click()
     await speak(locale)
     const shown = () =>
       Array.from(document.querySelectorAll('.legend-row__values'), (values) => {

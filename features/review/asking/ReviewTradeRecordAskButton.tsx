@@ -3,7 +3,7 @@ import { openAskAi } from '#agent/asking/entry/askAi.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { tradeLabelKey, type Holding, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
-import { buildTradeAskRecord } from './buildTradeAskRecord.ts'
+import { buildTradeAskRecord, isTradeAskable } from './buildTradeAskRecord.ts'
 
 const SCENE = 'trade.record'
 
@@ -19,8 +19,7 @@ interface ReviewTradeRecordAskButtonProps {
 /** Asks the agent about one purchase or sale. */
 export function ReviewTradeRecordAskButton({ holding, trade, trades, onAsked }: ReviewTradeRecordAskButtonProps) {
   const { t } = useI18n()
-  const record = buildTradeAskRecord(holding, trade, trades)
-  if (!record) return null
+  if (!isTradeAskable(trade, trades)) return null
   const onDone = () => {
     useReviewWorkspaceStore.getState().minimize()
     onAsked?.()
@@ -30,7 +29,7 @@ export function ReviewTradeRecordAskButton({ holding, trade, trades, onAsked }: 
       mark
       scene={SCENE}
       target={`${trade.date} ${t(tradeLabelKey(trade))}`}
-      onAsk={() => openAskAi({ scene: SCENE, ...record, onDone })}
+      onAsk={() => openAskAi({ scene: SCENE, ...buildTradeAskRecord(holding, trade, trades), onDone })}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
-import { buildTradeAskRecord } from './buildTradeAskRecord.ts'
+import { buildTradeAskRecord, isTradeAskable } from './buildTradeAskRecord.ts'
 import { matchTradeLots } from './matchTradeLots.ts'
 
 test('a sale takes from the oldest purchases first, exactly, and its excess matches nothing', () => {
@@ -30,8 +30,8 @@ test('a question names what the trade closed, and what is still open', async () 
   const [opening, buy] = [entry('opening 100 @9 2026-01-02'), entry('buy 200 @10 2026-01-05 09:31')]
   const sale = entry('sell 250 @12 2026-01-07')
   const holding = holdingOf([opening, buy, sale], { symbol: 'ZZZZ', market: 'US', name: 'Own name' })
-  const ask = (trade: typeof buy, trades = holding.trades) => buildTradeAskRecord(holding, trade, trades)?.values
-  expect({ sale: ask(sale), buy: ask(buy), held: ask(buy, [buy])?.['sell'], opening: ask(opening) }).toEqual({
+  const ask = (trade: typeof buy, trades = holding.trades) => buildTradeAskRecord(holding, trade, trades).values
+  expect({ sale: ask(sale), buy: ask(buy), held: ask(buy, [buy])?.['sell'] }).toEqual({
     sale: {
       symbol: 'Own name',
       buy: 'the opening position · 9 × 100, 2026-01-05 09:31 · 10 × 150',
@@ -43,6 +43,7 @@ test('a question names what the trade closed, and what is still open', async () 
       sell: '2026-01-07 · 12 × 150, 50 still held',
     },
     held: 'still held',
-    opening: undefined,
   })
+  expect(holding.trades!.filter((trade) => isTradeAskable(trade, holding.trades!))).toEqual([buy, sale])
+  expect(isTradeAskable(sale, [sale])).toBe(false)
 })

@@ -13,24 +13,24 @@ interface Part {
   quantity: number
 }
 
-/**
- * What a question about one purchase or sale says: the trade, and those that it closed or was closed by. Null for an
- * entry that is no such trade, and for a sale of what was never bought.
- */
+/** Whether there is a question about an entry: not about one that is no trade, nor about a sale of what was never bought. */
+export function isTradeAskable(trade: LedgerTrade, trades: readonly LedgerTrade[]): boolean {
+  const isTraded = tradeKindOf(trade) === 'trade' && trade.price > 0 && trade.quantity > 0
+  return isTraded && (trade.side === 'buy' || matchTradeLots(trades).matchedSales.has(trade.id))
+}
+
+/** What the question about a purchase or sale says: the trade, and those that it closed or was closed by. */
 export function buildTradeAskRecord(
   holding: Holding,
   trade: LedgerTrade,
   trades: readonly LedgerTrade[],
-): Pick<AskAiOptions, 'values' | 'mentions' | 'data' | 'object'> | null {
-  const isTraded = tradeKindOf(trade) === 'trade' && trade.price > 0 && trade.quantity > 0
-  if (!isTraded || !trades.some(({ id }) => id === trade.id)) return null
+): Pick<AskAiOptions, 'values' | 'mentions' | 'data' | 'object'> {
   const { matches, openLots } = matchTradeLots(trades)
   const own: Part[] = [{ trade, quantity: trade.quantity }]
   const isBuy = trade.side === 'buy'
   const others = matches
     .filter(({ buy, sell }) => (isBuy ? buy : sell).id === trade.id)
     .map(({ buy, sell, quantity }): Part => ({ trade: isBuy ? sell : buy, quantity }))
-  if (!isBuy && others.length === 0) return null
 
   const [buys, sells] = isBuy ? [own, others] : [others, own]
   const remaining = isBuy ? openLots.find((lot) => lot.trade.id === trade.id)?.remaining : undefined

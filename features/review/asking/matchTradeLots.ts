@@ -7,6 +7,8 @@ interface TradeLots {
   /** Which purchase each part of a sale came from, in the units and at the price that it had by then. */
   matches: { buy: LedgerTrade; sell: LedgerTrade; quantity: number }[]
   openLots: { trade: LedgerTrade; remaining: number }[]
+  /** The ids of the sales that have a match. */
+  matchedSales: ReadonlySet<string>
 }
 
 /** Each row of a history asks for the same lots, and a list of trades is never changed in place. */
@@ -48,7 +50,7 @@ function matchAll(trades: readonly LedgerTrade[]): TradeLots {
   const openLots = lots
     .filter(({ remaining }) => remaining.gt(0))
     .map(({ trade, remaining }) => ({ trade, remaining: remaining.toNumber() }))
-  return { matches, openLots }
+  return { matches, openLots, matchedSales: new Set(matches.map(({ sell }) => sell.id)) }
 }
 
 /** New units without new money belong to all that is held, in proportion, and make each unit cheaper. */

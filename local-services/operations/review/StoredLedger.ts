@@ -15,6 +15,8 @@ const CLEARED = 'reviewCleared'
 /** Records whose deletion has arrived before their creation, which a lost answer can cause. They are born deleted. */
 const EARLY_DELETION = 'reviewEarlyDeletion'
 const MAX_EARLY_DELETIONS = 5000
+/** Each version has all entries of its holding, and the page reads all versions at once. */
+const MAX_BYTES_OF_VERSIONS = 50 * 1024 * 1024
 
 type StoredCapital = CapitalEntry | { id: string; isDeleted: true }
 
@@ -165,6 +167,7 @@ export class StoredLedger {
     }
     const version = JSON.stringify({ revision, createdAt: this.now() } satisfies Omit<HoldingVersion, 'holding'>)
     this.docs.putText(versionsKindOf(id), String(revision), `${version.slice(0, -1)},"holding":${json}}`)
+    this.docs.keepNewestBytes(versionsKindOf(id), MAX_BYTES_OF_VERSIONS)
     return holding
   }
 

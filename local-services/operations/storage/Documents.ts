@@ -216,6 +216,14 @@ export class Documents {
     this.eraseWhere(kind, `rowid IN (${surplus})`, this.owner, kind, count)
   }
 
+  /** Erases the documents of a kind that were added first, until the others take at most so many bytes. */
+  keepNewestBytes(kind: string, maxBytes: number): void {
+    if (this.bytesOf(kind) <= maxBytes) return
+    const newest = `sum(${COUNTED_BYTES}) OVER (ORDER BY rowid DESC)`
+    const sums = `SELECT rowid, ${newest} AS bytes FROM docs WHERE owner = ? AND kind = ?`
+    this.eraseWhere(kind, `rowid IN (SELECT rowid FROM (${sums}) WHERE bytes > ?)`, this.owner, kind, maxBytes)
+  }
+
   private eraseWhere(kind: string, condition: string, ...values: (string | number)[]): void {
     const rows = `FROM docs WHERE owner = ? AND kind = ? AND ${condition}`
     const given = [this.owner, kind, ...values]

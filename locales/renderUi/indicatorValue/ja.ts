@@ -1,5 +1,5 @@
 export default {
-  histogram: 'ヒストグラム',
+  histogram: 'ヒスト',
   topDivergence: '弱気ダイバージェンス',
   bottomDivergence: '強気ダイバージェンス',
   trendStrength: 'トレンド強度',

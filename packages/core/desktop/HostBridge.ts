@@ -22,6 +22,9 @@ export interface IpcErrorReply {
   error: string
 }
 
+/** The reply's error where the host has no room for what a page wants to store. */
+export const HOST_STORE_FULL = 'The settings file has no more room.'
+
 type Reply<Value> = Promise<Value | IpcErrorReply>
 type Listen<Notice> = (listener: (notice: Notice) => void) => Release
 

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { HOST_STORE_FULL } from '#packages/core/desktop/HostBridge.ts'
 import { initStorage, settingsFilePath } from './SettingsStore.ts'
 
 function openFolder(text?: string) {
@@ -58,6 +59,17 @@ test('a change that cannot be written has not happened', () => {
   rmSync(folder, { recursive: true })
   expect(() => store.set('uiZoom', 90)).toThrow('ENOENT')
   expect(store.get('uiZoom')).toBe(120)
+})
+
+test('a change for which the file has no room is refused, and all that was stored is there after a restart', () => {
+  const { folder } = openFolder()
+  const store = initStorage(folder)
+  const drawings = 'a'.repeat(40 * 1024 * 1024)
+  store.set('ann:drawings', drawings)
+  expect(() => store.set('ann:scripts', drawings)).toThrow(HOST_STORE_FULL)
+  store.set('uiZoom', 120)
+  const next = initStorage(folder)
+  expect([next.get('ann:drawings') === drawings, next.get('uiZoom')]).toEqual([true, 120])
 })
 
 test.each([

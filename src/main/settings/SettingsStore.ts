@@ -1,10 +1,14 @@
 import { closeSync, openSync, readFileSync, renameSync, rmSync, statSync, writevSync } from 'node:fs'
 import { join } from 'node:path'
+import { HOST_STORE_FULL } from '#packages/core/desktop/HostBridge.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 
 export const MAIN_STORE_FILE_NAME = 'a-stock-brindlecove'
-/** A larger file would hold up every start. It is set aside, and the settings begin anew. */
+/**
+ * A larger file would hold up every start. No change makes it larger than this, and one that is larger all the same is set
+ * aside, so that the settings begin anew.
+ */
 const MAX_STORE_BYTES = 64 * 1024 * 1024
 /** The user's settings and sealed credentials are nobody else's business. */
 const FILE_MODE = 0o600
@@ -91,6 +95,8 @@ export class SettingsStore {
     for (const line of lines.values()) pieces.push(line, SEPARATOR)
     if (lines.size > 0) pieces.pop()
     pieces.push(CLOSING)
+    if (bytesOf(pieces) > MAX_STORE_BYTES && bytesOf(lines.values()) > bytesOf(this.lines.values()))
+      throw new Error(HOST_STORE_FULL)
 
     const nextPath = `${this.path}.next`
     try {
@@ -98,7 +104,7 @@ export class SettingsStore {
       renameSync(nextPath, this.path)
     } catch (error) {
       rmSync(nextPath, { force: true })
-      throw error
+      throw (error as NodeJS.ErrnoException).code === 'ENOSPC' ? new Error(HOST_STORE_FULL, { cause: error }) : error
     }
     this.lines = lines
   }
@@ -144,14 +150,20 @@ function toLine(key: string, value: unknown): Buffer {
   return Buffer.from(`${JSON.stringify(key)}:${json}`)
 }
 
+function bytesOf(pieces: Iterable<Buffer>): number {
+  let sum = 0
+  for (const piece of pieces) sum += piece.length
+  return sum
+}
+
 function writePieces(path: string, pieces: Buffer[]): void {
   const file = openSync(path, 'w', FILE_MODE)
   try {
     for (let start = 0; start < pieces.length; start += PIECES_A_WRITE) {
       const part = pieces.slice(start, start + PIECES_A_WRITE)
-      const expected = part.reduce((sum, piece) => sum + piece.length, 0)
+      const expected = bytesOf(part)
       // A disk that fills up during a write takes part of it and reports no failure.
-      if (writevSync(file, part) !== expected) throw new Error('The disk is full.')
+      if (writevSync(file, part) !== expected) throw new Error(HOST_STORE_FULL)
     }
   } finally {
     closeSync(file)

@@ -1,6 +1,7 @@
 import { getDesktopBridge, type DesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
-import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
+import { HOST_STORE_FULL, isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { StorageFullError } from './WebStorage.ts'
 
 const log = createLogger('HostStore')
 
@@ -57,7 +58,10 @@ export class HostStoreAdapter implements StorageAdapter {
 
 function requireConfirmation(operation: string, key: string, reply: unknown): void {
   if (reply === true) return
-  const error = new Error(`${operation} of "${key}" was not confirmed: ${JSON.stringify(reply)}`)
+  const isFull = isIpcErrorReply(reply) && reply.error === HOST_STORE_FULL
+  const error = new (isFull ? StorageFullError : Error)(
+    `${operation} of "${key}" was not confirmed: ${JSON.stringify(reply)}`,
+  )
   log.warn(error.message)
   throw error
 }

@@ -147,12 +147,14 @@ export class WebStorage implements StorageAdapter {
   private async writeOverflow(key: string, value: unknown): Promise<void> {
     const name = KEY_PREFIX + key
     const previousText = this.entries.get(name)
-    const previousValue = await this.database.get(key)
+    // Only a marker that can't be set brings the old value back, which may be of many megabytes.
+    const previousValue = previousText === IDB_OVERFLOW_MARKER ? undefined : await this.database.get(key)
     await this.database.set(key, value)
 
     const text = this.entries.get(name)
     // A synchronous write at page hide, or another tab, has stored a newer value while the database worked.
     if (text !== previousText && text !== null && !isMarker(text)) return this.database.delete(key)
+    if (text === IDB_OVERFLOW_MARKER) return tellOtherTabs(this.entries, name)
     try {
       this.entries.set(name, IDB_OVERFLOW_MARKER)
     } catch (error) {
@@ -160,7 +162,6 @@ export class WebStorage implements StorageAdapter {
         previousValue === undefined ? this.database.delete(key) : this.database.set(key, previousValue),
       )
     }
-    if (text === IDB_OVERFLOW_MARKER) tellOtherTabs(this.entries, name)
   }
 
   /** A value never stays in the database once a text has replaced its marker. */

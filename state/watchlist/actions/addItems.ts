@@ -5,7 +5,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { WatchlistItem } from '#packages/core/wire/watchlist.ts'
 import { creationTimeOf, watchlistApi, type WatchlistAddOptions } from '#state/watchlist/server/watchlistApi.ts'
-import { cancelWatchlistDeletion } from '#state/watchlist/server/watchlistOutbox.ts'
+import { cancelWatchlistDeletions } from '#state/watchlist/server/watchlistOutbox.ts'
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
 import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
@@ -114,7 +114,7 @@ async function refreshKnownItem(edit: WatchlistEdit, known: StockInfo, fresh: St
   const order = edit.state.watchlist.indexOf(known)
   const stock = mergeWatchlistItemMetadata(known, fresh)
   edit.update(symbol, { stock })
-  await cancelWatchlistDeletion(symbol).catch((error) => {
+  await cancelWatchlistDeletions([symbol]).catch((error) => {
     log.warn(`取消待删除标记失败（${symbol}）:`, messageOf(error))
     throw error
   })
@@ -130,7 +130,7 @@ async function sendNewItem(edit: WatchlistEdit, item: WatchedItem & { order: num
   let failure: { error: unknown } | undefined
   await edit.whileUnsent([stock], async () => {
     try {
-      await cancelWatchlistDeletion(symbol)
+      await cancelWatchlistDeletions([symbol])
       if (!edit.isSignedIn || !edit.find(symbol)) return []
       const reply = await watchlistApi.add(stock, groupIds.length > 0 ? groupIds : undefined, order, options)
       edit.update(symbol, { addedAt: creationTimeOf(reply) ?? item.addedAt })
@@ -199,13 +199,15 @@ async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBa
   /** A service that has let one request time out would do so with each of hundreds, while the user waits. */
   let timeout: HttpError | undefined
   const hasMoved = watchMoves()
+  const symbols = steps.map(({ after }) => after.symbol)
+  const [cancelled] = await Promise.allSettled([cancelWatchlistDeletions(symbols)])
   for (const step of steps) {
     const { before, after, order } = step
     try {
       edit.assertCurrent()
       // The user may have removed the item while those before it were sent.
       if (!edit.find(after.symbol)) continue
-      await cancelWatchlistDeletion(after.symbol)
+      if (cancelled.status === 'rejected') throw cancelled.reason
       if (before === after) continue
       if (timeout) throw timeout
       if (edit.isSignedIn) step.reply = await watchlistApi.add(after.stock, after.groupIds, order)

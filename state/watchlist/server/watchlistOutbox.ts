@@ -161,13 +161,14 @@ export async function enqueueWatchlistDeletions(
 }
 
 /** For an instrument that is added again, which its earlier removal must not delete later. */
-export function cancelWatchlistDeletion(symbol: string): Promise<void> {
+export function cancelWatchlistDeletions(symbols: readonly string[]): Promise<void> {
   const nowMs = Date.now()
-  return currentRecord().update((meta) =>
-    Object.hasOwn(meta.deletionOutbox, symbol)
-      ? { ...mutated(meta, nowMs), deletionOutbox: without(meta.deletionOutbox, [{ symbol }]) }
-      : meta,
-  )
+  return currentRecord().update((meta) => {
+    const waiting = symbols.filter((symbol) => Object.hasOwn(meta.deletionOutbox, symbol))
+    if (waiting.length === 0) return meta
+    const cancelled = waiting.map((symbol) => ({ symbol }))
+    return { ...mutated(meta, nowMs), deletionOutbox: without(meta.deletionOutbox, cancelled) }
+  })
 }
 
 /** A call that the service fails is reported in the result, and never thrown. */

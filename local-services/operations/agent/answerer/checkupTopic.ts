@@ -67,6 +67,13 @@ const SENTENCES = {
     ja: '1年の高値・安値圏の銘柄はなく、出来高も通常どおりです。',
     ko: '1년 고점·저점에 있는 종목은 없고 거래량도 평소 수준입니다.',
   },
+  partly: {
+    'zh-CN': '一年高低点和成交量只看了变动最大的 {count} 只。',
+    'zh-TW': '一年高低點和成交量只看了變動最大的 {count} 檔。',
+    en: 'For highs, lows and volumes, only the {count} that moved most were looked at.',
+    ja: '1年の高値・安値と出来高は、変動が大きい{count}銘柄だけを調べました。',
+    ko: '1년 고점·저점과 거래량은 가장 크게 움직인 {count}개만 살펴보았습니다.',
+  },
   isIn: {
     'zh-CN': '是的，{name}在{of}里。',
     'zh-TW': '是的，{name}在{of}裡。',
@@ -164,7 +171,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   const groupName = readWatchlistGroups(answering.reading.docs).find(({ id }) => id === groupId)?.name
   const of = groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName })
   if (!found) return answering.write(fillText((groupName ? EMPTY_GROUP : SENTENCES.empty)[language], { of }))
-  const { watched, evidenceId } = found
+  const { watched, up, down, isPartlyLookedInto, evidenceId } = found
   const nameOf = ({ instrument }: WatchedInstrument) => nameIn(instrument, language)
   const moves = watched.filter(({ changePercent }) => changePercent)
   const side = FELL.test(answering.question) ? 'fell' : ROSE.test(answering.question) ? 'rose' : 'moved'
@@ -173,8 +180,8 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
     .slice(0, MAX_NAMED)
   const moved = fillText(SENTENCES[side][language], {
     of,
-    up: moves.filter(({ changePercent }) => changePercent! > 0).length,
-    down: moves.filter(({ changePercent }) => changePercent! < 0).length,
+    up,
+    down,
     list: listText(
       largest.map((one) => `${nameOf(one)} ${changeText(one.changePercent!)}`),
       language,
@@ -198,6 +205,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   const told = notes.map((tell) => tell(language, nameOf)).filter(Boolean)
   const members = factsOfMembers(answering, { of, groupId })
   const notable = told.length > 0 ? told : [SENTENCES.quiet[language]]
+  if (isPartlyLookedInto) notable.push(fillText(SENTENCES.partly[language], { count: watched.length }))
   answering.write(joinSentences([...members, moved, ...notable], language))
   answering.writeBlocks()
 }

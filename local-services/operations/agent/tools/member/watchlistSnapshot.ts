@@ -13,7 +13,8 @@ import { deriveQuoteChange } from '#packages/core/quotes/quoteChange.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { readWatchlistGroups } from './watchlistGroups.ts'
 
-const MAX_INSTRUMENTS = 100
+/** Each costs a read of a year's bars. */
+const MAX_LOOKED_INTO = 100
 const MAX_ROWS = 30
 /** About as many daily bars as a year has. */
 const YEAR_BARS = 250
@@ -24,10 +25,13 @@ const LABELS = {
   volume: { 'zh-CN': '量比', 'zh-TW': '量比', en: 'Vol ratio', ja: '出来高倍率', ko: '거래량 비율' },
 } satisfies Record<string, Texts>
 
-export interface WatchedInstrument {
+interface Move {
   instrument: Instrument
   price: number
   changePercent: number | null
+}
+
+export interface WatchedInstrument extends Move {
   /** Where the price stands between the low and the high of a year, in percent. */
   yearRangePercent: number | null
   /** Of the present day, as the stock search has it. A suspended share has none. */
@@ -40,8 +44,8 @@ const args = z.object({
 
 export const watchlistSnapshot = defineTool({
   purpose:
-    "The user's own watchlist, up to 100 instruments: price and change today, where the price stands in the year's " +
-    'range, and how unusual the volume is.',
+    "The user's own watchlist: how many are up and down today, and for the 100 that moved most the price, the change, " +
+    "where the price stands in the year's range, and how unusual the volume is.",
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
@@ -49,12 +53,17 @@ export const watchlistSnapshot = defineTool({
     const { language, markets, docs, turns } = reading
     const instruments = watchedInstruments(reading, groupId)
     if (instruments.length === 0) throw new ToolRefusal('watchlist_empty', 'The user has no instruments there.')
-    const watched: WatchedInstrument[] = []
-    for (const instrument of instruments.slice(0, MAX_INSTRUMENTS)) {
-      watched.push(lookAt(instrument, reading))
+    const moves: Move[] = []
+    for (const instrument of instruments) {
+      moves.push(moveOf(instrument, reading))
       if (turns.isOver) await turns.next()
     }
-    const byMove = watched.toSorted((a, b) => Math.abs(b.changePercent ?? 0) - Math.abs(a.changePercent ?? 0))
+    moves.sort((a, b) => Math.abs(b.changePercent ?? 0) - Math.abs(a.changePercent ?? 0))
+    const watched: WatchedInstrument[] = []
+    for (const move of moves.slice(0, MAX_LOOKED_INTO)) {
+      watched.push({ ...move, ...lookInto(move, reading) })
+      if (turns.isOver) await turns.next()
+    }
     const table: MarketTable = {
       columns: [
         { key: 'instrument', label: 'instrument', form: 'instrument' },
@@ -63,10 +72,10 @@ export const watchlistSnapshot = defineTool({
         { key: 'range', label: { text: LABELS.range[language] }, form: 'percent' },
         { key: 'volume', label: { text: LABELS.volume[language] }, form: 'number' },
       ],
-      rows: byMove
+      rows: watched
         .slice(0, MAX_ROWS)
         .map((one) => [one.instrument, one.price, one.changePercent, one.yearRangePercent, one.volumeRatio]),
-      total: watched.length,
+      total: moves.length,
     }
     const groupName = readWatchlistGroups(docs).find(({ id }) => id === groupId)?.name
     const title = groupName ?? TITLE[language]
@@ -83,7 +92,13 @@ export const watchlistSnapshot = defineTool({
     )
     const sources = [sourceOf(evidence, sourceName('quotes', language), reading.retrievedAt)]
     return {
-      data: { watched, evidenceId: evidence.id },
+      data: {
+        watched,
+        up: moves.filter(({ changePercent }) => (changePercent ?? 0) > 0).length,
+        down: moves.filter(({ changePercent }) => (changePercent ?? 0) < 0).length,
+        isPartlyLookedInto: moves.length > watched.length,
+        evidenceId: evidence.id,
+      },
       evidence: [evidence],
       blocks: [tableBlock(table, { title, sources, language })],
     }
@@ -101,7 +116,7 @@ export function watchedInstruments(
   })
 }
 
-function lookAt(instrument: Instrument, { markets }: Reading): WatchedInstrument {
+function moveOf(instrument: Instrument, { markets }: Reading): Move {
   const quote = markets.read((market, nowMs) => market.quote(instrument, nowMs))
   const { last: price, previousClose: preClose, previousSettlement } = quote
   const { changePercent } = deriveQuoteChange({
@@ -110,6 +125,10 @@ function lookAt(instrument: Instrument, { markets }: Reading): WatchedInstrument
     preClose,
     previousSettlement,
   })
+  return { instrument, price, changePercent }
+}
+
+function lookInto({ instrument, price }: Move, { markets }: Reading): Omit<WatchedInstrument, keyof Move> {
   const bars = markets.newestBars(instrument, '1d', YEAR_BARS, 'qfq')
   const low = Math.min(...bars.map((bar) => bar.low))
   const high = Math.max(...bars.map((bar) => bar.high))
@@ -117,9 +136,6 @@ function lookAt(instrument: Instrument, { markets }: Reading): WatchedInstrument
     volumeRatio(new StockDay(market, instrument, instrument.schedule.lastOpenedDay(nowMs), nowMs)),
   )
   return {
-    instrument,
-    price,
-    changePercent,
     yearRangePercent: high > low ? round(((price - low) / (high - low)) * 100) : null,
     volumeRatio: ratio === undefined ? null : round(ratio),
   }
