@@ -35,8 +35,11 @@ export async function clickChanLunPoint(page: Page): Promise<void> {
     if (!point) return undefined
     const { start, end } = viewport.getVisibleRange()
     if (point.index < start + 10 || point.index > end) return controller.scrollToIndex(point.index)
+    const pointX = viewport.indexToX(point.index)
+    // The chart has yet to follow a window that has become narrower.
+    if (pointX > container.clientWidth) return undefined
     const { x, y } = container.getBoundingClientRect()
-    return { x: x + viewport.indexToX(point.index), y: y + viewport.priceToY(point.price) }
+    return { x: x + pointX, y: y + viewport.priceToY(point.price) }
   })
   const { x, y } = (await place.jsonValue())!
   await page.mouse.move(x, y, { steps: 10 })

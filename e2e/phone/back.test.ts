@@ -13,15 +13,21 @@ const MODES = /^(Replay|Training)/
 /** The dialog of this step opens a moment after its control has been pointed at. */
 const LATE_STEP = /^Rank strategies/
 
+/** Stands in a place for a chart that lies on its side. */
+const TURNED = 'turned'
+
 /** The page's address, and what lies over it, the topmost last. */
 function placeOf(page: Page): Promise<string[]> {
-  return page.evaluate((layers) => {
-    const shown = [...document.querySelectorAll(layers)].filter(
-      (layer) => layer.checkVisibility() && layer.role !== 'menu',
-    )
-    const names = shown.map((layer) => layer.ariaLabel ?? layer.textContent.slice(0, 30))
-    return [location.pathname, ...(document.querySelector('[data-forced-landscape]') ? ['turned'] : []), ...names]
-  }, LAYERS)
+  return page.evaluate(
+    ([layers, turned]) => {
+      const shown = [...document.querySelectorAll(layers)].filter(
+        (layer) => layer.checkVisibility() && layer.role !== 'menu',
+      )
+      const names = shown.map((layer) => layer.ariaLabel ?? layer.textContent.slice(0, 30))
+      return [location.pathname, ...(document.querySelector('[data-forced-landscape]') ? [turned] : []), ...names]
+    },
+    [LAYERS, TURNED] as const,
+  )
 }
 
 /** Waits until all of the topmost layer lies within the screen. */
@@ -48,7 +54,7 @@ async function openAndReturn(control: Locator): Promise<void> {
   await settle(page)
   const [path, ...layers] = await placeOf(page)
   if (layers.length === 0 && path === '/chart') return
-  if (layers.length > 0) await expectOnScreen(page, name)
+  if (layers.some((layer) => layer !== TURNED)) await expectOnScreen(page, name)
   await page.goBack()
   const expected = layers.length > 0 ? [path, ...layers.slice(0, -1)] : ['/chart']
   await expect.poll(() => placeOf(page), { message: `back from "${name}"` }).toEqual(expected)

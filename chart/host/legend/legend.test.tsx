@@ -67,7 +67,8 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
     workspace().addIndicator(createIndicatorInstance('MACD'))
     const chart = await mountChart(BARS)
     chart.controller.getContext().container.closest<HTMLElement>('body > div')!.style.width = '390px'
-    await page.getByRole('button', { name: 'Expand the indicator list' }).click()
+    await expect.poll(() => document.querySelectorAll('.indicator-panel[data-state="collapsed"]').length).toBe(1)
+    await userEvent.click(document.querySelector('.indicator-panel__header button')!)
     await speak(locale)
     const shown = () =>
       Array.from(document.querySelectorAll('.legend-row__values'), (values) => {
