@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { PHONE } from '#e2e/harness/openPage.ts'
 import { addHolding } from '#e2e/holdings/addHolding.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { closeLayers, LAYERS } from '#e2e/workbench/frameButtons.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { settle } from '#e2e/workbench/tours.ts'
@@ -110,6 +111,18 @@ test('back closes the pointer at the share button, and the wide view of the hold
   await addHolding(page, '600519')
   await page.getByRole('button', { name: 'Show all figures' }).tap()
   await returnFrom('.holdings-panel', '/watchlist')
+})
+
+test('a sheet that a reload has closed takes no step back', async () => {
+  const page = await openWorkbench('/', PHONE)
+  await pressRow(page, 'watchlist')
+  await pressRow(page, 'chart')
+  await page.locator('[data-guide-target="more-btn"]').tap()
+  await page.locator('.menu-sheet').waitFor()
+  await page.reload()
+  await waitForSeries(page)
+  await page.goBack()
+  await expect.poll(() => new URL(page.url()).pathname).toBe('/watchlist')
 })
 
 test('back asks each time before it closes an editor with changes', async () => {

@@ -4,7 +4,7 @@ import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agen
 import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
-import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
+import { openShellPath, startShellHistory } from '#app/platform/back/useOverlayBackClose.ts'
 import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
 import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNavigator.ts'
 import { normalizeMobileTab, type MobileTab } from '#app/platform/phone/mobileTabs.ts'
@@ -82,6 +82,7 @@ function Shell() {
 
   const path = usePathname()
   const page = pages.find((row) => row.path === path)
+  useEffect(startShellHistory, [])
   useEffect(() => {
     if (path === MARKET_PATH) openMarketSheet()
     if (!page) openShellPath(redirectOf(path, location.search), { replace: true })

@@ -17,6 +17,11 @@ export function usePhoneBackClose(open: boolean, onClose: BackHandler): void {
   useOverlayBackClose(open, onClose, isPhoneSurfaceShown())
 }
 
+/** Call as the phone's shell starts: it drops the entries of sheets that a reload has closed. */
+export function startShellHistory(): void {
+  overlayHistory()
+}
+
 /** Changes the address of the phone's shell, which shows the page that belongs to it. */
 export function openShellPath(path: string, options?: { replace?: boolean }): void {
   overlayHistory().navigate(path, options)
