@@ -73,6 +73,8 @@ export class AgentRangeSelection {
   private operation: Operation | undefined
   private onSelected: (() => void) | undefined
   private isPanelShown = false
+  /** The toast that says what to do on a chart without the panel. */
+  private hintId = ''
   private stopFollowing: Release | undefined
 
   /** Follows the charts and the account until the panel closes. Everything is forgotten then. */
@@ -84,12 +86,16 @@ export class AgentRangeSelection {
     }
   }
 
-  /** Where the panel covers the chart, it gives way to the choice of bars, and comes back with its end. */
+  /**
+   * Where the panel covers the chart, it gives way to the choice of bars, and comes back with its end. Whoever returns to it
+   * earlier has given up the choice.
+   */
   showPanel(): Release {
     this.isPanelShown = true
+    this.cancel()
     return () => {
       this.isPanelShown = false
-      if (this.operation) notify.info(t('chartAgent.composer.selecting'))
+      if (this.operation) this.hintId = notify.info(t('chartAgent.composer.selecting'))
     }
   }
 
@@ -234,6 +240,7 @@ export class AgentRangeSelection {
 
   private endOperation(): void {
     this.operation = undefined
+    notify.dismiss(this.hintId)
     this.store.setState({ selecting: false })
     if (!this.isPanelShown) openChartAgent()
   }

@@ -112,6 +112,17 @@ test('a panel that covers the chart closes for the choice, and comes back with i
   expect({ highlight: highlight(), sent: selectedRange() }).toEqual({ highlight: null, sent: undefined })
 })
 
+test('whoever returns to the panel without a choice has given it up', async () => {
+  const covering = await renderHook(() => useAgentRangeSelection('talk', false, () => {}))
+  await covering.act(() => covering.result.current.begin())
+  await covering.unmount()
+  const { result } = await renderHook(() => useAgentRangeSelection('talk', false, () => {}))
+  expect({ selecting: result.current.selecting, asked: agentRangeSelection.captureContext() }).toMatchObject({
+    selecting: false,
+    asked: { instrumentId: COIN_ID },
+  })
+})
+
 test('bars that are added before the first or after the last one leave the choice as it is', async () => {
   loadBars(BARS.slice(100, 290))
   await nextFrame()
