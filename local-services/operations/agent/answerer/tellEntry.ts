@@ -41,7 +41,7 @@ const LABELS = {
     'zh-CN': '买入持有收益率',
     'zh-TW': '買進持有報酬率',
     en: 'Return of buying and holding',
-    ja: 'バイ・アンド・ホールドの収益率',
+    ja: '買い持ちの収益率',
     ko: '매수 후 보유 수익률',
   },
   winRate: { 'zh-CN': '胜率', 'zh-TW': '勝率', en: 'Win rate', ja: '勝率', ko: '승률' },

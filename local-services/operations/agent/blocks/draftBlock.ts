@@ -80,6 +80,12 @@ export function tableText(header: readonly string[], rows: readonly (readonly st
   return [line(header), line(header.map(() => '---')), ...rows.map(line)].join('\n')
 }
 
+/** "Average cross · Lanchuan Spirits". Where both have no room, the instrument goes, since the answer names it too. */
+export function titleOf(subject: string, instrumentName: string): string {
+  const whole = [subject, instrumentName].filter(Boolean).join(' · ')
+  return subject && whole.length > BLOCK.title.maxLength ? subject : whole
+}
+
 export function cutText(text: string, maxLength: number): string {
   const characters = Array.from(text)
   return characters.length <= maxLength ? text : `${characters.slice(0, maxLength - 1).join('')}…`

@@ -6,7 +6,7 @@ import type { Language, Texts } from '#local-services/operations/api/languages.t
 import type { AnswerFormat, AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import { bindTo, draftBlock, sourceOf, tableText, type BlockDraft } from './draftBlock.ts'
+import { bindTo, draftBlock, sourceOf, tableText, titleOf, type BlockDraft } from './draftBlock.ts'
 import { spreadPositions } from './spreadPositions.ts'
 
 const CHART_POINTS = 250
@@ -19,7 +19,7 @@ const LABELS = {
     'zh-CN': '买入持有',
     'zh-TW': '買進持有',
     en: 'Buy and hold',
-    ja: 'バイ・アンド・ホールド',
+    ja: '買い持ち',
     ko: '매수 후 보유',
   },
   equity: { 'zh-CN': '策略', 'zh-TW': '策略', en: 'Strategy', ja: 'ストラテジー', ko: '전략' },
@@ -58,7 +58,7 @@ export function drawBacktest({ title, report, evidence, series, doubts, language
   const trades = tradeTable(report, series, language)
   return draftBlock({
     type: 'backtest_result',
-    title: [title, nameIn(series.instrument, language)].filter(Boolean).join(' · '),
+    title: titleOf(title, nameIn(series.instrument, language)),
     sources: [sourceOf(evidence, sourceName('backtest', language), evidence.retrievedAt)],
     components: [
       { component: 'MetricGrid', data: { path: '/metrics' } },

@@ -194,6 +194,15 @@ test('a strategy is tested as the studio would, unless the question says how', a
   expect(await configOf('只做空回测MACD')).toMatchObject({ ...own, tradeDirection: 'short_only' })
 })
 
+test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
+  'in %s the title of a backtest is whole',
+  async (responseLanguage) => {
+    const context = chartOf(services, '600519.SH')
+    const turn = await agent.answer(question({ question: 'Backtest MACD', responseLanguage, context }))
+    expect(turn.answerBlocks![0]!.title).toMatch(/^[^…]+$/)
+  },
+)
+
 test('a backtest lists its newest 500 trades, and says that there were more', async () => {
   const context = chartOf(services, '600519.SH')
   const turn = await agent.answer(question({ question: 'Backtest my strategy', context }))
