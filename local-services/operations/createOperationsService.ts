@@ -134,16 +134,23 @@ function findParty(context: Context, { sessions }: Operations): string {
   return session?.userId ?? nobody
 }
 
+/** No account can have this name. */
+const INVENTED = ' invented'
+
 /**
  * Attempts at one account take turns with those at all others, and a browser that the account knows with strangers. So
- * thousands of guesses keep nobody from signing in.
+ * thousands of guesses keep nobody from signing in. What may be invented shares one line: names that nobody has, and every
+ * address and number, since whoever got in sooner with one would learn that it has an account.
  */
 function findAccountNamed(context: Context, body: Buffer, { sessions, users }: Operations): string {
   const fields = parseJson(body.toString())
   const named = isRecord(fields) && (fields['account'] ?? fields['target'])
   if (typeof named !== 'string') return ''
   const account = normalizeAccount(named)
-  return sessions.browsers.countedAs(account, { context, userId: users.find(account)?.id })
+  const found = users.find(account)
+  const line = sessions.browsers.countedAs(account, { context, userId: found?.id })
+  const isUserName = found !== undefined && normalizeAccount(found.username) === account
+  return isUserName || line !== account ? line : INVENTED
 }
 
 function toFailure(error: Error, context: Context): Failure {
