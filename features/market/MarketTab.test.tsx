@@ -160,7 +160,7 @@ test.each([
     quoted: '2026-03-06T15:00:00+08:00',
     note: 'Closed 03/06 15:00',
   },
-  { name: "of Monday's auction do not", quoted: '2026-03-09T09:25:00+08:00', note: undefined },
+  { name: "of Monday's auction do not", quoted: '2026-03-09T09:25:00+08:00', note: 'Live' },
 ])('before the opening, figures $name', async ({ quoted, note }) => {
   vi.useFakeTimers({ now: Date.parse('2026-03-09T09:27:00+08:00'), toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -168,7 +168,7 @@ test.each([
   const quote = toSnapshotQuote(stock, { price: 10, time: Date.parse(quoted) })
   await render(
     <MarketInstrumentContext value={stock}>
-      <MarketQuoteContext value={{ quoteSnapshot: quote }}>
+      <MarketQuoteContext value={{ quoteSnapshot: quote, freshnessTag: { level: 'realtime', text: 'Live' } }}>
         <QuoteOverviewPanel />
       </MarketQuoteContext>
     </MarketInstrumentContext>,

@@ -19,6 +19,7 @@ import {
   marketValueText,
   SectionNote,
 } from './panelParts.tsx'
+import type { FreshnessTag } from '#market-data/freshness/describeDataFreshness.ts'
 import { activityOf, isBehindQuote, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -90,25 +91,35 @@ export function QuoteOverviewPanel() {
   ]
   return (
     <>
-      {freshnessTag ? <SectionNote>{freshnessTag.text}</SectionNote> : <RestNote stock={stock} quotedDay={quotedDay} />}
+      {freshnessTag && !TRADING_LEVELS.includes(freshnessTag.level) ? (
+        <SectionNote>{freshnessTag.text}</SectionNote>
+      ) : (
+        <TradingNote stock={stock} quotedDay={quotedDay} whileOpen={freshnessTag?.text} />
+      )}
       {hasRange && <DayRange low={low} high={high} open={open} price={price} textOf={priceText} />}
       <FactList facts={facts.filter((fact) => fact !== false)} />
     </>
   )
 }
 
-interface RestNoteProps {
+/** After the close, no figures are live or delayed. */
+const TRADING_LEVELS: readonly FreshnessTag['level'][] = ['realtime', 'delayed']
+
+interface TradingNoteProps {
   stock: StockInfo
   /** The day that the figures are of, on the clock of the market. */
   quotedDay: Day | undefined
+  /** Of a day that goes on, or that has had its opening auction. */
+  whileOpen: string | undefined
 }
 
-/** Without one, the figures are those of a day that goes on, or that has had its opening auction. */
-const RestNote = memo(function RestNote({ stock, quotedDay }: RestNoteProps) {
+const TradingNote = memo(function TradingNote({ stock, quotedDay, whileOpen }: TradingNoteProps) {
   useI18n()
   const since = tradingScheduleOf(stock).restingSince(useNowTicker(SECOND_MS))
   const zone = marketTimeZone(stock)
-  if (since === undefined || (quotedDay !== undefined && quotedDay > zonedDay(since, zone))) return null
+  if (since === undefined || (quotedDay !== undefined && quotedDay > zonedDay(since, zone))) {
+    return whileOpen ? <SectionNote>{whileOpen}</SectionNote> : null
+  }
   return <SectionNote>{closedSinceText(since, zone)}</SectionNote>
 })
 
