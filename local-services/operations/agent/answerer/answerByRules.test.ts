@@ -315,7 +315,7 @@ test('all six steps of a saved question are answered, and the instruments that a
     'What is its RSI?',
     'Who owns it?',
   ]
-  const text = steps.map((step, index) => `${index + 1}. ${step}`).join('\n')
+  const text = ['Good morning!', ...steps.map((step, index) => `${index + 1}. ${step}`)].join('\n')
   const { answer } = await agent.answer(question({ question: text, context }))
   for (const told of ['37 daily bars', 'P/E', 'nearest support', 'recent items', 'RSI of ', 'Largest shareholders']) {
     expect(answer.interpretation).toContain(told)

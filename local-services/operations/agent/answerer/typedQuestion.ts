@@ -40,7 +40,8 @@ export function mentionedIn(text: string, { mentions = [] }: TurnRequest, wanted
 
 function withoutStepNumbers(question: string): string {
   const lines = question.split('\n').filter((line) => line.trim())
-  const isInSteps = lines.length > 1 && lines.every((line) => STEP_NUMBER.test(line))
+  // A sentence may stand before the steps.
+  const isInSteps = lines.filter((line) => STEP_NUMBER.test(line)).length > 1
   return isInSteps ? lines.map((line) => line.replace(STEP_NUMBER, '')).join('\n') : question
 }
 
