@@ -37,10 +37,13 @@ export interface AskedDays {
 const DAWN_MINUTE = 5 * 60
 
 const INTERIM_REPORT =
-  /(?:中|半年|半年度)[报報](?![价價])|\b(?:interim|half[- ]year(?:ly)?|semi-?annual)\b|中間決算|半期報告|반기 ?(?:보고서|실적)/i
+  /(?:中|半年|半年度)[报報](?![价價])|年中(?=业绩|業績)|\b(?:interim|half[- ]year(?:ly)?|semi-?annual)\b|中間決算|半期報告|반기 ?(?:보고서|실적)/i
 const ANNUAL_REPORT =
   /(?<![今去明每])年度?[报報](?![价價])|\b(?:annual|full[- ]year)\b|通期|本決算|年次報告|연간 ?(?:보고서|실적)|사업보고서/i
 const QUARTER = /quarter|季|四半期|분기/i
+/** Elsewhere it would be the timeframe of an hour. */
+const SHORT_HALF = /\bH([12])\b(?! ?20\d\d)/i
+const BARE_YEAR = /(?<![\d.])20\d\d(?![\d.%])/
 
 const LEFT_OUT: Texts = {
   'zh-CN': '没有考虑：{list}。',
@@ -230,14 +233,14 @@ export class QuestionDetails {
 
   /** The period that the question is about, as accounts name it: "2025", "2025H1", "2025Q3", or the last "annual" report. */
   get accountingPeriod(): string | undefined {
-    const report = INTERIM_REPORT.test(this.dateText)
-      ? 'interim'
-      : ANNUAL_REPORT.test(this.dateText)
-        ? 'annual'
-        : undefined
+    const text = this.dateText.replace(SHORT_HALF, (_, half) => (half === '1' ? 'first half' : 'second half'))
+    const report = INTERIM_REPORT.test(text) ? 'interim' : ANNUAL_REPORT.test(text) ? 'annual' : undefined
     const { day: today } = this.markets.catalogue
-    const span = this.menu ? this.menu.days : spanNamed(this.dateText, today)
-    if (!span) return report
+    const span = this.menu ? this.menu.days : spanNamed(text, today)
+    if (!span) {
+      const year = BARE_YEAR.exec(text)?.[0]
+      return year && report === 'interim' ? `${year}H1` : (year ?? report)
+    }
     const { year, month, day } = dateOfDay(span.from)
     const lasts = (months: number) => span.to === dayOfDate(year, month + months, 0)
     if (day !== 1 || span.from === span.to) return report
