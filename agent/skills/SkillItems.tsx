@@ -93,7 +93,7 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
             // A skill that was used here may have steps of its own.
             const steps = questions.flatMap((question) => (isInSteps(question) ? splitSteps(question) : question))
             const text = questions.length > 1 ? joinSteps(steps) : questions[0]!
-            openSkillEditor({ name: deriveShortTitle(questions[0]!), text })
+            openSkillEditor({ name: deriveShortTitle(steps[0]!), text })
           }}
         />
       )}

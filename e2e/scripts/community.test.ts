@@ -7,7 +7,7 @@ import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { closeEditor, exportedTrades, openStudio, runFirstBacktest, TWO_AVERAGES } from './studioJourney.ts'
+import { exportedTrades, runFirstBacktest, TWO_AVERAGES } from './studioJourney.ts'
 
 const MARKER = 'secretLength'
 const CODE = `//@version=5\nindicator("Midline")\n${MARKER} = 7\nplot(ta.sma(close, ${MARKER}))`
@@ -142,7 +142,7 @@ test('a private script gets a viewer and a new version, is forked and reported, 
   await seen.waitFor({ state: 'detached' })
 })
 
-test('a strategy trades for whoever installs it as for its author, whose other browser has its badge and its star', async () => {
+test('a strategy trades for whoever loads it as for its author, whose other browser has its badge and its star', async () => {
   const [alice, bob] = [await registerAccount(), await registerAccount()]
   const title = `Averages of ${alice.username}`
   const scripts = [{ localId: 'averages', title, code: TWO_AVERAGES, kind: 'strategy' }]
@@ -163,12 +163,7 @@ test('a strategy trades for whoever installs it as for its author, whose other b
   const reader = await openWorkbench('/', { account: bob })
   const seen = await openGallery(reader, 'Community')
   await openFound(seen, title)
-  await press(seen, 'Install')
-  await press(seen, 'Close')
-  await openStudio(reader)
-  await reader.locator('.studio-bar__actions > button').first().click()
-  await press(reader.locator('.script-sidebar'), `Open ${title}`)
-  await closeEditor(reader)
+  await press(seen, 'Load')
   await runFirstBacktest(reader)
   // The last one may be open, at a price that moves.
   const trades = (await exportedTrades(author)).slice(0, -1)

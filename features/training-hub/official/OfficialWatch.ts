@@ -60,6 +60,11 @@ export function useLobbyOfficial(): { state: LobbyOfficialState; reload: () => v
   return { state, reload: reloadOfficialStatus }
 }
 
+/** For somebody who has learnt that what is shown is out of date. */
+export function refreshOfficialStatus(): void {
+  watch?.refresh()
+}
+
 function reloadOfficialStatus(): void {
   void watch?.load()
 }

@@ -4,6 +4,7 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import { confirmTrainingExit } from '#chart/host/replay/confirmTrainingExit.ts'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { closeTrainingDock, openTrainingDock, useTrainingDock } from '#features/training/dock/trainingDocks.ts'
+import { refreshOfficialStatus } from '#features/training-hub/official/OfficialWatch.ts'
 import { parseOfficialAttempts, rechallengeOffer } from '#features/training/session/attempts.ts'
 import { loadOfficialToday } from '#features/training/session/drillFetch.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
@@ -105,7 +106,10 @@ async function mayReplaceResult(confirmedNo?: number): Promise<boolean> {
   useDealing.setState({ isAsking: true })
   try {
     const offer = rechallengeOffer(parseOfficialAttempts(await loadOfficialToday(null, { fresh: true })))
-    return !offer || offer.nextNo === confirmedNo || (await askRechallenge(offer))
+    if (!offer || offer.nextNo === confirmedNo) return true
+    // Who refuses goes on with what is shown.
+    refreshOfficialStatus()
+    return await askRechallenge(offer)
   } catch {
     // The start reads the day itself, and tells why it can't.
     return true

@@ -139,7 +139,7 @@ function DetailBody(props: ScriptDetailProps & { detail: CommunityScriptDetail }
 }
 
 function DetailActions({ detail, isInstalling, onInstall }: ScriptDetailProps & { detail: CommunityScriptDetail }) {
-  const { id, kind, title, script } = detail
+  const { id, kind, title, script, status } = detail
   const { t } = useI18n()
   const hasReported = useCommunityStore(({ userStatus }) => userStatus?.hasReported)
   const [isReporting, setIsReporting] = useState(false)
@@ -159,7 +159,7 @@ function DetailActions({ detail, isInstalling, onInstall }: ScriptDetailProps & 
         </>
       )}
       <FavoriteButton isFavorited={detail.isFavorited} onToggle={() => toggleFavoriteOrTell(detail)} />
-      <CommunityCopyLinkButton scriptId={id} title={title} size="md" announce />
+      {status !== 'removed' && <CommunityCopyLinkButton scriptId={id} title={title} size="md" announce />}
       <Button
         variant="ghost"
         className="community-line__end"

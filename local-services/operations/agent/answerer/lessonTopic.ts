@@ -4,34 +4,23 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { patternsTopic, tellPatterns } from './patternTopics.ts'
 import type { Topic } from './Topic.ts'
 
-/** The lessons on candles, reversals and continuations, each with the patterns that it is about. */
+/** The lessons on patterns that the service finds, each with those that it is about. */
 const PATTERN_LESSONS: Record<string, readonly FoundPattern['id'][]> = {
-  'candle-anatomy': [],
-  'long-candles': [],
   hammer: ['hammer', 'hanging_man'],
   'inverted-hammer': ['inverted_hammer', 'shooting_star'],
   doji: ['doji_bottom', 'doji_top'],
-  'spinning-top': [],
-  marubozu: [],
   engulfing: ['bullish_engulfing', 'bearish_engulfing'],
   'dark-cloud-cover': ['dark_cloud_cover', 'piercing_line'],
-  tweezers: [],
   harami: ['bullish_harami', 'bearish_harami'],
-  'gap-up': [],
-  counterattack: [],
   stars: ['morning_star', 'evening_star'],
   'soldiers-crows': ['three_white_soldiers', 'three_black_crows'],
   'three-inside': ['bullish_harami', 'bearish_harami'],
-  'three-methods': [],
   'abandoned-baby': ['morning_star', 'evening_star'],
-  'shrinking-reversal': [],
   'head-shoulders': ['head_shoulders_top', 'head_shoulders_bottom'],
   'double-top': ['double_top', 'double_bottom'],
   'triple-top': ['triple_top', 'triple_bottom'],
   rounding: ['rounding_top', 'rounding_bottom'],
   'v-reversal': ['spike_top', 'spike_bottom'],
-  island: [],
-  diamond: [],
   'ascending-triangle': ['ascending_triangle', 'descending_triangle'],
   'symmetrical-triangle': ['symmetrical_triangle'],
   flags: ['bull_flag', 'bear_flag'],
@@ -47,9 +36,12 @@ export const lessonTopic: Topic = {
   async answer(answering, instrumentId) {
     const { language, request } = answering.reading
     const id = String(fieldsOf(request.entry?.data)['lessonId'])
-    const lesson = Object.hasOwn(PATTERN_LESSONS, id) ? undefined : await findLesson(language, id)
-    if (!lesson) return tellPatterns(answering, instrumentId, PATTERN_LESSONS[id])
+    const lesson = await findLesson(language, id)
+    if (!lesson) return tellPatterns(answering, instrumentId)
     const { title, brief, explanation = {}, keyPoints = {} } = lesson
+    if (Object.hasOwn(PATTERN_LESSONS, id)) {
+      return tellPatterns(answering, instrumentId, { title, ids: PATTERN_LESSONS[id]! })
+    }
     const points = Object.values(keyPoints).map((point) => `\n- ${point}`)
     answering.write([`**${title}**\n`, [brief, ...Object.values(explanation)].join('\n'), ...points].join(''))
   },

@@ -121,7 +121,8 @@ test.each(choices)('$scene: $intent', async ({ scene, intent }) => {
 
 test.each([
   { lessonId: 'macd-cross', step: undefined, tells: /MACD/ },
-  { lessonId: 'double-top', step: 'read_chart_patterns', tells: /patterns/ },
+  { lessonId: 'engulfing', step: 'read_chart_patterns', tells: /^Recent patterns .*\n.*engulfing/ },
+  { lessonId: 'double-top', step: 'read_chart_patterns', tells: /^No recent “Double top/ },
 ])('what the lesson $lessonId says here', async ({ lessonId, step, tells }) => {
   await speak('en')
   const { text } = presetQuestionText('learning.lesson', 'meaning', { ...VALUES, symbol: SHARE.name })

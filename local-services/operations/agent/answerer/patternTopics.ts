@@ -24,6 +24,14 @@ const PATTERNS = {
     ja: '{name}（{timeframe}）に直近のパターンはありません{ref}。',
     ko: '{name} {timeframe}에 최근 패턴이 없습니다{ref}.',
   },
+  /** Stands before `found`. */
+  noneOfLesson: {
+    'zh-CN': '最近没有「{title}」。',
+    'zh-TW': '最近沒有「{title}」。',
+    en: 'No recent “{title}” here. ',
+    ja: '「{title}」は直近にはありません。',
+    ko: '최근 ‘{title}’ 패턴은 없습니다. ',
+  },
 } satisfies Record<string, Texts>
 
 const TARGET: Texts = {
@@ -111,11 +119,11 @@ export const patternsTopic: Topic = {
   answer: (answering, instrumentId) => tellPatterns(answering, instrumentId),
 }
 
-/** Those of `firstIds` come before the others. */
+/** The patterns of a lesson come before the others, or are said to be missing. */
 export async function tellPatterns(
   answering: Answering,
   instrumentId: string | undefined,
-  firstIds: readonly FoundPattern['id'][] = [],
+  lesson?: { title: string; ids: readonly FoundPattern['id'][] },
 ): Promise<void> {
   const { language } = answering.reading
   const found = await answering.use('read_chart_patterns', {
@@ -125,6 +133,10 @@ export async function tellPatterns(
   if (!found) return tellUnreadable(answering)
   const { series, patterns, evidenceId } = found
   const { instrument, interval } = series
+  const isOfLesson = ({ id }: FoundPattern) => lesson?.ids.includes(id) === true
+  if (lesson && patterns.length > 0 && !patterns.some(isOfLesson)) {
+    answering.write(fillText(PATTERNS.noneOfLesson[language], { title: lesson.title }))
+  }
   answering.write(
     fillText(PATTERNS[patterns.length > 0 ? 'found' : 'none'][language], {
       name: nameIn(instrument, language),
@@ -138,8 +150,7 @@ export async function tellPatterns(
       levels && levels.target > 0 && fillText(TARGET[language], { price: priceText(instrument, levels.target) })
     return `\n- ${[date, name, state, target].filter(Boolean).join(' · ')}`
   }
-  const isFirst = ({ id }: FoundPattern) => firstIds.includes(id)
-  const ordered = patterns.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)))
+  const ordered = patterns.toSorted((a, b) => Number(isOfLesson(b)) - Number(isOfLesson(a)))
   answering.write(ordered.map(tell).join(''))
   answering.writeBlocks()
 }
