@@ -80,6 +80,8 @@ test('a period that goes takes its look along, and the others keep theirs', () =
     widths: [3, 1],
     colors: drawn(style).slice(1, 3),
   })
+  const more = drawn(withColorsFor(fewer, MA, { periods: [10, 20, 30] }))
+  expect(new Set(more).size, `the new line differs among ${more.join()}`).toBe(3)
   expect(withoutGoneLines(hidden, MA, before, { periods: [5, 10, 20, 10] }), 'a field in typing').toBe(hidden)
 })
 

@@ -20,6 +20,7 @@ import { PerformancePanel, type PerformanceScope } from './PerformancePanel.tsx'
 import { RankCard } from './RankCard.tsx'
 import { SessionRecordsList } from './SessionRecordsList.tsx'
 import { useDrillSummaryStanding } from './useDrillSummaryStanding.ts'
+import { useChangeCount } from './useHubRead.ts'
 import { useMyTrainingStats } from './useMyTrainingStats.ts'
 
 /** What the hub's views ask of it. */
@@ -87,6 +88,9 @@ function Mine({ navigation, followFocus }: HubMineViewProps) {
   const stats = useMyTrainingStats(scope, true)
   const { state, reload } = useLobbyOfficial()
   const { streak, standing, league, honors } = useDrillSummaryStanding(true, state)
+  const attempts = state.phase === 'ready' ? state.status.attempts : null
+  // Another device may play while the hub is open.
+  const playedCount = useChangeCount(attempts && `${attempts.used} ${attempts.dayState}`)
   const { profile } = useDrillProfile()
   const { page } = useDrillUserPage(profile?.publicId ?? null)
   const start = (official: boolean) => void startFromHub(navigation, official)
@@ -96,6 +100,7 @@ function Mine({ navigation, followFocus }: HubMineViewProps) {
       side={
         <SessionRecordsList
           self
+          version={playedCount}
           activeProgress={activeProgressOf(state)}
           onOpenReview={navigation.openReview}
           onStartOfficial={() => start(true)}

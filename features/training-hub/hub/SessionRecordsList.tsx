@@ -30,6 +30,8 @@ interface SessionRecordsListProps {
   self: boolean
   hideSymbols?: boolean
   recordsHidden?: boolean
+  /** A change reads them anew. */
+  version?: number
   activeProgress?: { sessionId: string | null; progress: DrillProgress } | null
   onOpenReview: (sessionId: string) => void
   onStartOfficial?: (() => void) | undefined
@@ -41,8 +43,8 @@ interface SessionRecordsListProps {
 export function SessionRecordsList(props: SessionRecordsListProps) {
   const { t } = useI18n()
   const [scope, setScope] = useState<DrillScope>('all')
-  const { userId, recordsHidden = false, footer } = props
-  const list = useDrillSessionList({ enabled: !recordsHidden, scope, userId })
+  const { userId, recordsHidden = false, version, footer } = props
+  const list = useDrillSessionList({ enabled: !recordsHidden, scope, userId, version })
   const isHidden = recordsHidden || list.recordsHidden
   const text = (name: string) => t(`drillUi.records.${name}`)
   return (

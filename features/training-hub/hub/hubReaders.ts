@@ -25,12 +25,15 @@ interface SessionListRequest {
   /** Absent for the user's own questions. */
   userId?: string | undefined
   pageSize?: number
+  /** A change reads the list anew. */
+  version?: number | undefined
 }
 
 /** A question that moved from one page to the next while they were read is listed once. */
-export function useDrillSessionList({ enabled, scope = 'all', userId, pageSize }: SessionListRequest) {
+export function useDrillSessionList({ enabled, scope = 'all', userId, pageSize, version }: SessionListRequest) {
   const { pages, ...list } = usePages({
     key: enabled ? [userId ?? '', scope, pageSize ?? ''].join('|') : null,
+    version,
     read: async (cursor, signal) =>
       parseSessionList(
         await (userId === undefined

@@ -44,10 +44,6 @@ export function lineCountFor(type: string, { periods }: IndicatorParams, count: 
   return Math.max(1, hasPeriodList(type) && Array.isArray(periods) ? periods.length : count)
 }
 
-export function resizeLineStyles(styles: readonly LineStyleEntry[], count: number, entry: IndicatorMeta) {
-  return Array.from({ length: count }, (_, index) => ({ ...(styles[index] ?? defaultLineStyle(entry, index)) }))
-}
-
 /** Returns at least `count` lines as the chart draws them: where the colours run out, they start again. */
 export function drawnLineStyles(style: IndicatorStyle, entry: IndicatorMeta, count: number): LineStyleEntry[] {
   const given = style.colors.length > 0 ? style.colors : entry.defaultColors
@@ -101,12 +97,24 @@ export function withoutGoneLines(
   }
 }
 
-/** Gives each new period of a moving average a colour of its own. */
+/** Gives each new period of a moving average a colour that no other line has. */
 export function withColorsFor(style: IndicatorStyle, entry: IndicatorMeta, params: IndicatorParams): IndicatorStyle {
   const lines = style.colors.length > 0 ? lineStylesFromStyle(style) : defaultLineStyles(entry)
   const count = lineCountFor(entry.type, params, lines.length)
   if (count <= lines.length) return style
-  return { ...style, colors: resizeLineStyles(lines, count, entry).map((line) => line.color) }
+  const colors = lines.map(({ color }) => color)
+  while (colors.length < count) colors.push(unusedColor(colors, entry))
+  return { ...style, colors }
+}
+
+/** The catalogue's colour for the next line, unless one that has moved up there since a period went has it already. */
+function unusedColor(colors: readonly string[], entry: IndicatorMeta): string {
+  const { type, defaultColors } = entry
+  const drawn = mapDefaultIndicatorColors(type, defaultColors)
+  const drawnAs = (color: string) => drawn[defaultColors.indexOf(color)] ?? color
+  const used = new Set(colors.map(drawnAs))
+  const next = defaultLineStyle(entry, colors.length).color
+  return [next, ...drawn, ...FALLBACK_LINE_COLORS].find((color) => !used.has(drawnAs(color))) ?? next
 }
 
 /** The chart takes the catalogue's colour for "not chosen" and draws a calmer one. Another spelling keeps it as it is. */
