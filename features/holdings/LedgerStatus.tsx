@@ -4,9 +4,9 @@ import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { shareInAccount } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -61,8 +61,7 @@ function findHeldTwice(holdings: readonly Holding[]): Holding | undefined {
   return open
     .toSorted((a, b) => a.createdAt - b.createdAt)
     .find((holding) => {
-      const { symbol: code, market, accountName = '' } = holding
-      const key = [toQualifiedCode({ code, market }), holdingCurrency(holding), accountName].join('|')
+      const key = shareInAccount(holding)
       const isSecond = known.has(key)
       known.add(key)
       return isSecond

@@ -24,6 +24,8 @@ test('a past day shows what was held then, and what the ledger cannot know of it
       bookSnapshots: [book('2026-03-03', 0, 40), book('2026-03-05', 40, 80)],
     }),
     holdingOf([entry('buy 10 @9'), entry('sell 10 @9')]),
+    holdingOf([entry('opening 100 @10 2026-03-09')], { symbol: '600526.SH' }),
+    // Bought again, and recorded from a list. The days before are told by the holding that it had then.
     holdingOf([entry('opening 100 @10 2026-03-09')]),
     holdingOf([entry('buy 100 @10 2026-03-09')]),
     { ...bought, deletedAt: 1 },

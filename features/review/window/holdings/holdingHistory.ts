@@ -1,5 +1,6 @@
 import { ledgerTradesOf, type Holding, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 import { entriesOn, positionOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
+import { shareInAccount } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { tradesForDisplay } from '#packages/core/review/ledger/ledgerOrder.ts'
 
 /** A holding as it stood at the end of a past day. */
@@ -38,6 +39,12 @@ export function pastHoldingsOf(holdings: readonly Holding[], date: string): Past
       },
     ]
   })
+  const known = new Set(past.flatMap(({ holding, isBeforeLedger }) => (isBeforeLedger ? [] : shareInAccount(holding))))
   const isSoldOut = ({ quantity, isBeforeLedger }: PastHolding) => quantity === 0 && !isBeforeLedger
-  return past.toSorted((a, b) => Number(isSoldOut(a)) - Number(isSoldOut(b)))
+  return (
+    past
+      // A share that was sold and bought again is told once.
+      .filter(({ holding, isBeforeLedger }) => !isBeforeLedger || !known.has(shareInAccount(holding)))
+      .toSorted((a, b) => Number(isSoldOut(a)) - Number(isSoldOut(b)))
+  )
 }

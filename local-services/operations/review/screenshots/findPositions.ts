@@ -29,9 +29,9 @@ const READABLE = /[\p{L}\d%/]/u
 const CODE = /^(?:\d{6}|0\d{4})$/
 /**
  * What stands before the digits is a sign, also when it was read as something else. A currency mark is none, and neither is
- * "_", which is the line around a cell. Quantities may end in a counter.
+ * "_" or a quotation mark, as which the line around a cell is read. Quantities may end in a counter.
  */
-const FIGURE = /^_?([^\d\p{L}¥$￥]?)[¥$￥]?(\d[\d,.;]*)(万|亿|萬|億)?(%?)[股份张張株]?$/u
+const FIGURE = /^[_"“”]?([^\d\p{L}¥$￥]?)[¥$￥]?(\d[\d,.;]*)(万|亿|萬|億)?(%?)[股份张張株]?$/u
 const UNITS: Record<string, number> = { 万: 1e4, 萬: 1e4, 亿: 1e8, 億: 1e8 }
 
 /** Neighbouring words of one column. */

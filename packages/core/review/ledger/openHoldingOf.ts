@@ -1,5 +1,5 @@
 import { toQualifiedCode, type CodeAndMarket } from '#packages/core/instruments/toQualifiedCode.ts'
-import { ledgerTradesOf, type Holding } from './Holding.ts'
+import { holdingCurrency, ledgerTradesOf, type Holding } from './Holding.ts'
 
 type Position = Pick<Holding, 'deletedAt' | 'quantity' | 'symbol' | 'market'>
 
@@ -15,6 +15,12 @@ export function openHoldingsOf<Held extends Position>(holdings: readonly Held[],
     ({ deletedAt, quantity, symbol, market }) =>
       !deletedAt && quantity > 0 && toQualifiedCode({ code: symbol, market }) === code,
   )
+}
+
+/** The same for all holdings of one instrument in one account and currency. */
+export function shareInAccount(holding: Holding): string {
+  const { symbol: code, market, accountName = '' } = holding
+  return [toQualifiedCode({ code, market }), holdingCurrency(holding), accountName].join('|')
 }
 
 /** The trades that somebody has recorded and that the position takes the place of. */
