@@ -28,8 +28,8 @@ import {
   withoutTopics,
 } from './namesInQuestion.ts'
 import { checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
-import { comparesBoards, sectorTopic } from './marketTopics.ts'
-import { withoutMarketName } from './namedMarkets.ts'
+import { comparesBoards, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
@@ -45,6 +45,7 @@ import { course } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
 import { clarityOf, isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
+import { UNLISTED_INDEX } from './wellKnownNames.ts'
 import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
@@ -187,6 +188,7 @@ async function answerQuestion(
     if (part.topic === comparisonTopic && comparesTimes(part.text)) {
       part.topic = topicBesideComparison(part.text, catalogue)
     }
+    if (part.topic === overviewTopic && namesOtherIndex(answering, part.text)) part.topic = course
     if (part.topic === comparisonTopic && comparesBoards(part.text, marketOfChart(reading))) part.topic = sectorTopic
     const next = await findSubject(answering, part, {
       earlierIds,
@@ -273,6 +275,16 @@ function topicBesideComparison(text: string, catalogue: Catalogue): Topic {
   const rest = others.reduce((sum, { probability }) => sum + probability, first.probability)
   if (first.topic !== STRANGE && first.probability >= SURE_BESIDE * rest) return first.topic
   return withoutDates(text) === text ? comparisonTopic : course
+}
+
+/** "How did the Nasdaq do today?" asks for no figures of the chart's market. */
+function namesOtherIndex({ reading }: Answering, text: string): boolean {
+  const { catalogue } = reading.markets
+  const { names } = namesInQuestion(text, catalogue)
+  if (names.some((name) => UNLISTED_INDEX.test(name))) return true
+  const [match, ...others] = names.length === 1 ? matchName(catalogue, names[0]!) : []
+  const told = INDICES[marketNamedIn(text) ?? marketOfChart(reading)]
+  return others.length === 0 && match?.assetClass.endsWith('-index') === true && match.displaySymbol !== told
 }
 
 const MARKET_INDEX = /大盘|大盤|指数|指數|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/i

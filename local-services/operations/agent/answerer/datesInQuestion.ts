@@ -489,7 +489,7 @@ function comparedWith(earlier: string, now: string): Compared {
   const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${earlier})`
   const chinese = `(?:和|跟|与|與|同|比|较|較)\\s*(?:${earlier})|是\\s*(?:${earlier})的?(?:几|幾|多少)倍`
   return {
-    phrase: new RegExp(`${english}|${chinese}|(?:${earlier})(?:と比べ|보다|와 비교)`, 'i'),
+    phrase: new RegExp(`${english}|${chinese}|(?:${earlier})(?:と比べ|より|보다|와 비교)`, 'i'),
     sides: [new RegExp(earlier, 'i'), new RegExp(now, 'i')],
   }
 }

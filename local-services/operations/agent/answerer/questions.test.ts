@@ -122,6 +122,7 @@ test.each<[string, RegExp]>([
   ['成交额比昨天多吗', /2026-03-06 成交 52\.76亿元.*前一交易日 92\.53亿元.*当天还没有收盘/],
   ['股价比去年高吗', /^2026-01-05 至 [^]*2025-01-02 至 2025-12-31 /],
   ['Is the price higher than last month?', /from 2026-03-02 .*from 2026-02-02 to 2026-02-27/],
+  ['昨日より出来高は増えましたか', /2026-03-06 成交 .*前一交易日 /],
   ['今天的成交量是昨天的几倍', /2026-03-06 成交 .*是前一日的 0\.57 倍/],
   ['今天成交额多少', /2026-03-06 的成交额为 52\.76亿元/],
   ['bitcoin volume today', /on 2026-03-06 .*The day is not over yet/],
@@ -136,6 +137,7 @@ test.each<[string, RegExp]>([
   ['600519涨停了吗', /当日涨停价 2211\.34/],
   ['今天放量了吗', /此前 5 个交易日日均 .*是其 0\.63 倍/],
   ['对比一下今天和昨天', /^2026-03-06，.*2026-03-05，/],
+  ['这周涨了多少，为什么', /^2026-03-02 至 (?!.*帮助里).*资讯/s],
   ['为什么今天大跌', /^2026-03-06，.*上涨 1\.56%.*2026-03-06 .*资讯.*没有设置语言模型/s],
   ['能解释一下这根K线吗', /^图中[^模]*$/],
   // Slips of the hand
@@ -149,6 +151,8 @@ test.each<[string, RegExp]>([
   ['成交两怎么样', /共成交/],
   // Usual names, and names that aren't listed
   ['恒指', /^恒生指数现价/],
+  ['How did the nasdaq do today?', /^Nasdaq Composite fell/],
+  ['오늘 코스피 어땠어요', /\? 코스피$/],
   ['eur usd', /^Euro \/ US Dollar is at/],
   ['nvidia price', /^It is not clear[^]*\? nvidia$/],
   ['星河材料最新价', /^还不清楚[^]*\? 星河材料$/],
@@ -279,6 +283,7 @@ test.each<[string, RegExp]>([
   ['市盈率低于6的银行股', /^查找条件：.*行业 = 银行/],
   ['5 stocks with the highest dividend yield', /^Conditions: Dividend yield in the top 5\.\nOn .*, 5 of/],
   ['the 10 largest companies by market cap', /^Conditions: Market value in the top 10\.\nOn .*, 10 of/],
+  ['give me five cheap stocks', /^Conditions: P\/E \(TTM\) in the lowest 15%, P\/B/],
   ['最近一周涨幅最大的股票', /^选股只看最新一个交易日/],
   ['高开低走的股票', /^没有考虑：高开低走。\n可以按/],
   ['比较一下银行和半导体板块', /^(?=.*半导体 )(?=.*银行 )/s],

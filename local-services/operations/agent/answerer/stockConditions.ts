@@ -72,6 +72,7 @@ const SPOKEN: readonly Rewording[] = [
     /\b(\d{1,2}) (largest|biggest|smallest) (?:stocks|companies)(?: by ([a-z/]+(?: [a-z]+)?))?/gi,
     (_, count, end, figure = 'market cap') => `${count} stocks ${/^s/i.test(end!) ? 'lowest' : 'highest'} ${figure}`,
   ],
+  [/\b(?:\d{1,2}|two|three|four|five|ten) (?=(?:(?!million|billion)[a-z]+ )?(?:stocks|companies)\b)/gi, ''],
   [/大市值|大型株|대형주|large[- ]caps?|large companies/gi, '总市值排名前10%'],
   [/小市值|小[盘盤]股?|小型[股株]|소형주|small[- ]caps?|small companies/gi, '总市值排名后30%'],
   [/便宜|低估值|\b(?:cheap|undervalued)\b/gi, '市盈率业内排名后15%,市净率业内排名后40%'],
@@ -83,7 +84,7 @@ const SPOKEN: readonly Rewording[] = [
 ]
 /** What asks for stocks, and is no condition. */
 export const ASKING =
-  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|探して|教えて|검색|찾아 ?줘|알려 ?줘|골라 ?줘|\d+(?:개|銘柄|社)|\b\d{1,2} (?=(?:stocks|companies)\b)|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|探して|教えて|검색|찾아 ?줘|알려 ?줘|골라 ?줘|\d+(?:개|銘柄|社)|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
   /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
 /** "高换手率" and "low P/E" ask for a larger part. */

@@ -24,3 +24,6 @@ export const COMPANY =
   /(?![\p{Script=Han}]?[的是了在么什哪多这那还除要放做到没有个和跟以看我你几各股消])\p{Script=Han}{2}(?:科技|食品|重工|光电|机电|电气|材料|生物|股份|集团|证券|药业|传媒|矿业|酒业|微电|电子|化工|控股|实业|农业|航空|通信|重机|机械|钢铁|水泥|转债|电器|医疗|精密|电力|電子|電機|電氣|證券|藥業|傳媒|礦業|醫療|集團)(?!板块|板塊|行业|產業|概念|股|类|類|ETF|指数|指數)/giu
 
 export const WELL_KNOWN = anyWordOf(NAMES, { ...NAMES, 'zh-CN': traditionalName(NAMES['zh-CN']) })
+
+/** Those of `NAMES` that stand for a whole market. */
+export const UNLISTED_INDEX = /^(?:kospi|kosdaq|코스피|코스닥|taiex|台股|加[权權]指[数數]|sensex|nifty|topix)/i
