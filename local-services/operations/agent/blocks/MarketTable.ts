@@ -27,7 +27,18 @@ const ROWS_SHOWN = {
 } satisfies Record<Language, string>
 
 /** What the cells of a column are. Percentages are percentages: 5 is 5 %. */
-type Form = 'text' | 'instrument' | 'date' | 'time' | 'price' | 'percent' | 'change' | 'amount' | 'count' | 'number'
+type Form =
+  | 'text'
+  | 'instrument'
+  | 'date'
+  | 'time'
+  | 'price'
+  | 'percent'
+  | 'change'
+  | 'amount'
+  | 'count'
+  | 'number'
+  | 'decimal'
 
 interface FormTraits {
   block: AnswerTableData['columns'][number]['kind']
@@ -51,6 +62,7 @@ const FORMS: Record<Form, FormTraits> = {
   amount: { block: 'number', format: { style: 'amount' }, section: 'number' },
   count: { block: 'number', format: { style: 'count' }, section: 'number' },
   number: { block: 'number', format: { style: 'plain' }, section: 'number' },
+  decimal: { block: 'number', format: { style: 'plain', digits: 2 }, section: 'number' },
 }
 
 export interface MarketColumn {

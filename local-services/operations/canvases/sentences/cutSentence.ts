@@ -17,7 +17,7 @@ export type Alternatives = Conjunction[]
 /** Not the "or" of comparisons: "大于或等于", "100亿或以上", "20 or below". "Or below 20" begins another one. */
 const OR = String.raw`或者|或是|或(?!等[于於]|以[上下]|更|者|是)|\bor\b(?!\s+equal|\s+(?:above|below|more|less|over|under|higher|lower|greater|fewer)\b(?!\s+(?:than\s+)?\d))|\|\||または|もしくは|또는|이거나`
 /** Not the "and" of "between 5 billion and 20 billion". */
-const AND = String.raw`并且|並且|而且|但是?|同时|同時|以及|且|(?<!\bbetween\s+(?:(?!and\b)\S+\s+){1,3})\band\b|(?<!\ball\s+)\bbut\b|&&?|かつ|그리고|이고`
+const AND = String.raw`并且|並且|而且|但是?|同时|同時|以及|且|(?<!\bbetween\s+(?:(?!and\b)\S+\s+){1,3})\band\b|(?<!\b(?:all|any|(?:any|every)thing)\s+(?:stocks?\s+)?)\bbut\b|&&?|かつ|그리고|이고`
 const PAUSE = String.raw`,(?!\d{3})|;|。|[?!\n]|、(?!\d)`
 const JOINT = new RegExp(String.raw`((?:\s*(?:${PAUSE}|${AND}|${OR})\s*)+)`, 'i')
 const HAS_OR = new RegExp(OR, 'i')

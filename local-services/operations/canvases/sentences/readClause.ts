@@ -31,6 +31,8 @@ const WITHIN_DAYS =
 /** "5 日均量": the volume's own average. */
 const OWN_AVERAGE = /(\d{1,3})\s*(?:[日天]的?(?:平均成交量|平均|均量|均值)|일 ?평균)|(\d{1,3})-day (?:volume )?average/i
 const TIMES = /(\d+(?:\.\d+)?)\s*(?:倍|times|배)|twice|double/i
+/** "有分红的股票" are not those alone that go ex-dividend today. */
+const PAYS_DIVIDEND = /分[红紅]|(?<!ex-?)\bdividend/i
 /** "站上所有均线" asks for more than one line. */
 const EVERY = /(?:所有|全部|\ball|\bevery|すべて|全て|모든)(?:\s*(?:的|の|of|the|its|their|moving))*\s*$/i
 const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
@@ -70,6 +72,7 @@ export function readClause(clause: string): ReadClause | undefined {
   if (field.kind === 'flag') return { field, args: [], op: 'isTrue', operands: {}, rest: without(clause, mentions) }
   if (field.kind !== 'event') return undefined
   const days = WITHIN_DAYS.exec(clause)
+  if (!days && PAYS_DIVIDEND.test(clause)) return undefined
   const value = Math.min(250, Number(days?.[1] ?? days?.[2] ?? 1) || 1)
   const isAhead = field.isAnnounced === true && AHEAD.test(clause)
   const rest = without(clause, mentions).replace(WITHIN_DAYS, '').replace(AHEAD, '')

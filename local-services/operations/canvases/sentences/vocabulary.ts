@@ -17,7 +17,7 @@ export const NOT_BEFORE = [
   String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉|[过過][滤濾]掉?|避[开開]|跳[过過]|忽略|淘汰|[回规規]避|屏蔽|[筛篩踢删刪扔]掉|勿|莫|(?<![级級类類特分])[别別](?:要|[买買选選])?`,
   String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能|包括|包含)?`,
   String.raw`非(?!常)|[无無](?![论論线線])|未(?![来來必満])`,
-  String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing)|avoid(?:ing)?|remov(?:e|ing)|skip(?:ping)?|ignor(?:e|ing)|other than|all but|(?:leav(?:e|ing)|filter(?:ing)?|throw(?:ing)?) out|get(?:ting)? rid of|discard(?:ing)?|omit(?:ting)?|hid(?:e|ing))\b-?`,
+  String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing)|avoid(?:ing)?|remov(?:e|ing)|skip(?:ping)?|ignor(?:e|ing)|other than|(?:all|any|(?:any|every)thing)(?:\s+stocks?)? but|(?:leav(?:e|ing)|filter(?:ing)?|throw(?:ing)?) out|get(?:ting)? rid of|discard(?:ing)?|omit(?:ting)?|hid(?:e|ing))\b-?`,
 ].join('|')
 export const NOT_AFTER =
   '除外|以外|之外|を?除[くい]て?|(?:では|じゃ|してい)?(?<!少)な[いし]|제외(?:한|하고)?|아닌|아니고|않은|없는|말고|빼고|빼줘'

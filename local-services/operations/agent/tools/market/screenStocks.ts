@@ -22,6 +22,8 @@ import { findBoardByName } from './readSector.ts'
 import { describeReference } from './describeReference.ts'
 
 const MAX_ROWS = 30
+/** Of the screener's columns: the one behind the name. */
+const ID_PLACE = 1
 
 const TITLE: Texts = {
   'zh-CN': '选股结果',
@@ -78,12 +80,18 @@ export const screenStocks = defineTool({
     const found = await screenOrRefuse()
     const { rows, columns, totalMatched, universeRows, tradeDate, specHash, spec, eligibleRows, funnel, relaxations } =
       found
+    const shown = inOrderOfInterest(columns)
     const table: MarketTable = {
-      columns: columns.filter(({ kind }) => kind !== 'instrument').map(toColumn),
-      rows: rows.map((cells) => {
-        const [, instrumentId, ...others] = cells
-        return [markets.catalogue.find(String(instrumentId)), ...others]
+      columns: shown.map((column) => {
+        const place = columns.indexOf(column)
+        return toColumn(column, { isFractional: rows.some((cells) => Number(cells[place]) % 1 !== 0) })
       }),
+      rows: rows.map((cells) =>
+        shown.map((column) => {
+          const cell = cells[columns.indexOf(column)]
+          return column.key === 'name' ? markets.catalogue.find(String(cells[ID_PLACE])) : cell
+        }),
+      ),
       total: totalMatched,
     }
     const title = TITLE[language]
@@ -196,9 +204,20 @@ function nameBoards(spec: MarketSpec, isStored: boolean): MarketSpec {
   }
 }
 
-function toColumn({ key, kind, label }: ScreenColumn): MarketTable['columns'][number] {
+/** The panel has room for few columns: the figure that was searched by stands there before the price. */
+function inOrderOfInterest(columns: readonly ScreenColumn[]): ScreenColumn[] {
+  const shown = columns.filter(({ kind }) => kind !== 'instrument')
+  const [name, price, change, figure, ...others] = shown as [ScreenColumn, ScreenColumn, ScreenColumn, ScreenColumn?]
+  return figure ? [name, figure, change, price, ...others] : shown
+}
+
+function toColumn(
+  { key, kind, label }: ScreenColumn,
+  { isFractional }: { isFractional: boolean },
+): MarketTable['columns'][number] {
   if (key === 'name') return { key: 'instrument', label: 'instrument', form: 'instrument' }
   if (key === 'pctChg') return { key, label: { text: label }, form: 'change' }
   if (key === 'price') return { key, label: { text: label }, form: 'price' }
-  return { key, label: { text: label }, form: kind === 'text' ? 'text' : kind === 'percent' ? 'percent' : 'number' }
+  const ofNumber = isFractional ? 'decimal' : 'number'
+  return { key, label: { text: label }, form: kind === 'text' ? 'text' : kind === 'percent' ? 'percent' : ofNumber }
 }
