@@ -2,6 +2,7 @@ import { provideAgentPanels, type AgentPanel } from '#agent/registry/agentPanels
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { CHART_PATH, openMarketData, openMarketView, openPage } from './phoneRoutes.ts'
+import { useMobileShellStore } from './useMobileShellStore.ts'
 import { normalizeRightPanelTab, showAliasSection } from '#state/workspace/ui/uiSlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { handleReplayRequest } from '#workbench/toolbar/replayCommands.ts'
@@ -61,7 +62,10 @@ export function phoneActionsOf(
   return [...replaced, ...phoneActions.filter(({ event }) => !actions.some((action) => action.event === event))]
 }
 
-/** A phone shows one page at a time, so opening another one leaves the agent's, and an undo returns to it. */
+/**
+ * A phone shows one page at a time, so opening another one leaves the agent's, and an undo returns to it. The market has no
+ * page, but a sheet over the chart.
+ */
 export function offerPagesToAgent(pages: readonly PhoneScreenRow[], rail: readonly RailRow[]): Release {
   const panels = pages.flatMap(({ path, pane }): AgentPanel[] => {
     const row = rail.find(({ id }) => id === pane)
@@ -70,6 +74,11 @@ export function offerPagesToAgent(pages: readonly PhoneScreenRow[], rail: readon
       { id: row.id, labelKey: row.labelKey, isOpen: () => location.pathname === path, open: () => openPage(path) },
     ]
   })
+  const market = rail.find(({ id }) => id === 'market')
+  if (market) {
+    const isOpen = () => location.pathname === CHART_PATH && useMobileShellStore.getState().openSheet === 'market'
+    panels.push({ id: market.id, labelKey: market.labelKey, isOpen, open: openMarketView })
+  }
   return provideAgentPanels({
     showsOneChart: true,
     panels: [...panels, ...sectionsIn(panels)],

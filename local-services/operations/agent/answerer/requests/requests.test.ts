@@ -78,6 +78,7 @@ test.each<[string, string[]]>([
   ['切换到7分钟', ['custom_7m']],
   ['再加一个图表', ['1x3']],
   ['Open the daily review', ['review']],
+  ['Open the Dragon-Tiger list', ['dragon']],
   ['把右边的图换成月线', ['1: 1mo']],
   ['Put the other chart on 5m', ['1: 5m']],
   ['Put BTC on the right chart', ['1: open BTC/USDT']],

@@ -50,7 +50,7 @@ export async function openWorkspace() {
       volumePane: true,
       magnet: 'off',
       switches: { showGrid: true },
-      panels: ['news', 'review', 'alerts', 'orderflow'],
+      panels: ['news', 'review', 'alerts', 'orderflow', 'dragon'],
     },
   }
   return {
