@@ -167,7 +167,7 @@ function bookTable(instrument: Instrument, { bids, asks }: DepthSection, languag
     about: instrument,
     columns: [
       { key: 'side', label: { text: '' }, form: 'text' },
-      { key: 'price', label: 'last', form: 'price' },
+      { key: 'price', label: 'price', form: 'price' },
       { key: 'volume', label: 'volume', form: 'count' },
     ],
     rows: [

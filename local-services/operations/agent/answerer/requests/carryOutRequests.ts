@@ -340,12 +340,13 @@ async function handle(
     if (!isUnderstood) return false
   }
   if (answering.text !== textBefore || proposals.length > countBefore) return true
-  const { state, errorCode = '' } = steps.at(-1) ?? {}
+  const { name, state, errorCode = '' } = steps.at(-1) ?? {}
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
   const isIdle = steps.length === stepsBefore
   // "Remove the RSI" when the chart has none.
   if (isIdle || state === 'rejected') {
-    const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)
+    // What isn't in the watchlist isn't at its top either.
+    const isSoAlready = isIdle || (SO_ALREADY.includes(errorCode) && name !== 'reorder_watchlist')
     tellOf(answering, isSoAlready ? TEXTS.isSoAlready : TEXTS.nothingChanged, request.quote)
   }
   return true

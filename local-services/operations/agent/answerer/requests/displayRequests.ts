@@ -170,6 +170,11 @@ export const changeView: RequestHandler = async (answering, { text, quote }) => 
   }
   const row = rowIn(text, VIEWS)
   if (!row) return false
+  // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.
+  const type = rowIn(text, CHART_TYPES)
+  if (type && type.change.what === 'chart_type' && type.change.chartType !== 'candle') {
+    await answering.use('set_workspace', { quote, change: type.change })
+  }
   const hides = holdsAny(text, REMOVE) || HIDES.test(text)
   await answering.use('set_workspace', { quote, change: (hides && row.hidden) || row.change })
 }

@@ -4,7 +4,7 @@ import { indicatorsIn } from '#local-services/operations/agent/answerer/indicato
 import { AVERAGE_DAYS, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES = /\bto\b|改[成为為到]|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
@@ -17,10 +17,11 @@ const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
 
 /** What the text says of an indicator's settings. One of several averages joins those that the chart has. */
 export function paramsIn(
-  text: string,
+  clause: string,
   id: string,
   { active = [] }: Partial<AgentIndicators> = {},
 ): Record<string, unknown> | undefined {
+  const text = partAbout(clause, id)
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
   const { rest } = takeTimeframe(text.replaceAll(AVERAGE_DAYS, (days) => days.replace(/[日周週天]/, ' ')))
   const [before = '', after = ''] = BECOMES_BEHIND.test(rest)
@@ -45,6 +46,17 @@ export function paramsIn(
   const left = isChange ? kept.filter((period) => !replaced!.includes(period)) : kept
   const all = [...new Set([...left, ...(isChange ? periods! : replaced!)])]
   return all.length > 0 ? { periods: all.toSorted((a, b) => a - b) } : undefined
+}
+
+/** Of "set RSI to 9, MACD to 5 35 5", the part that begins with the indicator's name and ends at another one's. */
+function partAbout(text: string, id: string): string {
+  const coded = withIndicatorCodes(text)
+  const named = [...coded.matchAll(/[a-z]{2,}/gi)]
+    .map((match) => ({ type: match[0].toUpperCase(), index: match.index }))
+    .filter(({ type }) => INDICATOR_META_MAP.has(type))
+  const own = named.find(({ type }) => type === id)
+  if (!own || named.every(({ type }) => type === id)) return text
+  return coded.slice(own.index, named.find(({ type, index }) => index > own.index && type !== id)?.index)
 }
 
 /** What is left of several averages when the text takes some of them away. Undefined when it means all. */

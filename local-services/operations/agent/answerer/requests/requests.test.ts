@@ -24,6 +24,9 @@ test.each<[string, string[]]>([
   ['kdj不要了，换成obv，顺便切4小时', ['KDJ close', 'OBV open', '4h']],
   ['KDJ 빼고 볼밴 넣어줘', ['KDJ close', 'BOLL open']],
   ['Add MACD and RSI 21', ['MACD open', 'RSI open 21']],
+  ['Set RSI to 9, MACD to 5 35 5', ['MACD open 5 35 5', 'RSI open 9']],
+  ['Give me hollow candles on a log scale', ['hollow', 'set_scale']],
+  ['Swap RSI for MACD', ['RSI close', 'MACD open']],
   ['Remove MA 20 and add EMA 50', ['MA open 5 10', 'EMA open 50']],
   ['移動平均線を25日と75日にして', ['MA open 25 75']],
   ['20日線を30日に変えて', ['MA open 5 10 30']],
@@ -119,6 +122,7 @@ test.each([
 test.each([
   { text: '把AAPL叠加到图上', tells: /工具栏里添加：点「对比」/ },
   { text: '收盘站上1900就加个OBV', tells: /^只有预警可以等条件/ },
+  { text: 'Delete my rectangles', tells: /^Nothing has changed, since it is so already/ },
   { text: '清除所有标注', tells: /「Agent 标注」/ },
   { text: '删掉KDJ的标记', tells: /^指标面板里的标注.*「Agent 标注」/ },
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
