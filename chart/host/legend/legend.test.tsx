@@ -68,7 +68,8 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
     const chart = await mountChart(BARS)
     chart.controller.getContext().container.closest<HTMLElement>('body > div')!.style.width = '390px'
     await expect.poll(() => document.querySelectorAll('.indicator-panel[data-state="collapsed"]').length).toBe(1)
-    await userEvent.click(document.querySelector('.indicator-panel__header button')!)
+    // A pointer on a row would call its buttons, which take the room of its values.
+    document.querySelector<HTMLElement>('.indicator-panel__header button')!.click()
     await speak(locale)
     const shown = () =>
       Array.from(document.querySelectorAll('.legend-row__values'), (values) => {
