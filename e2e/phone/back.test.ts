@@ -16,6 +16,8 @@ const LATE_STEP = /^Rank strategies/
 
 /** Stands in a place for a chart that lies on its side. */
 const TURNED = 'turned'
+/** The menu in a sheet scrolls, and so may be longer than the screen. */
+const OUTERMOST = ':not([role="dialog"] [role="menu"])'
 
 /** The page's address, and what lies over it, the topmost last. */
 function placeOf(page: Page): Promise<string[]> {
@@ -35,7 +37,7 @@ function placeOf(page: Page): Promise<string[]> {
 async function expectOnScreen(page: Page, name: string): Promise<void> {
   const { width, height } = page.viewportSize()!
   const beyond = async () => {
-    const box = await page.locator(LAYERS).locator('visible=true').last().boundingBox()
+    const box = await page.locator(LAYERS).and(page.locator(OUTERMOST)).locator('visible=true').last().boundingBox()
     return box && Math.max(-box.x, -box.y, box.x + box.width - width, box.y + box.height - height)
   }
   await expect.poll(beyond, { message: `CSS px of "${name}" beyond the screen` }).toBeLessThan(1)
