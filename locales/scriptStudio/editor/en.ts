@@ -8,6 +8,7 @@ export default {
   loadFailed: 'Failed to load the script studio',
   resize: 'Height of the script studio',
   saveSettings: 'Save settings',
-  importWarning: 'An import finds only the built-in libraries and your saved library scripts, by their title.',
+  importWarning:
+    'An import finds only the built-in libraries and those that you have saved or installed, by their title.',
   dismiss: 'Dismiss',
 }

@@ -8,6 +8,7 @@ export default {
   loadFailed: 'スクリプトスタジオを読み込めませんでした',
   resize: 'スクリプトスタジオの高さ',
   saveSettings: '設定を保存',
-  importWarning: 'importで読み込めるのは、名前が一致する組み込みライブラリと保存済みのライブラリだけです。',
+  importWarning:
+    'importで読み込めるのは、名前が一致する組み込みライブラリと、保存またはインストールしたライブラリだけです。',
   dismiss: '閉じる',
 }

@@ -8,6 +8,6 @@ export default {
   loadFailed: '스크립트 스튜디오를 불러오지 못했습니다',
   resize: '스크립트 스튜디오 높이',
   saveSettings: '설정 저장',
-  importWarning: 'import는 이름이 일치하는 내장 라이브러리와 저장한 라이브러리 스크립트만 찾습니다.',
+  importWarning: 'import는 이름이 일치하는 내장 라이브러리와 저장하거나 설치한 라이브러리만 찾습니다.',
   dismiss: '닫기',
 }

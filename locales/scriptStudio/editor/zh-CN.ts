@@ -8,6 +8,6 @@ export default {
   loadFailed: '脚本工作室加载失败',
   resize: '脚本工作室高度',
   saveSettings: '保存设置',
-  importWarning: 'import 只能按名称找到内置库和你保存的库脚本。',
+  importWarning: 'import 只能按名称找到内置库，以及你保存或安装的库。',
   dismiss: '知道了',
 }

@@ -8,6 +8,6 @@ export default {
   loadFailed: '腳本工作室載入失敗',
   resize: '腳本工作室高度',
   saveSettings: '儲存設定',
-  importWarning: 'import 只能依名稱找到內建函式庫和你儲存的函式庫腳本。',
+  importWarning: 'import 只能依名稱找到內建函式庫，以及你儲存或安裝的函式庫。',
   dismiss: '知道了',
 }
