@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defaultExclude, defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { findBrowser } from './tools/browser.js'
 import page, { buildSettings } from './vite.config.ts'
 
@@ -11,6 +12,18 @@ const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
 const TIMEOUT_MS = 900_000
 /** Longer than a busy machine may hold up a page, a worker or a service. A wait ends as soon as its state is there. */
 const POLL_TIMEOUT_MS = 120_000
+
+/** They take two minutes or more. Begun late, each would keep the others' cores waiting at the end. */
+const LONG_JOURNEYS =
+  /e2e\/(?:desktop\/chartWindows|workbench\/(?:everyButton|screens|workbench)|week\/monday|start\/start)\.test\.ts$/
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const sorted = await super.sort(files)
+    const isLong = ({ moduleId }: TestSpecification) => LONG_JOURNEYS.test(moduleId)
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
+  }
+}
 
 function project(
   test: TestProjectInlineConfiguration['test'],
@@ -33,6 +46,7 @@ function project(
 
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       project({
         name: 'node',
