@@ -188,7 +188,14 @@ export class ChartWorker {
   }
 
   private scheduleFrame(): void {
-    if (this.hasTexts) this.cancelFrame ??= this.clock.requestFrame(() => this.drawFrame())
+    if (this.hasTexts) this.cancelFrame ??= this.clock.requestFrame(() => this.takeFrame())
+  }
+
+  /** A frame that is only there for the live bar's glide waits until the bar reaches other pixels. */
+  private takeFrame(): void {
+    if (this.isReportDue || !this.engine.isTailStill()) return this.drawFrame()
+    this.cancelFrame = undefined
+    this.scheduleFrame()
   }
 
   private drawFrame(): void {

@@ -146,6 +146,12 @@ export class WorkerRenderEngine {
     return true
   }
 
+  /** Whether another frame of the live bar's glide would look like the last one. */
+  isTailStill(): boolean {
+    const context = this.stage?.context
+    return !!context?.renderers.candlestickRenderer.isTailStill(context.pixelRatio)
+  }
+
   takePicture(): Promise<ImageBitmap> {
     if (!this.stage) throw new Error('WorkerRenderEngine: there is no canvas to take a picture of')
     return createImageBitmap(this.stage.canvas)

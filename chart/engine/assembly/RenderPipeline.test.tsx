@@ -76,6 +76,19 @@ test('a tick and its motion are partial frames, unless something unmarked change
   expect(opened.boundsOf('#ff00ff')).toBeDefined()
 })
 
+test('a glide of two pixels draws no frame in which the bar would look the same', () => {
+  const opened = openTestChart()
+  const { context, viewport } = opened
+  const { low, high, close } = viewport.getAllCandles().last!
+  const onePixel = viewport.yToPrice(0) - viewport.yToPrice(1)
+  const frames = vi.fn()
+  context.renderPipeline.framePainted.add(frames)
+  tick(opened, (close - low + 2 * onePixel * (close > (low + high) / 2 ? -1 : 1)) / (high - low))
+  opened.settle()
+  // Of eleven: the tick's own, one for each half of a pixel, and the last.
+  expect(frames.mock.calls.length).toBeLessThanOrEqual(6)
+})
+
 test('a failing frame is tried again after 200, 400 and 800 ms, and leaves no clip behind', () => {
   const opened = openTestChart()
   const { chart, clock, context } = opened

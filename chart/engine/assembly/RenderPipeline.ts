@@ -28,6 +28,8 @@ export class RenderPipeline extends Owner {
   private hasPresentedFrame = false
   private reportedLayoutKey = ''
   private reportedComparisonRows = 0
+  /** The pending frame is only there for the live bar's glide. */
+  private isGlideFrame = false
 
   constructor(private readonly context: ChartContext) {
     super()
@@ -40,7 +42,7 @@ export class RenderPipeline extends Owner {
     this.workerStandIn = this.own(new WorkerStandIn(context, this.mainPainter))
     this.scheduler = this.own(
       new FrameScheduler(context.clock, {
-        prepare: () => this.hasSize && !this.syncDevicePixelRatio(),
+        prepare: () => this.hasSize && !this.syncDevicePixelRatio() && !this.putOffGlide(),
         drawMain: () => this.drawMain(),
         drawOverlay: () => {
           context.drawingLayer.paintIfDirty()
@@ -128,6 +130,7 @@ export class RenderPipeline extends Owner {
   private takeRequest(layer: RenderLayer): void {
     const { context } = this
     const hasMarked = context.dirtyTracker.takeFreshMark()
+    this.isGlideFrame = false
     if (layer === 'overlay' || this.isDisposed) return
     // A caller that has marked no rectangle may have changed anything, whatever earlier callers have marked.
     if (!hasMarked) context.dirtyTracker.markFullDirty()
@@ -163,6 +166,15 @@ export class RenderPipeline extends Owner {
     if (!context.renderers.candlestickRenderer.hasActiveRealtimeMotion()) return
     markLiveBarDirty(context)
     this.render()
+    this.isGlideFrame = true
+  }
+
+  /** Waits with a frame of the glide until the live bar reaches other pixels, and returns whether it does. */
+  private putOffGlide(): boolean {
+    const { renderers, pixelRatio } = this.context
+    if (!this.isGlideFrame || !renderers.candlestickRenderer.isTailStill(pixelRatio)) return false
+    this.scheduler.request('all')
+    return true
   }
 
   redrawCanvas(surface: Surface, layers: readonly Layer[]): void {

@@ -7,7 +7,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 export type RenderLayer = 'all' | 'overlay'
 
 interface FramePainter {
-  /** Returns false to drop this frame, because preparing it has drawn one already. */
+  /** Returns false to drop this frame, because preparing it has drawn one already, or has asked for a later one. */
   prepare(): boolean
   drawMain(): void
   drawOverlay(): void

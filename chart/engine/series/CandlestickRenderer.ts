@@ -110,6 +110,15 @@ export class CandlestickRenderer {
     return this.tailMotion.isActive()
   }
 
+  /**
+   * Whether the live bar is gliding, but would look as it did when it was last drawn. A tick moves it by a few pixels, so
+   * that is so in most frames of a glide.
+   */
+  isTailStill(pixelRatio: number): boolean {
+    // Bodies move on at the middle of a pixel, and lines of an odd width at its edge.
+    return this.tailMotion.isStill((price) => Math.floor(2 * pixelRatio * this.viewport.priceToY(price)))
+  }
+
   resetTailMotion(): void {
     this.tailMotion.reset()
   }

@@ -20,6 +20,12 @@ export class TailMotion {
     return open.isActive() || high.isActive() || low.isActive() || close.isActive()
   }
 
+  /** Whether the bar is under way, but at the same place as when it was last drawn, once `round` has been applied. */
+  isStill(round: (price: number) => number): boolean {
+    const nowMs = this.clock.now()
+    return this.isActive() && !PRICES.some((price) => this.tweens[price].hasMovedAt(nowMs, round))
+  }
+
   reset(): void {
     this.time = NaN
     for (const price of PRICES) this.tweens[price].reset(NaN)

@@ -1,5 +1,3 @@
-import { clamp } from '#packages/core/math/clamp.ts'
-
 export interface MotionClock {
   /** Returns monotonic milliseconds. */
   now(): number
@@ -59,9 +57,22 @@ export class ValueTween {
 
   valueAt(nowMs: number): number {
     if (!this.active) return this.current
-    const progress = clamp((nowMs - this.startMs) / this.durationMs, 0, 1)
-    if (progress === 1) return this.reset(this.target)
-    this.current = this.from + (this.target - this.from) * (1 - (1 - progress) ** 3)
+    if (this.hasEndedAt(nowMs)) return this.reset(this.target)
+    this.current = this.easedAt(nowMs)
     return this.current
+  }
+
+  /** Whether a reading would end the motion, or differ from the last reading once `round` has been applied to both. */
+  hasMovedAt(nowMs: number, round: (value: number) => number): boolean {
+    return this.active && (this.hasEndedAt(nowMs) || round(this.easedAt(nowMs)) !== round(this.current))
+  }
+
+  private hasEndedAt(nowMs: number): boolean {
+    return nowMs - this.startMs >= this.durationMs
+  }
+
+  private easedAt(nowMs: number): number {
+    const progress = Math.max(0, (nowMs - this.startMs) / this.durationMs)
+    return this.from + (this.target - this.from) * (1 - (1 - progress) ** 3)
   }
 }
