@@ -37,6 +37,7 @@ import { MAX_NOTE_OF_DAY_LENGTH, MAX_TRADES_OF_HOLDING } from '#packages/core/wi
 import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
 import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
+import { longestStall } from '#tools/testing/longestStall.ts'
 import { beijing, COIN, SHARE } from './data/dataService.testing.ts'
 import type { Body } from './http/readRequest.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
@@ -642,19 +643,8 @@ function time(what: string, path: string, { body, ...sending }: Sending = {}): P
 }
 
 async function timeStall(what: string, work: () => Promise<unknown>): Promise<void> {
-  // The garbage of preparing the request, and of a closed service, is not this one's. It is freed a moment later.
-  globalThis.gc!()
-  await wait(1)
-  const startMs = performance.now()
-  let [lastMs, longestMs] = [startMs, 0]
-  const timer = setInterval(() => {
-    longestMs = Math.max(longestMs, performance.now() - lastMs)
-    lastMs = performance.now()
-  }, 1)
-  await work()
-  await wait(2)
-  clearInterval(timer)
-  const name = `the longest stall of ${what} (${Math.round(performance.now() - startMs)} ms in all)`
+  const { longestMs, tookMs } = await longestStall(work)
+  const name = `the longest stall of ${what} (${Math.round(tookMs)} ms in all)`
   reportFigure({ name, value: longestMs, goal: STALL_GOAL_MS, unit: 'ms' })
 }
 

@@ -4,7 +4,6 @@ import { join, resolve } from 'node:path'
 import { build, type Plugin } from 'vite'
 import { beforeAll } from 'vitest'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
-import { buildSettings } from '#vite.config.ts'
 
 const addProbe = (file: string): Plugin => ({
   name: 'probe',
@@ -32,7 +31,7 @@ export function buildProbedProduct(probeFile?: string, edition?: Edition): strin
 export async function buildProbedPage(outDir: string, probeFile = 'probe.ts', edition?: Edition): Promise<void> {
   await build({
     logLevel: 'error',
-    define: buildSettings(edition),
+    define: edition && { KESTRUNE_EDITION: JSON.stringify(edition) },
     plugins: [addProbe(probeFile)],
     environments: { client: { build: { outDir } } },
   })
