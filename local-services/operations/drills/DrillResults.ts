@@ -32,7 +32,7 @@ export interface TradeFacts {
   isBuiltUp: boolean
 }
 
-/** The results of a user's own questions, the oldest first. Practice leaves none. */
+/** The results of a user's own questions, the oldest first. Practice leaves none. `PlayerRecords` keeps them at hand. */
 export function listResults(docs: Documents): DrillResult[] {
   addMissing(docs)
   const results = docs.list<DrillResult>(RESULT_KIND).map(({ body }) => body)
@@ -41,8 +41,8 @@ export function listResults(docs: Documents): DrillResult[] {
 }
 
 /** The results that count. What ended on its first bar is only listed. */
-export function countedResults(docs: Documents): DrillResult[] {
-  return listResults(docs).filter(({ isVoid, official }) => !isVoid && official?.state !== 'void')
+export function countedResults(results: readonly DrillResult[]): DrillResult[] {
+  return results.filter(({ isVoid, official }) => !isVoid && official?.state !== 'void')
 }
 
 export function addResult(docs: Documents, session: StoredSession, isVoid = false): DrillResult {

@@ -61,8 +61,8 @@ export function addHubRoutes(api: Api, operations: Operations): void {
     })
   }
 
-  own('GET', 'me/stats', ({ docs }, { query }) => describeStats(docs, readScope(query), now()))
-  own('POST', 'me/stats/reset', ({ docs }) => resetStats(docs, now()))
+  own('GET', 'me/stats', (user, { query }) => describeStats(drills, user, readScope(query), now()))
+  own('POST', 'me/stats/reset', (user) => resetStats(drills, user, now()))
   own('GET', 'me/sessions', (user, { query }) => listOwnSessions(drills, user, readSessionList(query)))
   own('POST', 'me/honors/seen', (user, { body }) => {
     const { honorKeys, rewardIds, leagueWeeks = [] } = body
@@ -106,7 +106,7 @@ export function addHubRoutes(api: Api, operations: Operations): void {
     const request = readSessionList(call.query)
     if (visitor?.userId === player.userId) return listOwnSessions(drills, visitor, request)
     if (!player.showTrades) return { items: [], nextCursor: '', recordsHidden: true }
-    return listSessionsForOthers(drills, documentsOf(player.userId), request, player.showSymbols)
+    return listSessionsForOthers(drills, player, request)
   })
 }
 

@@ -1,4 +1,4 @@
-import { countedResults } from '#local-services/operations/drills/DrillResults.ts'
+import { countedResults, listResults, type DrillResult } from '#local-services/operations/drills/DrillResults.ts'
 import type { DrillCalendar } from '#local-services/operations/drills/official/DrillCalendar.ts'
 import { leagueWeeksOf } from '#local-services/operations/drills/official/leagues.ts'
 import { periodBefore, periodKeyOf, periodOf } from '#local-services/operations/drills/official/periods.ts'
@@ -17,6 +17,8 @@ import { honorsOf, practiceStreakOf } from './honors.ts'
 
 const REWARD_KIND = 'drillReward'
 const MAX_PLAYERS_AT_HAND = 1000
+/** Ten thousand results take some 10 MB. */
+const MAX_RESULTS_AT_HAND = 5
 
 interface PlayerRecord {
   honors: HonorRecord[]
@@ -31,6 +33,9 @@ interface PlayerRecord {
 export class PlayerRecords {
   private readonly atHand = new LruMap<string, PlayerRecord & { day: Day }>(MAX_PLAYERS_AT_HAND)
 
+  /** A player's page asks for them several times, and parsing thousands holds up everybody. */
+  private readonly results = new LruMap<string, readonly DrillResult[]>(MAX_RESULTS_AT_HAND)
+
   constructor(
     private readonly documentsOf: (owner: string) => Documents,
     private readonly database: Database,
@@ -42,7 +47,7 @@ export class PlayerRecords {
     const known = this.atHand.get(userId)
     if (known?.day === day) return known
     const docs = this.documentsOf(userId)
-    const results = countedResults(docs)
+    const results = countedResults(this.resultsOf(userId))
     const rewards = docs.list<DrillReward>(REWARD_KIND).map(({ body }) => body)
     const closedKey = (kind: BoardPeriod) => periodKeyOf(periodBefore(periodOf(kind, day)))
     const closedKeys = { day: closedKey('day'), week: closedKey('week'), month: closedKey('month') }
@@ -50,6 +55,15 @@ export class PlayerRecords {
     const record = { day, honors: honorsOf(facts), rewards, streak: practiceStreakOf(facts) }
     this.atHand.set(userId, record)
     return record
+  }
+
+  /** Of the player's own questions, the oldest first. */
+  resultsOf(userId: string): readonly DrillResult[] {
+    const known = this.results.get(userId)
+    if (known) return known
+    const results = listResults(this.documentsOf(userId))
+    this.results.set(userId, results)
+    return results
   }
 
   /** What shows beside a name. */
@@ -70,6 +84,9 @@ export class PlayerRecords {
 
   /** Call it with every new result of a player. */
   forget(userId: string): void {
-    this.database.afterCommit(() => this.atHand.delete(userId))
+    this.database.afterCommit(() => {
+      this.atHand.delete(userId)
+      this.results.delete(userId)
+    })
   }
 }

@@ -1,11 +1,12 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { countedResults } from '#local-services/operations/drills/DrillResults.ts'
+import type { Drills } from '#local-services/operations/drills/Drills.ts'
 import { returnOf } from '#local-services/operations/drills/official/PeriodResult.ts'
-import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { drillEditionTimeZone, STATS_RESETS_A_MONTH } from '#packages/core/training/officialRules.ts'
 import type { TrainingStats } from '#packages/core/wire/drillHub.ts'
+import type { Visitor } from './Visitor.ts'
 
 const RESET = ['drillStatsReset', 'me'] as const
 
@@ -17,9 +18,14 @@ export function isInScope({ official }: { official?: unknown }, scope: DrillScop
 }
 
 /** A reset only concerns personal questions. */
-export function describeStats(docs: Documents, scope: DrillScope, now: number): TrainingStats {
+export function describeStats(
+  drills: Drills,
+  { userId, docs }: Visitor,
+  scope: DrillScope,
+  now: number,
+): TrainingStats {
   const resetAt = docs.get(...RESET)?.at
-  const results = countedResults(docs).filter(
+  const results = countedResults(drills.records.resultsOf(userId)).filter(
     (result) => isInScope(result, scope) && (result.official !== undefined || result.endedAt > (resetAt ?? -Infinity)),
   )
   const trades = results.flatMap((result) => result.trades)
@@ -42,10 +48,11 @@ export function describeStats(docs: Documents, scope: DrillScope, now: number): 
 }
 
 /** Lets the personal statistics begin anew. Sessions, honours and boards stay as they are. */
-export function resetStats(docs: Documents, now: number): TrainingStats {
+export function resetStats(drills: Drills, user: Visitor, now: number): TrainingStats {
+  const { docs } = user
   if (resetCardsAt(docs.get(...RESET)?.at, now).remaining === 0) throw new Failure('drill_reset_used')
   docs.put(...RESET, true)
-  return describeStats(docs, 'personal', now)
+  return describeStats(drills, user, 'personal', now)
 }
 
 function resetCardsAt(resetAt: number | undefined, now: number): NonNullable<TrainingStats['resetCards']> {

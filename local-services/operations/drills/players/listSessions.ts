@@ -1,10 +1,11 @@
-import { listResults, type DrillResult } from '#local-services/operations/drills/DrillResults.ts'
+import type { DrillResult } from '#local-services/operations/drills/DrillResults.ts'
 import type { Drills } from '#local-services/operations/drills/Drills.ts'
 import type { StoredSession } from '#local-services/operations/drills/StoredSession.ts'
 import { returnOf } from '#local-services/operations/drills/official/PeriodResult.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import type { SessionListItem, SessionListPage } from '#packages/core/wire/drillHub.ts'
+import type { Player } from './DrillProfiles.ts'
 import { isInScope, type DrillScope } from './describeStats.ts'
 
 const UNKNOWN = { market: '', code: '', name: '' }
@@ -22,7 +23,7 @@ export function listOwnSessions(
   { userId, docs }: { userId: string; docs: Documents },
   request: SessionListRequest,
 ): SessionListPage {
-  const page = listPage(drills, listResults(docs), request, true)
+  const page = listPage(drills, drills.records.resultsOf(userId), request, true)
   if (request.cursor) return page
   const running = drills.sessions.running({ userId, docs }).filter((session) => isInScope(session, request.scope))
   return { ...page, items: [...running.map(describeRunning), ...page.items] }
@@ -31,12 +32,12 @@ export function listOwnSessions(
 /** What others see of somebody's questions: nothing of a day that is still being played. */
 export function listSessionsForOthers(
   drills: Drills,
-  docs: Documents,
+  { userId, showSymbols }: Player,
   request: SessionListRequest,
-  showsSymbols: boolean,
 ): SessionListPage {
-  const results = listResults(docs).filter(({ official }) => !official || drills.calendar.isClosed(official.day))
-  return listPage(drills, results, request, showsSymbols)
+  const results = drills.records.resultsOf(userId)
+  const shown = results.filter(({ official }) => !official || drills.calendar.isClosed(official.day))
+  return listPage(drills, shown, request, showSymbols)
 }
 
 function listPage(
