@@ -37,6 +37,11 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
   await fill(page, 'Dividend received', '50')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Edit Cash dividend' }).waitFor()
+  // Without its fees, the sale that comes back would change the sums below.
+  await page.getByRole('button', { name: 'Remove Sell' }).click()
+  await page.getByRole('button', { name: 'Remove', exact: true }).click()
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await page.getByRole('button', { name: 'Edit Sell' }).waitFor()
   await page.keyboard.press('Escape')
 
   await page.getByRole('button', { name: 'Capital and cash' }).click()

@@ -57,6 +57,28 @@ async function figuresOf(page: Page, symbol: string): Promise<Record<string, str
   return Object.fromEntries(heads.map((head, column) => [head, cells[column]?.split('\n')[0] ?? '']))
 }
 
+/** Sorts what is held, and looks at one sector and at the hidden holdings alone. */
+async function arrangeTable(page: Page): Promise<void> {
+  const table = page.locator('.holdings-table').first()
+  const expectSymbols = (symbols: string[]) =>
+    expect.poll(() => table.locator('tbody td:first-child small').allInnerTexts()).toEqual(symbols)
+  const cheapestFirst = ['600519.SH', '600666.SH', '000253.SZ'].sort(
+    (a, b) => quoteOf(a).previousClose - quoteOf(b).previousClose,
+  )
+  // There are 100 shares of each.
+  for (const symbols of [cheapestFirst.toReversed(), cheapestFirst]) {
+    await table.getByRole('button', { name: 'Market value' }).click()
+    await expectSymbols(symbols)
+  }
+  const largestSector = page.locator('.sector-bar button').first()
+  await largestSector.click()
+  await expectSymbols(cheapestFirst.slice(-1))
+  await largestSector.click()
+  await page.getByRole('button', { name: 'Hidden' }).click()
+  await expectSymbols(['600526.SH'])
+  await page.getByRole('button', { name: 'Hidden' }).click()
+}
+
 test('every screen adds up the hidden, the sold, the suspended and the foreign holding alike', async () => {
   const stage = await OwnStage.open({ timeMs: EVENING })
   const account = await stage.registerAccount()
@@ -90,6 +112,7 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
       'Unrealized P&L': formatSignedAmount(100 * (last - 1400)),
       Day: formatSignedAmount(100 * (last - previousClose)),
     })
+  await arrangeTable(page)
   const sinceSale = formatSignedPercent((quoteOf('000001.SZ').last / SALE_PRICE - 1) * 100)
   await expect
     .poll(() => figuresOf(page, '000001.SZ'))

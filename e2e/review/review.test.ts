@@ -10,6 +10,38 @@ const review = (page: Page) => page.locator('#review-floating-window')
 const stepOf = (page: Page, name: string) => review(page).locator('.review-nav__stop', { hasText: name })
 const planRows = (page: Page) => review(page).locator('.plan-row')
 
+/** Chooses the second board, and orders its stocks by their change, both ways. */
+async function lookAtSectors(page: Page): Promise<void> {
+  await stepOf(page, 'Sectors').click()
+  const board = review(page).locator('.sector-list button').nth(1)
+  await board.click()
+  const name = await board.locator('span[lang], span > span').first().innerText()
+  await review(page).locator('.sector-pane h4', { hasText: name }).waitFor()
+  const changes = async () => {
+    const texts = await review(page).locator('.sector-stocks .watchable__change').allInnerTexts()
+    return texts.map((text) => Number.parseFloat(text.replace('−', '-')))
+  }
+  for (const sign of [1, -1]) {
+    await review(page).getByRole('button', { name: 'Sort by Change' }).click()
+    const isSorted = async () => {
+      const shown = await changes()
+      return shown.length > 1 && shown.every((change, index) => index === 0 || sign * (shown[index - 1]! - change) >= 0)
+    }
+    await expect.poll(isSorted).toBe(true)
+  }
+}
+
+/** Follows the second piece of news in the plan, and returns its title. */
+async function planNews(page: Page): Promise<string> {
+  await stepOf(page, 'News').click()
+  const rows = review(page).locator('.news-row')
+  const title = await rows.nth(1).locator('button > span').first().innerText()
+  await rows.nth(1).getByRole('button', { name: 'Follow in the plan' }).click()
+  await review(page).locator('.news-filters').getByRole('button', { name: 'In the plan' }).click()
+  await expect.poll(() => rows.allInnerTexts()).toEqual([expect.stringContaining(title)])
+  return title
+}
+
 test('an evening ends in a plan, which stands as it was sealed on the next one', async () => {
   const stage = await OwnStage.open({ timeMs: EVENING })
   const page = await openWorkbench('/', {}, (path, options) => stage.openProduct(path, options))
@@ -19,10 +51,13 @@ test('an evening ends in a plan, which stands as it was sealed on the next one',
   await stage.setTime(EVENING + 20 * MINUTE_MS)
   await review(page).getByText('Figures of 2026-12-16').waitFor()
 
+  await lookAtSectors(page)
+  const news = await planNews(page)
   await stepOf(page, 'Dragon-Tiger').click()
   for (const index of [0, 1]) await review(page).locator('.watchable__button').nth(index).click()
   await stepOf(page, 'Battle plan').click()
   await expect.poll(() => planRows(page).count()).toBe(2)
+  await review(page).locator('.review-side').getByText(news).waitFor()
   await planRows(page).first().getByRole('button', { name: 'Core' }).click()
   await planRows(page).first().getByPlaceholder('Price').fill('86.5')
   const poster = page.waitForEvent('download')

@@ -9,6 +9,9 @@ import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionSto
 import { MobileMarketView } from '#features/market-view/MobileMarketView.tsx'
 import { ingestSnapshotQuote, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { DividendPanel, ExpressPanel, HolderTradesPanel, Top10HoldersPanel } from './company/FundamentalCardPanels.tsx'
+import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
+import { FutHoldingSummaryPanel } from './futures/FutHoldingSummaryPanel.tsx'
 import { MarketInstrumentContext } from './MarketInstrument.ts'
 import { MarketQuoteContext } from './MarketQuoteContext.ts'
 import { MarketTab } from './MarketTab.tsx'
@@ -18,13 +21,17 @@ const shareOf = (code: string): StockInfo => ({ code, name: '', market: 'SH', ty
 
 /** The instruments whose forecasts were asked for. */
 let asked: string[]
+/** What the service has, by the names of its datasets. */
+let datasets: Record<string, object[]>
 
 beforeEach(async () => {
   asked = []
+  datasets = {}
   vi.stubGlobal('fetch', (input: RequestInfo | URL) => {
     const { pathname, searchParams } = new URL(input instanceof Request ? input.url : input, location.href)
     if (pathname.endsWith('/forecast')) asked.push(searchParams.get('ts_code')!)
-    return Promise.resolve(Response.json({ success: true, data: { rows: [] } }))
+    const rows = datasets[pathname.split('/').at(-1)!] ?? []
+    return Promise.resolve(Response.json({ success: true, data: { rows } }))
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   await Promise.all([speak('en'), openWorkspace()])
@@ -174,4 +181,73 @@ test.each([
     </MarketInstrumentContext>,
   )
   expect(document.querySelector('.market-section__note')?.textContent).toBe(note)
+})
+
+const FUTURE: StockInfo = { code: 'RB9999.SHF', name: '', market: 'FUTURES', type: 'futures' }
+const HOLDER = { holder_name: 'Ann', ann_date: '20260303', end_date: '20251231' }
+
+test.each([
+  {
+    dataset: 'stk_holdertrade',
+    Panel: HolderTradesPanel,
+    rows: [{ ...HOLDER, in_de: 'DE', change_vol: 2e6, avg_price: 12.5 }],
+    shown: ['Holder Trade Shares Price', 'Ann Sold 2.0M 12.50', '2026-03-03'],
+  },
+  {
+    dataset: 'top10_holders',
+    Panel: Top10HoldersPanel,
+    rows: [{ ...HOLDER, hold_amount: 3e6, hold_ratio: 4.5, hold_change: -1e6 }],
+    shown: ['Holder Shares Ratio Change', 'Ann 3.0M 4.50% −1.0M'],
+  },
+  {
+    dataset: 'express',
+    Panel: ExpressPanel,
+    rows: [{ end_date: '20251231', ann_date: '20260203', revenue: 9e9, n_income: 3e9, yoy_net_profit: 2e9 }],
+    shown: ['Period Revenue Net profit YoY', '2025 full 9.0B 3.0B +50.0%', 'Announced 2026-02-03'],
+  },
+  {
+    dataset: 'dividend',
+    Panel: DividendPanel,
+    rows: [
+      { end_date: '20251231', div_proc: '实施', cash_div: 0.25, stk_div: 0.1, stk_bo_rate: 0.2, ex_date: '20260601' },
+    ],
+    shown: ['Period Plan Cash Shares Ex-date', '2025 full Paid 0.25 0.30 2026-06-01'],
+  },
+  {
+    dataset: 'fut_holding',
+    Panel: FutHoldingSummaryPanel,
+    stock: FUTURE,
+    rows: [
+      { trade_date: '20260303', broker: 'A', vol: 90, long_hld: 50, long_chg: 5, short_hld: 10, short_chg: -1 },
+      { trade_date: '20260303', broker: 'B', vol: 80, long_hld: 20, long_chg: -2, short_hld: 90, short_chg: 9 },
+    ],
+    shown: ['Most long Held Change', 'A 50 +5', 'B 20 −2', 'Most short Held Change', 'B 90 +9', 'A 10 −1'],
+  },
+])('each column of $dataset holds what its head says', async ({ dataset, Panel, rows, shown, stock }) => {
+  signIn()
+  datasets = { [dataset]: rows }
+  await render(
+    <MarketInstrumentContext value={stock ?? shareOf('600060')}>
+      <Panel />
+    </MarketInstrumentContext>,
+  )
+  const lines = () =>
+    Array.from(document.querySelectorAll<HTMLTableRowElement>('.market-table tr'), ({ cells }) =>
+      Array.from(cells, ({ textContent }) => textContent).join(' '),
+    )
+  await expect.poll(lines).toEqual(shown)
+})
+
+test('the number of holders is the newest, with its change since the one before', async () => {
+  signIn()
+  const count = (end_date: string, holder_num: number) => ({ ann_date: end_date, end_date, holder_num })
+  datasets = { stk_holdernumber: [count('20250930', 100_000), count('20251231', 90_000), count('20250630', 70_000)] }
+  await render(
+    <MarketInstrumentContext value={shareOf('600070')}>
+      <HolderNumbersPanel />
+    </MarketInstrumentContext>,
+  )
+  const told = () => document.querySelector('.market-holders')?.textContent
+  await expect.poll(told).toBe('90,000−10,000concentrating')
+  expect(document.querySelector('.market-section__note')?.textContent).toBe('2025-12-31')
 })

@@ -134,6 +134,8 @@ test('a drag moves the instrument that was taken, whatever the filter and anothe
   await render(<TestPanel />)
   tick([A, B, D, US_STOCK], 101)
   tick([C], 99)
+  await page.getByRole('button', { name: 'Falling: 1' }).click()
+  await expectRows(C)
   await page.getByRole('button', { name: 'Rising: 4' }).click()
   await drag(B, US_STOCK)
   await expectRows(A, B, D, US_STOCK)
@@ -166,6 +168,34 @@ test('a pin follows its row to a new key, and is pruned only against the loaded 
   await expectRows(C, A)
   setList(A)
   await expect.poll(storedPins).toEqual([])
+})
+
+test('a row tells of its own group and its own day, and a group keeps its stocks under a new name', async () => {
+  workspace().addWatchlistGroup('Coins')
+  workspace().addWatchlistGroup('Macro')
+  const added = { '600001.SH': '2026-03-02T12:00', '600002.SH': '2026-03-05T12:00' }
+  const watchlistAddedAt = Object.fromEntries(Object.entries(added).map(([code, time]) => [code, Date.parse(time)]))
+  useAppStore.setState({ watchlistAddedAt })
+  await render(<TestPanel />)
+  await userEvent.click(rowOf(B), { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Choose groups' }).click()
+  await page.getByRole('menuitemcheckbox', { name: 'Macro' }).click()
+  await userEvent.keyboard('{Escape}')
+  const titles = () => rows().map((row) => row.querySelector<HTMLElement>('.watchlist-row__identity')!.title)
+  await expect.poll(() => titles()[1]).toContain('Macro')
+  expect(titles().slice(0, 3)).toEqual([
+    '600001 · 600001.SH · Added 03/02/2026',
+    '600002 · 600002.SH · Macro · Added 03/05/2026',
+    '600003 · 600003.SH',
+  ])
+
+  await page.getByRole('tab', { name: 'Macro' }).click()
+  await page.getByRole('button', { name: 'Watchlist actions' }).click()
+  await page.getByRole('menuitem', { name: 'Rename group' }).click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Rates')
+  await page.getByRole('button', { name: 'Rename' }).click()
+  await expect.element(page.getByRole('tab', { name: 'Rates', selected: true })).toBeVisible()
+  await expectRows(B)
 })
 
 test('a stock that another tab has pinned stays so when this one pins the next', async () => {

@@ -1,10 +1,17 @@
 import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
-import type { DailyEntryView } from './dailyEntries.ts'
+import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { BranchDetailView } from './BranchDetailView.tsx'
+import { buildDailyViewModel, type DailyEntryView } from './dailyEntries.ts'
+import { DragonDailyView } from './DragonDailyView.tsx'
 import type { HotMoneyViewModel } from './hotMoney.ts'
 import { HotMoneyRadarView } from './HotMoneyRadarView.tsx'
 import { DailyEntryCard } from './ListingCard.tsx'
+import type { DragonBoardState } from './useDragonBoard.ts'
+import { NO_LIMIT_POOL } from './useLimitPool.ts'
 
 const DAY = '2026-03-03'
 const ignore = () => {}
@@ -35,11 +42,12 @@ test('what a known trader bought stands under bought, and what they sold under s
   ])
 })
 
+function seat(exalter: string, buy: number, sell: number) {
+  const subject = { entityType: 'branch', entityId: exalter, displayName: exalter, rawName: exalter }
+  return { exalter, subject, buy, sell, netBuy: buy - sell }
+}
+
 test('a listing tells its day, and opened what each seat has done', async () => {
-  const seat = (exalter: string, buy: number, sell: number) => {
-    const subject = { entityType: 'branch', entityId: exalter, displayName: exalter, rawName: exalter }
-    return { exalter, subject, buy, sell, netBuy: buy - sell }
-  }
   const entry = {
     list: {
       tradeDate: DAY,
@@ -65,4 +73,82 @@ test('a listing tells its day, and opened what each seat has done', async () => 
     ['60.0M', '10.0M', '+50.0M', '12.5%'],
     ['0', '20.0M', '−20.0M', '5.0%'],
   ])
+})
+
+test('each head of the table sorts by its own figure, a second press turns the order, and a filter outlasts both', async () => {
+  const heads = ['Change', 'Turnover', 'Net buy', 'Institutions', 'Top buyer']
+  // Each stock leads in one figure, and bears the name of its head. The last one has sold.
+  const entries = heads.map((name, place) => {
+    const [pctChange, turnoverRate, netBuy, institutionNetBuy, topBuy] = heads.map((_, index) =>
+      index === place ? 90 : 10 + place,
+    )
+    return {
+      entryId: name,
+      asOf: DAY,
+      subject: { subjectId: name, symbol: `90000${place}.SH`, displayName: name },
+      metrics: { pctChange, turnoverRate, netBuy: place === 4 ? -netBuy! : netBuy, institutionNetBuy, amount: 100 },
+      buySeats: [seat('North Street', topBuy!, 0)],
+      sellSeats: [],
+    } as unknown as DragonBoardEntry
+  })
+  const rest = {
+    loading: false,
+    error: null,
+    quality: 'complete',
+    expandedEntryId: null,
+    expandedDetail: null,
+  } as const
+  const state = buildDailyViewModel({ ...rest, effectiveAsOf: DAY, entries }, NO_LIMIT_POOL, t)
+  const choices = { expandedEntryId: null, isDetailLoading: false, selectedDate: undefined }
+  const acts = { onSelectDate: ignore, onOpenSeat: ignore, onToggleEntry: ignore, onRefresh: ignore }
+  await render(<DragonDailyView state={state} {...choices} {...acts} onLoadSeats={async () => []} />)
+  const names = () => Array.from(document.querySelectorAll('.listing__name'), ({ textContent }) => textContent)
+
+  await page.getByRole('button', { name: 'Show as a table' }).click()
+  for (const head of heads) {
+    await page.getByRole('columnheader', { name: head, exact: true }).getByRole('button').click()
+    await expect.poll(() => names()[0]).toBe(head)
+  }
+  await page.getByRole('combobox', { name: 'Filter' }).selectOptions('Net bought 4')
+  await page.getByRole('columnheader', { name: 'Change', exact: true }).getByRole('button').click()
+  await expect.poll(names).toEqual(['Change', 'Institutions', 'Net buy', 'Turnover'])
+  await page.getByRole('columnheader', { name: 'Change', exact: true }).getByRole('button').click()
+  await expect.poll(names).toEqual(['Turnover', 'Net buy', 'Institutions', 'Change'])
+})
+
+test('each figure of a branch stands behind its own name', async () => {
+  const trades = { totalBuy: 60e6, totalSell: 20e6, totalNet: 40e6, appearances: 4, winRateT1: 0.75 }
+  const summary = { ...trades, stockCount: 3, newCount: 1, repeatCount: 2, samples: 9, avgT1: -1.5 }
+  const item = {
+    entryId: 'A',
+    subject: { symbol: '600519.SH', displayName: 'Spirits' },
+    metrics: { ...trades, nextDayPct: 2.5, lastTradeDate: DAY },
+  }
+  const state = {
+    entity: { displayName: 'North Street' },
+    days: 30,
+    branch: { summary, items: [item], loading: false, error: null },
+  } as unknown as DragonBoardState['seat']
+  await render(<BranchDetailView state={state} windowSelect={null} onBack={ignore} onRetry={ignore} />)
+  const textsIn = (selector: string) =>
+    Array.from(document.querySelectorAll(selector), ({ textContent }) => textContent)
+  const behind = (names: string[], values: string[]) =>
+    Object.fromEntries(names.map((name, place) => [name, values[place]]))
+  expect(behind(textsIn('.branch dt'), textsIn('.branch dd'))).toEqual({
+    'Net buying': '+40.0M',
+    'Bought / sold': '75% / 25%',
+    'New / repeated': '1/2',
+    'Rose next day': '75%',
+    'Average next day': '−1.50%',
+  })
+  expect(behind(textsIn('.branch-stocks thead span'), textsIn('.branch-stocks tbody :is(th, td) > *'))).toEqual({
+    Stock: 'Lanchuan Spirits',
+    Times: '4 times',
+    Bought: '60.0M',
+    Sold: '20.0M',
+    'Net buying': '+40.0M',
+    'Next day': '+2.50%',
+    'Win rate': '75%',
+    Last: '03-03',
+  })
 })

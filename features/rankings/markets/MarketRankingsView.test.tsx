@@ -12,14 +12,16 @@ import '#features/rankings/RankingsTab.css'
 
 const CATEGORY = { key: 'gainers', type: 'ST', sorts: ['chg_pct', 'turnover'], default_sort: 'chg_pct' }
 
-/** The service's ranking, of which a test holds back each answer after the first. */
+/** The service's ranking, of which a test holds back each answer that isn't of the first page. */
 function serveRanking() {
   const held: ((isAnswered: boolean) => void)[] = []
+  const asked: string[] = []
   vi.stubGlobal('fetch', async (input: string) => {
     const { pathname, searchParams } = new URL(input)
-    const asked = Object.fromEntries(searchParams)
-    if (pathname.endsWith('categories')) return Response.json({ ...asked, categories: [CATEGORY] })
-    const number = Number(asked['page'])
+    const query = Object.fromEntries(searchParams)
+    if (pathname.endsWith('categories')) return Response.json({ ...query, categories: [CATEGORY] })
+    asked.push(['sort', 'order', 'page'].map((name) => query[name]).join(' '))
+    const number = Number(query['page'])
     const isAnswered = number === 1 || (await new Promise<boolean>((resolve) => held.push(resolve)))
     if (!isAnswered) return Response.json({}, { status: 500 })
     const rows = Array.from({ length: RANK_PAGE_ROWS }, (_, place) => {
@@ -33,10 +35,10 @@ function serveRanking() {
         turnover: 2,
       }
     })
-    return Response.json({ ...asked, page: number, limit: RANK_PAGE_ROWS, upstream_total: 3 * RANK_PAGE_ROWS, rows })
+    return Response.json({ ...query, page: number, limit: RANK_PAGE_ROWS, upstream_total: 3 * RANK_PAGE_ROWS, rows })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
-  return { answerNext: async (isAnswered: boolean) => (await vi.waitUntil(() => held.shift()))(isAnswered) }
+  return { asked, answerNext: async (isAnswered: boolean) => (await vi.waitUntil(() => held.shift()))(isAnswered) }
 }
 
 test('a replayed share’s row tells neither its price nor its change', async () => {
@@ -58,12 +60,12 @@ test('a replayed share’s row tells neither its price nor its change', async ()
   expect(figuresOf('P1N2')).toMatch(/1\.00%7\.00/)
 })
 
-test('rows keep their page until the next has come or failed, and that begins at its top', async () => {
+test('rows keep their page until the next has come or failed, that begins at its top, and another order at page 1', async () => {
   await speak('en')
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   adoptCredentials('ann', 'ann')
   useAuthStore.setState({ isLoggedIn: true })
-  const { answerNext } = serveRanking()
+  const { asked, answerNext } = serveRanking()
   await render(
     <div style={{ display: 'flex', flexDirection: 'column', height: 300 }}>
       <MarketRankingsView market="US" kind="stocks" active />
@@ -92,4 +94,10 @@ test('rows keep their page until the next has come or failed, and that begins at
   await answerNext(true)
   await expect.element(rowOf('P3N1')).toBeVisible()
   expect(list().scrollTop).toBe(0)
+  const turnover = page.getByRole('columnheader', { name: 'Turnover' })
+  for (const direction of ['descending', 'ascending']) {
+    await turnover.getByRole('button').click()
+    await expect.element(turnover).toHaveAttribute('aria-sort', direction)
+  }
+  expect(asked.slice(-2)).toEqual(['turnover desc 1', 'turnover asc 1'])
 })

@@ -1,0 +1,127 @@
+import { getInstanceByDom } from 'echarts/core'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { LiveFlow } from './LiveFlow.tsx'
+import { MoneyFlowSurface } from './money-flow/MoneyFlowSurface.tsx'
+import { OrderBook } from './OrderBook.tsx'
+import { orderFlowFeedOf, type OrderFlowViewState } from './OrderFlowFeed.ts'
+import type { OrderFlowTrade } from './orderFlowRecords.ts'
+
+const STOCK: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
+
+beforeEach(() => speak('en'))
+
+/** What the market has told of the stock. */
+function tell(view: Partial<OrderFlowViewState>): void {
+  const feed = orderFlowFeedOf(STOCK, realtimeDataManager)
+  const told = { ...feed.getView(), hasTradeData: true, ...view }
+  vi.spyOn(feed, 'subscribe').mockReturnValue(() => {})
+  vi.spyOn(feed, 'getView').mockReturnValue(told)
+  onTestFinished(() => void vi.restoreAllMocks())
+}
+
+const textsIn = (selector: string) => Array.from(document.querySelectorAll(selector), ({ textContent }) => textContent)
+
+test('prices fall from the highest offer to the lowest bid, five of each side, in the colours of their sides', async () => {
+  const levelsOf = (count: number, step: number) =>
+    Array.from({ length: count }, (_, i) => ({ price: 10 + step * (i + 1), volume: 100 * (i + 1) }))
+  const view = { asks: levelsOf(6, 0.1), bids: levelsOf(2, -0.1), lastPrice: 10, hasDepthData: true }
+  await render(<OrderBook stock={STOCK} view={view as unknown as OrderFlowViewState} isOpen retry={() => {}} />)
+  const rows = Array.from(document.querySelectorAll<HTMLElement>('.order-book tr'), ({ children, dataset }) => [
+    dataset['sign'],
+    ...Array.from(children, ({ textContent }) => textContent),
+  ])
+  expect(rows).toEqual([
+    ['-1', 'Ask 5', '10.50', '5'],
+    ['-1', 'Ask 4', '10.40', '4'],
+    ['-1', 'Ask 3', '10.30', '3'],
+    ['-1', 'Ask 2', '10.20', '2'],
+    ['-1', 'Ask 1', '10.10', '1'],
+    ['0', '', '10.00', 'spread 0.20'],
+    ['1', 'Bid 1', '9.90', '1'],
+    ['1', 'Bid 2', '9.80', '2'],
+    [undefined, 'Bid 3', '--', '--'],
+    [undefined, 'Bid 4', '--', '--'],
+    [undefined, 'Bid 5', '--', '--'],
+  ])
+})
+
+test('the figures of both sides stand behind their own names', async () => {
+  const totals = (buyTurnover: number, sellTurnover: number) => ({ buyTurnover, sellTurnover }) as never
+  tell({
+    buyTurnover: 60,
+    sellTurnover: 20,
+    netBuyVolume: -1200,
+    vwapDeviation: 1.5,
+    largeOrderCount: 4,
+    bids: [{ price: 9.9, volume: 100 }],
+    asks: [{ price: 10, volume: 300 }],
+    windowMinute: totals(1, 3),
+    windowHour: totals(9, 1),
+  })
+  await render(<LiveFlow stock={STOCK} segment="book" />)
+  const sides = document.querySelector<HTMLElement>('.sides')!
+  expect({ sides: textsIn('.sides > span'), recently: sides.title, facts: textsIn('dl > div') }).toEqual({
+    sides: ['75.0% bought', '25.0% sold'],
+    recently: 'Bought in the last minute: 25%, in the last hour: 90%',
+    facts: ['Net buying−12', 'Balance−50.0%', 'From VWAP+1.5%', 'Large trades4'],
+  })
+})
+
+test('each list has the trades of its own side', async () => {
+  const trade = (side: OrderFlowTrade['side'], price: number, more = {}): OrderFlowTrade => {
+    const timestamp = Date.parse('2026-03-03T10:00:05+08:00')
+    return { symbol: '600519.SH', tradeId: side, timestamp, price, volume: 300, turnover: 300 * price, side, ...more }
+  }
+  const large = trade('sell', 9, { volume: 9000, tier: 'xlarge' })
+  tell({ buys: [trade('buy', 11)], sells: [trade('sell', 10)], largeOrders: [large] })
+  await render(<LiveFlow stock={STOCK} segment="trades" />)
+  const shown = () =>
+    Array.from(document.querySelectorAll<HTMLElement>('.trade-row'), ({ children, dataset }) => [
+      dataset['sign'],
+      ...Array.from(children, ({ textContent }) => textContent),
+    ])
+  for (const [list, row] of [
+    ['Sold 1', ['-1', '10:00:05', '10.00', '3', '3,000', '']],
+    ['Large 1', ['-1', '10:00:05', '9.00', '90', '2,700', 'Very large']],
+    ['Bought 1', ['1', '10:00:05', '11.00', '3', '3,300', '']],
+  ] as const) {
+    await page.getByRole('button', { name: list }).click()
+    await expect.poll(shown).toEqual([row])
+  }
+})
+
+test('money flows are told by day, the newest first, and a chart tells of the day or the size under the pointer', async () => {
+  useAuthStore.setState({ isLoggedIn: true })
+  const day = (tradeDate: string, buyElgAmount: number) => {
+    const [bought, sold] = [
+      { buyLgAmount: 1, buyMdAmount: 2, buySmAmount: 3 },
+      { sellLgAmount: 1, sellMdAmount: 4 },
+    ]
+    return { tradeDate, buyElgAmount, sellElgAmount: 500, ...bought, ...sold, sellSmAmount: 5 }
+  }
+  vi.spyOn(MarketDataFacade, 'fetchMoneyFlowSeriesWithFallback').mockResolvedValue([
+    day('20260302', 900),
+    day('20260303', 300),
+    day('20260304', 400),
+  ] as never)
+  onTestFinished(() => void vi.restoreAllMocks())
+  await render(<MoneyFlowSurface symbol={STOCK} />)
+  const charts = () =>
+    Array.from(document.querySelectorAll<HTMLElement>('[_echarts_instance_]'), (host) => getInstanceByDom(host)!)
+  await expect.poll(() => charts().length).toBe(2)
+  const tips = charts().map((chart) => {
+    const [{ formatter }] = chart.getOption()['tooltip'] as [{ formatter: (bars: { dataIndex: number }[]) => string }]
+    return formatter([{ dataIndex: 0 }])
+  })
+  expect({ days: textsIn('.flow-table tr').slice(1), tips }).toEqual({
+    days: ['2026-03-04−1.00M', '2026-03-03−2.00M', '2026-03-02+4.00M', '3 days2 days out+1.00M'],
+    tips: ['03-02<br>4.00M', '<b>Small</b><br>Inflow: 30.00K<br>Outflow: 50.00K'],
+  })
+})
