@@ -130,12 +130,13 @@ test('a price alert is edited, restored and deleted, and its webhook secret neve
   await panel.getByRole('button', { name: 'Versions' }).click()
   await panel.getByRole('button', { name: 'Restore' }).click()
   await panel.getByText('Version 3 (current)').waitFor()
+  await panel.getByRole('button', { name: 'Pause' }).click()
+  await panel.getByText('Paused').waitFor()
   await panel.getByRole('tab', { name: 'Current' }).click()
   await panel.getByText('Price rises to 9000000').waitFor()
-  for (const state of ['Paused', 'Running']) {
-    await panel.getByRole('switch', { name: 'Price rises to 9000000' }).click()
-    await panel.getByText(state).waitFor()
-  }
+  await panel.getByText('Paused').waitFor()
+  await panel.getByRole('switch', { name: 'Price rises to 9000000' }).click()
+  await panel.getByText('Running').waitFor()
   const stored = () => page.evaluate(() => JSON.stringify(localStorage))
   await expect.poll(stored).toContain('hooks.example')
   expect(await stored()).not.toContain(secret)

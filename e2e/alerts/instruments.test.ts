@@ -64,12 +64,12 @@ test.each(['en', 'zh-CN'] as const)(
     }
 
     const rows = page.locator('.alerts-panel .alert-row')
+    await readList(page, 'history')
+    await page.locator('.alerts-panel__bar button').click()
+    await expect.poll(() => rows.count()).toBe(0)
     const [first, ...others] = await readList(page, 'all')
     await rows.filter({ hasText: first![0]! }).getByRole('button').last().click()
     await page.locator('.ks-dialog__confirm-footer button').last().click()
     await expect.poll(() => rows.allInnerTexts()).toEqual(others.map((lines) => expect.stringContaining(lines[0]!)))
-    await readList(page, 'history')
-    await page.locator('.alerts-panel__bar button').click()
-    await expect.poll(() => rows.count()).toBe(0)
   },
 )

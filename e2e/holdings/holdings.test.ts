@@ -37,11 +37,11 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
   await fill(page, 'Dividend received', '50')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Edit Cash dividend' }).waitFor()
-  // Without its fees, the sale that comes back would change the sums below.
   await page.getByRole('button', { name: 'Remove Sell' }).click()
   await page.getByRole('button', { name: 'Remove', exact: true }).click()
   await page.getByRole('button', { name: 'Undo', exact: true }).click()
-  await page.getByRole('button', { name: 'Edit Sell' }).waitFor()
+  const sale = page.locator('.trade-history__table tr', { hasText: 'Sell' }).locator('td')
+  await expect.poll(async () => (await sale.allInnerTexts()).slice(1, 4)).toEqual(['110.0000', '100', '12.34'])
   await page.keyboard.press('Escape')
 
   await page.getByRole('button', { name: 'Capital and cash' }).click()
@@ -50,7 +50,12 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
 
   const other = await openWorkbench('/', { account })
   await openHoldings(other)
-  await other.locator('.holding-row', { hasText: '900' }).waitFor()
+  const held = other.locator('.holding-row', { hasText: '900' })
+  await held.hover()
+  await other.getByRole('button', { name: 'Actions for' }).click()
+  await other.getByRole('menuitem', { name: 'Delete holding' }).click()
+  await other.getByRole('button', { name: 'Undo' }).click()
+  await held.waitFor()
   await other.getByRole('button', { name: 'Capital and cash' }).click()
   await expect.poll(() => figureOf(other, 'Cash')).toBe('16,037.66')
   expect(await figureOf(other, 'Realized P&L')).toBe('+975.32')
@@ -59,6 +64,8 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
   await other.getByRole('button', { name: 'Withdraw' }).click()
   await expect.poll(() => figureOf(other, 'Cash')).toBe('0.00')
   expect(await figureOf(other, 'Deposits less withdrawals')).toBe('−16,037.66')
+  const newest = await other.locator('.capital__table tbody tr').first().locator('td').allInnerTexts()
+  expect(newest.slice(1, 6)).toEqual(['Withdrawal', '—', '−16,037.66', '0.00', 'Withdrawal'])
   await other.keyboard.press('Escape')
 
   await other.getByRole('button', { name: 'Show all figures' }).click()

@@ -30,6 +30,11 @@ test('the list is pulled down to refresh, a row is swiped into a group, and a ta
   await page.getByRole('tab', { name: 'Long term' }).tap()
   await expect.poll(() => page.locator('.watchlist-row').count()).toBe(1)
 
+  const { x: left, y: top } = (await row.boundingBox())!
+  await dragFinger(page, { x: left + 60, y: top + 20 }, { x: 200 })
+  await page.getByRole('button', { name: 'Pin', exact: true }).tap()
+  await row.getByLabel('Pinned').waitFor()
+
   await row.tap()
   await waitForSeries(page, { code: 'AAPL' })
   expect(new URL(page.url()).pathname).toBe('/chart')

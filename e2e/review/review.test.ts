@@ -10,7 +10,7 @@ const review = (page: Page) => page.locator('#review-floating-window')
 const stepOf = (page: Page, name: string) => review(page).locator('.review-nav__stop', { hasText: name })
 const planRows = (page: Page) => review(page).locator('.plan-row')
 
-/** Chooses the second board, and orders its stocks by their change, both ways. */
+/** Orders the stocks of the second board by their change, both ways, and follows the last day's third through the days. */
 async function lookAtSectors(page: Page): Promise<void> {
   await stepOf(page, 'Sectors').click()
   const board = review(page).locator('.sector-list button').nth(1)
@@ -29,6 +29,14 @@ async function lookAtSectors(page: Page): Promise<void> {
     }
     await expect.poll(isSorted).toBe(true)
   }
+
+  await review(page).getByRole('radio', { name: 'Rotation' }).click()
+  const leader = review(page).locator('.rotation section').last().locator('button').nth(2)
+  await leader.click()
+  const followed = await review(page).locator('.rotation-focus strong').innerText()
+  expect(await leader.innerText()).toContain(followed)
+  await review(page).getByRole('button', { name: 'Show its stocks' }).click()
+  await review(page).locator('.sector-pane h4', { hasText: followed }).waitFor()
 }
 
 /** Follows the second piece of news in the plan, and returns its title. */
@@ -51,6 +59,9 @@ test('an evening ends in a plan, which stands as it was sealed on the next one',
   await stage.setTime(EVENING + 20 * MINUTE_MS)
   await review(page).getByText('Figures of 2026-12-16').waitFor()
 
+  const flow = review(page).locator('.fund-flow')
+  const newest = flow.locator('.fund-flow__plot span[title^="2026-12-16"]')
+  expect(await newest.getAttribute('title')).toBe(`2026-12-16 ${await flow.locator('strong').innerText()}`)
   await lookAtSectors(page)
   const news = await planNews(page)
   await stepOf(page, 'Dragon-Tiger').click()
@@ -58,6 +69,9 @@ test('an evening ends in a plan, which stands as it was sealed on the next one',
   await stepOf(page, 'Battle plan').click()
   await expect.poll(() => planRows(page).count()).toBe(2)
   await review(page).locator('.review-side').getByText(news).waitFor()
+  await planRows(page).last().getByRole('button', { name: 'out of the plan' }).click()
+  await review(page).locator('.battle-plan__dropped button').click()
+  await expect.poll(() => planRows(page).count()).toBe(2)
   await planRows(page).first().getByRole('button', { name: 'Core' }).click()
   await planRows(page).first().getByPlaceholder('Price').fill('86.5')
   const poster = page.waitForEvent('download')

@@ -3,19 +3,39 @@ import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { BriefSession } from '#packages/core/wire/dailyBriefs.ts'
+import { useBriefFace } from './briefEntry.ts'
 import { DailyBriefDialog } from './DailyBriefDialog.tsx'
 
 const briefOf = (briefDate: string, session: BriefSession) => {
   return { id: `${briefDate} ${session}`, briefDate, session, title: 'Map', imageUrl: '/brand/logo.svg' }
 }
 
+function serve(items: ReturnType<typeof briefOf>[]): void {
+  const answer = { success: true, data: { items, page: 1, totalPages: 1 } }
+  vi.stubGlobal('fetch', async () => Response.json(answer))
+  onTestFinished(() => void vi.unstubAllGlobals())
+}
+
+test('a new brief is announced until its picture has been seen', async () => {
+  await speak('en')
+  serve([briefOf(new Date().toISOString().slice(0, 10), 'noon')])
+  const Face = () => <p>{useBriefFace().tooltip}</p>
+  const { rerender } = await render(<Face />)
+  await expect.element(page.getByText('A new daily brief is out')).toBeVisible()
+  await rerender(
+    <>
+      <Face />
+      <DailyBriefDialog open onClose={() => {}} />
+    </>,
+  )
+  await expect.element(page.getByText('Daily brief: the whole market')).toBeInTheDocument()
+})
+
 test('the picture is that of the chosen day and edition, which is kept from day to day, and the newest counts as seen', async () => {
   await speak('en')
   const items = [briefOf('2026-03-06', 'close'), briefOf('2026-03-06', 'noon'), briefOf('2026-03-05', 'close')]
   const older = [briefOf('2026-03-05', 'noon'), briefOf('2026-03-04', 'close')]
-  const answer = { success: true, data: { items: [...items, ...older], page: 1, totalPages: 1 } }
-  vi.stubGlobal('fetch', async () => Response.json(answer))
-  onTestFinished(() => void vi.unstubAllGlobals())
+  serve([...items, ...older])
   const seen: string[] = []
   await render(<DailyBriefDialog open onClose={() => {}} onViewed={(id) => seen.push(id)} />)
   const shows = (edition: string) =>
@@ -31,4 +51,9 @@ test('the picture is that of the chosen day and edition, which is kept from day 
     await shows(edition)
   }
   expect(seen).toEqual(['2026-03-06 close'])
+
+  const [picture] = document.querySelectorAll('.brief-dialog__picture img')
+  picture!.dispatchEvent(new Event('error'))
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await shows('2026-03-06, Noon')
 })

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -8,10 +9,22 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import { MobileMarketView } from '#features/market-view/MobileMarketView.tsx'
 import { ingestSnapshotQuote, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
-import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
-import { DividendPanel, ExpressPanel, HolderTradesPanel, Top10HoldersPanel } from './company/FundamentalCardPanels.tsx'
+import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { ChipCardPanel } from './company/ChipCardPanel.tsx'
+import {
+  BlockTradePanel,
+  DividendPanel,
+  ExpressPanel,
+  ForecastPanel,
+  HolderTradesPanel,
+  ShareFloatPanel,
+  Top10HoldersPanel,
+} from './company/FundamentalCardPanels.tsx'
 import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
+import { InfowaySectionTable } from './financials/InfowaySectionTable.tsx'
 import { FutHoldingSummaryPanel } from './futures/FutHoldingSummaryPanel.tsx'
+import { FutHoldingPanel, FutWsrPanel } from './futures/FuturesMarketPanels.tsx'
+import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
 import { MarketInstrumentContext } from './MarketInstrument.ts'
 import { MarketQuoteContext } from './MarketQuoteContext.ts'
 import { MarketTab } from './MarketTab.tsx'
@@ -185,6 +198,11 @@ test.each([
 
 const FUTURE: StockInfo = { code: 'RB9999.SHF', name: '', market: 'FUTURES', type: 'futures' }
 const HOLDER = { holder_name: 'Ann', ann_date: '20260303', end_date: '20251231' }
+const OWN = { ts_code: '600060.SH', trade_date: '20260303' }
+const POSITIONS = [
+  { trade_date: '20260303', broker: 'A', vol: 90, long_hld: 50, long_chg: 5, short_hld: 10, short_chg: -1 },
+  { trade_date: '20260303', broker: 'B', vol: 80, long_hld: 20, long_chg: -2, short_hld: 90, short_chg: 9 },
+]
 
 test.each([
   {
@@ -217,11 +235,43 @@ test.each([
     dataset: 'fut_holding',
     Panel: FutHoldingSummaryPanel,
     stock: FUTURE,
-    rows: [
-      { trade_date: '20260303', broker: 'A', vol: 90, long_hld: 50, long_chg: 5, short_hld: 10, short_chg: -1 },
-      { trade_date: '20260303', broker: 'B', vol: 80, long_hld: 20, long_chg: -2, short_hld: 90, short_chg: 9 },
-    ],
+    rows: POSITIONS,
     shown: ['Most long Held Change', 'A 50 +5', 'B 20 −2', 'Most short Held Change', 'B 90 +9', 'A 10 −1'],
+  },
+  {
+    dataset: 'fut_holding',
+    Panel: FutHoldingPanel,
+    stock: FUTURE,
+    rows: POSITIONS,
+    shown: ['Member Long Change Short Change', 'A 50 +5 10 −1', 'Traded: 90', 'B 20 −2 90 +9', 'Traded: 80'],
+  },
+  {
+    dataset: 'fut_wsr',
+    Panel: FutWsrPanel,
+    stock: FUTURE,
+    rows: [{ trade_date: '20260303', warehouse: 'North', vol: 500, vol_chg: -20, unit: 't' }],
+    shown: ['Warehouse Stock Change Unit', 'North 500 −20 t'],
+  },
+  {
+    dataset: 'forecast',
+    Panel: ForecastPanel,
+    rows: [{ end_date: '20251231', ann_date: '20260131', type: '预增', p_change_min: 12, p_change_max: 18 }],
+    shown: ['Period Type Net profit Announced', '2025 full Large rise +12 – 18% 2026-01-31'],
+  },
+  {
+    dataset: 'block_trade',
+    Panel: BlockTradePanel,
+    rows: [{ ...OWN, price: 10, vol: 2e6, amount: 3e7, buyer: 'North Street', seller: 'South Street' }],
+    shown: ['Date Price Volume Turnover', '2026-03-03 10.00 2.0M 30.0M', 'Buy North StreetSell South Street'],
+  },
+  {
+    dataset: 'share_float',
+    Panel: ShareFloatPanel,
+    rows: [
+      { float_date: '20250105', float_share: 1e6, float_ratio: 1, holder_name: 'Ann' },
+      { float_date: '20990105', float_share: 3e6, float_ratio: 6, holder_name: 'Bob' },
+    ],
+    shown: ['Date Shares Of total', '2099-01-05 3.0M 6.00%', 'BobPlannedLarge', '2025-01-05 1.0M 1.00%', 'Ann'],
   },
 ])('each column of $dataset holds what its head says', async ({ dataset, Panel, rows, shown, stock }) => {
   signIn()
@@ -238,8 +288,97 @@ test.each([
   await expect.poll(lines).toEqual(shown)
 })
 
-test('the number of holders is the newest, with its change since the one before', async () => {
+test('earnings stand beside what was expected of them', async () => {
+  const documented = { unitSource: 'documented', scaleSource: 'documented', currencySource: 'documented' }
+  const row = {
+    source: 'infoway',
+    asOf: 1,
+    period: '2026Q3',
+    scale: 1,
+    unit: 'currency',
+    currency: 'USD',
+    ...documented,
+  }
+  const earned = { epsActual: 2, epsEstimate: 1.5, epsPercentage: 33.33 }
+  const sold = { revenueActual: 9e9, revenueEstimate: 8e9, revenuePercentage: 12.5 }
+  await render(<InfowaySectionTable type="infoway_earnings" rows={[{ ...row, ...earned, ...sold }]} />)
+  expect(Array.from(document.querySelectorAll('td'), ({ textContent }) => textContent)).toEqual([
+    '2026Q3',
+    '2 USD/share',
+    '1.5 USD/share',
+    '33.33%',
+    '9.0B',
+    '8.0B',
+    '12.5%',
+  ])
+})
+
+test('what analysts think of a company, and how it is valued, stands behind its own name', async () => {
   signIn()
+  const stock = usStock('AAPL', { providerBindings: [{ source: 'infoway' }] as never })
+  const ratings = { total: 10, buy: 6, hold: 3, sell: 1, target_low: 9, target_high: 15, close: 12 }
+  const valuation = {
+    cur_pe: 28,
+    avg_pe: 20,
+    cur_pb: 3,
+    avg_pb: 4,
+    cur_ps: 5,
+    avg_ps: 6,
+    cur_dvd_yld: 0.03,
+    avg_dvd_yld: 0.02,
+  }
+  datasets = { infoway_security_intelligence: [{ ratings, valuation }] }
+  await render(
+    <MarketInstrumentContext value={stock}>
+      <SecurityIntelligencePanel />
+    </MarketInstrumentContext>,
+  )
+  const textsIn = (selector: string) =>
+    Array.from(document.querySelectorAll(selector), ({ textContent }) => textContent.trim())
+  await expect
+    .poll(() => textsIn('dl > div'))
+    .toEqual(['Buy6', 'Target, low9.00', 'Hold3', 'Target, high15.00', 'Sell1', 'Close then12.00', 'No opinion0'])
+  expect(textsIn('.valuation-row')).toEqual([
+    'PE28.00Average 20.00',
+    'PB3.00Average 4.00',
+    'PS5.00Average 6.00',
+    'Dividend yield3.00%Average 2.00%',
+  ])
+})
+
+test('the range of the chips is that of the chosen shares, on the newest day', async () => {
+  signIn()
+  const chips = {
+    ...OWN,
+    weight_avg: 50,
+    winner_rate: 60,
+    cost_5pct: 5,
+    cost_15pct: 15,
+    cost_85pct: 85,
+    cost_95pct: 95,
+  }
+  datasets = { cyq_perf: [chips, { ...chips, trade_date: '20260302', cost_5pct: 1 }] }
+  await render(
+    <MarketInstrumentContext value={shareOf('600060')}>
+      <ChipCardPanel />
+    </MarketInstrumentContext>,
+  )
+  const range = () => document.querySelector('.chip-card__range')?.textContent
+  await expect.poll(range).toBe('Price range of 90%5.00 – 95.00')
+  for (const [choice, told] of [
+    ['70%', 'Price range of 70%15.00 – 85.00'],
+    ['Main force', 'Price range of 70%Not available'],
+    ['90%', 'Price range of 90%15.00 – 85.00'],
+  ] as const) {
+    await page.getByRole('radio', { name: choice }).click()
+    await expect.poll(range).toBe(told)
+  }
+})
+
+test('the number of holders is the newest, with its change since the one before, also at the second try', async () => {
+  signIn()
+  const serve = fetch
+  vi.stubGlobal('fetch', () => Promise.resolve(Response.json({}, { status: 400 })))
   const count = (end_date: string, holder_num: number) => ({ ann_date: end_date, end_date, holder_num })
   datasets = { stk_holdernumber: [count('20250930', 100_000), count('20251231', 90_000), count('20250630', 70_000)] }
   await render(
@@ -247,6 +386,9 @@ test('the number of holders is the newest, with its change since the one before'
       <HolderNumbersPanel />
     </MarketInstrumentContext>,
   )
+  await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible()
+  vi.stubGlobal('fetch', serve)
+  await page.getByRole('button', { name: 'Try again' }).click()
   const told = () => document.querySelector('.market-holders')?.textContent
   await expect.poll(told).toBe('90,000−10,000concentrating')
   expect(document.querySelector('.market-section__note')?.textContent).toBe('2025-12-31')

@@ -10,6 +10,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { LiveFlow } from './LiveFlow.tsx'
 import { MoneyFlowSurface } from './money-flow/MoneyFlowSurface.tsx'
 import { OrderBook } from './OrderBook.tsx'
+import { OrderFlowTab } from './OrderFlowTab.tsx'
 import { orderFlowFeedOf, type OrderFlowViewState } from './OrderFlowFeed.ts'
 import type { OrderFlowTrade } from './orderFlowRecords.ts'
 
@@ -50,6 +51,15 @@ test('prices fall from the highest offer to the lowest bid, five of each side, i
     [undefined, 'Bid 4', '--', '--'],
     [undefined, 'Bid 5', '--', '--'],
   ])
+})
+
+test.each([
+  { symbol: STOCK, last: 'Money flow' },
+  { symbol: { ...STOCK, code: 'RB9999.SHF', market: 'FUTURES', type: 'futures' } as const, last: 'Positions' },
+  { symbol: { ...STOCK, code: '000300', type: 'index' } as const, last: 'Trades' },
+])('the last part for a $symbol.type is "$last"', async ({ symbol, last }) => {
+  await render(<OrderFlowTab currentSymbol={symbol} visible={false} />)
+  expect(textsIn('[role="radio"]').at(-1)).toBe(last)
 })
 
 test('the figures of both sides stand behind their own names', async () => {
@@ -95,6 +105,14 @@ test('each list has the trades of its own side', async () => {
     await page.getByRole('button', { name: list }).click()
     await expect.poll(shown).toEqual([row])
   }
+})
+
+test('trades that have not arrived can be asked for again', async () => {
+  tell({ hasTradeData: false, tradesTimedOut: true })
+  const retry = vi.spyOn(orderFlowFeedOf(STOCK, realtimeDataManager), 'retry').mockReturnValue()
+  await render(<LiveFlow stock={STOCK} segment="trades" />)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  expect(retry).toHaveBeenCalledTimes(1)
 })
 
 test('money flows are told by day, the newest first, and a chart tells of the day or the size under the pointer', async () => {

@@ -218,6 +218,14 @@ test('the keyboard moves rows and sections, folds, and removes', async () => {
   await expectRows(US_STOCK, A, C, D)
   await page.getByRole('button', { name: /^A-shares/ }).click()
   await expectRows(US_STOCK)
+  for (const [item, stocks] of [
+    ['Collapse all', []],
+    ['Expand all', [US_STOCK, A, C, D]],
+  ] as const) {
+    await page.getByRole('button', { name: 'Watchlist actions' }).click()
+    await page.getByRole('menuitem', { name: item }).click()
+    await expectRows(...stocks)
+  }
 })
 
 test("a row's menu goes when the account changes", async () => {

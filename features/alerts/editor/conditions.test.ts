@@ -5,6 +5,7 @@ import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { ALERT_ROW } from '#features/alerts/chartMenuRow.ts'
 import { formatAlertNotificationBody } from '#features/alerts/list/hitTexts.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
+import { findAlert } from '#features/alerts/rules/AlertStore.ts'
 import { mergeCloudRules } from '#features/alerts/rules/mergeCloudRules.ts'
 import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { openAlerts } from '#local-services/operations/alerts/alerts.testing.ts'
@@ -12,7 +13,7 @@ import { ALERT_INDICATORS, type AlertIndicator } from '#packages/core/alerts/ale
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
-import { expiryOf, openDraft } from './alertDraft.ts'
+import { expiryOf, openDraft, saveDraft, type AlertDraft } from './alertDraft.ts'
 import { buildAlertInputFromPicks } from './alertInput.ts'
 import { buildCatalog, contentsOfAlert, priceEntry, toPick } from './catalog.ts'
 import {
@@ -76,6 +77,22 @@ test('the last day of an alert is the same when it is edited again, and belongs 
   const expiresAt = expiryOf({ lastDay: '2030-01-31' })
   expect(new Date(expiresAt!).toISOString()).toBe('2030-01-31T16:00:00.000Z')
   expect(openDraft({ alert: { ...alertOf([price('1')]), expiresAt } })!.lastDay).toBe('2030-01-31')
+})
+
+test('each card becomes an alert of its own, and a new level leaves everything else of one as it was', () => {
+  const notificationSettings = alertOf([price('1')]).notificationSettings
+  const save = (draft: AlertDraft, opened: AlertDraft) =>
+    saveDraft({ draft, opened, notificationSettings, hasNewChannels: false })
+  const begun = openDraft({ prefill: { code: 'BTC/USDT' } })!
+  const choices = { frequency: 'every_time', cooldownMs: 60_000, lastDay: '2030-01-31', message: 'Sell half' } as const
+  const ids = save({ ...begun, ...choices, picks: [price('1'), change('3')].map((card) => toPick(card, t)) }, begun)
+  const open = () => ids.map((id) => openDraft({ alert: findAlert(id)! })!)
+  const [first] = open()
+  save({ ...first!, picks: [toPick(price('2'), t)] }, first!)
+  expect(open()).toMatchObject([
+    { ...choices, picks: [price('2')] },
+    { ...choices, picks: [change('3')] },
+  ])
 })
 
 test('an alert that is begun on the chart opens with the instrument and the price under the pointer', () => {

@@ -3,7 +3,9 @@ import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { listedShareOf } from '#features/rankings/listedShares.ts'
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { BranchDetailView } from './BranchDetailView.tsx'
 import { buildDailyViewModel, type DailyEntryView } from './dailyEntries.ts'
 import { DragonDailyView } from './DragonDailyView.tsx'
@@ -109,6 +111,9 @@ test('each head of the table sorts by its own figure, a second press turns the o
     await page.getByRole('columnheader', { name: head, exact: true }).getByRole('button').click()
     await expect.poll(() => names()[0]).toBe(head)
   }
+  useAppStore.setState({ watchlist: [listedShareOf('900002.SH')] })
+  await page.getByRole('combobox', { name: 'Filter' }).selectOptions('Watchlist 1')
+  await expect.poll(names).toEqual(['Net buy'])
   await page.getByRole('combobox', { name: 'Filter' }).selectOptions('Net bought 4')
   await page.getByRole('columnheader', { name: 'Change', exact: true }).getByRole('button').click()
   await expect.poll(names).toEqual(['Change', 'Institutions', 'Net buy', 'Turnover'])
