@@ -84,7 +84,7 @@ test('each card becomes an alert of its own, and a new level leaves everything e
   const save = (draft: AlertDraft, opened: AlertDraft) =>
     saveDraft({ draft, opened, notificationSettings, hasNewChannels: false })
   const begun = openDraft({ prefill: { code: 'BTC/USDT' } })!
-  const choices = { frequency: 'every_time', cooldownMs: 60_000, lastDay: '2030-01-31', message: 'Sell half' } as const
+  const choices = { frequency: 'every_time', cooldownMs: 300_000, lastDay: '2030-01-31', message: 'Sell half' } as const
   const ids = save({ ...begun, ...choices, picks: [price('1'), change('3')].map((card) => toPick(card, t)) }, begun)
   const open = () => ids.map((id) => openDraft({ alert: findAlert(id)! })!)
   const [first] = open()
