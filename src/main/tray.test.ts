@@ -28,7 +28,7 @@ test('the menu speaks the user’s language, and a tooltip that a page has set s
 })
 
 test('a click hides the window and brings it back, and the menu quits for good', async () => {
-  const { shell, storage, icon, itemOf, openMainWindow } = openTray()
+  const { shell, storage, locale, icon, itemOf, openMainWindow } = openTray()
   const window = await openMainWindow()
   icon.emit('click')
   expect(window.state).toBe('hidden')
@@ -36,6 +36,8 @@ test('a click hides the window and brings it back, and the menu quits for good',
   expect({ state: window.state, isFocused: window.isFocused }).toEqual({ state: 'normal', isFocused: true })
   itemOf('checkbox').click(false)
   expect(storage.get('closeToTray')).toBe(false)
+  locale.setMainLocale('en')
+  expect(itemOf('checkbox')).toMatchObject({ label: 'Keep in tray when closed', isChecked: false })
   itemOf('checkbox').click(true)
   itemOf('action', 1).click()
   expect([shell.hasQuit, window.isDestroyed]).toEqual([true, true])

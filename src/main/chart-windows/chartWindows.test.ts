@@ -57,8 +57,17 @@ test('a chart opens beside the main window, and comes back where it was', async 
   chart!.emit('ready')
   const place: Bounds = { x: 2000, y: 10, width: 900, height: 500 }
   chart!.setBounds(place)
+  chart!.setState('maximized')
   expect(await shell.invoke(chart!, 'chart-window:set-pinned', true)).toBe(true)
-  shell.post(chart!, 'chart-window:report-view', { ...GOLD, timeframe: 'custom_2H', pinned: false })
+  const arranged: ChartWindowView = {
+    ...GOLD,
+    timeframe: 'custom_2H',
+    watchlistOpen: false,
+    indicators: [{ type: 'MACD' }],
+    showVolume: false,
+    scriptIds: ['own'],
+  }
+  shell.post(chart!, 'chart-window:report-view', arranged)
   host.mainWindow.setAppQuitting(true)
   host.chartWindows.flushChartWindowsForShutdown()
   shell.quit()
@@ -70,12 +79,12 @@ test('a chart opens beside the main window, and comes back where it was', async 
   expect(await next.restoreChartWindows(3)).toBe(0)
   const restored = shell.windows.at(-1)!
   restored.emit('ready')
-  expect({ bounds: restored.bounds, isOnTop: restored.isOnTop, state: restored.state }).toEqual({
+  expect({ bounds: restored.normalBounds, isOnTop: restored.isOnTop, state: restored.state }).toEqual({
     bounds: place,
     isOnTop: true,
-    state: 'normal',
+    state: 'maximized',
   })
-  expect(next.getChartWindowInit(restored.pageId)).toMatchObject({ timeframe: 'custom_2H', pinned: true })
+  expect(next.getChartWindowInit(restored.pageId)).toMatchObject({ ...arranged, pinned: true })
 })
 
 test('windows that find every display taken lie behind one another, and the fourth is refused', async () => {
@@ -87,6 +96,18 @@ test('windows that find every display taken lie behind one another, and the four
     [416, 216],
   ])
   expect(await pop()).toEqual({ ok: false, reason: 'limit' })
+})
+
+test('a chart that goes back into the main window closes its own, and brings that one forward', async () => {
+  const { shell, main, pop, charts } = await openHost()
+  await pop()
+  main.setState('minimized')
+  await shell.invoke(charts()[0]!, 'chart-window:dock')
+  expect({ charts: charts(), state: main.state, isFocused: main.isFocused }).toEqual({
+    charts: [],
+    state: 'normal',
+    isFocused: true,
+  })
 })
 
 test('the windows that stay open hear of their new places', async () => {

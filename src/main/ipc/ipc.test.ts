@@ -173,18 +173,30 @@ test('a notification brings the window back, and shows the program’s own pictu
     true,
     false,
   ])
-  expect(shell.notices.map(({ iconPath }) => iconPath?.endsWith('renderer/bell.png'))).toEqual([true, undefined])
+  await shell.invoke(main, 'notify:show', { title: 'Saved', body: 'The picture is in your folder.' })
+  const told = { title: '茅台', body: '1700', isPersistent: true, onClick: expect.any(Function) }
+  expect(shell.notices).toEqual([
+    { ...told, iconPath: expect.stringMatching(/renderer\/bell\.png$/) },
+    told,
+    { title: 'Saved', body: 'The picture is in your folder.', onClick: expect.any(Function) },
+  ])
   main.setState('hidden')
   shell.notices[0]!.onClick!()
   expect({ state: main.state, isFocused: main.isFocused }).toEqual({ state: 'normal', isFocused: true })
 })
 
-test('a window in front does not ask for attention', async () => {
+test('an alert flashes the icon in the tray, and a window in front does not ask for attention', async () => {
   vi.useFakeTimers()
-  const { shell, main } = await openHandlers()
+  const { shell, main, tray } = await openHandlers()
+  tray.init()
+  const { icon } = shell.tray!
   main.isFocused = true
   shell.post(main, 'tray:flash')
-  expect(main.isFlashing).toBe(false)
+  vi.advanceTimersByTime(500)
+  expect({ isIconFlashing: shell.tray!.icon !== icon, isFlashing: main.isFlashing }).toEqual({
+    isIconFlashing: true,
+    isFlashing: false,
+  })
   main.isFocused = false
   shell.post(main, 'tray:flash')
   expect(main.isFlashing).toBe(true)

@@ -193,6 +193,8 @@ export class FakeWindow extends EventEmitter<WindowEvents> implements ShellWindo
   setState(state: WindowState) {
     const before = this.state
     this.state = state
+    if (state === 'maximized' || state === 'fullscreen') this.bounds = displayAround(this.bounds)
+    else if (state === 'normal') this.bounds = this.normalBounds
     if (state !== 'hidden' && state !== 'minimized') this.#shownState = state
     if (state === 'maximized' || state === 'fullscreen') this.emit('maximize')
     else if (before === 'maximized' || before === 'fullscreen') this.emit('unmaximize')
@@ -285,6 +287,11 @@ export class FakeTray extends EventEmitter<{ click: [] }> implements Tray {
   destroy() {
     this.isDestroyed = true
   }
+}
+
+/** What a maximised window covers. The displays of the tests have one size, and stand side by side. */
+function displayAround({ x }: Bounds): Bounds {
+  return bounds(1920 * Math.floor(x / 1920), 0, 1920, 1040)
 }
 
 function bounds(x: number, y: number, width: number, height: number): Bounds {

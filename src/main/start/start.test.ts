@@ -47,6 +47,20 @@ test('the window opens with what its page needs, and a second start brings it fo
   expect({ state: window!.state, isFocused: window!.isFocused }).toEqual({ state: 'normal', isFocused: true })
 })
 
+test('what the user has chosen in the page holds for the menu bar at once, and for the next start', async () => {
+  const { shell, start } = createHost()
+  await start()
+  const [window] = shell.windows
+  const menuNames = () => shell.menus.map(({ label }) => label)
+  expect(menuNames()).toEqual(['文件', '编辑', '显示', '窗口'])
+  window!.evaluate = async () => JSON.stringify({ locale: 'en', followSystem: false })
+  window!.emit('loaded')
+  await expect.poll(menuNames).toEqual(['File', 'Edit', 'View', 'Window'])
+  await shell.invoke(window!, 'gpu-acceleration:set', { enabled: false })
+  await createHost({ shell }).start()
+  expect(shell.started).toMatchObject({ gpu: false, lang: 'en-US' })
+})
+
 test.each([
   { name: 'a second start', isFirstInstance: false, argv: [] },
   { name: 'a smoke test', isFirstInstance: true, argv: ['--kestrune-packaged-smoke-test'] },

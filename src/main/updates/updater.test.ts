@@ -92,6 +92,15 @@ test('a newer version is fetched at once, and its file has its name only when it
     data: { version: '1.3.0', releaseNotes: 'Better.', releaseDate: 'today' },
   })
   expect(typesOf(statuses).sort()).toEqual(['available', 'checking', 'downloaded', 'progress'])
+  const { length } = INSTALLER
+  expect(statuses.findLast(({ type }) => type === 'progress')).toEqual({
+    type: 'progress',
+    data: { percent: 100, transferred: length, total: length, bytesPerSecond: expect.any(Number) },
+  })
+  expect(statuses).toContainEqual({
+    type: 'downloaded',
+    data: { version: '1.3.0', releaseNotes: 'Better.', releaseDate: 'today', percent: 100 },
+  })
   expect(readFileSync(join(folder, '1.3.0-new.exe'), 'utf8')).toBe(INSTALLER)
 
   await updater.checkForUpdates()

@@ -74,6 +74,8 @@ test('the login window finishes the sign-in itself, and lets the page do it when
   expect(await Promise.all([openPopup(), openPopup()])).toEqual([true, true])
   const [popup] = shell.webWindows
   expect({ windows: shell.webWindows.length, focused: popup!.focusCount }).toEqual({ windows: 1, focused: 1 })
+  // It lies over the middle of the main window.
+  expect(popup!.options.bounds).toEqual({ x: 430, y: 90, width: 440, height: 640 })
 
   expect(popup!.options.mayLoad(CALLBACK, false)).toBe(false)
   await expect.poll(() => popup!.loaded).toEqual([START, CALLBACK])
