@@ -8,6 +8,7 @@ import { commitDrawingsForKey, onDrawingsReplaced, useDrawingsStore } from './Dr
 import { useDrawingTemplatesStore } from './DrawingTemplatesStore.ts'
 import { expireDrawingTombstones } from './editing/tombstones.ts'
 import { DRAWINGS_CACHE_KEY } from './storage/storageKeys.ts'
+import { readToolPreferences } from './toolSlice.ts'
 import { readDrawingRecoveryArea, writeDrawingRecoveryArea } from './storage/recoveryArea.ts'
 
 const store = useDrawingsStore.getState
@@ -21,18 +22,52 @@ async function openApple(...drawings: unknown[]): Promise<TestDevice> {
   return device
 }
 
-test('an edit is handed to the charts, and is there after a reload with the preferences', async () => {
+/** Everything that the drawing bar remembers. */
+const preferences = () =>
+  Object.fromEntries(
+    Object.keys(readToolPreferences({})).map((field) => [field, store()[field as keyof ReturnType<typeof store>]]),
+  )
+
+test('an edit is handed to the charts, and is there after a reload', async () => {
   const device = await openApple(line('a'))
   const shown: string[] = []
   onTestFinished(onDrawingsReplaced((key, list) => shown.push(`${key} ${ids(list)}`)))
   store().addDrawing(line('b'))
   store().sendToBack('b')
-  store().setMagnetMode('weak')
   expect(shown).toEqual(['AAPL a,b', 'AAPL b,a'])
 
   await expect.poll(() => ids(cached(device).AAPL)).toBe('b,a')
   await openWorkspace(device)
-  expect({ ids: ids(store().drawingsMap['AAPL']), magnet: store().magnetMode }).toEqual({ ids: 'b,a', magnet: 'weak' })
+  expect(ids(store().drawingsMap['AAPL'])).toBe('b,a')
+})
+
+test('the drawing bar is after a reload as it was left', async () => {
+  const device = await openApple()
+  for (const tool of ['text', 'trendLine', 'ray']) {
+    store().selectDrawingTool(tool, { groupId: `group of ${tool}` })
+    store().toggleFavoriteTool(tool)
+  }
+  store().toggleFavoriteTool('trendLine')
+  store().setMagnetMode('weak')
+  store().setStayDrawingMode(true)
+  store().setLockDrawings(true)
+  store().setDrawingsVisible(false)
+  store().setShowDrawingGuide(false)
+  store().setShowFavoriteToolbar(false)
+  const left = {
+    recentTools: ['ray', 'trendLine', 'text'],
+    favoriteTools: ['ray', 'text'],
+    lastToolByGroup: { 'group of text': 'text', 'group of trendLine': 'trendLine', 'group of ray': 'ray' },
+    magnetMode: 'weak',
+    stayDrawingMode: true,
+    lockDrawings: true,
+    drawingsVisible: false,
+    showDrawingGuide: false,
+    showFavoriteToolbar: false,
+  }
+  expect(preferences()).toEqual(left)
+  await openWorkspace(device)
+  await expect.poll(preferences).toEqual(left)
 })
 
 test('a line drawn after another tab has signed out, and so emptied the cache, deletes no other line', async () => {

@@ -36,12 +36,19 @@ describe('templates', () => {
     const [b, a] = templates().templates
     expect(templates().renameTemplate(a!.id, 'b')).toMatchObject({ error: 'duplicate_name' })
     expect(templates().updateTemplate('gone', { name: 'c' })).toMatchObject({ error: 'not_found' })
-    templates().updateTemplate(a!.id, { name: 'c', scriptCatalogIds: ['custom:1'] })
+    const resonanceSnapshot = { enabled: true, threshold: 0.7, enabledIndicatorTypes: ['MACD'] }
+    templates().updateTemplate(a!.id, { name: 'c', scriptCatalogIds: ['custom:1'], resonanceSnapshot })
+    templates().saveTemplate('d', WITH_RSI)
+    const { activeTemplateId } = templates()
     templates().deleteTemplate(b!.id)
     await open(device)
+    const { createdAt } = a!
     expect(templates()).toMatchObject({
-      templates: [{ id: a!.id, name: 'c', indicators: [], scriptCatalogIds: ['custom:1'] }],
-      activeTemplateId: null,
+      templates: [
+        { id: activeTemplateId, name: 'd', ...WITH_RSI },
+        { id: a!.id, name: 'c', createdAt, indicators: [], scriptCatalogIds: ['custom:1'], resonanceSnapshot },
+      ],
+      activeTemplateId,
     })
   })
 
@@ -68,7 +75,9 @@ describe('templates', () => {
 test('a type keeps at most twelve presets, each name once', async () => {
   const device = await open()
   for (let period = 1; period <= 12; period++) presets().savePreset('RSI', `p${period}`, { period })
+  const saved = presets().presets
   await open(device)
+  expect(presets().presets).toEqual(saved)
   expect(presets().savePreset('RSI', 'p1', {})).toMatchObject({ error: 'duplicate_name' })
   expect(presets().savePreset('RSI', 'more', {})).toMatchObject({ error: 'too_many' })
   expect(presets().savePreset('SMA', 'p1', {}).success).toBe(true)

@@ -102,11 +102,16 @@ test("the symbol that the page opens for a signed-out visitor does not replace t
 
 test('a sign-out keeps a snapshot of the watchlist for the user who left, and for nobody else', async () => {
   await startAs('ann')
-  useAppStore.setState({ watchlist: [usStock('MSFT')] })
+  const lists = {
+    watchlist: [usStock('MSFT')],
+    watchlistGroupAssign: { MSFT: ['tech'] },
+    watchlistAddedAt: { MSFT: 5 },
+  }
+  useAppStore.setState(lists)
   await sessionWorkspace.leaveUserNamespace()
   expect(readStoredJson(WATCHLIST_RECOVERY_KEY)).toBeUndefined()
   await signIn('ann')
-  expect(readStoredJson(WATCHLIST_RECOVERY_KEY)).toMatchObject({ watchlist: [{ code: 'MSFT' }] })
+  expect(readStoredJson(WATCHLIST_RECOVERY_KEY)).toMatchObject(lists)
 })
 
 test('the stores are announced as ready once they have loaded, and only for the user who is still there', async () => {

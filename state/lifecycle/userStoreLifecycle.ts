@@ -65,11 +65,11 @@ export async function syncOnVisibility(): Promise<void> {
 /** Keeps the list of a user who has signed out, to refill it from if the service should ever have none. */
 export function backupWatchlistOnLogout(
   namespace: string,
-  { watchlist, watchlistGroupAssign }: Pick<AppState, 'watchlist' | 'watchlistGroupAssign'>,
+  workspace: Pick<AppState, 'watchlist' | 'watchlistGroupAssign' | 'watchlistAddedAt'>,
 ): void {
-  if (!isRealWatchlist(watchlist)) return
-  writeRecoverySnapshot(namespace, { watchlist, watchlistGroupAssign })
-  log.info(`[Auth] 自选股快照已备份，共 ${watchlist.length} 条`)
+  if (!isRealWatchlist(workspace.watchlist)) return
+  writeRecoverySnapshot(namespace, workspace)
+  log.info(`[Auth] 自选股快照已备份，共 ${workspace.watchlist.length} 条`)
 }
 
 export async function forgetDrawingsOnLogout(namespace: string): Promise<void> {

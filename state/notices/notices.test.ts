@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -44,10 +45,13 @@ test('events become toasts, and a sync error of one kind only once a minute', ()
   vi.advanceTimersByTime(30_000)
   eventBus.emit('script:sync-error', { reason: 'limit', message: 'Still too many' })
   eventBus.emit('script:sync-error', { reason: 'auth', message: 'Sign in' })
+  for (const isDiskFull of [true, false, true]) eventBus.emit('operations:no-room', { isDiskFull })
   expect(toastStore.getState().toasts.map(({ type, title, duration }) => `${type} ${title} ${duration}`)).toEqual([
     'warning Not loaded 8000',
     'error Too many 8000',
     'warning Sign in 6000',
+    `error ${t('stateUi.persistence.diskFull')} 8000`,
+    `error ${t('residualUi.http.accountFull')} 8000`,
   ])
 })
 

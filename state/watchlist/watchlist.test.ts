@@ -19,6 +19,12 @@ const entriesOf = ({ token }: TestAccount) =>
   world.service.call<WatchlistItem[]>(OPERATIONS_ROUTES.watchlist, { token })
 const stored = async (account: TestAccount) => (await entriesOf(account)).map(({ symbol }) => symbol)
 
+/** What the service has of each entry, whatever their order is there. */
+const recordsOf = async (account: TestAccount) =>
+  Object.fromEntries(
+    (await entriesOf(account)).map(({ symbol, groupIds, createdAt }) => [symbol, { groupIds, createdAt }]),
+  )
+
 const addElsewhere = ({ token }: TestAccount, symbol: string, groupIds?: string[]) =>
   world.service.call(OPERATIONS_ROUTES.watchlist, {
     token,
@@ -170,11 +176,17 @@ test('a removal waits in the outbox through a reload, unless the instrument is a
 
 test('a batch that the service accepts in part is put back, here and there', async () => {
   const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA')
-  page.answer('watchlist/MSFT', () => refusal(500, 'INTERNAL_ERROR'))
-  workspace().clearWatchlistGroup('default')
+  workspace().addWatchlistGroup('Tech')
+  const { id } = workspace().watchlistGroups[0]!
+  for (const symbol of shown()) workspace().toggleStockGroup(symbol, id)
   await whenEditsSettled()
-  expect(shown()).toEqual(['AAPL', 'MSFT', 'NVDA'])
-  expect((await stored(account)).sort()).toEqual(shown())
+  const { watchlist, watchlistGroupAssign, watchlistAddedAt } = workspace()
+  const entriesBefore = await recordsOf(account)
+  page.answer('watchlist/MSFT', () => refusal(500, 'INTERNAL_ERROR'))
+  workspace().clearWatchlistGroup(id)
+  await whenEditsSettled()
+  expect(workspace()).toMatchObject({ watchlist, watchlistGroupAssign, watchlistAddedAt })
+  expect(await recordsOf(account)).toEqual(entriesBefore)
   expect(toasts).toEqual([expect.stringMatching(/all of them are back/)])
 })
 
@@ -322,6 +334,8 @@ test('a reload in the middle leaves groups as they were changed', async () => {
   workspace().addWatchlistGroup('Tech')
   workspace().addWatchlistGroup('Chips')
   const [tech, chips] = workspace().watchlistGroups.map(({ id }) => id) as [string, string]
+  const [, made] = workspace().watchlistGroups
+  workspace().renameWatchlistGroup(chips, 'Semiconductors')
   for (const symbol of ['AAPL', 'NVDA']) workspace().toggleStockGroup(symbol, tech)
   workspace().toggleStockGroup('NVDA', chips)
   await whenEditsSettled()
@@ -335,7 +349,9 @@ test('a reload in the middle leaves groups as they were changed', async () => {
   await ensureWatchlistSyncMetaLoaded()
   for (const route of routes) page.answer(route, (_, pass) => pass())
   await page.reload()
-  expect(workspace().watchlistGroups.map(({ name }) => name)).toEqual(['Chips'])
+  expect(workspace().watchlistGroups).toEqual([
+    { ...made, name: 'Semiconductors', updatedAt: expect.any(Number) as number },
+  ])
   const groupsOf = Object.fromEntries((await entriesOf(account)).map(({ symbol, groupIds }) => [symbol, groupIds]))
   expect(groupsOf).toMatchObject({ AAPL: [], MSFT: [chips], NVDA: [chips] })
 })

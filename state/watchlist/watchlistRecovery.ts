@@ -3,28 +3,34 @@ import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { readStoredJson, removeStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import type { WatchedItem } from './server/WatchlistSyncMeta.ts'
 import { describeItem, type WatchlistFields } from './WatchlistEdit.ts'
-import { isRealWatchlist, normalizeWatchlist, normalizeWatchlistGroupAssign } from './watchlistItems.ts'
+import {
+  isRealWatchlist,
+  normalizeWatchlist,
+  normalizeWatchlistAddedAt,
+  normalizeWatchlistGroupAssign,
+} from './watchlistItems.ts'
 
 export const WATCHLIST_RECOVERY_KEY = 'watchlist-recovery'
 const EXPLICIT_CLEAR_KEY = 'watchlist-explicit-clear'
 
 export function writeRecoverySnapshot(
   namespace: string,
-  { watchlist, watchlistGroupAssign }: Omit<WatchlistFields, 'watchlistAddedAt'>,
+  { watchlist, watchlistGroupAssign, watchlistAddedAt }: WatchlistFields,
 ): void {
-  writeStoredJson(WATCHLIST_RECOVERY_KEY, { watchlist, watchlistGroupAssign, savedAt: Date.now() }, namespace)
+  const lists = { watchlist, watchlistGroupAssign, watchlistAddedAt }
+  writeStoredJson(WATCHLIST_RECOVERY_KEY, { ...lists, savedAt: Date.now() }, namespace)
 }
 
 /** Returns the list that the user had at their last sign-out, or no items when that was none of their own. */
 export function readRecoverySnapshot(): WatchedItem[] {
   const stored = readStoredJson(WATCHLIST_RECOVERY_KEY)
-  const { watchlist, watchlistGroupAssign } = isPlainRecord(stored) ? stored : {}
+  const { watchlist, watchlistGroupAssign, watchlistAddedAt } = isPlainRecord(stored) ? stored : {}
   const fields = {
     watchlist: Array.isArray(watchlist) ? normalizeWatchlist(watchlist) : [],
     watchlistGroupAssign: isPlainRecord(watchlistGroupAssign)
       ? normalizeWatchlistGroupAssign(watchlistGroupAssign)
       : {},
-    watchlistAddedAt: {},
+    watchlistAddedAt: normalizeWatchlistAddedAt(watchlistAddedAt),
   }
   return isRealWatchlist(fields.watchlist) ? fields.watchlist.map((stock) => describeItem(fields, stock)) : []
 }

@@ -11,6 +11,8 @@ beforeEach(() => speak('zh-CN'))
 test('a template brings back its own look and grid, whatever was saved or arranged since', async () => {
   const device = await openWorkspace()
   workspace().setChartLayout({ rows: 1, cols: 2 })
+  const own = { id: 'custom_45m', label: '45分' }
+  workspace().addCustomTimeframe(own)
   workspace().addIndicator(createIndicatorInstance('CHANLUN'))
   workspace().updateChartSettings({ chartType: 'kagi', invertScale: true })
   workspace().saveChartTemplate('Two')
@@ -18,6 +20,7 @@ test('a template brings back its own look and grid, whatever was saved or arrang
   workspace().removeIndicator('CHANLUN')
   workspace().updateChartSettings({ chartType: 'line', invertScale: false, dblClickTogglesIndicators: true })
   workspace().setChartLayout({ rows: 2, cols: 2 })
+  workspace().removeCustomTimeframe(own.id)
   workspace().addCustomTimeframe({ id: 'custom_90m', label: '90分' })
   for (const chartIndex of [1, 2, 3]) workspace().setChartOverride(chartIndex, usStock('MSFT'))
   workspace().setActiveChartIndex(3)
@@ -31,7 +34,7 @@ test('a template brings back its own look and grid, whatever was saved or arrang
     indicators: [{ type: 'CHANLUN' }],
     chanLunParams: { enabled: true },
     chartSettings: { chartType: 'kagi', invertScale: true, dblClickTogglesIndicators: true },
-    customTimeframes: [],
+    customTimeframes: [own],
     activeChartIndex: 0,
   })
 })
