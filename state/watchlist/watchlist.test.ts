@@ -334,7 +334,8 @@ test('a reload in the middle leaves groups as they were changed', async () => {
   workspace().addWatchlistGroup('Tech')
   workspace().addWatchlistGroup('Chips')
   const [tech, chips] = workspace().watchlistGroups.map(({ id }) => id) as [string, string]
-  const [, made] = workspace().watchlistGroups
+  const [first, made] = workspace().watchlistGroups
+  expect(made!.color).not.toBe(first!.color)
   workspace().renameWatchlistGroup(chips, 'Semiconductors')
   for (const symbol of ['AAPL', 'NVDA']) workspace().toggleStockGroup(symbol, tech)
   workspace().toggleStockGroup('NVDA', chips)
