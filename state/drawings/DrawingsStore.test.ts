@@ -67,7 +67,7 @@ test('the drawing bar is after a reload as it was left', async () => {
   }
   expect(preferences()).toEqual(left)
   await openWorkspace(device)
-  await expect.poll(preferences).toEqual(left)
+  expect(preferences()).toEqual(left)
 })
 
 test('a line drawn after another tab has signed out, and so emptied the cache, deletes no other line', async () => {
