@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { beijing, connectDataService, listedStock, marketBars, pass, within } from '#market-data/dataService.testing.ts'
+import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { toReviewInstrument } from '#state/review/model/model.ts'
 import { cachedReviewFetch, readReviewCache } from './reviewCache.ts'
@@ -131,11 +133,26 @@ test('the readers of the market step find figures, and keep only what is complet
   service.intercept()
   const [flows, north, totals, cards] = await read()
   expect(flows).toHaveLength(20)
-  expect(flows.at(-1)).toMatchObject({ tradeDate: '2026-03-03', netAmount: expect.any(Number) })
   expect(north).toHaveLength(30)
-  expect(north.at(-1)).toMatchObject({ metric: 'turnover', northMoney: expect.any(Number) })
-  expect(totals).toMatchObject({ tradeDate: '2026-03-03', upCount: expect.any(Number) })
   expect(cards.map(({ spark, asOfDate }) => [spark.length, asOfDate])).toEqual(Array(4).fill([20, '2026-03-03']))
+
+  const datasets = ['moneyflow_mkt_dc', 'moneyflow_hsgt', 'daily_info']
+  const rows = await within(0, Promise.all(datasets.map((name) => fetchReferenceDataset(name, '2026-03-03'))))
+  const [[flow], [connect], exchanges] = rows as Record<string, number>[][]
+  const inYi = (yuan: number) => roundTo(yuan / 1e8, 2)
+  expect(flows.at(-1)).toMatchObject({
+    tradeDate: '2026-03-03',
+    netAmount: inYi(flow!['net_amount']!),
+    buySmAmount: inYi(flow!['buy_sm_amount']!),
+    netAmountRate: flow!['net_amount_rate'],
+  })
+  expect(north.at(-1)).toMatchObject({ metric: 'turnover', northMoney: inYi(connect!['north_money']! * 1e6) })
+  const countOf = (column: string) => exchanges!.reduce((sum, row) => sum + row[column]!, 0)
+  const counts = { upCount: countOf('up_count'), downCount: countOf('down_count') }
+  expect(totals).toMatchObject({ tradeDate: '2026-03-03', ...counts })
+  const closes = marketBars(listedStock('000001.SH'), '1d', 20).map(({ close }) => close)
+  expect(cards[0]).toMatchObject({ code: '000001.SH', price: closes.at(-1), spark: closes })
+  expect(cards[0]!.changePercent).toBeCloseTo((closes.at(-1)! / closes.at(-2)! - 1) * 100, 1)
 
   const sent = service.requestsTo('/').length
   const [again] = await read()

@@ -4,7 +4,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { MarketInstrumentResolutionError } from '#market-data/instruments/resolveInstrument.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { classifyAssetFamily } from './classifyAssetFamily.ts'
-import { marketDataErrorMessage, toMarketDataError } from './MarketDataError.ts'
+import { getErrorDetail, marketDataErrorMessage, toMarketDataError } from './MarketDataError.ts'
 
 const SHARE = { code: '600012', name: 'Quarry Hill', market: 'SH', type: 'stock' } as const
 const http = (status: number, code?: string, message = '') => new HttpError(message, { status, code })
@@ -25,7 +25,10 @@ test.each([
   [{ code: 'rate_limited' }, 'NETWORK_ERROR', 'fallback'],
   [null, 'NETWORK_ERROR', 'fallback'],
 ])('%s becomes %s', (failure, code, key) => {
-  expect(toMarketDataError(failure, 'fallback')).toMatchObject({ code, message: t(key) })
+  const error = toMarketDataError(failure, 'fallback')
+  expect(error).toMatchObject({ code, message: t(key) })
+  const passes = ['KLINE_WARMING', 'SERVER_ERROR', 'NETWORK_ERROR'].includes(code)
+  expect(getErrorDetail(error)).toEqual({ code, message: t(key), isRetryable: passes })
 })
 
 test('a message names the instrument, or reads well without a name', async () => {

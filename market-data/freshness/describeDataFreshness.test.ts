@@ -8,17 +8,17 @@ const KOREAN: StockInfo = { code: '005930', name: '', market: 'KR', type: 'stock
 const UNSUPPORTED: StockInfo = { ...SHARE, availabilityStatus: 'unsupported' }
 
 test.each([
-  [SHARE, '1m', 'fresh', 'network', 'realtime Live'],
-  [SHARE, '1m', 'stale', 'network', 'delayed Live'],
+  [SHARE, '1m', 'fresh', 'network', 'realtime Live: Live market data'],
+  [SHARE, '1m', 'stale', 'network', 'delayed Live: Earlier bars are being brought up to date'],
   [SHARE, '1d', 'fresh', 'network', null],
-  [SHARE, '1d', 'fresh', 'indexeddb', 'cache Cached'],
+  [SHARE, '1d', 'fresh', 'indexeddb', 'cache Cached: Bars saved on this device'],
   [SHARE, '1d', 'refreshing', 'indexeddb', 'updating Updating…'],
-  [KOREAN, '5m', 'fresh', 'network', 'delayed Delayed'],
-  [UNSUPPORTED, '5m', 'stale', 'network', 'cache Delayed'],
+  [KOREAN, '5m', 'fresh', 'network', 'delayed Delayed: Minute bars may lag the market'],
+  [UNSUPPORTED, '5m', 'stale', 'network', 'cache Delayed: Cached minute bars'],
 ] as const)('case %#: %j on %s, %s from %s', async (symbol, timeframe, state, source, expected) => {
   await speak('en')
   const tag = describeDataFreshness(symbol, timeframe, { state, source })
-  expect(tag && `${tag.level} ${tag.text}`).toBe(expected)
+  expect(tag && `${tag.level} ${[tag.text, tag.detail ?? []].flat().join(': ')}`).toBe(expected)
 })
 
 test('only the quotes of overseas sources are polled', () => {

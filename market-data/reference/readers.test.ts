@@ -4,6 +4,7 @@ import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { keepReplies } from './keepReplies.testing.ts'
 import { newsApi } from './news/newsApi.ts'
 
 const MOUTAI: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
@@ -20,8 +21,8 @@ function answerDatasets(answerOf: (dataset: string, tradeDate: string | null) =>
   return service
 }
 
-test('every reader finds the columns that the service sends', async () => {
-  connectDataService(beijing('03-03 20:30:00'))
+test('every reader finds the columns that the service sends, each in its own field', async () => {
+  const findSent = keepReplies(connectDataService(beijing('03-03 20:30:00')))
   const read = MarketDataFacade
   const answers = await within(
     0,
@@ -69,11 +70,16 @@ test('every reader finds the columns that the service sends', async () => {
   )
   /** Columns that the simulation leaves empty on purpose. */
   const EMPTY = new Set(['pd', 'tradingFeeRate', 'buy', 'sell', 'netAmount', 'roe', 'listDate'])
+  /** These have a column of their name, but come from another one, or from several rows. */
+  const FROM_ELSEWHERE = /^(factors\.macd$|hongKong|indices)/
+  const findMisread = await findSent()
   const faults = answers.flatMap(([name, rows]) => {
     if (!rows[0]) return `${name}: no rows`
-    return Object.entries(rows[0]).flatMap(([field, value]) =>
-      value === null || value === '' || Number.isNaN(value) ? (EMPTY.has(field) ? [] : `${name}.${field}`) : [],
+    const missing = Object.entries(rows[0]).flatMap(([field, value]) =>
+      (value === null || value === '' || Number.isNaN(value)) && !EMPTY.has(field) ? field : [],
     )
+    const misread = findMisread(rows[0]).filter((field) => !FROM_ELSEWHERE.test(`${name}.${field}`))
+    return [...missing, ...misread].map((field) => `${name}.${field}`)
   })
   expect(faults).toEqual([])
 })

@@ -130,11 +130,14 @@ test.each([
 })
 
 test.each([
-  [new Error('cooling', { cause: new HttpError('Slow down', { status: 429 }) }), { title: 'The service is busy' }],
+  [
+    new Error('cooling', { cause: new HttpError('Slow down', { status: 429 }) }),
+    { title: 'The service is busy', action: 'retry' },
+  ],
   [new HttpError('Request timed out', { status: 408, isNetworkError: true }), { type: 'network', action: 'retry' }],
-  [new HttpError('Sign in first', { status: 401 }), { type: 'permission' }],
-  ['Not served', { type: 'unavailable', message: 'Not served' }],
+  [new HttpError('Sign in first', { status: 401 }), { type: 'permission', action: undefined }],
+  ['Not served', { type: 'unavailable', message: 'Not served', action: 'retry' }],
 ])('the failure %s is described for a panel', async (failure, view) => {
   await speak('en')
-  expect(describeReferenceError(failure)).toMatchObject(view)
+  expect({ action: undefined, ...describeReferenceError(failure) }).toMatchObject(view)
 })

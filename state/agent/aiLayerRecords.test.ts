@@ -51,13 +51,16 @@ beforeEach(() => {
   adoptCredentials('ann', 'token')
 })
 
-test('notes are kept once, can be hidden, and go with the last of their group', async () => {
+test('notes are kept once, can be hidden and shown again, and go with the last of their group', async () => {
   expect(await addAiLayerNotes(given([level(1), level(2)]))).toEqual({ added: [level(1).id, level(2).id] })
   expect(await addAiLayerNotes(given([level(2), level(1)], 1))).toEqual({ added: [] })
 
   expect(await setAiLayerNotesHidden([level(1).id, 'ai-other'], true)).toEqual([level(1).id])
   expect(notePanesOf(aiLayerRecords(), SERIES)).toMatchObject([{ target: { indicatorId: 'RSI' }, notes: [level(2)] }])
   expect(notePanesOf(aiLayerRecords(), { ...SERIES, interval: '1h' })).toEqual([])
+  await setAiLayerNotesHidden([level(1).id], false)
+  expect(notePanesOf(aiLayerRecords(), SERIES)).toMatchObject([{ notes: [level(1), level(2)] }])
+  await setAiLayerNotesHidden([level(1).id], true)
 
   expect(await removeAiLayerNotes([level(1).id])).toEqual([level(1).id])
   expect(aiLayerRecords()).toMatchObject([{ notes: [level(2)], hiddenIds: [] }])

@@ -40,6 +40,8 @@ test('the next user is warned anew', () => {
 })
 
 test('events become toasts, and a sync error of one kind only once a minute', () => {
+  eventBus.emit('store:toast', { type: 'success', message: 'Saved' })
+  eventBus.emit('data:warning', { type: 'adjustment_failed', message: 'Prices are not adjusted' })
   eventBus.emit('persistence:migration-warning', { key: '', reason: 'failed', message: 'Not loaded', details: {} })
   eventBus.emit('script:sync-error', { reason: 'limit', message: 'Too many' })
   vi.advanceTimersByTime(30_000)
@@ -47,6 +49,8 @@ test('events become toasts, and a sync error of one kind only once a minute', ()
   eventBus.emit('script:sync-error', { reason: 'auth', message: 'Sign in' })
   for (const isDiskFull of [true, false, true]) eventBus.emit('operations:no-room', { isDiskFull })
   expect(toastStore.getState().toasts.map(({ type, title, duration }) => `${type} ${title} ${duration}`)).toEqual([
+    expect.stringMatching(/^success Saved/),
+    'warning Prices are not adjusted 6000',
     'warning Not loaded 8000',
     'error Too many 8000',
     'warning Sign in 6000',

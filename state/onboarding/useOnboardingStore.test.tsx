@@ -42,6 +42,11 @@ test("another tab's record adds its ticks to this tab's", async () => {
   expect(store().firstRunTasks).toEqual({ 'pick-stock': true, 'add-indicator': true })
 })
 
+test('whoever wants no first steps any more is not offered the list again either', () => {
+  store().setFirstRunNeverShow(true)
+  expect(store()).toMatchObject({ firstRunNeverShow: true, firstRunDismissed: true })
+})
+
 test('the flags of earlier versions are taken over once', async () => {
   localStorage.setItem('ks_ui___web__:onboarding-completed', 'true')
   writeStoredJson('first-run-never-show', true)

@@ -32,6 +32,37 @@ test('a trade that was made offline outlasts a crash, and arrives once', async (
   expect(other.state.holdings).toEqual(next.state.holdings)
 })
 
+test('all that a day says is on the next device as it was written', async () => {
+  const { tab, service, account } = await openReview()
+  const { reviewDate, ...write } = tab.state
+  write.upsertHolding({ ...share, trades: [entry('buy 100 @10')] })
+  const holdingId = tab.state.holdings[0]!.id
+  const verdict = { decision: 'reduce', conclusion: 'Too heavy', thesisValidity: 'weaker' } as const
+  // Each field comes from a control of its own.
+  for (const [field, value] of Object.entries(verdict)) write.updateHoldingReview(holdingId, { [field]: value })
+  const notes = { market: 'Quiet', plan: 'Wait' }
+  for (const [key, text] of Object.entries(notes)) write.updateNote(key as keyof typeof notes, text)
+  const plan = { stance: 'core', priceLevel: '10', condition: 'volume', reason: 'trend' } as const
+  for (const [field, value] of Object.entries(plan)) write.upsertBattlePlanItem(share.symbol, { [field]: value })
+  write.setBattleMemo('Calm')
+  write.toggleMarketCheck('breadth')
+  const watched = { ...share, source: 'dragon', sourceLabel: 'List' } as const
+  write.upsertWatchItem(watched)
+  write.updateWatchItemNote(share.symbol, 'Above 10')
+  await tab.review.outbox.settle()
+
+  const other = await ReviewTab.open(service, account)
+  await other.state.hydrateFromCloud()
+  expect(other.state.notesByDate[reviewDate]).toMatchObject(notes)
+  expect(other.state.holdingReviewsByDate[reviewDate]).toMatchObject([{ holdingId, ...verdict }])
+  expect(other.state.workflowByDate[reviewDate]).toMatchObject({
+    watchItems: [{ ...watched, note: 'Above 10', status: 'active' }],
+    battlePlanItems: [{ symbol: share.symbol, ...plan }],
+    battleMemo: 'Calm',
+    marketChecks: { breadth: true },
+  })
+})
+
 test('what is written while unsent changes go out needs nobody’s attention', async () => {
   const { tab } = await openReview()
   tab.network = offline

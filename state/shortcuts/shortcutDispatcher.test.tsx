@@ -136,13 +136,16 @@ test('a character that Option writes on a Mac stays in the field', async () => {
   expect([press('å'), press('a'), ran]).toEqual([false, true, ['TOGGLE_AI_PANEL']])
 })
 
-test("the user's bindings replace the defaults, and a second binding runs the same handler", async () => {
+test("the user's bindings replace the defaults until they are reset, and a second binding runs the same handler", async () => {
   const ran = await open()
   workspace().setCustomShortcut('UNDO', 'F2')
   workspace().setCustomShortcut('REDO', UNBOUND_SHORTCUT)
   await userEvent.keyboard('{Control>}zy{Shift>}z{/Shift}{/Control}{F2}?')
   expect(ran).toEqual(['REDO', 'UNDO'])
   await expect.element(page.getByText('All shortcuts')).toBeVisible()
+  workspace().resetAllShortcuts()
+  await userEvent.keyboard('{F2}{Control>}z{/Control}')
+  expect(ran).toEqual(['REDO', 'UNDO', 'UNDO'])
 })
 
 test('a key is left to the browser unless a handler takes it, and a held key flips nothing', async () => {

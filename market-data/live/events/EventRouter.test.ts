@@ -11,8 +11,8 @@ import { QUOTE_STALE_THROTTLE_MS } from './StaleQuotes.ts'
 
 const instrumentId = 'cn.stock.sse.600519'
 const SHARE: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock', instrumentId }
-const FIGURES = { open: 100, high: 111, low: 99, previousClose: 100, volume: 5, turnover: 500 }
-const QUOTE = { instrumentId, state: 'ready', asOfMs: 1000, last: 110, revision: 1, ...FIGURES }
+const FIGURES = { open: 100, high: 111, low: 99, volume: 5, turnover: 500 }
+const QUOTE = { instrumentId, state: 'ready', asOfMs: 1000, last: 110, revision: 1, previousClose: 100, ...FIGURES }
 
 /** `heard` gets, by name, everything that the router hands out: to listeners, on the bus and on the window. */
 async function openRouter() {
@@ -45,7 +45,10 @@ function barOf(changes: object = {}) {
 
 describe('quotes', () => {
   test.each([
-    { sent: {}, quote: { symbol: '600519.SH', change: 10, changePercent: 10, quality: 'complete', timestamp: 1000 } },
+    {
+      sent: {},
+      quote: { ...FIGURES, symbol: '600519.SH', price: 110, change: 10, quality: 'complete', timestamp: 1000 },
+    },
     { sent: { previousClose: 0 }, quote: { preClose: null, change: null, changePercent: null } },
     {
       sent: { instrumentId: 'cn.futures-continuous.shfe.rb', previousSettlement: 88 },
@@ -93,7 +96,8 @@ describe('bars', () => {
   ])('a $finality bar is announced as $state', async ({ finality, state, correction }) => {
     const { heard, send } = await openRouter()
     send('bar.upsert', barOf({ finality, openInterest: 9, revision: -1 }))
-    const bar = { time: Date.now() - 1000, close: 5.2, volume: 0, oi: 9, revision: 0, origin: 'sim' }
+    const prices = { open: 5, high: 6, low: 4, close: 5.2 }
+    const bar = { time: Date.now() - 1000, ...prices, volume: 0, oi: 9, revision: 0, origin: 'sim' }
     expect(heard[REALTIME_BAR_EVENT]).toMatchObject([{ symbol: '600519.SH', timeframe: '1m', state, correction, bar }])
   })
 
@@ -161,11 +165,14 @@ describe('trades, depth and order flow', () => {
   test('deltas add to the snapshot up to the cap, and a new day starts afresh', async () => {
     const { heard, send } = await openRouter()
     const cvd = Array.from({ length: MAX_CVD_POINTS }, (_, time) => point(time))
+    const bought = { activeBuyVolume: 5, activeBuyTurnover: 50, netBuyVolume: 2 }
+    const totals = { ...bought, activeSellVolume: 3, activeSellTurnover: 30 }
     send('orderflow.upsert', { instrumentId, revision: 3, state: 'ready', data: { sessionDate: 'mon', vwap: 0, cvd } })
     send('orderflow.delta', {
       instrumentId,
       sessionDate: 'mon',
       vwap: 10,
+      ...totals,
       cvdAppend: [point(9000)],
       tradesAppend: [{}],
     })
@@ -176,7 +183,7 @@ describe('trades, depth and order flow', () => {
         { cvd: [...cvd.slice(1), point(9000)], recentTrades: [{}], revision: 0, quality: 'derived' },
         { cvd: [point(1, 5)], recentTrades: [] },
       ],
-      derived: [{ vwapDeviation: null }, { vwapDeviation: 10 }, { vwapDeviation: -50 }],
+      derived: [{ vwapDeviation: null }, { vwapDeviation: 10, ...totals }, { vwapDeviation: -50 }],
       cvdSeries: [{}, {}, { symbol: '600519.SH', points: [{ t: 1, cvd: 1, price: 5 }] }],
     })
   })

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { beijing, connectDataService, listedStock, pass, within } from '#market-data/dataService.testing.ts'
+import { keepReplies } from '#market-data/reference/keepReplies.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import {
@@ -17,12 +18,13 @@ import {
 } from './dragonListingHistory.ts'
 
 test('a listing leads to its seats, and a seat to all that it has traded', async () => {
-  connectDataService(beijing('03-03 20:00:00'))
+  const findSent = keepReplies(connectDataService(beijing('03-03 20:00:00')))
   const { data, meta } = await within(5000, fetchDragonBoard('daily', { limit: 100 }))
   const [entry] = data.items
   expect(meta).toEqual({ quality: 'complete', effectiveAsOf: '2026-03-03' })
   const seats = await within(5000, fetchDragonEntryDetail(entry!.entryId))
   expect(seats).toEqual([...entry!.buySeats, ...entry!.sellSeats])
+  expect(seats.flatMap(await findSent())).toEqual([])
   expect(readDragonMetric(entry!, 'netBuy')).toBe(seats.reduce((sum, seat) => sum + seat.netBuy, 0))
 
   const { subject } = seats.find((seat) => seat.subject.entityType === 'branch')!

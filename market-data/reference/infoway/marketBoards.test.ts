@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { connectDataService, within } from '#market-data/dataService.testing.ts'
+import { keepReplies } from '#market-data/reference/keepReplies.testing.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { fetchMarketOverview, overviewForReader } from './DataMarketOverviewClient.ts'
 import { fetchMarketRank, fetchPlateMembers, fetchRankCategories, rankRowToInstrument } from './marketBoards.ts'
@@ -13,7 +14,7 @@ const BIG5 = new TextDecoder('big5').decode(
 )
 
 test('a ranking of boards leads to the members of each', async () => {
-  connectDataService()
+  const findSent = keepReplies(connectDataService())
   const categories = await within(5000, fetchRankCategories('US', 'en'))
   const [boards, stocks] = (['BK', 'ST'] as const).map((type) => categories.find((category) => category.type === type)!)
   const rank = (category = boards!) =>
@@ -28,6 +29,7 @@ test('a ranking of boards leads to the members of each', async () => {
 
   const [share] = (await rank(stocks)).rows
   expect(rankRowToInstrument(share!, 'US')).toMatchObject({ code: share!.symbol, market: 'US', type: 'stock' })
+  expect([board!, share!, members[0]!].flatMap(await findSent())).toEqual([])
 })
 
 test('a reply to another question is refused, and a page that can not be is not asked for', async () => {
@@ -40,11 +42,15 @@ test('a reply to another question is refused, and a page that can not be is not 
 })
 
 test.each(['CN', 'HK', 'US'])(
-  'whoever reads traditional characters finds no other in the overview of %s',
+  'the overview of %s tells what was sent, and whoever reads traditional characters finds no other',
   async (market) => {
-    connectDataService()
-    const overview = overviewForReader(await within(5000, fetchMarketOverview(market, 'zh-CN')), 'zh-TW')
-    const characters = new Set(JSON.stringify(overview).match(/\p{Script=Han}/gu))
+    const findSent = keepReplies(connectDataService())
+    const sent = await within(5000, fetchMarketOverview(market, 'zh-CN'))
+    const { breadth, leaders, industries, concepts, temperature } = sent
+    const parts = [breadth!, leaders[0]!, industries[0]!, concepts[0]!, temperature!]
+    expect(parts.flatMap(await findSent())).toEqual([])
+
+    const characters = new Set(JSON.stringify(overviewForReader(sent, 'zh-TW')).match(/\p{Script=Han}/gu))
     expect([...characters].filter((character) => !BIG5.includes(character))).toEqual([])
   },
 )

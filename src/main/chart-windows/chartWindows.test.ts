@@ -58,6 +58,7 @@ test('a chart opens beside the main window, and comes back where it was', async 
   const place: Bounds = { x: 2000, y: 10, width: 900, height: 500 }
   chart!.setBounds(place)
   chart!.setState('maximized')
+  expect(chart!.sent).toEqual([{ channel: 'window:maximizeChange', args: [true] }])
   expect(await shell.invoke(chart!, 'chart-window:set-pinned', true)).toBe(true)
   const arranged: ChartWindowView = {
     ...GOLD,

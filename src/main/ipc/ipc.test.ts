@@ -109,6 +109,15 @@ test.each([
   expect(main.state).toBe('minimized')
 })
 
+test('a page knows whether it goes on once its window is closed', async () => {
+  const { shell, main, charts, tray, storage } = await openHandlers()
+  tray.init()
+  const ask = () => Promise.all([main, charts[0]].map((window) => shell.invoke(window, 'window:close-hides')))
+  expect(await ask()).toEqual([true, false])
+  storage.set('closeToTray', false)
+  expect(await ask()).toEqual([false, false])
+})
+
 test('theme, range and crosshair of a window reach all others, and its drawings none', async () => {
   const { shell, main, charts } = await openHandlers()
   const announce = (channel: string, payload?: unknown) => {
@@ -190,6 +199,8 @@ test('an alert flashes the icon in the tray, and a window in front does not ask 
   const { shell, main, tray } = await openHandlers()
   tray.init()
   const { icon } = shell.tray!
+  shell.post(main, 'tray:setTooltip', '2 alerts')
+  expect(shell.tray!.toolTip).toBe('2 alerts')
   main.isFocused = true
   shell.post(main, 'tray:flash')
   vi.advanceTimersByTime(500)

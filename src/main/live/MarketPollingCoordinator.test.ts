@@ -133,12 +133,11 @@ test('business events reach the windows that want them, and never with a credent
     { type: 'news', payload: { deep: [{ AccessToken: 'secret' }] } },
   ]
   await world.events[0]!.stream.send('events', { epoch: 'e', events, nextSince: 5 })
-  const payloads = ({ sent }: FakeWindow) =>
-    sent.map(({ args: [message] }) => (message as { payload?: unknown }).payload ?? message)
-  expect([main, charts[0]].map(payloads)).toEqual([
-    [1, 2, 4, 3, { reason: 'x' }],
-    [1, 4, 3, { reason: 'x' }],
-  ])
+  const [order, item, alert] = events.map((event) => ({ channel: 'realtime:custom-msg', args: [event] }))
+  const notice = { channel: 'realtime:notification', args: [3] }
+  const end = { channel: 'realtime:force-logout', args: [{ reason: 'x' }] }
+  expect(main.sent).toEqual([order, item, alert, notice, end])
+  expect(charts[0].sent).toEqual([order, alert, notice, end])
   await shell.invoke(main, 'realtime:disconnect')
   await shell.invoke(charts[0], 'realtime:disconnect')
   expect({ isOpen: world.events[0]!.stream.isOpen, ...relay.getDiagnostics() }).toMatchObject({

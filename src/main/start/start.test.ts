@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { createDesktopBridge } from '#bridge/createDesktopBridge.ts'
 import { FakeShell } from '#src/main/shell/FakeShell.testing.ts'
 import { eventually } from '#tools/testing/eventually.ts'
 import { buildApplicationMenuTemplate } from './applicationMenu.ts'
@@ -47,18 +48,21 @@ test('the window opens with what its page needs, and a second start brings it fo
   expect({ state: window!.state, isFocused: window!.isFocused }).toEqual({ state: 'normal', isFocused: true })
 })
 
-test('what the user has chosen in the page holds for the menu bar at once, and for the next start', async () => {
+test.each([
+  { followSystem: false, lang: 'en-US' },
+  { followSystem: true, lang: undefined },
+])('a choice in the page holds for the menu bar at once, and for the next start: $lang', async (choice) => {
   const { shell, start } = createHost()
   await start()
   const [window] = shell.windows
   const menuNames = () => shell.menus.map(({ label }) => label)
   expect(menuNames()).toEqual(['文件', '编辑', '显示', '窗口'])
-  window!.evaluate = async () => JSON.stringify({ locale: 'en', followSystem: false })
+  window!.evaluate = async () => JSON.stringify({ locale: 'en', ...choice })
   window!.emit('loaded')
   await expect.poll(menuNames).toEqual(['File', 'Edit', 'View', 'Window'])
   await shell.invoke(window!, 'gpu-acceleration:set', { enabled: false })
   await createHost({ shell }).start()
-  expect(shell.started).toMatchObject({ gpu: false, lang: 'en-US' })
+  expect(shell.started).toMatchObject({ gpu: false, lang: choice.lang })
 })
 
 test.each([
@@ -69,6 +73,27 @@ test.each([
   shell.isFirstInstance = isFirstInstance
   await start()
   expect({ exitCode: shell.exitCode, windows: shell.windows }).toEqual({ exitCode: 0, windows: [] })
+})
+
+test('the host answers all that the pages can ask of it', async () => {
+  const { shell, start } = createHost()
+  // Only an installed program looks for updates.
+  shell.packaged = true
+  const [replies, listeners] = [vi.spyOn(shell, 'handle'), vi.spyOn(shell, 'onMessage')]
+  await start()
+  const [invoke, send] = [vi.fn(async (_channel: string) => {}), vi.fn((_channel: string) => {})]
+  for (const role of ['main', 'chart']) {
+    const bridge = createDesktopBridge({ args: [`--ks-window-role=${role}`], invoke, send, on: () => () => {} })
+    for (const member of Object.values(bridge)) if (typeof member === 'function') void (member as () => unknown)()
+  }
+  const unanswered = [
+    { asked: invoke, known: replies },
+    { asked: send, known: listeners },
+  ].flatMap(({ asked, known }) => {
+    const channels = new Set<string>(known.mock.calls.map(([channel]) => channel))
+    return asked.mock.calls.flatMap(([channel]) => (channels.has(channel) ? [] : channel))
+  })
+  expect(unanswered).toEqual([])
 })
 
 test('what a quit has stopped starts again when the page wants to stay', async () => {
@@ -96,6 +121,23 @@ test('without a tray, the program ends with its window, on a Mac too', async () 
   shell.windows[0]!.close()
   shell.emit('window-all-closed')
   expect(shell.hasQuit).toBe(true)
+})
+
+test('on a Mac the program goes on without a window, and a click on its icon opens one', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { shell, start } = createHost()
+  await start()
+  for (const item of shell.tray!.items) if (item.type === 'checkbox') item.click(false)
+  shell.windows[0]!.close()
+  shell.emit('window-all-closed')
+  expect(shell.hasQuit).toBe(false)
+  shell.emit('activate')
+  await expect.poll(() => shell.windows.length).toBe(2)
+  const window = shell.windows[1]!
+  window.emit('loaded')
+  shell.emit('open-url', `${shell.schemes[0]}://wechat-login?token=a-new-token`)
+  expect(window.sent).toContainEqual({ channel: 'wechat:desktop-handoff', args: ['a-new-token'] })
 })
 
 test('a chart window whose page crashes leaves a record', async () => {

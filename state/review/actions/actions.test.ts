@@ -51,7 +51,8 @@ test('watch items are carried over in their order, but for those that were remov
   const { tab, dayOf } = await openReview()
   const today = tab.state.reviewDate
   tab.state.setReviewDate('2026-03-02')
-  tab.state.upsertWatchItems([item('C'), item('B'), item('A'), item('GONE')])
+  const why = { source: 'dragon', sourceLabel: 'List', note: 'Above 10' }
+  tab.state.upsertWatchItems([item('C'), item('B'), item('A', why), item('GONE')])
   tab.state.removeWatchItem('GONE')
   tab.state.setReviewDate(today)
   tab.state.upsertWatchItem(item('B'))
@@ -59,7 +60,8 @@ test('watch items are carried over in their order, but for those that were remov
   tab.state.carryWatchItemsFromDate('2026-03-02')
   const { watchItems, watchCarryFromDate } = dayOf().workflow
   expect(watchItems.map(({ symbol, status }) => `${symbol} ${status}`)).toEqual(['A active', 'C active', 'B removed'])
-  expect([watchCarryFromDate, watchItems[0]!.carriedFromDate]).toEqual(['2026-03-02', '2026-03-02'])
+  expect(watchCarryFromDate).toBe('2026-03-02')
+  expect(watchItems[0]).toMatchObject({ ...why, carriedFromDate: '2026-03-02' })
 })
 
 test('a saved set of rules is replaced by its name, and a 21st is refused', async () => {

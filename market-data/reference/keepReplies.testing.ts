@@ -1,0 +1,47 @@
+// Compares the records that a reader makes with those that the service has sent.
+import type { connectDataService } from '#market-data/dataService.testing.ts'
+import { isJsonObject, listOf } from '#packages/core/records/readFields.ts'
+
+type Columns = ReadonlyMap<string, unknown>
+
+const plainName = (name: string) => name.replaceAll('_', '').toLowerCase()
+
+/**
+ * Keeps all replies from here on. What it returns tells which fields of a record do not hold what the column of their
+ * name does, in the sent record that is most like it.
+ */
+export function keepReplies(service: ReturnType<typeof connectDataService>) {
+  const replies: Promise<unknown>[] = []
+  service.intercept((_, serve) => {
+    const reply = serve()
+    replies.push(reply.then((response) => response.clone().json()))
+    return reply
+  })
+  return async () => {
+    const sent = (await Promise.all(replies)).flatMap(recordsIn)
+    return (record: object) => findMisread(record, sent)
+  }
+}
+
+function recordsIn(reply: unknown): Columns[] {
+  if (!isJsonObject(reply)) return listOf(reply).flatMap(recordsIn)
+  const columns = Object.entries(reply)
+  return [
+    new Map(columns.map(([name, value]) => [plainName(name), value])),
+    ...columns.flatMap(([, value]) => recordsIn(value)),
+  ]
+}
+
+function findMisread(record: object, sent: readonly Columns[]): string[] {
+  const fields = Object.entries(record).map(([field, value]) => ({ field, column: plainName(field), value }))
+  let closest = { named: 0, misread: [] as string[] }
+  for (const columns of sent) {
+    const named = fields.filter(({ column }) => columns.has(column))
+    const misread = named.flatMap(({ field, column, value }) =>
+      String(columns.get(column) ?? '') === String(value ?? '') ? [] : field,
+    )
+    const isCloser = named.length === closest.named && misread.length < closest.misread.length
+    if (named.length > closest.named || isCloser) closest = { named: named.length, misread }
+  }
+  return closest.misread
+}
