@@ -138,7 +138,8 @@ test('the readers of the market step find figures, and keep only what is complet
 
   const datasets = ['moneyflow_mkt_dc', 'moneyflow_hsgt', 'daily_info']
   const rows = await within(0, Promise.all(datasets.map((name) => fetchReferenceDataset(name, '2026-03-03'))))
-  const [[flow], [connect], exchanges] = rows as Record<string, number>[][]
+  const [flow, connect] = rows.map(([row]) => row as Record<string, number>)
+  const exchanges = rows[2] as Record<string, number>[]
   const inYi = (yuan: number) => roundTo(yuan / 1e8, 2)
   expect(flows.at(-1)).toMatchObject({
     tradeDate: '2026-03-03',
@@ -147,7 +148,7 @@ test('the readers of the market step find figures, and keep only what is complet
     netAmountRate: flow!['net_amount_rate'],
   })
   expect(north.at(-1)).toMatchObject({ metric: 'turnover', northMoney: inYi(connect!['north_money']! * 1e6) })
-  const countOf = (column: string) => exchanges!.reduce((sum, row) => sum + row[column]!, 0)
+  const countOf = (column: string) => exchanges.reduce((sum, row) => sum + row[column]!, 0)
   const counts = { upCount: countOf('up_count'), downCount: countOf('down_count') }
   expect(totals).toMatchObject({ tradeDate: '2026-03-03', ...counts })
   const closes = marketBars(listedStock('000001.SH'), '1d', 20).map(({ close }) => close)

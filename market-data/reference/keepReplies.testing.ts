@@ -1,10 +1,12 @@
 // Compares the records that a reader makes with those that the service has sent.
 import type { connectDataService } from '#market-data/dataService.testing.ts'
-import { isJsonObject, listOf } from '#packages/core/records/readFields.ts'
+import { isJsonObject, listOf, scalarText } from '#packages/core/records/readFields.ts'
 
 type Columns = ReadonlyMap<string, unknown>
 
 const plainName = (name: string) => name.replaceAll('_', '').toLowerCase()
+/** A record within the record counts as empty. */
+const textOf = (value: unknown) => scalarText(value) ?? ''
 
 /**
  * Keeps all replies from here on. What it returns tells which fields of a record do not hold what the column of their
@@ -38,7 +40,7 @@ function findMisread(record: object, sent: readonly Columns[]): string[] {
   for (const columns of sent) {
     const named = fields.filter(({ column }) => columns.has(column))
     const misread = named.flatMap(({ field, column, value }) =>
-      String(columns.get(column) ?? '') === String(value ?? '') ? [] : field,
+      textOf(columns.get(column)) === textOf(value) ? [] : field,
     )
     const isCloser = named.length === closest.named && misread.length < closest.misread.length
     if (named.length > closest.named || isCloser) closest = { named: named.length, misread }
