@@ -201,7 +201,11 @@ test('the chip counts, hides and clears what the agent has put on the chart', as
 
   await chip.getByRole('button', { name: 'Hide' }).click()
   await expect.element(chip).toHaveTextContent('Agent marks 3, hidden')
-  expect(aiLayerPresence(TURN_ID, 0, [levelShape(1).id, levelShape(2).id])).toMatchObject({ present: 2, hidden: 2 })
+  const presence = () => aiLayerPresence(TURN_ID, 0, [levelShape(1).id, levelShape(2).id])
+  expect(presence()).toMatchObject({ present: 2, hidden: 2 })
+  await chip.getByRole('button', { name: 'Show' }).click()
+  await expect.element(chip).toHaveTextContent(/^Agent marks 3$/)
+  expect(presence()).toMatchObject({ present: 2, hidden: 0 })
 
   await chip.getByRole('button', { name: 'Clear' }).click()
   expect(idsOnChart()).toHaveLength(2)

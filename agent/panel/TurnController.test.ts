@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AskEntry } from '#agent/asking/entry/AskAiOptions.ts'
 import { frameText, sampleFrames, streamOf } from '#agent/service/agentStream.testing.ts'
-import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
 import { samplePicture, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
@@ -560,12 +560,23 @@ function linesOf(controller: TurnController) {
     policy: useAgentPolicy.getState(),
     isSignedIn: true,
     selection: { selecting: false, error: '' },
-    refreshPolicy: () => {},
+    refreshPolicy: () => void refreshPolicy(),
     modelNotice: '',
     images: { error: '', refusal: undefined },
     voice: { state: 'idle', error: '', clearError: () => {}, cancel: () => {} },
   })
 }
+
+test('a panel that cannot reach the service says so, and its button asks again', async () => {
+  page.answer('chart-agent/capabilities', () => refusal(500, 'INTERNAL_ERROR'))
+  const controller = await openPanel()
+  const texts = () => linesOf(controller).map(({ text }) => text)
+  expect(texts()).toEqual(['The Agent could not be reached'])
+  page.answer('chart-agent/capabilities', () => success({ enabled: true, allowedModes: ['auto'], features: {} }))
+  press(controller, 'Try again')
+  await settle()
+  expect(texts()).toEqual([])
+})
 
 test('a change that waits for a click is still told of once another question follows it, until its time is up', async () => {
   ask(await openPanel())

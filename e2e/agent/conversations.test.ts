@@ -36,8 +36,10 @@ test('a stock that is asked about from the watchlist has a conversation of its o
   await history.getByRole('button', { name: 'Actions for How does the chart stand?' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await panel.getByText('The conversation was deleted').waitFor()
-  await panel.getByRole('button', { name: 'Restore' }).click()
-  await openHistory()
+  await history.getByRole('button', { name: 'Recently deleted' }).click()
+  await history.getByRole('button', { name: 'Restore How does the chart stand?' }).click()
+  await panel.getByText('The conversation was deleted').waitFor({ state: 'detached' })
+  await history.getByRole('button', { name: 'Back to the conversations' }).click()
   await history.getByRole('button', { name: 'How does the chart stand?', exact: true }).waitFor()
 })
 

@@ -23,7 +23,9 @@ test('several things in one sentence are one card, one click and one undo', asyn
   await answer.getByText('Alerts on BTC/USDT: 1').waitFor()
   await answer.getByRole('button', { name: 'Pause', exact: true }).click()
   await answer.getByRole('button', { name: 'Pause it' }).click()
-  await answer.getByRole('button', { name: 'Resume', exact: true }).waitFor()
+  await answer.getByRole('button', { name: 'Resume', exact: true }).click()
+  await answer.getByRole('button', { name: 'Resume it' }).click()
+  await answer.getByRole('button', { name: 'Pause', exact: true }).waitFor()
 
   await undo.click()
   await expect.poll(look).toEqual(before)

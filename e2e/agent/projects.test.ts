@@ -57,4 +57,11 @@ test('the history shows its projects as the service lists them after each change
   await switcher.click()
   await history.getByRole('button', { name: 'Gold', exact: true }).click()
   await history.getByRole('list', { name: /Gold/ }).getByText('How does the chart stand?').waitFor()
+  const leave = () => choose('How does the chart stand?', 'Take out of project')
+  expect(await listedAfter(page, leave)).toEqual({ Gold: 0 })
+  await history.getByRole('button', { name: 'Not in a project' }).click()
+  await history
+    .getByRole('list', { name: /no project/ })
+    .getByText('How does the chart stand?')
+    .waitFor()
 })

@@ -31,6 +31,9 @@ test('a search is put together from conditions, kept over a reload, changed, and
   await result.getByRole('button', { name: 'Add to watchlist' }).click()
   await page.getByRole('menuitem', { name: 'Watchlist' }).click()
   await result.getByText(/^Added \d+$/).waitFor()
+  await page.evaluate(() => workspaceState().addWatchlistGroup('Found'))
+  await result.getByRole('button', { name: 'Add to watchlist' }).click()
+  await page.getByRole('menuitem', { name: 'Found' }).click()
 
   await panel.locator('textarea').fill('What do these have in common?')
   await openLauncher()
@@ -41,6 +44,11 @@ test('a search is put together from conditions, kept over a reload, changed, and
   expect(
     await ask(panel, 'Which small companies rose on heavy volume?').then((answer) => answer.textContent()),
   ).toMatch(/\d+ of \d+ stocks meet the conditions/)
+
+  await panel.getByRole('button', { name: 'More tools' }).click()
+  await page.getByRole('menuitem', { name: 'Check my watchlist' }).click()
+  await page.getByRole('menuitem', { name: /^Found/ }).click()
+  await answersIn(panel).last().getByText('Check the watchlist group "Found"').waitFor()
 })
 
 test('what a search has found follows the language of the page', async () => {

@@ -55,6 +55,8 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
     .tap()
   await page.getByRole('menuitem', { name: 'Write your own question' }).tap()
   await expect.poll(path).toBe('/ai')
+  // The user writes on after the name of what it is about.
+  await expect.poll(() => page.locator('.agent-panel textarea').inputValue()).toMatch(/^The indicator .+:\s*$/)
   await expect.poll(() => page.locator('.m-sheet--open').count()).toBe(0)
   await page.goBack()
   await expect.poll(path).toBe('/chart')

@@ -47,12 +47,13 @@ async function openWatchlist() {
   return { run, before: shown() }
 }
 
-test('a removed instrument comes back to its place, its group and its pin', async () => {
+test('a removed instrument comes back to its place, its group and its pin, with the time at which it was added', async () => {
   const { run, before } = await openWatchlist()
   const pins = [0, 1, 2].map((place) => canonicalSymbolKey(workspace().watchlist[place]!))
   await persistenceManager.persist('watchlistPinnedSymbols', pins, { intent: 'user' })
   workspace().addWatchlistGroup('Mine')
   workspace().toggleStockGroup(before[1]!, workspace().watchlistGroups[0]!.id)
+  const { watchlistAddedAt: addedAt } = workspace()
   const removal = await run('watchlist_change', { watchlistChange: { op: 'remove', items: [itemAt(1)] } })
   expect({ shown: shown(), groups: groups(), outcome: removal.outcome() }).toEqual({
     shown: before.toSpliced(1, 1),
@@ -62,10 +63,11 @@ test('a removed instrument comes back to its place, its group and its pin', asyn
   // The list on screen forgets the pin of a row that has gone.
   await persistenceManager.persist('watchlistPinnedSymbols', pins.toSpliced(1, 1), { intent: 'user' })
   await removal.undo()
-  expect({ shown: shown(), groups: groups(), pins: await readPins() }).toEqual({
+  expect({ shown: shown(), groups: groups(), pins: await readPins(), addedAt: workspace().watchlistAddedAt }).toEqual({
     shown: before,
     groups: { Mine: [before[1]] },
     pins,
+    addedAt,
   })
 })
 

@@ -8,7 +8,7 @@ import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { AnswerBlockActions } from './AnswerBlockActions.ts'
 import { AnswerBlockView } from './AnswerBlockView.tsx'
-import { BLOCKS, blockWith, bound, longTable, TABLE_PART } from './blocks.testing.ts'
+import { BLOCKS, blockWith, bound, figuresIn, longTable, TABLE_PART } from './blocks.testing.ts'
 
 const actions = { openInstrument: vi.fn(), openSource: vi.fn(), copy: vi.fn(), exportCsv: vi.fn() }
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -29,10 +29,52 @@ beforeEach(async () => {
   for (const action of Object.values(actions)) action.mockClear()
 })
 
-test.each(Object.values(BLOCKS))('a $blockType is drawn, not told', async (block) => {
-  await show(block)
+/** A chart has its figures in a fold. */
+const FIGURES: Record<AnswerBlock['blockType'], string[]> = {
+  quote_card: [
+    'Open 1731.52',
+    'High 1790.87',
+    'Low 1700.94',
+    'Prev close 1739.26',
+    'Volume 41.40K lots',
+    'Turnover 7.23B',
+  ],
+  metric_grid: ['Return −7.58%', 'Max drawdown 39.48%', 'Days up 120', 'Daily range —'],
+  table: [
+    'Name Code Last Change Turnover',
+    'Tinggu Software 00700.HK 368.650 +1.92% 7.23B',
+    'Lanchuan Spirits 600519.SH 1771.07 +1.83% 41.40K',
+    'Bitcoin BTC/USDT 60240.50 0.00% 9.84B',
+    'Small coin PEP/USDT 0.0000213 −1.16% —',
+  ],
+  comparison: ['Lanchuan Spirits Jingzhou Bank', 'Change +6.42% −1.16%', 'Max drawdown 21.84% 9.37%', 'P/E 25.82 —'],
+  chart: [],
+  heatmap: [
+    'Semiconductors+3.12%',
+    'Food and drink+1.94%',
+    'Software+1.61%',
+    'Metals+1.22%',
+    'Power equipment+0.84%',
+    'Media0.00%',
+    'Banks−0.58%',
+    'Real estate−1.47%',
+    'Coal and oil−2.26%',
+  ],
+  breadth: ['Limit up 64', 'Limit down 8', 'Turnover 1234.00B'],
+  timeline: [
+    '2026-12-18 Third-quarter dividend is paidDividend · Announcements',
+    '2026-12-25 December options expireMacro · Exchange calendar',
+    '2027-01-18 3.2M shares of the staff plan unlockLock-up expiry · Announcements',
+  ],
+  backtest_result: ['Total return +38.42%', 'Win rate 46.51%'],
+  kline_overlay: [],
+}
+
+test.each(Object.values(BLOCKS))('a $blockType is drawn with its figures, not told', async (block) => {
+  const { container } = await show(block, {}, { width: 600 })
   await expect.element(button('Copy')).toBeInTheDocument()
   expect(page.getByText(block.fallbackText).query()).toBeNull()
+  expect(figuresIn(container)).toEqual(FIGURES[block.blockType])
 })
 
 test('a faulty surface gives way to the text, which can still be copied', async () => {

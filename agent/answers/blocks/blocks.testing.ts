@@ -16,6 +16,13 @@ export const bound = (value: number | null, field = 'close'): AnswerBoundNumber 
   field,
 })
 
+/** The rows of tables and lists, and the figures beside their names, as each reads: "Open 1731.52". */
+export function figuresIn(root: ParentNode): string[] {
+  return [...root.querySelectorAll('tr, [role="row"], li, dl > *')].map((row) =>
+    [...row.children].flatMap(({ textContent }) => textContent.trim() || []).join(' '),
+  )
+}
+
 /** A block with one component, or a column of several. */
 export function blockWith(
   blockType: AnswerBlock['blockType'],

@@ -1,9 +1,11 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { translateForLocale, type Translate } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
@@ -17,6 +19,7 @@ import { HelpPointers } from './HelpPointers.tsx'
 import { ClientResearchCard } from './research/ClientResearchCard.tsx'
 import { ResearchEvidenceCards } from './research/ResearchEvidenceCards.tsx'
 import { structureAnalysisText, structureAsOfText, structureResonanceText } from './structure/structureAnalysisText.ts'
+import { TurnStructureCards } from './structure/TurnStructureCards.tsx'
 import { turnNotes } from './turnNotes.ts'
 
 const inEnglish: Translate = (key, params) => translateForLocale('en', key, params)
@@ -36,6 +39,61 @@ test('every kind has its card, and a faulty or unknown item disappears alone', a
   // A structure analysis stands in the answer itself.
   const ids = sound.map(({ id }) => id).filter((id) => id !== structure.id)
   expect(new Set(cards.map(({ dataset }) => dataset['evidenceId']))).toEqual(new Set(ids))
+})
+
+test('each figure of a card stands under its name', async () => {
+  await show(...Object.values(SAMPLE))
+  await page.getByRole('button', { name: 'Last trade' }).click()
+  expect(figuresIn(document)).toEqual([
+    'Line 03-04 03-05 Trend',
+    'DIF — 3.214',
+    'Instrument Return Volatility Relative strength',
+    '岚川 600519.SH Benchmark +5.20% 18.10% 1.00×',
+    '禾田 000001.SZ −1.40% 22.70% —',
+    'Daily Up RSI 61 · To 2026-03-05',
+    'Date Reason Change % Net Turnover rate Next-day return 3-day return 5-day return',
+    '2026-03-05 日涨幅偏离值达 5% +6.10% +40.00M 2.40% — — —',
+    'Seat Side Bought Sold Net',
+    '机构专用Institution Buyer 50.00M 0 +50.00M',
+    'In profit 71.50%',
+    'Average cost 1610.00',
+    'Median cost 1615.00',
+    'Middle 70% 1530.00 – 1690.00',
+    'Middle 90% 1480.00 – 1740.00',
+    'All-time range 900.00 – 1810.00',
+    'Price Share',
+    '1600.00 – 1620.00 12.50%',
+    'Sector Net',
+    '白酒 +1.24B',
+    'Sector Net',
+    '银行 −810.00M',
+    '2026-03-05 · Close 收盘简报 指数小幅上涨。 Published 03/05 15:00',
+    'Stocks 2',
+    'Instrument Price Change',
+    'Lanchuan Spirits 1870.00 +10.00%',
+    'Jingzhou Bank — +10.00%',
+    'Name Last Change % Open / High / Low Time',
+    '岚川 1700.00 +1.20% 1690.00 / 1712.00 / 1684.00 15:00',
+    'Side Price Volume',
+    'Ask 1 1700.00 200',
+    'Bid 1 1699.90 300',
+    'Active buying 1.30M',
+    'Active selling 1.10M',
+    'Net buying +200.00K',
+    'VWAP 1698.40',
+    'Time Price Volume Side',
+    '15:00:00 1700.00 200 Buy',
+    'Total return +14.20%',
+    'Annualized +6.90%',
+    'Max drawdown 9.30%',
+    'Win rate 45.50%',
+    'Profit factor —',
+    'Trades 11',
+    'Sharpe 0.8',
+    'Buy and hold +20.10%',
+    'Entry Exit Direction P&L P&L %',
+    '2026-02-24 1650.00 2026-03-05 1700.00 Long 3000 +3.03%',
+  ])
 })
 
 test('the instruments of one answer have a card each, with the longest timeframe first', async () => {
@@ -163,6 +221,26 @@ test.each([
   expect(structureResonanceText({ ...structure, resonance } as never, inEnglish)).toBe(says)
 })
 
+test('a structure analysis shows its timeframes and levels, and sets an alert at the nearest one', async () => {
+  const alertAtLevel = vi.fn()
+  const turn = sampleTurn(undefined, { analysisEvidence: [structure] })
+  await render(
+    <ActionRunnerContext value={{ alertAtLevel } as unknown as ActionRunning}>
+      <TurnStructureCards turn={turn} />
+    </ActionRunnerContext>,
+  )
+  expect(figuresIn(document)).toEqual([
+    'Weekly Up Above 3/4 MAs · RSI 61 · still forming',
+    'Daily Up Above 3/4 MAs · RSI 61',
+    'Resistance1760.00 60-bar high +3.53%',
+    '1700.00 Latest close',
+    'Support1650.00 20-bar average −2.94%',
+  ])
+  const label = 'Alert at 1650.00'
+  await page.getByRole('button', { name: label }).click()
+  expect(alertAtLevel).toHaveBeenCalledExactlyOnceWith(turn, { evidenceId: structure.id, levelRef: 1 }, label)
+})
+
 test('a copied structure analysis has all that its card shows', () => {
   expect(structureAnalysisText(structure, inEnglish, { name: 'Moutai' }).split('\n\n')).toEqual([
     'Moutai · Based on Daily · Forward-adjusted · Close of 2026-03-05',
@@ -216,6 +294,33 @@ test('research is grouped by its target, in whose zone its times are', async () 
   await render(<ResearchEvidenceCards turn={turn} />)
   expect(textsOf('h5')).toEqual(['Moutai 600519.SH', 'Moutai 600519.SH'])
   await expect.element(page.getByText(/Weekly.*Times in UTC, because the zone is unknown/)).toBeVisible()
+})
+
+test('news tell how many were found, and where in each', async () => {
+  const publishedAtMs = Date.parse('2026-03-05T07:00:00Z')
+  const newsEvidence = {
+    id: 'ref-2',
+    instrumentId: 'cn.stock.sse.600519',
+    stockName: 'Moutai',
+    query: 'sales',
+    retentionDays: 30,
+    returnedCount: 2,
+    matchedCount: 7,
+    windowFromMs: 0,
+    windowToMs: 0,
+    items: [
+      { title: 'Record sales', source: 'Wire', publishedAtMs, matchedIn: 'title' },
+      { title: 'A quiet year', publishedAtMs, matchedIn: 'body' },
+    ],
+  }
+  await render(
+    <ResearchEvidenceCards turn={sampleTurn(undefined, { researchResults: [sampleResearch({ newsEvidence })] })} />,
+  )
+  await expect.element(page.getByText('2 of 7 found for "sales"')).toBeVisible()
+  expect(textsOf('.evidence__lines li')).toEqual([
+    expect.stringMatching(/^Record salesWire · .+ · found in the title/),
+    expect.stringMatching(/^A quiet yearUnknown source · .+ · found in the text/),
+  ])
 })
 
 test('web pages are numbered through all searches, and an unsafe address is no link', async () => {

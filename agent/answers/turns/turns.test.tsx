@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
@@ -87,6 +88,43 @@ test('an answer shows its levels around the close, its date and its sources', as
   await page.getByRole('button', { name: 'Source 1' }).click()
   await expect.element(page.getByText('Market data · 90 bars')).toBeVisible()
   await expect.poll(() => document.activeElement?.getAttribute('data-evidence-id')).toBe('ref-1')
+})
+
+test('a copied answer has its levels with their distances, and its date', async () => {
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  onTestFinished(() => copy.mockRestore())
+  await showTurn()
+  await page.getByRole('button', { name: 'Copy answer' }).click()
+  expect(copy.mock.calls[0]![0].split('\n')).toEqual([
+    'It rose **2%** to 1,680.00.',
+    '',
+    'Key levels',
+    'Resistance',
+    '- 1720.00 Range high (+2.38%)',
+    'Other',
+    '- 1600.50 Range low (−4.73%)',
+    '',
+    'As of 2024-05-02',
+  ])
+})
+
+test('what was wrong with an answer is sent whole, and stands in the form when that opens again', async () => {
+  const send = vi.spyOn(chartAgentApi, 'feedback').mockImplementation(async (_id, feedback) => ({ feedback }))
+  onTestFinished(() => send.mockRestore())
+  await showTurn()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const incomplete = page.getByRole('checkbox', { name: 'Incomplete' })
+  await press('Not helpful')
+  await incomplete.click()
+  await page.getByRole('textbox', { name: 'Comment' }).fill('No volume')
+  await press('Save')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(send.mock.calls).toEqual([
+    ['turn-1', { rating: 'down', reasons: ['incomplete'], comment: 'No volume' }, expect.any(AbortSignal)],
+  ])
+  await press('Report')
+  await expect.element(incomplete).toBeChecked()
+  await expect.element(page.getByRole('checkbox', { name: 'Keep as a report' })).toBeChecked()
 })
 
 test('figures of the day say whether they came in time', async () => {

@@ -74,11 +74,12 @@ function evidenceOf<Kind extends EvidenceKind>(turn: Turn, kind: Kind): Evidence
 test('a price is that of the quotes, in the text, in its evidence and on its card', async () => {
   const turn = await agent.answer(question({ question: 'What is the price of 600519.SH?' }))
   const { quotes } = await readData<QuoteSnapshotResponseV3>(DATA_ROUTES.quotes, { instrumentIds: [SHARE] })
-  const { last, previousClose } = quotes[0]!
+  const { last, open, high, low, previousClose } = quotes[0]!
   const [row] = evidenceOf(turn, 'realtime_quote').quotes
-  expect(row).toMatchObject({ last, changePct: expect.closeTo(100 * (last! / previousClose! - 1), 6) })
+  expect(row).toMatchObject({ last, open, high, low, changePct: expect.closeTo(100 * (last! / previousClose! - 1), 6) })
   expect(turn.answer.interpretation).toContain(`is at ${last!.toFixed(2)}`)
-  expect(answerBlockToTable(turn.answerBlocks![0]!).rows).toContainEqual(['last', last])
+  const card = Object.fromEntries(answerBlockToTable(turn.answerBlocks![0]!).rows)
+  expect(card).toMatchObject({ last, open, high, low, prevClose: previousClose })
 })
 
 test("a future's day has the change of its quote, from the settlement", async () => {
@@ -209,6 +210,8 @@ test('a backtest lists its newest 500 trades, and says that there were more', as
   const [block] = turn.answerBlocks!
   const { trades } = block!.a2ui['dataModel'] as { trades: AnswerTableData }
   const { rowsTotal } = trades
+  const { entryPrice, exitPrice, pnlPct } = evidenceOf(turn, 'strategy_backtest').recentTrades![0]!
+  expect(trades.rows[0]!.slice(2)).toEqual([pnlPct, 'Long', entryPrice, exitPrice])
   expect({ shown: trades.rows.length, hasMore: rowsTotal > 500, notes: block!.serverNotes }).toEqual({
     shown: 500,
     hasMore: true,
