@@ -85,8 +85,8 @@ test('a glide of two pixels draws no frame in which the bar would look the same'
   context.renderPipeline.framePainted.add(frames)
   tick(opened, (close - low + 2 * onePixel * (close > (low + high) / 2 ? -1 : 1)) / (high - low))
   opened.settle()
-  // Of eleven: the tick's own, one for each half of a pixel, and the last.
-  expect(frames.mock.calls.length).toBeLessThanOrEqual(6)
+  // Of eleven: the tick's own, one for each pixel, and the last.
+  expect(frames.mock.calls.length).toBeLessThanOrEqual(4)
 })
 
 test('a failing frame is tried again after 200, 400 and 800 ms, and leaves no clip behind', () => {

@@ -6,7 +6,7 @@ import type { RenkoBrick } from './builders/buildRenkoBricks.ts'
 import type { DerivedDisplayBar, DisplayViewport, ElementSlot } from './derived/DerivedDisplayCache.ts'
 import { TailMotion } from './motion/TailMotion.ts'
 import type { MotionClock } from './motion/ValueTween.ts'
-import { crispLineMetrics } from './primitives/crispLineMetrics.ts'
+import { crispLineMetrics, snapCentre } from './primitives/crispLineMetrics.ts'
 import { drawRuleOf } from './rules/drawRules.ts'
 import { SeriesBuffers } from './rules/SeriesBuffers.ts'
 import {
@@ -115,8 +115,7 @@ export class CandlestickRenderer {
    * that is so in most frames of a glide.
    */
   isTailStill(pixelRatio: number): boolean {
-    // Bodies move on at the middle of a pixel, and lines of an odd width at its edge.
-    return this.tailMotion.isStill((price) => Math.floor(2 * pixelRatio * this.viewport.priceToY(price)))
+    return this.tailMotion.isStill((price) => snapCentre(this.viewport.priceToY(price), 0, pixelRatio))
   }
 
   resetTailMotion(): void {
