@@ -7,7 +7,7 @@ import { fromStoredForm, toStoredForm, updateTimeOf } from '#packages/core/stora
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import { createMemoryStorage, openPageStorage, type PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter, MemoryStorageAdapter } from './adapters/StorageAdapter.ts'
-import { IDB_OVERFLOW_MARKER, StorageFullError, toJson } from './adapters/WebStorage.ts'
+import { IDB_OVERFLOW_MARKER, StorageFullError, toJson, toShortJson } from './adapters/WebStorage.ts'
 import { joinStoredValues, namesOfEntries } from '#packages/core/storage/madeLists.ts'
 import { NamespaceMigrator } from './NamespaceMigrator.ts'
 import {
@@ -398,11 +398,11 @@ export class PersistenceManager {
       this.noteChange(key, nowMs)
       if (this.isChartWindow()) return await this.sendToMainWindow(address, { value, intent }, context)
       const stored = toStoredForm(key, value, nowMs)
-      const json = toJson(stored)
+      const json = toShortJson(stored)
       this.tabCopies.keep(address, stored)
       const buffered = this.copies.bufferText(address)
       // Once the shadow holds the change it will be loaded again, even if the rest of this write is dropped.
-      const isShadowed = this.writeShadow(address, json)
+      const isShadowed = json !== undefined && this.writeShadow(address, json)
       if (isShadowed) this.markDirty({ ...address, intent })
 
       const set = () => context.adapter.set(this.getNamespacedKey(key, context), stored, json)

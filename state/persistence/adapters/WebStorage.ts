@@ -1,6 +1,7 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { REBUILDABLE_CACHE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { isQuotaFailure, KEY_PREFIX, type PageEntries } from './PageEntries.ts'
@@ -16,7 +17,8 @@ export const OVERFLOW_NEWS_NAME = 'ks_overflow_written'
 
 const BYTES_PER_CHARACTER = 2
 const BYTES_PER_MB = 1_048_576
-const LARGE_VALUE_THRESHOLD_BYTES = BYTES_PER_MB
+/** In characters. */
+const LONGEST_PAGE_TEXT = BYTES_PER_MB / BYTES_PER_CHARACTER
 const QUOTA_LIMIT_MB = 5
 /** The rest is left to markers and to what others store, such as the session record. */
 const USABLE_QUOTA_SHARE = 0.9
@@ -53,7 +55,7 @@ export class WebStorage implements StorageAdapter {
     return this.inTurn(key, () => this.read(key))
   }
 
-  async set(key: string, value: unknown, json = toJson(value)): Promise<void> {
+  async set(key: string, value: unknown, json = toShortJson(value)): Promise<void> {
     await this.inTurn(key, () => this.write(key, value, json))
   }
 
@@ -95,13 +97,14 @@ export class WebStorage implements StorageAdapter {
     }
   }
 
-  private async write(key: string, value: unknown, json: string): Promise<void> {
+  private async write(key: string, value: unknown, shortJson: string | undefined): Promise<void> {
     // The manager has usually put a synced value there already.
-    if (this.entries.get(KEY_PREFIX + key) === json) return
-    if (!fitsPageStore(json)) {
-      log.info(`Key "${key}" is ${megabytesOf(json.length).toFixed(2)}MB, exceeds threshold, storing in IndexedDB`)
+    if (shortJson !== undefined && this.entries.get(KEY_PREFIX + key) === shortJson) return
+    if (shortJson === undefined || !fitsPageStore(shortJson)) {
+      log.info(`Key "${key}" exceeds threshold, storing in IndexedDB`)
       if (await this.tryOverflow(key, value, `IndexedDB fallback failed for "${key}", trying localStorage:`)) return
     }
+    const json = shortJson ?? toJson(value)
     try {
       this.checkQuota(json.length)
       await this.writeEntry(key, json)
@@ -199,12 +202,33 @@ export function tellOtherTabs(entries: PageEntries, name: string): void {
 }
 
 export function fitsPageStore(json: string): boolean {
-  return json.length * BYTES_PER_CHARACTER <= LARGE_VALUE_THRESHOLD_BYTES
+  return json.length <= LONGEST_PAGE_TEXT
 }
 
 /** A missing value has no JSON text, and is stored as null. */
 export function toJson(value: unknown): string {
   return JSON.stringify(value) ?? 'null'
+}
+
+/**
+ * Returns undefined for a value whose text would surely not fit the page's store. Writing out many megabytes only to
+ * learn their length would hold up the page for longer than storing the value.
+ */
+export function toShortJson(value: unknown): string | undefined {
+  return leastLengthOf(value, LONGEST_PAGE_TEXT) > LONGEST_PAGE_TEXT ? undefined : toJson(value)
+}
+
+/** The value's JSON text is at least as long as this. The count ends soon after it has passed `enough`. */
+function leastLengthOf(value: unknown, enough: number): number {
+  if (typeof value === 'string') return value.length
+  if (!isRecord(value)) return 0
+  let length = 0
+  for (const [name, field] of Array.isArray(value) ? value.entries() : Object.entries(value)) {
+    if (typeof name === 'string' && field !== undefined) length += name.length
+    length += leastLengthOf(field, enough - length)
+    if (length > enough) break
+  }
+  return length
 }
 
 /** Makes room by deleting the caches that can be rebuilt, in every namespace. Nothing that a person made is touched. */
