@@ -284,6 +284,25 @@ test.each([
   await expect.poll(() => chart.controller.getContext().overlayIndicators).toEqual([])
 })
 
+test('each display setting reaches the engine as itself', async () => {
+  await mount()
+  const settings = [
+    'showGrid',
+    'showVolume',
+    'showCrosshair',
+    'showCrosshairInfoPanel',
+    'showLabels',
+    'showGapMarks',
+    'showHighLowMarks',
+  ] as const
+  const drawn = () => Object.fromEntries(settings.map((name) => [name, chart.controller.getContext()[name]]))
+  for (const name of settings) {
+    const before = drawn()
+    workspace().updateChartSettings({ [name]: !before[name] })
+    await expect.poll(drawn).toEqual({ ...before, [name]: !before[name] })
+  }
+})
+
 test('a failed worker is replaced by a chart on the page with the same bars, and unmounting leaves nothing', async () => {
   const screen = await mount(DAYS, { useWorker: true })
   const failed = chart

@@ -18,6 +18,7 @@ test('two compared instruments come along into earlier history, and the keys mov
   await page.locator('.compare-popover').getByRole('option').first().click()
   await page.keyboard.press('Escape')
   await expect.poll(() => page.locator('.legend-row--comparison [data-sign]').count()).toBe(2)
+  expect(await page.locator('[data-row="compare"]').textContent()).toBe('Compare 2')
 
   const latest = await viewOf(page)
   await page.locator('.chart-container').focus()
@@ -30,6 +31,16 @@ test('two compared instruments come along into earlier history, and the keys mov
   }, latest.barCount)
   await page.keyboard.press('End')
   expect((await viewOf(page)).rightEdgeTime).toBeGreaterThanOrEqual(latest.rightEdgeTime)
+
+  await page.locator('[data-row="compare"]').click()
+  const popover = page.locator('.compare-popover')
+  await popover.getByRole('button', { name: 'Percent scale' }).click()
+  await popover.getByRole('button', { name: 'Remove BTC/USDT' }).click()
+  const names = page.locator('.legend-row--comparison .legend-row__name')
+  await expect.poll(() => names.allTextContents()).toEqual([expect.not.stringContaining('BTC')])
+  await popover.getByRole('button', { name: 'Remove all' }).click()
+  await expect.poll(() => names.count()).toBe(0)
+  expect(await page.evaluate(() => workspaceState().chartSettings.scaleType)).toBe('percent')
 })
 
 test('F5 shows the day with its auction and back, and says so where there is no such view', async () => {

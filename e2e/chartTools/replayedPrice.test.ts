@@ -41,6 +41,10 @@ test('while a share is replayed, no pane and no new alert tells its present pric
     expect(await pricesTold(page), row!).toEqual([])
     await page.keyboard.press('Escape')
   }
+  await page.setViewportSize({ width: 700, height: 800 })
+  await page.locator('.headline-price').waitFor()
+  expect(await pricesTold(page), 'the headline of a narrow window').toEqual([])
+  await page.setViewportSize({ width: 1280, height: 800 })
   await page.locator('.rail [data-row="alerts"]').click()
   await page.getByRole('button', { name: 'New alert' }).first().click()
   await page.locator('.alert-editor').waitFor()

@@ -142,9 +142,9 @@ test("nothing of one user's chart remains for the next", async () => {
   const untouched = await look()
   await typeSymbol(page, 'btcusdt', COIN)
   await showTimeframe(page, '15m')
-  await page.getByRole('button', { name: 'Log scale' }).click()
+  await page.getByRole('button', { name: 'Percent scale' }).click()
   await page.evaluate((entry) => workspaceState().addIndicator(entry), createIndicatorInstance('RSI'))
-  expect(await look()).toMatchObject({ panels: 1, scaleType: 'log' })
+  expect(await look()).toMatchObject({ panels: 1, scaleType: 'percent' })
 
   await signOut(page)
   await signIn(page, await registerAccount())

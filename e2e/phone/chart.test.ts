@@ -4,17 +4,34 @@ import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { dragFinger } from './gestures.ts'
 
-test('a chart of 90 minutes, a second stock over it, and its quote', async () => {
+test('a chart of 90 minutes, two instruments over it, of which one is hidden and one goes, and its quote', async () => {
   const page = await openWorkbench('/', PHONE)
   await pressRow(page, 'timeframe-menu')
   await page.getByPlaceholder('90').fill('90')
+  await page.getByLabel('Unit').selectOption({ label: 'h' })
+  await page.getByText('90 h is not available for this instrument').waitFor()
+  await page.getByLabel('Unit').selectOption({ label: 'min' })
   await page.getByRole('button', { name: 'Add 90 min' }).tap()
   await waitForSeries(page, { timeframe: 'custom_90m' })
 
   await pressRow(page, 'compare')
   await page.getByRole('button', { name: 'Jingzhou Bank' }).tap()
   await page.waitForFunction(() => hostedChart.controller.hasComparisonSeries())
+  await page.getByRole('button', { name: 'Add an instrument' }).tap()
+  const picker = page.getByRole('dialog', { name: 'Add an instrument' })
+  await picker.getByRole('combobox').fill('BTC/USDT')
+  await picker.locator('[role="listbox"][aria-busy="false"]').getByRole('option').first().tap()
+  await picker.waitFor({ state: 'detached' })
+  const lines = () =>
+    page.evaluate(() =>
+      hostedChart.controller.getContext().comparisonSeries.map(({ symbol, hidden }) => `${symbol} ${hidden}`),
+    )
+  await page.getByRole('button', { name: 'Hide BTC/USDT' }).tap()
+  await expect.poll(lines).toEqual(['Jingzhou Bank false', 'BTC/USDT true'])
+  await page.getByRole('button', { name: 'Remove Jingzhou Bank' }).tap()
+  await expect.poll(lines).toEqual(['BTC/USDT true'])
   await page.goBack()
+  await page.getByRole('menuitem', { name: /^Compare\s*1\/4/ }).waitFor()
   await page.goBack()
 
   const [change, sign] = await page
@@ -32,19 +49,39 @@ test('a chart of 90 minutes, a second stock over it, and its quote', async () =>
   expect(new URL(page.url()).pathname).toBe('/chart')
 })
 
-test('an upright phone shows its chart on its side, where a finger still drags it', async () => {
+test('an upright phone shows its chart on its side with its sheets, until it is turned itself or another page opens', async () => {
   const page = await openWorkbench('/', PHONE)
   await waitForSeries(page)
-  await page.getByRole('button', { name: 'More' }).tap()
-  await page.getByRole('menuitem', { name: 'Chart in landscape' }).tap()
   const turned = page.locator('[data-forced-landscape]')
-  await turned.waitFor()
+  const more = page.getByRole('button', { name: 'More' })
+  async function turn(): Promise<void> {
+    await more.tap()
+    await page.getByRole('menuitem', { name: 'Chart in landscape' }).tap()
+    await turned.waitFor()
+  }
+  await turn()
   const endOf = () => page.evaluate(() => hostedChart.controller.getViewport().getVisibleRange().end)
   const before = await endOf()
   await dragFinger(page, { x: 200, y: 300 }, { y: 300 })
   await expect.poll(endOf).toBeLessThan(before)
   await page.goBack()
   await turned.waitFor({ state: 'detached' })
+
+  await turn()
+  await page.getByRole('button', { name: 'Back to portrait' }).tap()
+  await turned.waitFor({ state: 'detached' })
+  await turn()
+  await page.setViewportSize({ width: 760, height: 360 })
+  await page.locator('[data-landscape]:not([data-forced-landscape])').waitFor()
+  await page.setViewportSize(PHONE.viewport!)
+  await page.locator('.phone-shell:not([data-landscape])').waitFor()
+
+  await turn()
+  await more.tap()
+  // The sheet lies as the chart does.
+  await turned.locator('[data-row="alerts"]').tap()
+  await turned.waitFor({ state: 'detached' })
+  expect(new URL(page.url()).pathname).toBe('/alerts')
 })
 
 test('a narrow phone scrolls to the timeframe of a question, and shows it beside the chart when it is turned', async () => {

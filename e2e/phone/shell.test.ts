@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { PHONE } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { dragFinger } from './gestures.ts'
 
 const IPHONE =
   'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 Version/17.0 Mobile/15E148 Safari/604.1'
@@ -10,7 +11,10 @@ const IPHONE =
 const pathOf = (page: Page) => new URL(page.url()).pathname
 const expectPath = (page: Page, path: string) => expect.poll(() => pathOf(page)).toBe(path)
 
-test('the phone starts on the last tab, and every address leads to a page', async () => {
+/** What each row of "Me" leads to. */
+const SETTINGS = { theme: 'Appearance', language: 'Language', 'chart-settings': 'Chart' }
+
+test('the phone starts on the last tab, every address leads to a page, and so does each row of "Me"', async () => {
   const page = await openWorkbench('/', PHONE)
   await expectPath(page, '/chart')
   await pressRow(page, 'watchlist')
@@ -30,6 +34,19 @@ test('the phone starts on the last tab, and every address leads to a page', asyn
     await expectPath(page, shown)
   }
   await waitForSeries(page, { code: 'AAPL' })
+
+  await pressRow(page, 'agent')
+  await expectPath(page, '/ai')
+  await dragFinger(page, { x: 385, y: 24 }, { x: -200 })
+  await expectPath(page, '/me')
+  for (const [row, tab] of Object.entries(SETTINGS)) {
+    await page.locator(`.me-tab [data-row="${row}"]`).tap()
+    await page.getByRole('tab', { name: tab, selected: true }).waitFor()
+    await page.goBack()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  await page.locator('.me-tab [data-row="education"]').tap()
+  await expectPath(page, '/education')
 })
 
 test('back takes each step of a long way: sheet, menu, page, tab', async () => {

@@ -38,8 +38,16 @@ test('four charts get their instruments and sizes, and have them again after a s
 
   const seriesOf = () =>
     page.evaluate(() => gridCharts.map(({ session }) => `${session.symbol?.code} ${session.timeframe}`))
-  const series = ['AAPL 1d', 'BTC/USDT 1d', '00700 1w', expect.stringMatching(/^\S+ 1d$/)]
+  // Each chart's own header changes its timeframe alone.
+  await cellOf(page, 1).getByRole('button', { name: /^Timeframe:/ }).click()
+  await page.getByRole('menuitem', { name: '4 h', exact: true }).click()
+  const series = ['AAPL 1d', 'BTC/USDT 4h', '00700 1w', expect.stringMatching(/^\S+ 1d$/)]
   await expect.poll(seriesOf).toEqual(series)
+  const watermark = cellOf(page, 1).locator('.chart-watermark > [data-text]')
+  expect(await watermark.evaluateAll((lines) => lines.map((line) => line.getAttribute('data-text')))).toEqual([
+    'BTC/USDT',
+    expect.stringContaining('4 h'),
+  ])
   const shown = await seriesOf()
   await chooseFromMenu(page, 'layout', 'Single')
   await cellOf(page, 1).waitFor({ state: 'detached' })
@@ -124,6 +132,9 @@ test('linked charts follow the user, also back to where the leader was, and keep
     page.evaluate(() => gridCharts.slice(0, 2).map(({ controller }) => controller.getContext().mousePosition?.time))
   await cellOf(page, 0).hover()
   await expect.poll(async () => new Set(await crosshairTimes())).toEqual(new Set([expect.any(Number)]))
+  // The status bar reads the chart under the pointer, and the active one shows days.
+  await cellOf(page, 2).locator('.chart-container').hover()
+  await expect.poll(() => page.locator('.status-bar__readout').innerText()).toMatch(/\d\d:\d\d/)
   await page.mouse.move(600, 10)
   await expect.poll(crosshairTimes).toEqual([undefined, undefined])
 })
@@ -203,6 +214,14 @@ test('with the second chart active, it is replayed on another timeframe, a trade
   await showGrid(page, { rows: 1, cols: 2 }, [SHARE, BITCOIN])
   await cellOf(page, 1).locator('.chart-container').click()
   await expect.poll(() => activeIndexOf(page)).toBe(1)
+  expect(await page.locator('.instrument-button').innerText()).toContain('BTC/USDT')
+  await page.locator('.status-bar [aria-live]', { hasText: /^(BTC|Bitcoin)/ }).waitFor({ state: 'attached' })
+  const barWidths = () => page.evaluate(() => gridCharts.map(({ controller }) => controller.getViewport().getCandleWidth()))
+  const widths = await barWidths()
+  await page.evaluate(() => gridCharts.forEach(({ controller }) => controller.zoomByDelta(2)))
+  const [zoomed] = await barWidths()
+  await page.getByRole('button', { name: /Reset the view/ }).click()
+  await expect.poll(barWidths).toEqual([zoomed, widths[1]])
 
   const replay = page.locator('[data-row="replay"]')
   await replay.click()

@@ -4,39 +4,56 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { openProduct, photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { exposeCharts } from './grid.ts'
 import { chooseFromMenu, openWorkbench, pickInstrument } from './openWorkbench.ts'
 
 const queryOf = (page: Page) => Object.fromEntries(new URL(page.url()).searchParams)
 const symbolOf = (page: Page) => page.evaluate(() => workspaceState().currentSymbol)
+const settingsOf = (page: Page) => page.evaluate(() => workspaceState().chartSettings)
 
-test('a timeframe of 90 minutes, its pin, chart type, scale and theme are as they were after a reload', async () => {
+/** What each item of the display menu changes. */
+const DISPLAY: Record<string, Partial<ChartSettings>> = {
+  'Percent scale': { scaleType: 'percent' },
+  'Log scale': { scaleType: 'log' },
+  'Invert scale': { invertScale: true },
+  'Grid lines': { showGrid: false },
+  'High and low': { showHighLowMarks: false },
+  'Dragon-Tiger marks': { showDragonMarks: false },
+  'Double-click hides indicators': { dblClickTogglesIndicators: true },
+}
+
+test('a timeframe of three hours, its pin, chart type, display and theme are as they were after a reload', async () => {
   const page = await openWorkbench()
   const timeframeMenu = page.locator('[data-row="timeframe-menu"]')
   await timeframeMenu.click()
   await page.getByRole('textbox', { name: 'Number' }).fill('0')
   await page.keyboard.press('Enter')
   await page.getByRole('alert').getByText('Enter a whole number').waitFor()
-  await page.getByRole('textbox', { name: 'Number' }).fill('90')
+  await page.getByLabel('Unit').selectOption({ label: 'h' })
+  await page.getByRole('textbox', { name: 'Number' }).fill('3')
   await page.keyboard.press('Enter')
-  await waitForSeries(page, { timeframe: 'custom_90m' })
+  await waitForSeries(page, { timeframe: 'custom_3H' })
 
   await timeframeMenu.click()
   await page.getByRole('menuitemcheckbox', { name: 'Unpin' }).first().click()
   await page.getByRole('menuitemcheckbox').last().click()
   await page.keyboard.press('Escape')
   await chooseFromMenu(page, 'chart-type', 'Hollow candles')
-  await chooseFromMenu(page, 'display', 'Log scale')
+  for (const [item, change] of Object.entries(DISPLAY)) {
+    const before = await settingsOf(page)
+    await chooseFromMenu(page, 'display', item)
+    expect(await settingsOf(page), item).toEqual({ ...before, ...change })
+  }
+  const chosen = await settingsOf(page)
+  expect(chosen.chartType).toBe('hollow')
   await chooseFromMenu(page, 'theme', 'Warm light')
   await page.getByRole('button', { name: '1D', exact: true }).click()
 
   await page.reload()
   await waitForSeries(page, { timeframe: '1d' })
-  await expect.poll(() => page.locator('.timeframes__button').allTextContents()).toEqual(['1h', '90m', '1D', '1W'])
-  expect(await page.evaluate(() => workspaceState().chartSettings)).toMatchObject({
-    chartType: 'hollow',
-    scaleType: 'log',
-  })
+  await expect.poll(() => page.locator('.timeframes__button').allTextContents()).toEqual(['1h', '3h', '1D', '1W'])
+  expect(await settingsOf(page)).toEqual(chosen)
   expect(await page.getAttribute('html', 'data-theme-id')).toBe('eye-light')
 })
 
@@ -200,7 +217,7 @@ test('the first bars leave room for the panels of indicators, whose results come
 
 test('at an interface zoom of 150 % the charts have a pixel for each of the screen, and a divider follows the pointer', async () => {
   const page = await openWorkbench()
-  await chooseFromMenu(page, 'layout', '2×2')
+  await chooseFromMenu(page, 'layout', '1×2')
   await page.evaluate(() => workspaceState().setUiZoom(150))
   const coarseness = () =>
     page.evaluate(() => {

@@ -130,8 +130,13 @@ test('a pane opens although something on the page changes all the time', async (
   await expect.poll(() => box.textContent).toContain('Slow pane')
 })
 
-test('the keys size the panel within its limits', async () => {
+test('the keys size the panel within its limits, and it comes back as wide', async () => {
+  const width = () => document.querySelector<HTMLElement>('.right-panel')?.offsetWidth
   page.getByRole('separator').element().focus()
   await userEvent.keyboard('{End}{ArrowLeft}')
-  await expect.element(page.getByRole('separator')).toHaveAttribute('aria-valuenow', '560')
+  await expect.poll(width).toBe(560)
+  workspace().setRightPanelCollapsed(true)
+  await expect.poll(width).toBeUndefined()
+  workspace().setRightPanelCollapsed(false)
+  await expect.poll(width).toBe(560)
 })

@@ -80,11 +80,22 @@ test('a line reaches as far back as the chart, and one that fails says so', asyn
   await expect.poll(() => chart.controller.getContext().comparisonSeries[0]?.aligned[0]).toBe(500)
   hoverBar(chart, BARS[290]!.time)
   await expect.poll(legendText).toMatch(/ETH\/USDT790\.00\+[\d.]+%SOL\/USDTFailed to load/)
+  const press = (name: string) => page.getByRole('button', { name }).click()
+  const hidden = () => compareSymbolsOf(0).flatMap((entry) => (entry.hidden ? entry.symbol.name : []))
+  await press('Hide SOL/USDT')
+  await press('Hide ETH/USDT')
+  await press('Show SOL/USDT')
+  expect({ hidden: hidden(), isLineHidden: chart.controller.getContext().comparisonSeries[0]?.hidden }).toEqual({
+    hidden: ['ETH'],
+    isLineHidden: true,
+  })
 
   workspace().setCurrentSymbol(coin('ETH'))
   loadBars(other)
   await expect.poll(legendText).toBe('SOL/USDTFailed to load')
   expect(chart.controller.hasComparisonSeries()).toBe(false)
+  await press('Remove SOL/USDT')
+  expect(compareSymbolsOf(0).map(({ symbol }) => symbol.name)).toEqual(['ETH'])
 })
 
 test('a replay in Shanghai does not show the close of the coming night in New York', async () => {

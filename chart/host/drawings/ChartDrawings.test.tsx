@@ -25,6 +25,7 @@ import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.te
 // Loaded ahead, so that the wait for the first chart does not include the time to serve its code.
 import './ChartDrawings.tsx'
 import { useActiveDrawings, type DrawingCommands } from './commands/activeDrawings.ts'
+import { rememberText } from './text/recentTexts.ts'
 
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
 const [A, B] = [
@@ -200,8 +201,9 @@ test('each undo takes back one move of a line, on whichever of two charts it was
   expect(seen).toEqual([...states.toReversed(), ...states.slice(1)])
 })
 
-test('a line that is being placed outlasts a list from the cloud', async () => {
+test('a line that is being placed outlasts a list from the cloud, and then takes a recent text', async () => {
   await mount()
+  for (const text of ['older', 'newer']) rememberText('trendLine', text)
   store().setCurrentTool('trendLine')
   managerOf().handleMouseDown(at(A))
   replaceDrawings('AAPL', [line('cloud')])
@@ -209,6 +211,8 @@ test('a line that is being placed outlasts a list from the cloud', async () => {
   managerOf().handleMouseDown(at(B))
   await expect.poll(savedIds).toEqual(['cloud', expect.stringMatching(/^drawing_/)])
   expect(store().currentTool).toBe('cursor')
+  await page.getByRole('button', { name: 'older' }).click()
+  expect(managerOf().exportDrawings()).toMatchObject([{}, { text: 'older' }])
 })
 
 test('what is being typed outlasts a list from the cloud', async () => {
@@ -379,7 +383,48 @@ test('the menu’s submenu is entered and left by the arrow keys', async () => {
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
 
-test('the panel moves an anchor, hides the line on a group of timeframes, and keeps its look as a template', async () => {
+test('each item of the menus does what it says', async () => {
+  await mount({ lines: ['a'] })
+  const choose = async (name: string, position = ON_LINE) => {
+    await canvas().click({ position, button: 'right', force: true })
+    await page.getByRole('menuitem', { name, exact: true }).click()
+  }
+  const look = () => managerOf().getDrawings().map(({ locked, visible }) => ({ locked, visible }))
+  const before = { locked: false, visible: true }
+  for (const [item, expected] of Object.entries({
+    Duplicate: [before, before],
+    Lock: [{ ...before, locked: true }],
+    Hide: [{ ...before, visible: false }],
+    Delete: [],
+  })) {
+    await choose(item)
+    expect(look(), item).toEqual(expected)
+    undoAppHistory()
+    expect(look(), `${item}, undone`).toEqual([before])
+  }
+
+  await choose('Copy')
+  const besideLine = { x: 450, y: 400 }
+  await choose('Paste drawing', besideLine)
+  expect(look()).toEqual([before, before])
+  for (const [item, visible] of [
+    ['Hide all drawings', false],
+    ['Show all drawings', true],
+  ] as const) {
+    await choose(item, besideLine)
+    expect(look(), item).toEqual([
+      { ...before, visible },
+      { ...before, visible },
+    ])
+  }
+  const viewport = charts[0]!.controller.getViewport()
+  const width = viewport.getCandleWidth()
+  charts[0]!.controller.zoomByDelta(2)
+  await choose('Reset view', besideLine)
+  expect(viewport.getCandleWidth()).toBe(width)
+})
+
+test('the panel moves an anchor, hides the line on a group of timeframes, and gives its whole look back from a template', async () => {
   await mount({ lines: ['a'] })
   const drawing = managerOf().getDrawings()[0]!
   editorOf().showProperties(drawing)
@@ -396,11 +441,29 @@ test('the panel moves an anchor, hides the line on a group of timeframes, and ke
   await page.getByRole('tab', { name: 'Templates' }).click()
   await page.getByLabelText('Template name').fill('Thin')
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  managerOf().updateStyleById('a', { lineWidth: 4 })
+  const [thin] = managerOf().exportDrawings()
+  const choose = async (menu: string, choice: string) => {
+    await page.getByRole('button', { name: menu }).first().click()
+    await page.getByRole('menuitemradio', { name: choice }).click()
+  }
+  await choose('Line width', '4 px')
+  await choose('Line style', 'Dotted')
+  await page.getByRole('tab', { name: 'Style' }).click()
+  await page.getByRole('switch', { name: 'Extend left' }).click()
+  const changed = { lineWidth: 4, lineStyle: 'dotted', extendLeft: true }
+  expect(managerOf().exportDrawings()).toEqual([{ ...thin, style: { ...thin!.style, ...changed } }])
+
+  await page.getByRole('tab', { name: 'Templates' }).click()
   await page.getByRole('button', { name: 'Thin', exact: true }).click()
-  expect(store().drawingsMap['AAPL']).toMatchObject([
-    { points: [{}, { price: 123.5 }], style: { lineWidth: 2, timeframeVisibility: { '1m': true, '5m': false } } },
-  ])
+  expect(managerOf().exportDrawings()).toEqual([thin])
+  expect(thin).toMatchObject({
+    points: [{}, { price: 123.5 }],
+    style: { lineWidth: 2, timeframeVisibility: { '1m': true, '5m': false } },
+  })
+
+  await page.getByRole('tab', { name: 'Timeframes' }).click()
+  await page.getByRole('button', { name: 'Days ON' }).click()
+  await expect.element(page.getByText('1 drawing hidden on this timeframe')).toBeVisible()
 })
 
 test('a position’s fields take numbers as people type them, and drop what is unusable or escaped', async () => {

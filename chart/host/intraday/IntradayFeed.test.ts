@@ -91,7 +91,7 @@ test('the indicators go on from the day before, as on the one-minute chart', asy
   expect(line.findLast((value) => value !== null)).toBeCloseTo(onMinuteChart, 2)
 })
 
-test('a share at its lower limit falls in every minute, and no two labels of its price axis are equal', () => {
+test('a share at its lower limit falls in every minute, no two labels of its price axis are equal, and the tooltip is that of its minute', () => {
   const symbol = listedStock('600533.SH')
   const openMs = Date.parse('2026-01-27T09:31+08:00')
   const bars = [0, 1, 2].map((minute) => ({
@@ -100,12 +100,12 @@ test('a share at its lower limit falls in every minute, and no two labels of its
     high: 2.09,
     low: 2.09,
     close: 2.09,
-    volume: 100,
+    volume: 100 * (minute + 1),
     turnover: 209,
     quantityKnown: true,
   }))
   const picture = { bars, earlierBars: [], sessionOpens: new Map(), prevClose: 2.1, dayCount: 1 }
-  const { series, yAxis } = optionOf(symbol, picture)
+  const { series, yAxis, tooltip } = optionOf(symbol, picture)
   const volumes = series.find(({ id }) => id === 'intraday-volume')!.data as ({ itemStyle: object } | null)[]
   const { min, interval, axisLabel } = yAxis[0] as unknown as {
     min: number
@@ -119,6 +119,8 @@ test('a share at its lower limit falls in every minute, and no two labels of its
     colors: bars.map(() => ({ color: CLASSIC_DARK_THEME.colors.volumeBearish })),
     labels: ['2.08', '2.09', '2.10', '2.11', '2.12'],
   })
+  const told = tooltip.formatter([{ seriesId: 'intraday-price', seriesName: '', dataIndex: 2, name: '', value: 2.09 }])
+  expect(told.match(/(?<=<(?:h4|dd)[^>]*>)[^<]+/g)).toEqual(['09:32', '2.09', '−0.48%', '2.09', '2手'])
 })
 
 test("a Hong Kong half day ends after its closing auction, and a fund's axis has its three decimals", async () => {

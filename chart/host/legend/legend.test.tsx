@@ -10,6 +10,7 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { parseColorRgb } from '#packages/core/theme/colorText.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { ChartLegendStore } from './ChartLegendStore.ts'
 
 /** Bar i closes at 100 + i, so that an average is easy to tell. */
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS }).map((bar, i) => {
@@ -81,9 +82,18 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
   },
 )
 
-test('a hidden panel moves to the list, from where it is shown again and removed', async () => {
-  workspace().addIndicator(createIndicatorInstance('MACD'))
-  await mountChart(BARS)
+test('a panel is removed by its menu; a hidden one moves to the list, from where it is shown again and removed', async () => {
+  for (const type of ['MACD', 'RSI']) workspace().addIndicator(createIndicatorInstance(type))
+  const { controller, chartId } = await mountChart(BARS)
+  const panelOf = (type: string) =>
+    ChartLegendStore.getState().subPanelLayouts[chartId]?.find((panel) => panel.type === type)
+  await expect.poll(() => panelOf('RSI')).toBeDefined()
+  await page
+    .elementLocator(controller.getCanvasElements().container)
+    .click({ button: 'right', position: { x: 400, y: panelOf('RSI')!.top + 40 } })
+  await page.getByRole('menuitem', { name: 'Remove pane' }).click()
+  expect(workspace().indicators.map(({ type }) => type)).toEqual(['MACD'])
+
   const isPanelTitle = () => row('MACD').query()?.parentElement?.dataset['panelType'] === 'MACD'
   await expect.poll(isPanelTitle).toBe(true)
   await press('MACD', 'Hide MACD')
@@ -94,14 +104,18 @@ test('a hidden panel moves to the list, from where it is shown again and removed
   expect(workspace().indicators).toEqual([])
 })
 
-test('the volume stores only a period within its limits, and its removal is a setting', async () => {
+test('the volume stores only a period within its limits, does without its average, and its removal is a setting', async () => {
   workspace().updateChartSettings({ showVolume: true })
-  await mountChart(BARS)
+  const chart = await mountChart(BARS)
+  const drawnPeriod = () => chart.controller.getContext().volumeMaPeriod
   await page.getByRole('button', { name: 'Open the settings of Volume' }).click()
   const period = page.getByRole('spinbutton')
   await period.fill('50')
   await period.fill('300')
   expect(workspace().chartSettings.volumeMaPeriod).toBe(50)
+  await expect.poll(drawnPeriod).toBe(50)
+  await page.getByRole('switch', { name: 'Moving average' }).click()
+  await expect.poll(drawnPeriod).toBe(0)
   await userEvent.keyboard('{Escape}')
   await press('Volume', 'Remove Volume')
   expect(workspace().chartSettings.showVolume).toBe(false)

@@ -29,7 +29,9 @@ async function replayAt(index: number, bars = BARS) {
 
 test('playing stops at the last bar and says so, and the chart stays in the replay', async () => {
   await replayAt(296)
-  workspace().setReplaySpeed(10)
+  await page.getByRole('button', { name: 'Speed 1×' }).click()
+  await page.getByRole('menuitemradio', { name: '10×' }).click()
+  expect(workspace().replaySpeed).toBe(10)
   await page.getByRole('button', { name: 'Play', exact: true }).click()
   await expect.element(page.getByText('Last bar reached')).toBeVisible()
   const playback = getReplayPlayback()!
@@ -63,6 +65,29 @@ test('steps bring their bars into the room at the right, and then move the view 
   expect(view()).toEqual({ start, end: 155, lastClose: BARS[155]!.close })
   await stepTo(260)
   expect(view()).toMatchObject({ end: 260, lastClose: BARS[260]!.close })
+})
+
+test('the buttons step, and a date that is typed is the one that the bar then names', async () => {
+  const dateOf = (index: number) => new Date(BARS[index]!.time).toISOString().slice(0, 10)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await replayAt(CURSOR)
+  for (const step of ['Step back', 'Step back', 'Step forward']) await press(step)
+  await press(dateOf(CURSOR - 1))
+  await page.getByLabelText('Replay date').fill(dateOf(100))
+  await press('Go')
+  await expect.element(page.getByRole('button', { name: dateOf(100) })).toBeVisible()
+  expect(workspace().replayIndex).toBe(100)
+})
+
+test('another chart of the instrument is covered for as long as the replay lasts', async () => {
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setChartSymbolAt(1, COIN)
+  await mountChart(BARS, { chartIndex: 1, isActive: false })
+  await replayAt(CURSOR)
+  const cover = page.getByText('Hidden during the replay')
+  await expect.element(cover).toBeVisible()
+  workspace().setReplayMode(false)
+  await expect.element(cover).not.toBeInTheDocument()
 })
 
 test('the bar lies below the canvases, and Escape leaves the scissors', async () => {

@@ -18,15 +18,22 @@ beforeEach(async () => {
   workspace().setCurrentSymbol({ code: '600519', name: 'Stock', market: 'SH', type: 'stock' })
 })
 
-test('an unavailable timeframe leaves the menu open; another one is set, and the focus comes back', async () => {
-  const screen = await render(<Selector chartId="chart-0" />)
+test.each([
+  { chartId: 'chart-0', set: ['1y', '1w'] },
+  { chartId: 'chart-1', set: ['1d', '1y'] },
+])('on $chartId an unavailable timeframe leaves the menu open; another one is set there alone', async (row) => {
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setChartSymbolAt(1, { code: '600000', name: 'Other', market: 'SH', type: 'stock' })
+  workspace().setChartTimeframeOverride(1, '1w')
+  const timeframes = () => ['chart-0', 'chart-1'].map((chartId) => workspace().getChartSession(chartId).timeframe)
+  const screen = await render(<Selector chartId={row.chartId} />)
   const trigger = screen.getByRole('button', { name: /^Timeframe:/ })
   await trigger.click()
   await screen.getByRole('menuitem', { name: /^12 h/ }).click({ force: true })
-  expect(workspace().timeframe).toBe('1d')
+  expect(timeframes()).toEqual(['1d', '1w'])
 
   await userEvent.keyboard('{End}{Enter}')
-  expect(workspace().timeframe).toBe('1y')
+  expect(timeframes()).toEqual(row.set)
   await expect.element(trigger).toHaveFocus()
 })
 
