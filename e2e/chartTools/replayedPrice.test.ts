@@ -42,6 +42,7 @@ test('while a share is replayed, no pane and no new alert tells its present pric
     await page.keyboard.press('Escape')
   }
   await page.setViewportSize({ width: 700, height: 800 })
+  await page.locator('.bottom-bar').getByRole('button').first().click()
   await page.locator('.headline-price').waitFor()
   expect(await pricesTold(page), 'the headline of a narrow window').toEqual([])
   await page.setViewportSize({ width: 1280, height: 800 })

@@ -19,17 +19,17 @@ test('a chart of 90 minutes, two instruments over it, of which one is hidden and
   await page.waitForFunction(() => hostedChart.controller.hasComparisonSeries())
   await page.getByRole('button', { name: 'Add an instrument' }).tap()
   const picker = page.getByRole('dialog', { name: 'Add an instrument' })
-  await picker.getByRole('combobox').fill('BTC/USDT')
+  await picker.getByRole('combobox').fill('00700')
   await picker.locator('[role="listbox"][aria-busy="false"]').getByRole('option').first().tap()
   await picker.waitFor({ state: 'detached' })
   const lines = () =>
     page.evaluate(() =>
       hostedChart.controller.getContext().comparisonSeries.map(({ symbol, hidden }) => `${symbol} ${hidden}`),
     )
-  await page.getByRole('button', { name: 'Hide BTC/USDT' }).tap()
-  await expect.poll(lines).toEqual(['Jingzhou Bank false', 'BTC/USDT true'])
+  await page.getByRole('button', { name: 'Hide Tinggu Software' }).tap()
+  await expect.poll(lines).toEqual(['Jingzhou Bank false', 'Tinggu Software true'])
   await page.getByRole('button', { name: 'Remove Jingzhou Bank' }).tap()
-  await expect.poll(lines).toEqual(['BTC/USDT true'])
+  await expect.poll(lines).toEqual(['Tinggu Software true'])
   await page.goBack()
   await page.getByRole('menuitem', { name: /^Compare\s*1\/4/ }).waitFor()
   await page.goBack()

@@ -39,7 +39,9 @@ test('four charts get their instruments and sizes, and have them again after a s
   const seriesOf = () =>
     page.evaluate(() => gridCharts.map(({ session }) => `${session.symbol?.code} ${session.timeframe}`))
   // Each chart's own header changes its timeframe alone.
-  await cellOf(page, 1).getByRole('button', { name: /^Timeframe:/ }).click()
+  await cellOf(page, 1)
+    .getByRole('button', { name: /^Timeframe:/ })
+    .click()
   await page.getByRole('menuitem', { name: '4 h', exact: true }).click()
   const series = ['AAPL 1d', 'BTC/USDT 4h', '00700 1w', expect.stringMatching(/^\S+ 1d$/)]
   await expect.poll(seriesOf).toEqual(series)
@@ -216,7 +218,8 @@ test('with the second chart active, it is replayed on another timeframe, a trade
   await expect.poll(() => activeIndexOf(page)).toBe(1)
   expect(await page.locator('.instrument-button').innerText()).toContain('BTC/USDT')
   await page.locator('.status-bar [aria-live]', { hasText: /^(BTC|Bitcoin)/ }).waitFor({ state: 'attached' })
-  const barWidths = () => page.evaluate(() => gridCharts.map(({ controller }) => controller.getViewport().getCandleWidth()))
+  const barWidths = () =>
+    page.evaluate(() => gridCharts.map(({ controller }) => controller.getViewport().getCandleWidth()))
   const widths = await barWidths()
   await page.evaluate(() => gridCharts.forEach(({ controller }) => controller.zoomByDelta(2)))
   const [zoomed] = await barWidths()

@@ -28,12 +28,16 @@ test.each<{ status: DataSourceStatus; warning?: string; label: string; items: st
     label: 'Disconnected',
     items: ['ConnectionSeveral attempts have failed. Check your network.', 'This chartSome bars are missing'],
   },
-])('"$label" leads to what is wrong, and closes only once that is over', async ({ status, warning, label, items }) => {
+])('$label leads to what is wrong, and closes only once that is over', async ({ status, warning, label, items }) => {
   await speak('en')
   let isHealthy = false
   await render(<DataSourceIndicator status={status} warning={warning} onRetry={async () => isHealthy} />)
   await page.getByRole('button', { name: `Market data: ${label}` }).click()
-  const listed = () => page.getByRole('listitem').elements().map(({ textContent }) => textContent)
+  const listed = () =>
+    page
+      .getByRole('listitem')
+      .elements()
+      .map(({ textContent }) => textContent)
   await expect.poll(listed).toEqual(items)
   for (const shown of [items, []]) {
     await page.getByRole('button', { name: 'Check again' }).click()

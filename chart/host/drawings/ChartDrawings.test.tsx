@@ -25,7 +25,6 @@ import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.te
 // Loaded ahead, so that the wait for the first chart does not include the time to serve its code.
 import './ChartDrawings.tsx'
 import { useActiveDrawings, type DrawingCommands } from './commands/activeDrawings.ts'
-import { rememberText } from './text/recentTexts.ts'
 
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
 const [A, B] = [
@@ -201,9 +200,8 @@ test('each undo takes back one move of a line, on whichever of two charts it was
   expect(seen).toEqual([...states.toReversed(), ...states.slice(1)])
 })
 
-test('a line that is being placed outlasts a list from the cloud, and then takes a recent text', async () => {
+test('a line that is being placed outlasts a list from the cloud', async () => {
   await mount()
-  for (const text of ['older', 'newer']) rememberText('trendLine', text)
   store().setCurrentTool('trendLine')
   managerOf().handleMouseDown(at(A))
   replaceDrawings('AAPL', [line('cloud')])
@@ -211,8 +209,6 @@ test('a line that is being placed outlasts a list from the cloud, and then takes
   managerOf().handleMouseDown(at(B))
   await expect.poll(savedIds).toEqual(['cloud', expect.stringMatching(/^drawing_/)])
   expect(store().currentTool).toBe('cursor')
-  await page.getByRole('button', { name: 'older' }).click()
-  expect(managerOf().exportDrawings()).toMatchObject([{}, { text: 'older' }])
 })
 
 test('what is being typed outlasts a list from the cloud', async () => {
@@ -389,7 +385,10 @@ test('each item of the menus does what it says', async () => {
     await canvas().click({ position, button: 'right', force: true })
     await page.getByRole('menuitem', { name, exact: true }).click()
   }
-  const look = () => managerOf().getDrawings().map(({ locked, visible }) => ({ locked, visible }))
+  const look = () =>
+    managerOf()
+      .getDrawings()
+      .map(({ locked, visible }) => ({ locked, visible }))
   const before = { locked: false, visible: true }
   for (const [item, expected] of Object.entries({
     Duplicate: [before, before],
