@@ -1,21 +1,30 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import { HostedChartContext, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
+import { EMPTY_RESONANCE_SNAPSHOT, type ResonanceSnapshot } from '#packages/core/analysis/resonance.ts'
 import type { CandleSignal } from '#packages/core/analysis/patterns.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
-import { PatternRecognitionStore } from '#state/analyses/recognitionStores.ts'
-import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSection.tsx'
+import { PatternRecognitionStore, WyckoffStructureStore } from '#state/analyses/recognitionStores.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIndexOf } from '#state/workspace/sessions/ChartSession.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { ChanLunSettingsSection } from './chanlun/ChanLunSettingsSection.tsx'
+import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSection.tsx'
+import { DowTheorySettingsSection } from './dow/DowTheorySettingsSection.tsx'
 import { PatternSettingsSection } from './patterns/PatternSettingsSection.tsx'
+import { ResonanceSettingsSection } from './resonance/ResonanceSettingsSection.tsx'
 import { SettingsNumberRow } from './sheet/SettingsNumberRow.tsx'
+import { SmcSettingsSection } from './smc/SmcSettingsSection.tsx'
 import { VolumeProfileSettingsSection } from './volume-profile/VolumeProfileSettingsSection.tsx'
+import { WyckoffSettingsSection } from './wyckoff/WyckoffSettingsSection.tsx'
 
 /** Settings lie over the active chart. */
 function renderOver(chartId: string, section: ReactNode) {
@@ -23,6 +32,77 @@ function renderOver(chartId: string, section: ReactNode) {
   const chart = { chartId, chartIndex: chartIndexOf(chartId), controller } as unknown as HostedChart
   return render(<HostedChartContext value={chart}>{section}</HostedChartContext>)
 }
+
+/** Each indicator of a list stands as a field of its own. */
+function flat(settings: object, types: readonly string[]): object {
+  return { ...settings, ...Object.fromEntries(types.map((type) => [type, true])) }
+}
+
+test.each<{ name: string; Section: () => ReactNode; unfold?: string[]; hasReset?: boolean; read: () => object }>([
+  {
+    name: 'ChanLun',
+    Section: ChanLunSettingsSection,
+    unfold: ['Assisted', 'Expert settings'],
+    read: () => workspace().chanLunParams,
+  },
+  {
+    name: 'Dow theory',
+    Section: DowTheorySettingsSection,
+    unfold: ['Expert'],
+    read: () => workspace().dowTheoryParams,
+  },
+  { name: 'smart money', Section: SmcSettingsSection, hasReset: false, read: () => workspace().smcParams },
+  { name: 'patterns', Section: PatternSettingsSection, read: () => PatternRecognitionStore.getState().params },
+  { name: 'Wyckoff', Section: WyckoffSettingsSection, read: () => WyckoffStructureStore.getState().params },
+  {
+    name: 'divergences',
+    Section: DivergenceSettingsSection,
+    read() {
+      const { enabledIndicatorTypes, ...config } = DivergencePanelStore.getState().config
+      return flat(config, enabledIndicatorTypes)
+    },
+  },
+  {
+    name: 'resonance',
+    Section: ResonanceSettingsSection,
+    read() {
+      const { mountedIndicators, ...config } = ResonancePanelStore.getState().config
+      return flat(
+        config,
+        mountedIndicators.flatMap(({ type, enabled }) => (enabled ? type : [])),
+      )
+    },
+  },
+])('each control of $name changes a setting of its own, and the defaults come back', async (row) => {
+  const { Section, unfold = [], hasReset = true, read } = row
+  await Promise.all([speak('en'), openWorkspace()])
+  const defaults = read()
+  const { container } = await renderOver('chart-0', <Section />)
+  for (const name of unfold) await page.getByText(name, { exact: true }).click()
+  expect(await findMiswiredControls(container, read)).toEqual([])
+
+  for (const control of container.querySelectorAll<HTMLElement>('[role="switch"]')) control.click()
+  expect(read()).not.toEqual(defaults)
+  if (!hasReset) return
+  await page.getByRole('button', { name: 'Restore defaults' }).click()
+  expect(read()).toEqual(defaults)
+})
+
+test('each voter shows its own vote, and its pin puts it onto the chart', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const votes: ResonanceSnapshot['votes'] = [
+    { type: 'MACD', bias: 'long' },
+    { type: 'SAR', bias: 'short' },
+  ]
+  const store = ResonancePanelStore.getState()
+  store.enableAllIndicators()
+  store.setChartRuntimeSnapshot('chart-0', { ...EMPTY_RESONANCE_SNAPSHOT, votes })
+  const { container } = await renderOver('chart-0', <ResonanceSettingsSection />)
+  const rows = [...container.querySelectorAll('.analysis-form__row')].map(({ textContent }) => textContent)
+  expect(rows).toEqual(expect.arrayContaining(['MACDLong', 'Parabolic SARShort', 'Bollinger midlineNeutral']))
+  await page.getByRole('button', { name: 'Show Parabolic SAR on the chart' }).click()
+  expect(workspace().indicators.map(({ type }) => type)).toEqual(['SAR'])
+})
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {
   await speak('en')

@@ -69,6 +69,37 @@ test('a match is listed by the day of its last bar, which a blind question hides
   await expect.element(matches()).not.toHaveTextContent('2026')
 })
 
+test('the surest match comes first, and each leads to its own bars', async () => {
+  const marked = vi.fn()
+  onTestFinished(eventBus.on('education:highlightPattern', ({ start, end }) => marked(start, end)))
+  const bars = barsAround(150, 101, 160)
+  Object.assign(bars[54]!, { open: 12, close: 11 })
+  Object.assign(bars[55]!, { open: 10.9, close: 12.1 })
+  chartSnapshotStore.commitSnapshot('chart-0', bars)
+  await findEngulfing()
+  const rows = () => matches().elements()
+  await expect.poll(() => rows().map(({ textContent }) => /\d+%/.exec(textContent)?.[0])).toEqual(['100%', '72%'])
+  await matches().last().click()
+  expect(marked).toHaveBeenCalledExactlyOnceWith(54, 55)
+})
+
+test('an open lesson gives its points and its tips under their names, and a second press closes it', async () => {
+  const engulfing = page.getByRole('button', { name: /^Engulfing/ })
+  await engulfing.click()
+  await expect.element(page.getByRole('heading', { name: 'Trading tips' })).toBeVisible()
+  await expect.element(engulfing).toHaveTextContent(/^EngulfingEasy/)
+  const lists = [...document.querySelectorAll('.lesson h4')].map((title) => [
+    title.textContent,
+    title.nextElementSibling!.firstElementChild!.textContent,
+  ])
+  expect(Object.fromEntries(lists)).toEqual({
+    'Key points': 'Only the bodies count, not the shadows',
+    'Trading tips': expect.stringMatching(/^Many put the stop/),
+  })
+  await engulfing.click()
+  await expect.element(engulfing).toHaveAttribute('aria-expanded', 'false')
+})
+
 test('a marked match is let go on the chart or with its list', async () => {
   const cleared = vi.fn()
   onTestFinished(eventBus.on('education:clearHighlight', cleared))
@@ -133,6 +164,18 @@ test('by keyboard, a search leads into a lesson and to its button', async () => 
   await expect.element(page.getByRole('img', { name: 'Ascending triangle' })).toBeVisible()
   await userEvent.tab()
   await expect.element(page.getByRole('button', { name: 'Find it on this chart' })).toHaveFocus()
+})
+
+test('a search goes through all categories, whose lessons are counted, and a view without candles is named', async () => {
+  const count = () => document.querySelectorAll('.lesson').length
+  await expect.poll(count).toBeGreaterThan(0)
+  await expect.element(page.getByRole('radio', { name: /^Candles/ })).toHaveTextContent(`Candles ${count()}`)
+  await page.getByRole('radio', { name: /^ChanLun/ }).click()
+  await page.getByLabelText('Search lessons').fill('buyers took back all')
+  await expect.poll(count).toBe(1)
+  workspace().setTimeframe('intraday')
+  await findEngulfing()
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/has no candles/)
 })
 
 test('rubbish on the bus changes no category', async () => {

@@ -4,6 +4,8 @@ import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { localeStore } from '#app/i18n/i18n.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
+import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import type { GpuAccelerationState } from '#packages/core/desktop/HostBridge.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -70,6 +72,27 @@ test('an action that gets its default key back takes it from the other, with a w
   expect(custom()).toEqual({})
 })
 
+test('a search finds an action, whose key can be turned off and comes back when all are reset', async () => {
+  await show('shortcuts')
+  await page.getByLabelText('Search shortcuts').fill('sse')
+  const row = page.getByRole('group', { name: /^SSE/ })
+  await button(/^Turn off the shortcut of SSE/).click()
+  await expect.element(row).toHaveTextContent('Not set')
+  await expect.element(page.getByText('1 changed · 1 off')).toBeVisible()
+  expect(Object.keys(custom())).toEqual(['QUICK_SH_INDEX'])
+  await button('Reset all shortcuts to their defaults').click()
+  await expect.element(row).not.toHaveTextContent('Not set')
+  expect(custom()).toEqual({})
+})
+
+test('each theme and each zoom is taken from its own option', async () => {
+  await show('appearance')
+  await expect.element(page.getByLabelText('Interface zoom')).toBeVisible()
+  const section = document.querySelector('[data-setting-key="appearance"]')!
+  const readSettings = () => ({ theme: useThemeStore.getState().currentTheme, zoom: useAppStore.getState().uiZoom })
+  expect(await findMiswiredControls(section, readSettings)).toEqual([])
+})
+
 test('the dialog scrolls to the setting that it was opened for', async () => {
   await page.viewport(1000, 400)
   await show('appearance', 'language')
@@ -94,7 +117,14 @@ test('a drawing conflict is resolved only after a confirmation that still applie
   await button("Use the cloud's").click()
   await confirm()
   await expect.element(page.getByText('The cloud changed again')).toBeVisible()
-  expect(resolveDrawingSyncConflict.mock.calls).toEqual([['SZ:000001', 'remote']])
+  await button("Keep this device's").click()
+  await page
+    .getByRole('dialog', { name: /^Drawings · / })
+    .getByRole('button', { name: "Keep this device's" })
+    .click()
+  await expect
+    .poll(() => resolveDrawingSyncConflict.mock.calls)
+    .toEqual(['remote', 'local'].map((side) => ['SZ:000001', side]))
 })
 
 test('a desktop window can do without the graphics card from its next start on', async () => {

@@ -6,6 +6,7 @@ import '#app/kit/theme/theme.testing.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import { ScriptConsole } from '#scripts/studio/log/ScriptLog.tsx'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
@@ -60,6 +61,30 @@ test('custom dates narrow the whole report, and dates that make no window leave 
   await page.getByLabelText('End date').fill('2024-01-02')
   await expect.element(page.getByRole('alert')).toHaveTextContent('Enter a start on or before the end')
   expect(useScriptStore.getState().backtestComputeEndDate).toBe('2024-01-08')
+})
+
+test('amounts take the place of percentages, and each direction, month and size of return has its own figures', async () => {
+  const short = [
+    'if bar_index == 3\n    strategy.entry("S", strategy.short, qty=10)',
+    'if bar_index == 5\n    strategy.close("S")',
+  ]
+  const orders = [holding(10, [0, 2]), ...short].join('\n')
+  await show(sampleReport({ closes: [10, 11, 12, 12, 10, 9, 9, 9], orders }))
+  await page.getByRole('radio', { name: '¥' }).click()
+  await expect.element(summary()).toHaveTextContent('+¥50')
+  await expect.element(page.getByRole('row', { name: 'Trade 2, show' })).toHaveTextContent('+¥30')
+
+  const textsIn = (row: string) => [...document.querySelector(row)!.children].map(({ textContent }) => textContent)
+  await page.getByRole('tab', { name: 'Statistics' }).click()
+  expect({ heads: textsIn('.report-stats thead tr'), wins: textsIn('.report-stats tbody tr:nth-child(7)') }).toEqual({
+    heads: ['Metric', 'All', 'Long', 'Short'],
+    wins: ['Average win', '25.00 CNY22.50%', '20.00 CNY20.00%', '30.00 CNY25.00%'],
+  })
+  await page.getByRole('tab', { name: 'Monthly' }).click()
+  const months = textsIn('.report-heatmap tbody tr')
+  expect([...months.slice(0, 3), months.at(-1)]).toEqual(['2024', '5.0', '—', '5.0%'])
+  await page.getByRole('tab', { name: 'Distribution' }).click()
+  expect(textsIn('.report-distribution__row')).toEqual(['≥+20%', '', '100%', '2'])
 })
 
 test('a finished report and the settings of the next run stay as they are when the chart shows another timeframe', async () => {
@@ -137,6 +162,17 @@ test('a report that may know the future opens with a warning and gets no grade, 
   await show({ ...twoTrades(), hasUnsafeLookahead: true }, 600)
   await expect.element(page.getByText('This script may read prices before they were known')).toBeVisible()
   await expect.element(page.getByRole('tabpanel', { name: 'Result' })).toHaveTextContent('No grade')
+})
+
+test('the console leaves out the levels that are switched off, and can be emptied', async () => {
+  useScriptStore.getState().addOutputLog({ level: 'info', message: 'Began' }, { level: 'error', message: 'Broke' })
+  await render(<ScriptConsole />)
+  const log = page.getByRole('log')
+  await page.getByRole('button', { name: /^Info/ }).click()
+  await expect.element(log).not.toHaveTextContent('Began')
+  await expect.element(log).toHaveTextContent('Broke')
+  await page.getByRole('button', { name: 'Clear log' }).click()
+  await expect.element(page.getByText('Nothing logged yet')).toBeVisible()
 })
 
 test('a lost account is told above the report, and a lesser notice only behind its button', async () => {

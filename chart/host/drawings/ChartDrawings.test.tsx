@@ -515,6 +515,28 @@ test('the objects panel aligns, groups, locks and hides the selected rows, each 
   expect(managerOf().exportDrawings()).toEqual(before)
 })
 
+test('each button of a row changes its own drawing, and the next press takes that back', async () => {
+  await mount({ lines: ['a', 'b', 'c'] })
+  managerOf().updateMetadataById('b', { name: 'Mine' })
+  await render(<DrawingObjectsTabs />)
+  const look = () =>
+    managerOf()
+      .exportDrawings()
+      .map(({ id, locked, visible }) => id + (locked ? ' locked' : '') + (visible === false ? ' hidden' : ''))
+  for (const [name, drawings] of [
+    ['Send Mine to back', ['b', 'a', 'c']],
+    ['Bring Mine to front', ['a', 'c', 'b']],
+    ['Lock Mine', ['a', 'c', 'b locked']],
+    ['Unlock Mine', ['a', 'c', 'b']],
+    ['Hide Mine', ['a', 'c', 'b hidden']],
+    ['Show Mine', ['a', 'c', 'b']],
+    ['Delete Mine', ['a', 'c']],
+  ] as const) {
+    await page.getByRole('button', { name, exact: true }).click()
+    await expect.poll(look, { message: name }).toEqual(drawings)
+  }
+})
+
 test('a replacing composition is one undo step, and makes the AI’s drawings the user’s own', async () => {
   await mount({ lines: ['a'] })
   const ai = line('ai-1', { locked: true, metadata: { source: 'ai-analysis', aiLabel: 'Support' } })

@@ -91,6 +91,8 @@ test('the keyboard goes on in whatever takes the place of a pressed button', asy
   await press(/^Show me around/)
   await expect.element(tour).toHaveAccessibleName('Pick what you want to see')
   expect(hasFocus()).toBe(true)
+  await press('Minimize the tour')
+  await expect.element(page.getByRole('button', { name: 'Tour · 1 of 4' })).toHaveFocus()
 })
 
 test('the sign-in form hides the window, which comes back with the same screen', async () => {
@@ -99,6 +101,7 @@ test('the sign-in form hides the window, which comes back with the same screen',
   await expect.element(tour).not.toBeInTheDocument()
   workspace().setAccountModalVisible(false)
   await expect.element(tour).toHaveAccessibleName('Pick what you want to see')
+  await expect.element(tour.getByRole('img')).toHaveAccessibleName('Step 1 of 4')
 })
 
 test('what a trader has pasted outlives a visit to the map', async () => {

@@ -69,6 +69,20 @@ test('every indicator takes both limits of each parameter and each of its preset
   }
 })
 
+test('the source, the sight and the timeframes are set apart, and the defaults bring back the whole record', async () => {
+  await mountHost()
+  await open('RSI')
+  const [before] = workspace().indicators
+  await page.getByRole('combobox', { name: 'Source' }).selectOptions('high')
+  await page.getByRole('tab', { name: 'Visibility' }).click()
+  await page.getByRole('checkbox', { name: 'Show this indicator' }).click()
+  await page.getByRole('checkbox', { name: 'All timeframes' }).click()
+  await page.getByRole('checkbox', { name: 'Weekly' }).click()
+  expect(workspace().indicators).toEqual([{ ...before, source: 'high', visible: false, visibleTimeframes: ['1w'] }])
+  await page.getByRole('button', { name: 'Restore defaults' }).click()
+  expect(workspace().indicators).toEqual([before])
+})
+
 test('a text that is no value is not applied, and the open settings follow the language', async () => {
   await mountHost()
   await open('RSI')

@@ -2,7 +2,10 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { ChartTab } from './ChartTab.tsx'
 
@@ -25,6 +28,23 @@ test('a scheme sets candles and volume, a single colour makes it custom, and a r
   expect(workspace().themeOverrides).toEqual({})
 })
 
+test('each single color changes what its row names', async () => {
+  await page.getByRole('button', { name: /^Single colors/ }).click()
+  const keys = {
+    'Limit up': 'limitUp',
+    'Limit down': 'limitDown',
+    Line: 'line',
+    'Rising volume': 'volumeBullish',
+    'Falling volume': 'volumeBearish',
+    Grid: 'grid',
+    Crosshair: 'crosshair',
+  }
+  for (const [index, name] of Object.keys(keys).entries())
+    await page.getByRole('textbox', { name: `${name} hex value`, exact: true }).fill(`#00000${index}`)
+  const colors = Object.values(keys).map((key, index) => [key, `#00000${index}`])
+  expect(workspace().themeOverrides).toEqual(Object.fromEntries(colors))
+})
+
 test.each(['#12', 'red', '<b>x<b>'])(
   'the colour %s is refused, and leaving the field restores the one before',
   async (text) => {
@@ -37,6 +57,27 @@ test.each(['#12', 'red', '<b>x<b>'])(
     expect(workspace().themeOverrides).toEqual({})
   },
 )
+
+test.each<Partial<ChartSettings>>([
+  { gridIntervalMode: 'fixed' },
+  { chartType: 'renko', renkoBrickSizeMode: 'atr' },
+  { chartType: 'renko', renkoBrickSizeMode: 'fixed' },
+  { chartType: 'renko', renkoBrickSizeMode: 'percent' },
+  { chartType: 'range', rangeBarSizeMode: 'atr' },
+  { chartType: 'range', rangeBarSizeMode: 'fixed' },
+  { chartType: 'kagi', kagiReversalMode: 'percent' },
+  { chartType: 'kagi', kagiReversalMode: 'absolute' },
+  { chartType: 'baseline', baselinePriceMode: 'custom' },
+  { chartType: 'point_figure', pnfAutoBoxSize: false },
+])('with %o, each control changes a setting of its own', async (settings) => {
+  workspace().updateChartSettings(settings)
+  const readSettings = () => {
+    const { chartSettings, chartSyncEnabled, extendedPinnedTimeframesEnabled } = workspace()
+    const { klineAdjust } = useChartPreferencesStore.getState()
+    return { ...chartSettings, chartSyncEnabled, extendedPinnedTimeframesEnabled, klineAdjust }
+  }
+  expect(await findMiswiredControls(document, readSettings)).toEqual([])
+})
 
 test('a number out of range is refused with its limits, and no part of it is stored', async () => {
   workspace().updateChartSettings({ chartType: 'line_break' })

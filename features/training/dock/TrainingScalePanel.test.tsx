@@ -3,19 +3,34 @@ import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { createStore, useStore } from 'zustand'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { openTestRun, play } from '#packages/core/training/training.testing.ts'
+import { TrainingPlanCard } from '#features/training/plan/TrainingPlanCard.tsx'
+import { TrainingShadeDialog } from '#features/training/plan/TrainingShadeDialog.tsx'
+import { updateTrainingShades } from '#features/training/plan/trainingShades.ts'
+import { TrainingQuickPanel } from '#features/training/quick/TrainingQuickPanel.tsx'
+import { readStoredJson } from '#state/persistence/storedJson.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { ScaleOperations } from './ScaleOperations.ts'
 import type { TrainingDock } from './TrainingDock.ts'
 import { TrainingScalePanel } from './TrainingScalePanel.tsx'
 
+type Order = Parameters<typeof play>[1]
+
+const FLAT_BARS = [1, 2, 3].map(() => [10, 10, 10, 10] as [number, number, number, number])
+
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-/** The panel on a long position of half the account, whose dock only plays the orders. */
-function openPanel() {
+/** A long position of half the account, with these orders. */
+function holdHalf(...orders: Order[]) {
   const plan = { side: 'long', entryCents: 1000, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 } as const
-  const bars = [1, 2, 3].map(() => [10, 10, 10, 10] as [number, number, number, number])
-  const view = createStore(() => ({ activeRun: play(openTestRun(bars), { type: 'set_plan', plan }) }))
+  return play(openTestRun(FLAT_BARS), { type: 'set_plan', plan }, ...orders)
+}
+
+/** The panel on that position, whose dock only plays the orders. */
+function openPanel(...orders: Order[]) {
+  const view = createStore(() => ({ activeRun: holdHalf(...orders) }))
   const dock = {
     view,
     get run() {
@@ -24,8 +39,7 @@ function openPanel() {
     playback: { hold() {}, release() {} },
     say() {},
     act: async (order: () => unknown) => (order(), true),
-    runTrainingCommand: (action: Parameters<typeof play>[1]) =>
-      view.setState(({ activeRun }) => ({ activeRun: play(activeRun, action) })),
+    runTrainingCommand: (action: Order) => view.setState(({ activeRun }) => ({ activeRun: play(activeRun, action) })),
   } as unknown as TrainingDock
   Object.assign(dock, { scale: new ScaleOperations(dock) })
   function Panel() {
@@ -56,4 +70,54 @@ test('by keyboard, an order at a price is placed and cancelled without losing th
   await userEvent.keyboard('{Enter}')
   await expect.element(button('Cancel')).not.toBeInTheDocument()
   await expect.element(button('Reduce')).toHaveFocus()
+})
+
+test('each order names its kind, price and share of the account, and is cancelled alone', async () => {
+  await speak('en')
+  await openPanel(
+    { type: 'place_scale_order', scale: 'add', priceCents: 980, fraction: 0.1 },
+    { type: 'place_scale_order', scale: 'reduce', priceCents: 1100, fraction: 0.5 },
+  )
+  const adding = page.getByText('Add at 9.80 · 10%')
+  await expect.element(adding).toBeVisible()
+  await button('Cancel').first().click()
+  await expect.element(adding).not.toBeInTheDocument()
+  await expect.element(page.getByText('Reduce at 11.00 · 25%')).toBeVisible()
+})
+
+test('the quick button says what it would do to the position', async () => {
+  await speak('en')
+  await render(<TrainingQuickPanel run={holdHalf()} isActing={false} onTarget={() => {}} onClose={() => {}} />)
+  ;(page.getByRole('slider').element() as HTMLElement).focus()
+  const captions: (string | null)[] = []
+  for (const keys of ['{End}', '{PageDown>3/}', '{PageDown}', '{PageDown}']) {
+    await userEvent.keyboard(keys)
+    captions.push(document.querySelector('.training-quick__buttons button')!.textContent)
+  }
+  expect(captions).toEqual(['Buy up to 100%', 'Sell down to 25%', 'Close position', 'Reverse to short 25%'])
+})
+
+test('a waiting plan tells how far its exits lie from the entry, and the entry from the market', async () => {
+  await speak('en')
+  const plan = { side: 'long', entryCents: 950, stopCents: 900, targetCents: 1140, size: 0.5 } as const
+  const run = play(openTestRun(FLAT_BARS), { type: 'set_plan', plan })
+  const shown = {
+    side: 'long',
+    prices: { entry: 950, stop: 900, target: 1140 },
+    entryMode: 'price',
+    entryIsCost: false,
+    conflicts: {},
+    editable: { entry: false, stop: false, target: false },
+  } as const
+  const { container } = await render(<TrainingPlanCard dock={{} as TrainingDock} run={run} shown={shown} />)
+  for (const text of ['Long · Entry 9.50 · 50%', 'Stop9.00−5.26%', 'Target11.40+20.00%', '1:3.8', '−5.00%'])
+    expect(container.textContent).toContain(text)
+})
+
+test('each shade over the chart has its own slider', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  updateTrainingShades({})
+  await render(<TrainingShadeDialog isOpen anchorRef={{ current: document.body }} onClose={() => {}} />)
+  await expect.element(page.getByRole('slider').first()).toBeVisible()
+  expect(await findMiswiredControls(document, () => readStoredJson('training-shades') as object)).toEqual([])
 })

@@ -2,7 +2,7 @@ export default {
   indicatorList: 'Indicators',
   enabledCount: '{count} on',
   noDivergence: 'None',
-  listNote: 'Each shows its latest divergence on the first chart, with its strength.',
+  listNote: 'Each shows its latest divergence on this chart, with its strength.',
   resonanceLabel: 'Shared · ',
   formingLabel: 'Forming · ',
   tripleLabel: 'Triple · ',

@@ -2,7 +2,7 @@ export default {
   indicatorList: 'インジケーター',
   enabledCount: '{count}個オン',
   noDivergence: 'なし',
-  listNote: '最初のチャートでの直近のダイバージェンスと強さです。',
+  listNote: 'このチャートでの直近のダイバージェンスと強さです。',
   resonanceLabel: '一致・',
   formingLabel: '形成中・',
   tripleLabel: 'トリプル・',

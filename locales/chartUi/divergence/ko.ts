@@ -2,7 +2,7 @@ export default {
   indicatorList: '지표',
   enabledCount: '{count}개 켜짐',
   noDivergence: '없음',
-  listNote: '첫 번째 차트의 최근 다이버전스와 강도입니다.',
+  listNote: '이 차트의 최근 다이버전스와 강도입니다.',
   resonanceLabel: '일치 · ',
   formingLabel: '형성 중 · ',
   tripleLabel: '삼중 · ',

@@ -2,7 +2,7 @@ export default {
   indicatorList: '参与指标',
   enabledCount: '已开启 {count} 个',
   noDivergence: '暂无背离',
-  listNote: '显示各指标在第一张图表上最近一次背离及其强度。',
+  listNote: '显示各指标在这张图表上最近一次背离及其强度。',
   resonanceLabel: '共振',
   formingLabel: '形成中',
   tripleLabel: '三重',

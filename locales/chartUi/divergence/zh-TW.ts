@@ -2,7 +2,7 @@ export default {
   indicatorList: '參與指標',
   enabledCount: '已開啟 {count} 個',
   noDivergence: '暫無背離',
-  listNote: '顯示各指標在第一張圖表上最近一次背離及其強度。',
+  listNote: '顯示各指標在這張圖表上最近一次背離及其強度。',
   resonanceLabel: '共振',
   formingLabel: '形成中',
   tripleLabel: '三重',

@@ -4,19 +4,19 @@ import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
-import { FavoritesTab } from './communityTabs.tsx'
+import { CommunityTab, FavoritesTab } from './communityTabs.tsx'
 
 const MESSAGE = 'Failed to load the list'
 const SCRIPT = { id: 'a', kind: 'indicator', title: 'Midline', author: {}, installs: 0 } as CommunityScript
+const ANSWER = { success: true, data: [SCRIPT], pagination: { page: 1, pageSize: 20, total: 1, totalPages: 1 } }
 
 test.each([
   { name: 'an empty list tells of its failed load itself', answered: 0, told: { inList: 1, byToast: 0 } },
   { name: 'a toast tells of it while the rows of the same page stay', answered: 1, told: { inList: 0, byToast: 1 } },
 ])('$name', async ({ answered, told }) => {
   await speak('en')
-  const answer = { success: true, data: [SCRIPT], pagination: { page: 1, pageSize: 20, total: 1, totalPages: 1 } }
   const fetch = vi.fn(async () =>
-    fetch.mock.calls.length > answered ? new Response('{}', { status: 400 }) : Response.json(answer),
+    fetch.mock.calls.length > answered ? new Response('{}', { status: 400 }) : Response.json(ANSWER),
   )
   vi.stubGlobal('fetch', fetch)
   onTestFinished(() => void vi.unstubAllGlobals())
@@ -34,4 +34,21 @@ test.each([
   const count = (selector: string) =>
     [...document.querySelectorAll(selector)].filter(({ textContent }) => textContent?.includes(MESSAGE)).length
   expect({ inList: count('.error-state'), byToast: count('.ks-toast') }).toEqual(told)
+})
+
+test('the community is asked for the kind, the order and the word that are chosen', async () => {
+  await speak('en')
+  const asked: URLSearchParams[] = []
+  vi.stubGlobal('fetch', async (request: RequestInfo) => {
+    asked.push(new URL(new Request(request).url).searchParams)
+    return Response.json(ANSWER)
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await render(<CommunityTab isShown onViewDetail={() => {}} onStartPublishing={() => {}} />)
+  await page.getByRole('radio', { name: 'Indicator' }).click()
+  await page.getByRole('combobox').selectOptions('Most installed')
+  await page.getByRole('textbox').fill('midline')
+  await expect
+    .poll(() => Object.fromEntries(asked.at(-1)!))
+    .toMatchObject({ kind: 'indicator', sort: 'installs', q: 'midline' })
 })
