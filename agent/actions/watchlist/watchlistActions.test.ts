@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { propose } from '#agent/actions/journal/kit.testing.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import type { ActionPayload } from '#packages/core/agent/actions/AgentAction.ts'
 import type { WatchlistGroupChange } from '#packages/core/agent/actions/memberActions.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
@@ -15,6 +17,7 @@ import { watchlistGroupKit } from './groupChange.ts'
 import { watchlistReorderKit } from './reorder.ts'
 import { readPins } from './watchlistRows.ts'
 import { watchlistChangeKit } from './watchlistChange.ts'
+import { watchlistGroupSummary } from './watchlistTexts.ts'
 
 const KITS = {
   watchlist_change: watchlistChangeKit,
@@ -140,4 +143,19 @@ test('moved instruments go back, unless the user has sorted the list since', asy
   await expect(second.undo()).rejects.toThrow('sorted the watchlist since')
   expect(shown()[0]).toBe(before[1])
   await whenEditsSettled()
+})
+
+const APPLE = { instrumentId: 'us.stock.aapl', displaySymbol: 'AAPL', name: 'Apple' }
+
+test.each<[string, Partial<WatchlistGroupChange> & Pick<WatchlistGroupChange, 'op'>]>([
+  ['Create the group Wild with Apple', { op: 'create', name: 'Wild', items: [APPLE] }],
+  ['Rename the group Calm to Wild', { op: 'rename', name: 'Wild' }],
+  ['Delete the group Calm', { op: 'delete', count: 3 }],
+  ['Remove everything in Calm from the watchlist: 3', { op: 'clear', count: 3 }],
+  ['Put Apple into Calm', { op: 'move', direction: 'in', items: [APPLE] }],
+  ['Take Apple out of Calm', { op: 'move', direction: 'out', items: [APPLE] }],
+])('before the click, a card says: %s', async (text, change) => {
+  await speak('en')
+  const watchlistGroupChange = { groupId: 'g', groupName: 'Calm', ...change }
+  expect(watchlistGroupSummary({ action: { watchlistGroupChange } } as ActionTurn)).toBe(text)
 })
