@@ -96,17 +96,40 @@ const FRAME = [
   'workbench/phone/MobileShell.tsx',
   'workbench/chart-only/ChartOnlyLayout.tsx',
 ].map(pathOf)
-/** What the workbench shows beside its charts at first. */
-const FIRST_SCREENS = ['features/drawings/toolbar/DrawingToolbar.tsx', 'features/watchlist/WatchlistPanel.tsx'].map(
-  pathOf,
-)
+/** What the workbench shows beside and over its charts at first. */
+const FIRST_SCREENS = [
+  'features/drawings/toolbar/DrawingToolbar.tsx',
+  'features/watchlist/WatchlistPanel.tsx',
+  'chart/host/legend/ChartOverlayTop.tsx',
+].map(pathOf)
+/** What loads after them although nobody has asked for it. */
+const DUTIES = [
+  'agent/chart-layer/AiLayerChip.tsx',
+  'chart/engine/marks/MarksRenderer.ts',
+  'chart/host/drawings/ChartDrawings.tsx',
+  'scripts/library/startScriptLibrary.ts',
+  'features/alerts/startAlerts.ts',
+  'features/alerts/chartMenuRow.ts',
+  'features/picker/StockPickerPopup.tsx',
+  'features/rankings/dragon/marks/DragonTigerMarksProvider.ts',
+  'features/training-hub/DrillHost.tsx',
+  'features/training-hub/official/officialLobbyBadge.ts',
+  'features/updates/UpdatePrompt.tsx',
+  'features/updates/startUpdates.ts',
+  'state/drawings/accountSteps.ts',
+  'workbench/status-bar/DegradeSummaryDialog.tsx',
+].map(pathOf)
+/** They load when a chart first shows an analysis, which may be at once. */
+const ANALYSES = pathOf('chart/indicators/analyses/AnalysesRenderer.ts')
 /** What every surface loads right after its first bars. */
 const UPKEEP = ['chart/host/ChartUpkeep.tsx', 'workbench/grid/CellHeader.tsx', 'app/start/duties/MarketUpkeep.tsx'].map(
   pathOf,
 )
 /** The lists of texts that load before all others. Each is imported with a language as its query. */
-const [FIRST_TEXTS, FRAME_TEXTS] = ['locales/firstTexts.ts', 'locales/frameTexts.ts'].map(pathOf) as [string, string]
-const EARLY_TEXTS = /\/(first|frame)Texts\.ts\?([\w-]+)$/
+const FIRST_TEXTS = pathOf('locales/firstTexts.ts')
+const FRAME_TEXTS = pathOf('locales/frameTexts.ts')
+const VIEW_TEXTS = pathOf('locales/viewTexts.ts')
+const EARLY_TEXTS = /\/(first|frame|view)Texts\.ts\?([\w-]+)$/
 /** With the query that `chart.worker.ts` puts on its texts. */
 const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
 /** A larger module keeps a file of its own, and so does what imports one, or a screen would load much in vain. */
@@ -122,24 +145,22 @@ const SHARED = { minShareCount: 2 }
  * The chart's worker has no document, so nothing that it loads, now or later, may lie in a file with the page's code.
  */
 const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
-  group('core', 6, (id, { worker, pageStart }) => worker.has(id) && pageStart.has(id)),
-  group('engine', 5, (id, { workerStart }) => workerStart.has(id)),
-  group('start', 4, (id, { worker }) => !worker.has(id), { tags: ['$initial'] }),
-  group('data', 4, (id, { marketData, pageStart, worker }) => {
+  group('words', 11, (id, { words }) => words.has(id)),
+  { debugName: 'early texts', name: (id, context) => moduleSetsOf(context).earlyTexts.get(id) ?? null, priority: 10 },
+  { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 10 },
+  group('core', 9, (id, { worker, pageStart }) => worker.has(id) && pageStart.has(id)),
+  group('engine', 8, (id, { workerStart }) => workerStart.has(id)),
+  group('start', 7, (id, { worker }) => !worker.has(id), { tags: ['$initial'] }),
+  group('data', 7, (id, { marketData, pageStart, worker }) => {
     return marketData.has(id) && !pageStart.has(id) && !worker.has(id)
   }),
-  group('chart', 3, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
-  group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
-  group('frame', 2, (id, { frame, worker }) => frame.has(id) && !worker.has(id)),
-  group('upkeep', 1, (id, { upkeep, worker }) => upkeep.has(id) && !worker.has(id)),
-  group(
-    'first-screens',
-    1,
-    (id, { firstScreens, upkeep, worker }) => firstScreens.has(id) && !upkeep.has(id) && !worker.has(id),
-    SHARED,
-  ),
-  { debugName: 'early texts', name: (id, context) => moduleSetsOf(context).earlyTexts.get(id) ?? null, priority: 2 },
-  { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
+  group('chart', 6, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
+  group('workbench', 6, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
+  group('later-engine', 5, (id, { late, worker }) => late.has(id) && worker.has(id)),
+  group('frame', 4, (id, { frame, worker }) => frame.has(id) && !worker.has(id), SHARED),
+  group('upkeep', 3, (id, { upkeep, worker }) => upkeep.has(id) && !worker.has(id)),
+  group('first-screens', 2, (id, { firstScreens, worker }) => firstScreens.has(id) && !worker.has(id), SHARED),
+  group('duties', 1, (id, { late, worker }) => late.has(id) && !worker.has(id), SHARED),
   group('painters', 0, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), SHARED),
   group('parts', 0, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), SHARED),
 ]
@@ -156,6 +177,10 @@ interface ModuleSets {
   frame: ReadonlySet<string>
   upkeep: ReadonlySet<string>
   firstScreens: ReadonlySet<string>
+  /** All that loads by itself after the frame. */
+  late: ReadonlySet<string>
+  /** Texts of one language with which code compares others. Nobody should load all that language's texts for them. */
+  words: ReadonlySet<string>
   /** The file of each module. */
   earlyTexts: ReadonlyMap<string, string>
   /** Whether a module is small with all that it would take along. */
@@ -179,34 +204,28 @@ function group(
 function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
   const known = moduleSets.get(context)
   if (known) return known
-  const collect = (entries: readonly string[], withLate = false) => {
-    const found = new Set(entries)
-    for (const id of found) {
-      const { importedIds = [], dynamicallyImportedIds = [] } = context.getModuleInfo(id) ?? {}
-      for (const used of [...importedIds, ...(withLate ? dynamicallyImportedIds : [])]) found.add(used)
-    }
-    return found
-  }
+  const collect = (entries: readonly string[]) => collectModules(context, entries)
   const pageStart = collect([PAGE_START])
   const marketData = collect([MARKET_DATA])
   const workerStart = collect([CHART_WORKER])
-  const worker = collect([CHART_WORKER], true)
+  const worker = collectModules(context, [CHART_WORKER], { withLate: true })
   const firstView = collect([FIRST_VIEW])
   const frame = collect(FRAME)
   const upkeep = collect(UPKEEP)
   const firstScreens = collect(FIRST_SCREENS)
+  const late = collect([...UPKEEP, ...FIRST_SCREENS, ...DUTIES])
+  const words = new Set([...collect([ANALYSES]), ...late].filter((id) => id.includes('/locales/')))
   const earlyTexts = new Map(
     LOCALES.flatMap((locale) =>
-      [FIRST_TEXTS, FRAME_TEXTS].flatMap((path) => {
+      [FIRST_TEXTS, FRAME_TEXTS, VIEW_TEXTS].flatMap((path) => {
         const list = `${path}?${locale}`
         const texts = context.getModuleInfo(list)?.importedIds.filter((id) => id.endsWith(`/${locale}.ts`)) ?? []
-        return [list, ...texts].map(
-          (id) => [id, `${path === FIRST_TEXTS ? 'first' : 'frame'}-texts-${locale}`] as const,
-        )
+        const name = `${EARLY_TEXTS.exec(list)?.[1]}-texts-${locale}`
+        return [list, ...texts].map((id) => [id, name] as const)
       }),
     ),
   )
-  const early = new Set([...workerStart, ...firstView, ...frame, ...upkeep, ...firstScreens])
+  const early = new Set([...workerStart, ...firstView, ...frame, ...late])
   const smallness = new Map<string, boolean>()
   const isSmall = (id: string): boolean => {
     const known = smallness.get(id)
@@ -227,11 +246,27 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
     frame,
     upkeep,
     firstScreens,
+    late,
+    words,
     earlyTexts,
     isSmall,
   }
   moduleSets.set(context, sets)
   return sets
+}
+
+/** The entries with all that they import, now or also later. */
+function collectModules(
+  context: Pick<Rolldown.ChunkingContext, 'getModuleInfo'>,
+  entries: readonly string[],
+  { withLate = false } = {},
+): Set<string> {
+  const found = new Set(entries)
+  for (const id of found) {
+    const { importedIds = [], dynamicallyImportedIds = [] } = context.getModuleInfo(id) ?? {}
+    for (const used of [...importedIds, ...(withLate ? dynamicallyImportedIds : [])]) found.add(used)
+  }
+  return found
 }
 
 const ICONS = fileURLToPath(new URL('./node_modules/lucide-react/dist/esm/', import.meta.url))
@@ -299,6 +334,7 @@ function refuseLateTexts(): Plugin {
       }
       refuse([PAGE_START, FIRST_VIEW], [FIRST_TEXTS])
       refuse([...FRAME, ...UPKEEP], [FRAME_TEXTS, FIRST_TEXTS])
+      refuse([...FIRST_SCREENS, ...DUTIES, ANALYSES], [VIEW_TEXTS, FRAME_TEXTS, FIRST_TEXTS])
     },
   }
 }
@@ -352,6 +388,25 @@ function refuseCircularFiles(): Plugin {
   }
 }
 
+/** A worker has no document, so a file that joins one of its modules with the page's code could not load there. */
+function refusePageCodeInWorker(): Plugin {
+  return {
+    name: 'refuse-page-code-in-worker',
+    applyToEnvironment: ({ name }) => name === 'client',
+    generateBundle(_, bundle) {
+      const modules = collectModules(this, [CHART_WORKER], { withLate: true })
+      const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+      const loaded = new Set(chunks.filter(({ moduleIds }) => moduleIds.includes(CHART_WORKER)))
+      for (const { fileName, moduleIds, imports, dynamicImports } of loaded) {
+        const foreign = moduleIds.find((id) => !id.startsWith('\0') && !modules.has(id))
+        if (foreign) this.error(`The chart's worker loads ${fileName}, in which there is ${foreign}.`)
+        const used = new Set([...imports, ...dynamicImports])
+        for (const chunk of chunks) if (used.has(chunk.fileName)) loaded.add(chunk)
+      }
+    },
+  }
+}
+
 export default defineConfig({
   plugins: [
     react(),
@@ -361,6 +416,7 @@ export default defineConfig({
     serviceWorker(),
     sharedChartWorker(),
     refuseCircularFiles(),
+    refusePageCodeInWorker(),
     refuseLateTexts(),
   ],
   define: buildSettings(),

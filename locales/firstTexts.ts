@@ -1,8 +1,8 @@
 import type { LocaleCatalog } from './assembleCatalog.ts'
 
 /**
- * The texts of what a page loads before its first bars. Those of `frameTexts.ts` and then all others come right after
- * them, or with the code of the first screen that somebody opens before. A build fails when one is missing here.
+ * The texts of what a page loads before its first bars. Those of `frameTexts.ts` and `viewTexts.ts` come right after
+ * them, and all others with the first screen that somebody opens. A build fails when one is missing here.
  *
  * It is imported with a language as its query, such as `firstTexts.ts?en`, and then holds that language alone.
  */

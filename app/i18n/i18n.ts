@@ -1,5 +1,5 @@
 // The language of this page or worker. Free of React, so that engines may use it; screens use `useI18n`.
-import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
+import { importUntilLoaded, importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { CatalogCache } from './catalog/CatalogCache.ts'
 import { catalogLoaders, loadCatalogFiles, type CatalogFiles, type TextScope } from './catalog/catalogLoaders.ts'
 import { formatMessage, type MessageParams } from './catalog/lookupMessage.ts'
@@ -42,6 +42,12 @@ export function loadTexts(scope: TextScope = 'all'): Promise<void> {
 /** For code that starts unseen after the first bars, and may show a notice as soon as it is there. */
 export async function importWithTexts<Module>(load: () => Promise<Module>, scope?: TextScope): Promise<Module> {
   const [module] = await Promise.all([importUntilLoaded(load), importUntilLoaded(() => loadTexts(scope))])
+  return module
+}
+
+/** For what the user has asked for. It fails like an import when the code or its texts can't be loaded. */
+export async function importForUser<Module>(load: () => Promise<Module>): Promise<Module> {
+  const [module] = await Promise.all([importWithRecovery(load), loadTexts()])
   return module
 }
 

@@ -14,7 +14,7 @@ import {
 import { createDragonMarksState } from '#features/rankings/dragon/marks/createDragonMarksState.ts'
 import { TRAINING_LAYERS } from '#features/training/trainingScreens.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
-import { useAreScriptsStarted } from './duties/scriptLibrary.ts'
+import { useAreScriptsUsed } from './duties/scriptLibrary.ts'
 
 const CHART_LAYERS: readonly ChartLayer[] = [
   ...ANALYSIS_LAYERS,
@@ -23,13 +23,13 @@ const CHART_LAYERS: readonly ChartLayer[] = [
     id: 'scripts',
     inCompact: true,
     Layer: lazyLayer(() => import('#scripts/chart/ChartScripts.tsx'), 'ChartScripts', 'scriptingUi.chart.layer'),
-    useIsNeeded: useAreScriptsStarted,
+    useIsNeeded: useAreScriptsUsed,
   },
   {
     id: 'agent-marks',
     inCompact: true,
     when: ({ status }) => status.drawings !== null,
-    Layer: lazyLayer(() => import('#agent/chart-layer/AiLayerChip.tsx'), 'AiLayerChip', 'chartUi.aiLayer.aria'),
+    Layer: lazyLayer(() => import('#agent/chart-layer/AiLayerChip.tsx'), 'AiLayerChip', 'chartUi.aiLayer.aria', 'view'),
   },
   {
     id: 'indicator-settings',

@@ -85,7 +85,7 @@ const STARTS: (() => unknown)[] = [
   inMainWindow(readScriptShareLink),
 
   beginWaitForFirstBars,
-  () => afterFirstBars().then(() => importUntilLoaded(() => loadTexts())),
+  () => afterFirstBars().then(() => importUntilLoaded(() => loadTexts('view'))),
   startChartLayers,
   startScriptLibraryLater,
   startWorkspaceUpkeep,
@@ -142,7 +142,12 @@ function startFinancialReaders(): void {
   })
 }
 
-function startTradingCalendars(): Promise<void> {
+/**
+ * It waits for the first bars, which the built-in calendars serve as well: the reader of the exchanges' own would bring
+ * half of the workbench's code along.
+ */
+async function startTradingCalendars(): Promise<void> {
+  await afterFirstBars()
   return new TradingCalendarRefresh({
     now: () => Date.now(),
     isSignedIn,

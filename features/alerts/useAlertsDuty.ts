@@ -22,7 +22,8 @@ export function useAlertMenuDuty(): void {
 
 type Start = () => Release
 
-const loadAlerts = async (): Promise<Start> => (await importWithTexts(() => import('./startAlerts.ts'))).startAlerts
+const loadAlerts = async (): Promise<Start> =>
+  (await importWithTexts(() => import('./startAlerts.ts'), 'view')).startAlerts
 const loadMenuRow = async (): Promise<Start> => (await import('./chartMenuRow.ts')).offerAlertAtPrice
 
 /** Pass a function that never changes. */

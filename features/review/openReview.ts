@@ -1,7 +1,6 @@
 // The ways into the review. The page's first script holds this file, so it loads the review's store only when asked to.
-import { t } from '#app/i18n/i18n.ts'
+import { importForUser, t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ReviewWorkspaceState } from '#state/review/ReviewState.ts'
 import { noteReviewWindow } from '#state/review/reviewWindow.ts'
@@ -26,7 +25,7 @@ export function openReviewLater(): void {
 export const closeReviewLater = () => withReview((review) => review.close())
 
 function withReview(use: (review: ReviewWorkspaceState) => void): void {
-  importWithRecovery(() => import('#state/review/useReviewWorkspaceStore.ts')).then(
+  importForUser(() => import('#state/review/useReviewWorkspaceStore.ts')).then(
     ({ useReviewWorkspaceStore }) => use(useReviewWorkspaceStore.getState()),
     (error: unknown) => {
       noteReviewWindow({ isOpen: false, isMinimized: false })

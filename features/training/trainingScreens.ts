@@ -1,4 +1,5 @@
 // The ways into training. The page's start imports this file, so it loads no screen.
+import { importForUser } from '#app/i18n/i18n.ts'
 import { lazyLayer, type ChartLayer } from '#chart/host/layers/ChartLayer.ts'
 
 /** The dock's place in the right panel. */
@@ -8,7 +9,7 @@ export const TRAINING_LOBBY_ANCHOR = 'data-training-lobby-anchor'
 
 /** Deals a question by the user's last choice. Training must be open. */
 export async function startChartDrill(): Promise<boolean> {
-  const { requestTrainingQuestion } = await import('./start/dealing.ts')
+  const { requestTrainingQuestion } = await importForUser(() => import('./start/dealing.ts'))
   return requestTrainingQuestion()
 }
 
@@ -17,7 +18,12 @@ export const TRAINING_LAYERS: readonly ChartLayer[] = [
     id: 'drills',
     // The hub opens from notices, too, while a narrow window shows another chart.
     when: ({ chartIndex, workspace }) => chartIndex === 0 || workspace.showsOneChart,
-    Layer: lazyLayer(() => import('#features/training-hub/DrillHost.tsx'), 'DrillHost', 'miscUi.appShell.training'),
+    Layer: lazyLayer(
+      () => import('#features/training-hub/DrillHost.tsx'),
+      'DrillHost',
+      'miscUi.appShell.training',
+      'view',
+    ),
   },
   {
     id: 'training-lobby',

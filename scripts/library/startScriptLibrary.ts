@@ -51,6 +51,19 @@ export function startScriptLibrary(): Release {
   return releaseAll(...releases)
 }
 
+/** Resolves once a script is switched on, or the studio has been opened. */
+export function whenScriptsAreUsed(): Promise<void> {
+  return new Promise((resolve) => {
+    const check = ({ activeScriptIds, editorVisible } = useScriptStore.getState()) => {
+      if (activeScriptIds.length === 0 && !editorVisible) return
+      release()
+      resolve()
+    }
+    const release = useScriptStore.subscribe(check)
+    check()
+  })
+}
+
 /** An indicator template also holds the scripts that are on the chart. */
 function joinIndicatorTemplates(): void {
   const { activate, deactivate, refresh, getById, query } = StrategyCatalog

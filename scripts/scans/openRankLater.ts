@@ -1,7 +1,6 @@
 // What the workbench knows of the scans. The page's first script holds this file, so it imports nothing of them.
-import { t } from '#app/i18n/i18n.ts'
+import { importForUser, t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { openStudioLater } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -25,7 +24,7 @@ export function openStudioAndRank(): void {
 
 /** The request is kept in the scan's store, so it is not lost on a studio that is still loading. */
 export function openRankLater(): void {
-  importWithRecovery(() => import('./useRankScan.ts')).then(
+  importForUser(() => import('./useRankScan.ts')).then(
     ({ openRankSettings }) => openRankSettings(),
     (error: unknown) => {
       log.error('The rank could not be loaded.', error)

@@ -25,6 +25,8 @@ import { registerScriptEditorController } from './scriptEditorController.ts'
 import { RunConfigDialog } from './settings/RunConfigDialog.tsx'
 import { setStudioHeight, STUDIO_HEIGHT_LIMITS, useStudioHeight } from './studioHeight.ts'
 import { useEditorChecks } from './useEditorChecks.ts'
+// The layer that draws a run on the chart. Loaded with the studio, it is there before somebody can start one.
+import '#scripts/chart/ChartScripts.tsx'
 import './ScriptEditor.css'
 
 /** The studio's share of the height that it has together with the charts. */

@@ -1,3 +1,4 @@
+import { importForUser } from '#app/i18n/i18n.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { fromStoredForm, isMissing, toStoredForm } from '#packages/core/storage/storedForm.ts'
@@ -154,7 +155,8 @@ async function handOverScripts(from: string, to: string, access: NamespaceAccess
   const draft = at(from, DRAFT_KEY)
   const drafts = [await access.get(draft), await access.getShared(draft)].filter((one) => !isMissing(one))
   if ((isRefused || isMissing(scripts)) && drafts.length === 0) return
-  const { joinGuestScripts } = await import('./joinGuestScripts.ts')
+  // An unsaved text that becomes a script may take its name from the interface's texts.
+  const { joinGuestScripts } = await importForUser(() => import('./joinGuestScripts.ts'))
   const joined = joinGuestScripts(
     { scripts: isRefused ? [] : scripts, drafts },
     { scripts: await access.get(at(to, SCRIPTS_KEY)), drafts: [await access.get(at(to, DRAFT_KEY))] },

@@ -6,10 +6,12 @@ export const DRAWING_TOOLBAR = lazyScreen(
   () => import('#features/drawings/toolbar/DrawingToolbar.tsx'),
   'DrawingToolbar',
   'shellUi.mainLayout.drawingToolbarAria',
+  'view',
 )
 
 export const WATCHLIST_PANE = lazyScreen(
   () => import('#features/watchlist/WatchlistPanel.tsx'),
   'WatchlistPane',
   'rightPanel.watchlist.title',
+  'view',
 )

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { TextScope } from '#app/i18n/catalog/catalogLoaders.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 
 /** A component whose code is not part of the first load. */
@@ -10,12 +11,21 @@ export interface Screen<Props = object> {
   useIsReady: (isWanted: boolean) => boolean
 }
 
-/** `loader` is a bare `() => import(…)`. The text of `labelKey` names the screen when its code cannot be loaded. */
+/**
+ * `loader` is a bare `() => import(…)`. The text of `labelKey` names the screen when its code cannot be loaded. A screen
+ * that shows or loads by itself names the few texts that it needs.
+ */
 export function lazyScreen<Name extends string, Props extends object = object>(
   loader: () => Promise<Record<NoInfer<Name>, ComponentType<Props>>>,
   exportName: Name,
   labelKey: string,
+  texts?: TextScope,
 ): Screen<Props> {
-  const Lazy = lazyWithRetry<Record<string, ComponentType<Props>>, string>(loader, exportName, { displayKey: labelKey })
+  const Lazy = lazyWithRetry<Record<string, ComponentType<Props>>, string>(
+    loader,
+    exportName,
+    { displayKey: labelKey },
+    { texts },
+  )
   return { Component: Lazy, preload: Lazy.preload, useIsReady: Lazy.useIsReady }
 }

@@ -22,6 +22,7 @@ export const STOCK_PICKER_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/picker/StockPickerPopup.tsx'),
   'StockPickerPopup',
   'chartUi.picker.popupTitle',
+  'view',
 )
 
 export const SETTINGS_SCREEN: Screen<ModalProps> = lazyScreen(

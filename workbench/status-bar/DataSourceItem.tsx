@@ -39,6 +39,7 @@ const dialog = lazyScreen<'DegradeSummaryDialog', DataSourceIndicatorProps & { o
   () => import('./DegradeSummaryDialog.tsx'),
   'DegradeSummaryDialog',
   'shellUi.dataSource.dialogTitle',
+  'view',
 )
 
 interface DataSourceIndicatorProps {

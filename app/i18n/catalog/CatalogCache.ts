@@ -7,7 +7,7 @@ import type { CatalogLoaders, TextScope } from './catalogLoaders.ts'
 const RETRY_DELAY_MS = 300
 
 /** Each has the texts of those before it. */
-const SCOPES: readonly (TextScope | undefined)[] = [undefined, 'first', 'frame', 'all']
+const SCOPES: readonly (TextScope | undefined)[] = [undefined, 'first', 'frame', 'view', 'all']
 
 /**
  * Holds the text catalogues of one page or worker. Each language is loaded once, when it is first needed, and kept.

@@ -10,8 +10,11 @@ type CatalogOverrides = Record<string, string>
 /** Loaders of single files of `locales/` by their path from the root, as a lazy `import.meta.glob` returns them. */
 export type CatalogFiles = Record<string, () => Promise<LocaleCatalog>>
 
-/** How much of a language: what a page needs before its first bars, also what stands around its charts, or all texts. */
-export type TextScope = 'first' | 'frame' | 'all'
+/**
+ * How much of a language: what a page needs before its first bars, also what stands around its charts, also what else it
+ * shows or starts by itself, or all texts.
+ */
+export type TextScope = 'first' | 'frame' | 'view' | 'all'
 
 export interface CatalogLoaders {
   loadCatalog(locale: Locale, scope: TextScope): Promise<LocaleCatalog>
@@ -39,6 +42,18 @@ const FRAME_TEXTS = {
   ja: () => import('#locales/frameTexts.ts?ja'),
   ko: () => import('#locales/frameTexts.ts?ko'),
 }
+const VIEW_TEXTS = {
+  'zh-CN': () => import('#locales/viewTexts.ts?zh-CN'),
+  'zh-TW': () => import('#locales/viewTexts.ts?zh-TW'),
+  en: () => import('#locales/viewTexts.ts?en'),
+  ja: () => import('#locales/viewTexts.ts?ja'),
+  ko: () => import('#locales/viewTexts.ts?ko'),
+}
+const EARLY_TEXTS = {
+  first: [FIRST_TEXTS],
+  frame: [FIRST_TEXTS, FRAME_TEXTS],
+  view: [FIRST_TEXTS, FRAME_TEXTS, VIEW_TEXTS],
+}
 const LEARNING_CENTERS = import.meta.glob<{ learningCenter: LocaleCatalog }>('/locales/learningCenter/*.ts')
 const OVERRIDE_MODULES = import.meta.glob<Record<string, CatalogOverrides>>('/locales/overrides/global.*.ts')
 
@@ -51,8 +66,9 @@ export const catalogLoaders: CatalogLoaders = {
     const overrides = loadOverrides(locale, CATALOG_TABLES)
     if (scope === 'all')
       return applyCatalogOverrides((await importWithRecovery(CATALOGS[locale])).catalog, await overrides)
-    const parts = scope === 'first' ? [FIRST_TEXTS] : [FIRST_TEXTS, FRAME_TEXTS]
-    const files = await Promise.all(parts.map(async (part) => (await importWithRecovery(part[locale])).texts))
+    const files = await Promise.all(
+      EARLY_TEXTS[scope].map(async (part) => (await importWithRecovery(part[locale])).texts),
+    )
     return applyFittingOverrides(assembleCatalog(Object.assign({}, ...files)), await overrides)
   },
   async loadLearningCenter(locale) {

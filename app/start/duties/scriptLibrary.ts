@@ -4,10 +4,11 @@ import { importWithTexts } from '#app/i18n/i18n.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 
-const useScriptLibraryStarted = create(() => false)
+const useScriptsUsed = create(() => false)
 
-export function useAreScriptsStarted(): boolean {
-  return useScriptLibraryStarted()
+/** Whether the charts need the code that runs scripts and draws their results. Few people have a script on a chart. */
+export function useAreScriptsUsed(): boolean {
+  return useScriptsUsed()
 }
 
 export function startScriptLibraryLater(): void {
@@ -15,11 +16,15 @@ export function startScriptLibraryLater(): void {
 }
 
 async function start(): Promise<void> {
-  const { startScriptLibrary } = await importWithTexts(() => import('#scripts/library/startScriptLibrary.ts'))
+  const { startScriptLibrary, whenScriptsAreUsed } = await importWithTexts(
+    () => import('#scripts/library/startScriptLibrary.ts'),
+    'view',
+  )
   startScriptLibrary()
   if (isDetachedChartWindow()) {
     const { keepScriptsOfChartWindow } = await import('#features/chart-windows/scriptsOfChartWindow.ts')
     await keepScriptsOfChartWindow()
   }
-  useScriptLibraryStarted.setState(true, true)
+  await whenScriptsAreUsed()
+  useScriptsUsed.setState(true, true)
 }

@@ -21,8 +21,8 @@ export function UpdatePromptSlot() {
 
 async function load(): Promise<void> {
   const [{ startUpdates }, { UpdatePrompt }] = await Promise.all([
-    importWithTexts(() => import('#features/updates/startUpdates.ts')),
-    importWithTexts(() => import('#features/updates/UpdatePrompt.tsx')),
+    importWithTexts(() => import('#features/updates/startUpdates.ts'), 'view'),
+    importWithTexts(() => import('#features/updates/UpdatePrompt.tsx'), 'view'),
   ])
   startUpdates()
   // The prompt mounts at once, so that it hears whatever a detector announces.

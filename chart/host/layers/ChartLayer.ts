@@ -1,6 +1,7 @@
 // What may lie over a chart, or run beside it without being seen. The host has layers of its own, and the page's start
 // hands in those of the features, which the host may not import.
 import type { ComponentType } from 'react'
+import type { TextScope } from '#app/i18n/catalog/catalogLoaders.ts'
 import { lazyWithRetry, type LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import type { ChartStatus, HostedChart } from '#chart/host/HostedChart.ts'
 import type { ReplaySituation } from '#chart/host/replay/shownSession.ts'
@@ -50,11 +51,20 @@ export function providedChartLayers(): readonly ChartLayer[] {
   return featureLayers
 }
 
-/** `loader` is a bare `() => import(…)`. The text of `labelKey` names the layer when its code cannot be loaded. */
+/**
+ * `loader` is a bare `() => import(…)`. The text of `labelKey` names the layer when its code cannot be loaded. A layer
+ * that most charts have names the few texts that it needs.
+ */
 export function lazyLayer<Name extends string>(
   loader: () => Promise<Record<NoInfer<Name>, ComponentType<LayerProps>>>,
   exportName: Name,
   labelKey: string,
+  texts?: TextScope,
 ): LateComponent<LayerProps> {
-  return lazyWithRetry<Record<string, ComponentType<LayerProps>>, string>(loader, exportName, { displayKey: labelKey })
+  return lazyWithRetry<Record<string, ComponentType<LayerProps>>, string>(
+    loader,
+    exportName,
+    { displayKey: labelKey },
+    { texts },
+  )
 }

@@ -3,9 +3,12 @@ import { compareUnsupportedReason } from '#chart/host/comparison/compareRules.ts
 import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { lazyLayer, type ChartLayer } from './ChartLayer.ts'
 
-export const LEGEND = lazyWithRetry(() => import('#chart/host/legend/ChartOverlayTop.tsx'), 'ChartOverlayTop', {
-  displayKey: 'chartUi.indicator.title',
-})
+export const LEGEND = lazyWithRetry(
+  () => import('#chart/host/legend/ChartOverlayTop.tsx'),
+  'ChartOverlayTop',
+  { displayKey: 'chartUi.indicator.title' },
+  { texts: 'view' },
+)
 
 /** The host's own layers, from the bottom. Those of the features lie above them. */
 export const HOST_LAYERS: readonly ChartLayer[] = [
@@ -26,6 +29,7 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
       () => import('#chart/host/drawings/ChartDrawings.tsx'),
       'ChartDrawings',
       'shellUi.mainLayout.drawingToolbarAria',
+      'view',
     ),
   },
   {
