@@ -214,7 +214,8 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
   const upkeep = collect(UPKEEP)
   const firstScreens = collect(FIRST_SCREENS)
   const late = collect([...UPKEEP, ...FIRST_SCREENS, ...DUTIES])
-  const words = new Set([...collect([ANALYSES]), ...late].filter((id) => id.includes('/locales/')))
+  const isWords = (id: string) => id.includes('/locales/') && !pageStart.has(id)
+  const words = new Set([...collect([ANALYSES]), ...late].filter(isWords))
   const earlyTexts = new Map(
     LOCALES.flatMap((locale) =>
       [FIRST_TEXTS, FRAME_TEXTS, VIEW_TEXTS].flatMap((path) => {
