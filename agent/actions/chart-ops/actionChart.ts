@@ -69,12 +69,13 @@ export function assertChartUnchanged(
   const chartIndex = chartIndexOfAction(turn)
   const shown = chartIndex < chartCountOf(workspace.chartLayout) ? chartSeriesOf(workspace, chartIndex) : undefined
   if (!shown) throw new ChartOpError('chart_unavailable')
-  const expected = interval ?? normalizeTimeframe(turn.action?.chartTarget?.interval ?? turn.context?.interval ?? '')
+  const expected = interval ?? turn.action?.chartTarget?.interval ?? turn.context?.interval
   // The context says nothing of how another chart than its own was adjusted.
   const known = turn.action?.chartTarget ? undefined : turn.context
   const isSame =
     shown.instrumentId === lowerText(instrumentOfAction(turn)) &&
-    (!needsInterval || shown.interval === expected) &&
+    // Of a chart that it adds, an answer doesn't know the timeframe.
+    (!needsInterval || expected === '' || shown.interval === normalizeTimeframe(expected)) &&
     (!needsScale || !known || hasSameScale(shown, known))
   if (!isSame) throw new ChartOpError('chart_changed')
 }

@@ -41,7 +41,7 @@ function checkTurn(turn: ActionTurn): Checked {
   const chartIndex = Number(CHART_ID.exec(change?.chartId ?? '')?.[1] ?? NaN)
   const [from, to] = [lowerText(change?.fromInstrumentId), lowerText(change?.toInstrumentId)]
   const isOfTurn = context && action && HASH.test(action.contextHash) && action.contextHash === contextHash
-  if (!isOfTurn || !change || Number.isNaN(chartIndex) || !from || !to || from === to) {
+  if (!isOfTurn || !change || Number.isNaN(chartIndex) || !to || from === to) {
     throw new Error(t('chartAgent.symbolSwitch.actionIncomplete'))
   }
   return { action, change, chartIndex }
@@ -64,7 +64,7 @@ export function executeSymbolSwitch(turn: ActionTurn, signal?: AbortSignal): Pro
       const record = (receipt: JournalEntry['receipt'], local?: StockInfo | null) =>
         journal.record(owner, ticket, { turn, receipt, confirmed: false, local }, signal)
       const fail = (errorCode: string) => record(receiptOf(action, 'failed', { errorCode }))
-      assertShows(chartIndex, change.fromInstrumentId, 'chartChanged')
+      assertUnchanged(chartIndex, change)
       const target = await resolveSwitchTarget(change.toInstrumentId, [change.displaySymbol, change.name], signal)
       journal.assertIdentity(owner)
       if (!target) return fail('symbol_unresolved')
@@ -78,11 +78,11 @@ export function executeSymbolSwitch(turn: ActionTurn, signal?: AbortSignal): Pro
       if (outcome === 'superseded') throw new Error(t('chartAgent.symbolSwitch.chartChanged'))
       throwIfStopped(signal)
 
-      assertShows(chartIndex, change.fromInstrumentId, 'chartChanged')
+      assertUnchanged(chartIndex, change)
       const before = shownOn(chartIndex)
       await writeIntent(journal.writeIntent(owner, turn, 'apply', undefined, before))
       journal.assertIdentity(owner)
-      assertShows(chartIndex, change.fromInstrumentId, 'chartChanged')
+      assertUnchanged(chartIndex, change)
       await selectChartSymbol(target, { chartIndex, trusted: 'checked' })
       if (!shows(chartIndex, change.toInstrumentId)) return fail('chart_unavailable')
       return record(receiptOf(action, 'applied', { objectIds: [objectIdOf(change)] }), before)
@@ -106,11 +106,12 @@ export function undoSymbolSwitch(turn: ActionTurn, signal?: AbortSignal): Promis
       if (state === 'undone') return entry ? journal.resultFor(entry) : { turn, receiptPending: false }
       if (state !== 'applied') throw new Error(t('chartAgent.symbolSwitch.notApplied'))
     }
+    const former = formerOf(change, entry?.local)
     // The user may have gone back already.
-    const isBack = shows(chartIndex, change.fromInstrumentId)
+    const isBack = shows(chartIndex, former)
     if (!isBack) assertShows(chartIndex, change.toInstrumentId, 'undoChartChanged')
-    const isHeld = entry?.local && lowerText(entry.local.instrumentId) === lowerText(change.fromInstrumentId)
-    const before = isHeld ? entry.local : await resolveSwitchTarget(change.fromInstrumentId, [], signal)
+    const isHeld = entry?.local && lowerText(entry.local.instrumentId) === lowerText(former)
+    const before = isHeld ? entry.local : await resolveSwitchTarget(former, [], signal)
     journal.assertIdentity(owner)
     if (!before) throw new Error(t('chartAgent.symbolSwitch.undoUnresolved'))
     throwIfStopped(signal)
@@ -123,7 +124,7 @@ export function undoSymbolSwitch(turn: ActionTurn, signal?: AbortSignal): Promis
     journal.assertIdentity(owner)
     if (!isBack) await selectChartSymbol(before, { chartIndex, trusted: 'restore' })
     const kept = entry ?? { turn: current, receipt: applied, confirmed: true }
-    if (!shows(chartIndex, change.fromInstrumentId)) {
+    if (!shows(chartIndex, former)) {
       const note = t('chartAgent.symbolSwitch.undoFailed')
       await journal.keep(owner, ticket, { ...kept, local: before, note })
       throw new Error(note)
@@ -152,7 +153,7 @@ export function resumeSymbolSwitch(turn: ActionTurn, signal?: AbortSignal): Prom
           confirmed: action.state === 'applied',
           local,
         }
-        if (!shows(chartIndex, change.fromInstrumentId)) {
+        if (!shows(chartIndex, formerOf(change, local))) {
           return journal.keep(owner, ticket, { ...entry, note: t('chartAgent.symbolSwitch.undoFailed') })
         }
         if (operation === 'cleanup')
@@ -222,6 +223,11 @@ export function inspectSymbolSwitch(turn: ActionTurn): SymbolSwitchView {
   }
 }
 
+/** What an undo puts back. Of a chart that was only just added, the answer didn't know it. */
+function formerOf({ fromInstrumentId }: SymbolSwitch, local: StockInfo | null | undefined): string {
+  return fromInstrumentId ?? local?.instrumentId ?? ''
+}
+
 function objectIdOf({ chartId, toInstrumentId }: SymbolSwitch): string {
   return `${chartId}:${toInstrumentId}`
 }
@@ -234,6 +240,11 @@ function shownOn(chartIndex: number): StockInfo | null {
 
 function shows(chartIndex: number, instrumentId: string): boolean {
   return lowerText(shownOn(chartIndex)?.instrumentId) === lowerText(instrumentId)
+}
+
+/** A chart that was only just added may show anything. */
+function assertUnchanged(chartIndex: number, { fromInstrumentId }: SymbolSwitch): void {
+  if (fromInstrumentId !== undefined) assertShows(chartIndex, fromInstrumentId, 'chartChanged')
 }
 
 function assertShows(chartIndex: number, instrumentId: string, reason: 'chartChanged' | 'undoChartChanged'): void {

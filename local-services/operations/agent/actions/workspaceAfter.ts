@@ -1,5 +1,5 @@
 import type { ActionPayload, AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
-import type { ChartOp, DisplayOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { CHART_GRIDS, ChartOp, DisplayOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentChartDisplay, AgentIndicators } from '#packages/core/agent/workspaceState.ts'
@@ -34,6 +34,20 @@ export function requestBeside(request: TurnRequest, chartId: string | undefined)
     userDrawings: userDrawings?.chartId === chartId ? userDrawings : undefined,
     clientResearch: undefined,
   })
+}
+
+/** What a new chart shows, and in which timeframe, only the page knows: both are empty. */
+export function requestWithGrid(request: TurnRequest, grid: (typeof CHART_GRIDS)[number]): TurnRequest {
+  const { context, layout } = request
+  if (!context) return request
+  const [rows = 1, cols = 1] = grid.split('x').map(Number)
+  const { chartId: activeChartId, adjustment } = context
+  const shown = layout?.panes ?? [context]
+  const panes = Array.from({ length: rows * cols }, (_, index) => {
+    const chartId = `chart-${index}`
+    return shown.find((pane) => pane.chartId === chartId) ?? { chartId, instrumentId: '', interval: '', adjustment }
+  })
+  return { ...request, layout: { activeChartId, ...layout, rows, cols, panes } }
 }
 
 function withChart(
@@ -71,7 +85,7 @@ function afterEdit(request: TurnRequest, { ops = [], bulk }: UserDrawingEdit): T
 }
 
 function afterOp(request: TurnRequest, op: ChartOp, chartId: string): TurnRequest {
-  const { indicators, chartDisplay, layout } = request
+  const { indicators, chartDisplay } = request
   switch (op.kind) {
     case 'view':
       if (op.op === 'set_timeframe') {
@@ -92,12 +106,8 @@ function afterOp(request: TurnRequest, op: ChartOp, chartId: string): TurnReques
     }
     case 'display':
       return chartDisplay ? { ...request, chartDisplay: afterDisplay(chartDisplay, op) } : request
-    case 'layout': {
-      const [rows = 1, cols = 1] = op.layout.split('x').map(Number)
-      return layout
-        ? { ...request, layout: { ...layout, rows, cols, panes: layout.panes.slice(0, rows * cols) } }
-        : request
-    }
+    case 'layout':
+      return requestWithGrid(request, op.layout)
     default:
       return request
   }

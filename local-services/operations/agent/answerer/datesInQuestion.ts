@@ -355,6 +355,21 @@ export function timesIn(question: string): { time?: string | undefined; holiday?
   return { time: TIMES.exec(question)?.[0], holiday: HOLIDAYS.exec(question)?.[0] }
 }
 
+/** "14:45", "2:45 pm", "下午两点半", "14時45分", "오후 2시 45분". */
+const CLOCK =
+  /(?<late>下午|晚上|午後|오후)? ?(?<!\d)(?<hour>\d{1,2}|两|兩)(?::(?<minute>\d\d)|(?:[点點]|時(?!間)|시(?!간)) ?(?:(?<half>半|반)|(?<past>\d{1,2}) ?[分분])?|(?= ?[ap]m\b)) ?(?:(?<pm>pm)|am)?/gi
+
+/** The times of day that a question names, in minutes. */
+export function minutesIn(question: string): number[] {
+  return [...question.matchAll(CLOCK)].flatMap(({ groups = {} }) => {
+    const { late, hour, minute, half, past, pm } = groups
+    const written = Number(hour) || 2
+    const hours = (late || pm) && written < 12 ? written + 12 : written
+    const minutes = half ? 30 : Number(minute ?? past ?? 0)
+    return hours < 24 && minutes < 60 ? hours * 60 + minutes : []
+  })
+}
+
 const NUMERAL = '(?:[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九])'
 /** "三月三日", "二十天" and "五日均线", but not "月线", "哪一天", "周三日线" nor the soybeans "豆一日线". */
 const WRITTEN_NUMERAL = new RegExp(

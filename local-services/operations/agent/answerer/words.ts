@@ -57,14 +57,14 @@ export const ABOVE = anyWordOf({
   'zh-TW': '漲到|升到|漲過|升過|漲破|突破|升破|高於|超過|站上|漲至|升至',
   en: 'above|over|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
-  ko: '넘으면|넘어|돌파|이상|위로|오르면',
+  ko: '넘으면|넘어|넘거|돌파|이상|위로|오르면',
 })
 export const BELOW = anyWordOf({
   'zh-CN': '跌到|降到|跌穿|跌破|低于|跌至|失守',
   'zh-TW': '跌到|降到|跌穿|跌破|低於|跌至|失守',
   en: 'below|under|falls to|drops to|down to',
   ja: '下回っ|下がっ|割っ|下抜け|以下',
-  ko: '아래로|밑으로|이하|내려가면|내려오면|떨어지면|하회',
+  ko: '아래로|떨어지거|밑으로|이하|내려가면|내려오면|떨어지면|하회',
 })
 
 /** Neither a percentage nor a part of a symbol. */

@@ -8,7 +8,7 @@ import { textFeatures } from './textFeatures.ts'
 export type ClauseKind =
   | `indicator.${'add' | 'remove' | 'change' | 'hide'}`
   | `chart.${'open' | 'timeframe' | 'type' | 'view' | 'layout' | 'compare'}`
-  | `draw.${'add' | 'remove' | 'hide'}`
+  | `draw.${'add' | 'change' | 'remove' | 'hide'}`
   | 'analysis.show'
   | `alert.${'add' | 'change' | 'remove' | 'pause'}`
   | `watch.${'add' | 'remove' | 'arrange'}`

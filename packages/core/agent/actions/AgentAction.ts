@@ -62,8 +62,8 @@ export interface ActionPayload extends MemberPayloads, ScriptPayloads {
 /** Another instrument for a chart. */
 export interface SymbolSwitch {
   chartId: string
-  /** What the chart showed when the answer was written. */
-  fromInstrumentId: string
+  /** What the chart showed when the answer was written. Absent for a chart that the same answer adds. */
+  fromInstrumentId?: string
   toInstrumentId: string
   displaySymbol: string
   name: string

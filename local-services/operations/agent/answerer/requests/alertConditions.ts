@@ -19,18 +19,25 @@ export const REACHES = anyWordOf({
   ko: '닿으면|도달|깨지면',
 })
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
-const ALL_OF = /[，；;]|,(?=\s)|[并並而]且|且|同[时時]|\band\b(?!\s+(?:when|if|once)\b)|かつ|그리고/i
-const ANY_OF = /或者?|\bor\b|または|또는/i
+const ALL_OF =
+  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:when|if|once)\b)|かつ|그리고/i
+const ANY_OF = /[，,]?\s*(?:或者?|\bor\b|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {
   const parts = text.split(ALL_OF).flatMap((part) => {
     const members = part.split(ANY_OF)
     // "涨到2100或跌到1900" sets two alerts.
-    return members.some(namesIndicator) ? members : [part]
+    return members.some(namesIndicator) && conditionsOf(part).length === 1 ? members : [part]
   })
   const alerts = parts.filter((part) => holdsAny(part, ALERT))
   return alerts.length > 0 && parts.filter(saysCondition).length > alerts.length
+}
+
+/** "RSI above 70 or below 30": each of them is an alert of its own. */
+export function conditionsOf(text: string): string[] {
+  const members = text.split(ANY_OF)
+  return members.some(namesIndicator) && members.every(saysCondition) ? members : [text]
 }
 
 function saysCondition(text: string): boolean {

@@ -14,10 +14,10 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
+import { ALERT, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
+import { alertAtSigns, indicatorSignsIn, namesIndicator } from './indicatorSigns.ts'
 import { instrumentsMeantIn, listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 /** "Its support" is a price as well, which the report knows. */
@@ -86,12 +86,12 @@ export const addAlert: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
   if (waitsForSeveral(text)) return explainAlerts(answering)
-  const sign = indicatorSignIn(text)
+  const found = indicatorSignsIn(conditionsOf(text))
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
-  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !sign)) return explainAlerts(answering)
-  if (sign) {
-    const [instrumentId] = await instrumentOf(answering, request, sign.rest)
-    return instrumentId ? alertAtSign(answering, sign, { quote, instrumentId }) : undefined
+  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return explainAlerts(answering)
+  if (found) {
+    const [instrumentId] = await instrumentOf(answering, request, found.rest)
+    return instrumentId ? alertAtSigns(answering, found, { quote, instrumentId }) : undefined
   }
   const prices = pricesIn(withoutCounts(withoutNames(answering, text)))
   const side = SIDES.find((one) => holdsAny(text, AT_LEVEL[one]))

@@ -9,17 +9,18 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
-import { openChart, setLayout, setTimeframe, showAnalysis } from './chartRequests.ts'
+import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, CORRECTS, cutException, isNameAlone, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
-import { addDrawings, hideDrawings, removeDrawings } from './drawingRequests.ts'
+import { addDrawings, changeDrawing, hideDrawings, removeDrawings } from './drawingRequests.ts'
 import { addIndicators, changeIndicators, hideIndicators, removeIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, undo } from './lastChange.ts'
+import { fillNewChart, setLayout } from './layoutRequests.ts'
 import { moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, changeLook, unwatch, watch } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
@@ -133,6 +134,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
     return isToOpen ? openChart(answering, request) : namePlace('compare')(answering, request)
   },
   'draw.add': addDrawings,
+  'draw.change': changeDrawing,
   'draw.remove': removeDrawings,
   'draw.hide': hideDrawings,
   'analysis.show': showAnalysis,
@@ -156,6 +158,7 @@ const OF_ONE_CHART: readonly ClauseKind[] = [
   'chart.open',
   'chart.timeframe',
   'draw.add',
+  'draw.change',
   'draw.remove',
   'draw.hide',
   'alert.add',
@@ -335,6 +338,7 @@ async function handle(
   answering.details = new QuestionDetails(request.text, reading.markets)
   for (const chartId of chartIds) {
     answering.turnTo(chartId)
+    if (handler !== openChart) await fillNewChart(answering, request)
     const isUnderstood = (await handler(answering, request)) !== false
     answering.turnTo()
     if (!isUnderstood) return false

@@ -1,4 +1,4 @@
-// Requests for another instrument or timeframe on a chart, for more charts, and for the chart's own analyses.
+// Requests for another instrument or timeframe on a chart, and for the chart's own analyses.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
@@ -8,64 +8,11 @@ import {
   takeTimeframe,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { findKey, holdsAny, toWords } from '#local-services/operations/agent/answerer/words.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
-import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { GO, HIDES, REMOVE } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
-
-type Grid = (typeof CHART_GRIDS)[number]
-const GRIDS: Partial<Record<Grid, Texts>> = {
-  '1x1': {
-    'zh-CN': '单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表',
-    'zh-TW': '單屏|只留一張|一個圖|一張圖|單圖|1張圖|一個圖表',
-    en: 'one pane|1x1|just one chart|one chart|single chart|1 chart|a single chart',
-    ja: '1枚|チャートを1つ|1つのチャート|1画面',
-    ko: '차트 한 개|화면 하나|차트 하나|차트 1개',
-  },
-  '1x2': {
-    'zh-CN': '双屏|分两屏|两屏|左右分屏|分屏|两张图|两个图表|2张图|双图|两个图|2个图',
-    'zh-TW': '雙屏|兩屏|左右分屏|分屏|兩張|兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
-    en: 'side by side|split screen|split the screen|1x2|two panes|two charts|2 charts',
-    ja: '2分割|左右に|チャートを2つ|2つのチャート|2画面',
-    ko: '차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
-  },
-  '1x3': {
-    'zh-CN': '三屏|三张图|三个图表|3张图|三个图|3个图',
-    'zh-TW': '三個圖|三屏|三張圖|三個圖表|3張圖',
-    en: 'three panes|1x3|three charts|3 charts',
-    ja: '3分割|チャートを3つ|3つのチャート',
-    ko: '차트 셋|3분할|차트 세 개|차트 3개',
-  },
-  '2x2': {
-    'zh-CN': '四宫格|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图',
-    'zh-TW': '四個圖|四宮格|四屏|四張圖|四個圖表|4張圖',
-    en: 'quad|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
-    ja: '4分割|4画面|チャートを4つ|4つのチャート',
-    ko: '차트 넷|4분할|차트 네 개|차트 4개',
-  },
-  '2x3': {
-    'zh-CN': '六宫格|六屏|六张图|六个图表|6张图|六个图|6个图',
-    'zh-TW': '六個圖|六宮格|六屏|六張圖|六個圖表|6張圖',
-    en: '2x3|six panes|grid of six|six charts|6 charts',
-    ja: '6分割|6画面|チャートを6つ|6つのチャート',
-    ko: '차트 여섯|6분할|차트 여섯 개|차트 6개',
-  },
-  '3x3': {
-    'zh-CN': '九宫格|九屏|九张图|九个图表|9张图|九个图|9个图',
-    'zh-TW': '九個圖|九宮格|九屏|九張圖|九個圖表|9張圖',
-    en: '3x3|3 by 3|nine panes|grid of nine|nine charts|9 charts',
-    ja: '9分割|9画面|チャートを9つ|9つのチャート',
-    ko: '차트 아홉|9분할|차트 아홉 개|차트 9개',
-  },
-}
-const GRID_WORDS = toWords(GRIDS)
-
-/** "再加一个图表": one more than there are. */
-const ONE_MORE =
-  /(?:再|多)[来來加开開弄]?一?[个個张張]|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
 
 const ANALYSES: Record<AdvancedIndicatorType, string> = {
   CHANLUN: '缠论|纏論|chanlun',
@@ -124,20 +71,6 @@ function lastTimeframeIn(text: string): string | undefined {
 async function showTimeframe(answering: Answering, quote: string, timeframe: string): Promise<void> {
   if (timeframe === answering.reading.request.context?.interval) return
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
-}
-
-export const setLayout: RequestHandler = async (answering, { text, quote }) => {
-  const { layout } = answering.reading.request
-  const count = layout ? layout.rows * layout.cols : 1
-  const larger = CHART_GRIDS.find((grid) => chartCountOf(grid) > count)
-  const grid = ONE_MORE.test(text) ? larger : findKey(text, GRID_WORDS)
-  if (!grid) return false
-  await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
-}
-
-function chartCountOf(grid: Grid): number {
-  const [rows, cols] = grid.split('x').map(Number)
-  return rows! * cols!
 }
 
 export const showAnalysis: RequestHandler = async (answering, { text, quote }) => {

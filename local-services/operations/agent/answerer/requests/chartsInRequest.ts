@@ -13,14 +13,14 @@ type Place = { row: number; column: number; index: number }
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [
     RegExp(
-      String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?:的|那|(?=[放换換开開改切加]))|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|左(?:側)?の(?:チャート)?|왼쪽(?: ?차트)?`,
+      String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?:的|那|(?=[放换換开開改切加]))|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|左(?:側)?[のに](?:チャート)?|왼쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }) => column === 0,
   ],
   [
     RegExp(
-      String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?:的|那|(?=[放换換开開改切加]))|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|右(?:側)?の(?:チャート)?|오른쪽(?: ?차트)?`,
+      String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?:的|那|(?=[放换換开開改切加]))|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|右(?:側)?[のに](?:チャート)?|오른쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => column === cols - 1,

@@ -25,6 +25,8 @@ const CONDITION =
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 export const WAITS =
   /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
+/** "KDJ 말고 MACD로": what follows takes the place of what is named. */
+const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
   /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
@@ -87,8 +89,12 @@ export function* clausesOf(
 ): Generator<undefined, Clause[]> {
   const clauseOf = (text: string): Clause => {
     const { rest } = cutException(text)
-    // The words for a chart would make it a request about charts.
-    return { text, guesses: classifyClause(chartsInRequest(rest, request)?.rest ?? rest, catalogue) }
+    const guesses = classifyClause(rest, catalogue)
+    const plain = chartsInRequest(rest, request)?.rest
+    // "BTC on the right" would be a name alone, and "add a second chart" no request.
+    const needsChart = plain === undefined || guesses[0]!.kind === 'chart.layout' || isNameAlone(plain, catalogue)
+    // Elsewhere, the words for a chart would make it a request about charts.
+    return { text, guesses: needsChart ? guesses : classifyClause(plain, catalogue) }
   }
   const found: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
@@ -115,6 +121,7 @@ export function* clausesOf(
 function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
   if (CORRECTS.test(other.text)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
+  if (CONTRASTS.test(one.text)) return false
   if (waitsForSeveral(`${one.text}，${other.text}`)) return false
   // "月K，对数坐标" asks for both.
   if (isTimeframeAlone(one.text) && CHANGES_CHART.test(other.guesses[0]!.kind) && !isBare(other.text, catalogue))

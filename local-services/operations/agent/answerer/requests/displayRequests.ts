@@ -1,12 +1,16 @@
 // Requests that change how the charts are drawn, open a panel beside them, or replay them.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { datesInQuestion } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { datesInQuestion, minutesIn } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { readersZoneOf } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import { sameText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { ChartType, ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { HIDES, REMOVE } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 
@@ -128,12 +132,16 @@ const REPLAY = anyWordOf({ 'zh-CN': '回放', 'zh-TW': '回放', en: 'replay', j
 const GO_ON = /继续|繼續|播放|\b(?:play|resume|continue|go on|unpause)\b|再生|再開|계속|재생/i
 const SPEED = /(\d+(?:\.\d+)?)\s*(?:倍|x\b|times|배)/i
 
+const LONGEST_BAR_MS = 366 * DAY_MS
+/** Between two bars, on days without trading. */
+const LONGEST_PAUSE_MS = 10 * DAY_MS
+
 const ZOOM = anyWordOf({
-  'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到',
-  'zh-TW': '放大到|縮放到|只看|只顯示|定位到|跳到',
-  en: 'zoom to|zoom in on|zoom into|scroll to|jump to',
-  ja: 'ズーム|移動して',
-  ko: '확대|이동해',
+  'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到',
+  'zh-TW': '放大到|縮放到|只看|只顯示|定位到|跳到|捲動到|移到',
+  en: 'zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to',
+  ja: 'ズーム|移動|スクロール',
+  ko: '확대|이동|스크롤',
 })
 
 /** How many times the present span of time is to be shown. */
@@ -163,6 +171,12 @@ export const setChartType: RequestHandler = async (answering, { text, quote }) =
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
 export const changeView: RequestHandler = async (answering, { text, quote }) => {
+  const [moment, end] = holdsAny(text, ZOOM) ? momentsIn(answering, text) : []
+  const bar = moment !== undefined && end === undefined && (await barAt(answering, moment))
+  if (bar) {
+    await answering.use('set_chart_view', { quote, op: 'scroll_to', from: bar })
+    return
+  }
   const span = (holdsAny(text, ZOOM) ? spanIn(answering, text) : undefined) ?? zoomedSpan(answering, text)
   if (span) {
     await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
@@ -213,12 +227,33 @@ export const controlReplay: RequestHandler = async (answering, { text, quote }) 
 /** The days that the request names, on the chart's instrument. */
 function spanIn({ reading }: Answering, question: string): { from: string; to: string } | undefined {
   const { catalogue } = reading.markets
+  const [start, end = 0] = momentsIn({ reading }, question)
+  if (start && end > start) return { from: new Date(start).toISOString(), to: new Date(end).toISOString() }
   const days = datesInQuestion(question, catalogue.day)
   const schedule = catalogue.find(reading.request.context!.instrumentId)?.schedule
   if (!days || !schedule) return undefined
   // The end of the last day, since its bars lie within it.
   const [from, to] = [schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1)]
   return { from: new Date(from).toISOString(), to: new Date(to).toISOString() }
+}
+
+/** The times of one day that the request names, such as "yesterday 14:45". */
+function momentsIn({ reading }: Pick<Answering, 'reading'>, text: string): number[] {
+  const { catalogue } = reading.markets
+  const instrument = catalogue.find(reading.request.context!.instrumentId)
+  const { from, to } = datesInQuestion(text, catalogue.day) ?? { from: catalogue.day, to: catalogue.day }
+  if (!instrument || from !== to) return []
+  return minutesIn(text).map((minute) => instantOnDay(from, minute, readersZoneOf(instrument)))
+}
+
+/** The start of the bar in which that moment lies, or of the last one before it. */
+async function barAt({ reading }: Answering, timeMs: number): Promise<string | undefined> {
+  const { markets, request, turns } = reading
+  const { instrumentId, interval, adjustment } = request.context!
+  const range = { fromMs: timeMs - (isDailyOrLonger(interval) ? LONGEST_BAR_MS : LONGEST_PAUSE_MS), toMs: timeMs }
+  const instrument = markets.catalogue.find(instrumentId)!
+  const last = (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns }))?.bars.at(-1)
+  return last && new Date(last.startMs).toISOString()
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */
@@ -236,8 +271,8 @@ function zoomedSpan({ reading }: Answering, text: string): { from: string; to: s
 function replayStart(answering: Answering, question: string): string {
   const { visibleFromMs, visibleToMs } = answering.reading.request.context!
   // "From last month" names its beginning.
-  return (
-    spanIn(answering, question.replaceAll(/\bfrom /gi, ''))?.from ??
-    new Date((visibleFromMs + visibleToMs) / 2).toISOString()
-  )
+  const named = question.replaceAll(/\bfrom /gi, '')
+  const [moment] = momentsIn(answering, named)
+  if (moment !== undefined) return new Date(moment).toISOString()
+  return spanIn(answering, named)?.from ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
 }

@@ -6,7 +6,7 @@ import { tellUnreadable } from '#local-services/operations/agent/answerer/instru
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
-import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWordOf, holdsAny, priceIn } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
@@ -16,7 +16,7 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
 import { addIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { takeBack } from './lastChange.ts'
+import { restyle, takeBack } from './lastChange.ts'
 
 const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
 const AGENTS = anyWordOf({
@@ -71,6 +71,10 @@ const CAN_DRAW: Texts = {
 /** "The last line", "the red one". */
 const ONE_OF_THEM =
   /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
+/** Where a line is to go. "Up by 20" names no price. */
+const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万萬만]?)|(\d[\d,.]*[k万萬만]?) ?(?:[にへ]|으?로|까지)/gi
+/** How far a line may lie from the price by which it is named. */
+const SAME_PRICE = 0.005
 const NONE_LEFT: Texts = {
   'zh-CN': '这次对话里没有可以清除的标注。更早的标注，点图上的「Agent 标注」就能清除。',
   'zh-TW': '這次對話裡沒有可以清除的標註。更早的標註，點圖上的「Agent 標註」就能清除。',
@@ -106,6 +110,28 @@ export const addDrawings: RequestHandler = async (answering, request) => {
   if (prices.length > 0) return drawLines(answering, request, prices)
   if (sides.length > 0) return markExtremes(answering, request, sides)
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
+}
+
+/** "Move the horizontal line to 2080", "make my trend lines red". Of several lines, the price tells which: "the one at 1950". */
+export const changeDrawing: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  if ((await restyle(answering, request)) !== false) return
+  const price = [...text.matchAll(DESTINATION)].at(-1)?.slice(1).find(Boolean)
+  const named = findDrawingType(text)
+  if (named === undefined || !price) return false
+  const [from] = linePricesIn(text.replace(price, ' '))
+  const { drawings = [] } = answering.reading.request.userDrawings ?? {}
+  const meant = drawings.filter(({ type, points }) => {
+    const isAtPrice = from === undefined || Math.abs(points[0]!.price / from - 1) <= SAME_PRICE
+    return type === 'horizontalLine' && (!named || named === type) && isAtPrice
+  })
+  if (meant.length !== 1 || ONE_OF_THEM.test(text)) return tellWhichDrawing(answering)
+  await answering.use('edit_member_drawings', {
+    quote,
+    op: 'update',
+    ids: [meant[0]!.id],
+    patch: { price: priceIn(price) },
+  })
 }
 
 export const removeDrawings: RequestHandler = (answering, request) => changeDrawings(answering, request, 'remove')

@@ -26,7 +26,8 @@ const ALL_INDICATORS = anyWordOf({
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** Another indicator takes the place of the first. */
-const REPLACES = /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔|빼고/i
+const REPLACES =
+  /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request

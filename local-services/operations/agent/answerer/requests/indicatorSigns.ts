@@ -85,39 +85,49 @@ const BANDS = {
 }
 const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
 
+/** Of the indicators that swing between two ends. */
+const HIGHEST_LEVEL = 100
+
 interface SignRequest {
-  sign: IndicatorSign
+  /** Each of them is an alert of its own. */
+  signs: IndicatorSign[]
   /** What is left of the text. It names the instrument. */
   rest: string
   /** The text names a timeframe that alerts don't read. */
   isTimeframeUnsupported: boolean
 }
 
-export function indicatorSignIn(text: string): SignRequest | undefined {
-  if (!holdsAny(text, TELLS_WHEN)) return undefined
-  const named = takeIndicator(text)
-  const { timeframe, rest } = takeTimeframe(named.rest)
-  const found = takeSign({ ...named, rest })
-  return (
-    found && {
-      sign: withoutUndefined({
-        ...found.sign,
-        timeframe: isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined,
-      }),
-      rest: found.rest.replaceAll(AROUND, ' '),
-      isTimeframeUnsupported: timeframe !== undefined && !isOneOf(timeframe, ALERT_TIMEFRAMES),
-    }
-  )
+/** The conditions are parts of one text, and may leave out what the first one names: "RSI over 70", "under 30". */
+export function indicatorSignsIn(conditions: readonly string[]): SignRequest | undefined {
+  if (!conditions.some((text) => holdsAny(text, TELLS_WHEN))) return undefined
+  const [first = { name: undefined, period: undefined, rest: '' }, ...others] = conditions.map(takeIndicator)
+  const named = [first, ...others.map((other) => (other.name ? other : { ...first, rest: other.rest }))]
+  const parts = named.map((one) => ({ one, ...takeTimeframe(one.rest) }))
+  const timeframe = parts.find((part) => part.timeframe)?.timeframe
+  const found = parts.flatMap(({ one, rest }) => takeSign({ ...one, rest }) ?? [])
+  const isUnclear = others.some(({ name }, index) => !name && !isOnScale(found[index + 1]?.sign))
+  if (found.length < conditions.length || isUnclear) return undefined
+  const supported = isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined
+  return {
+    signs: found.map(({ sign }) => withoutUndefined({ ...sign, timeframe: supported })),
+    rest: found.map(({ rest }) => rest.replaceAll(AROUND, ' ')).join(' '),
+    isTimeframeUnsupported: timeframe !== undefined && !supported,
+  }
+}
+
+/** "RSI超过70或跌破1900" goes on with a price. */
+function isOnScale(sign: IndicatorSign | undefined): boolean {
+  return sign?.level !== undefined && OVER_LEVELS[sign.name] !== undefined && Math.abs(sign.level) <= HIGHEST_LEVEL
 }
 
 /** `instrumentId` is that of the text. */
-export async function alertAtSign(
+export async function alertAtSigns(
   answering: Answering,
-  { sign, isTimeframeUnsupported }: SignRequest,
+  { signs, isTimeframeUnsupported }: SignRequest,
   { quote, instrumentId }: { quote: string; instrumentId: string },
 ): Promise<void> {
   if (isTimeframeUnsupported) return answering.write(TIMEFRAME_UNSUPPORTED[answering.reading.language])
-  await answering.use('create_price_alert', { quote, instrumentId, indicator: sign })
+  for (const indicator of signs) await answering.use('create_price_alert', { quote, instrumentId, indicator })
 }
 
 /** Such as "MACD golden cross". */

@@ -203,6 +203,7 @@ function reverse({ action, interval }: EarlierAction): Step[] | undefined {
   const { chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
   if (symbolSwitch) {
     const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
+    if (!instrumentId) return undefined
     return [(answering, quote) => answering.use('switch_chart_symbol', { quote, chartId, instrumentId })]
   }
   if (watchlistChange?.op === 'add') {

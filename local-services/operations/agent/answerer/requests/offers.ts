@@ -62,6 +62,13 @@ const OFFERS: Partial<Record<ClauseKind, Texts>> = {
     ja: 'チャートに描く',
     ko: '차트에 그리기',
   },
+  'draw.change': {
+    'zh-CN': '修改绘图',
+    'zh-TW': '修改繪圖',
+    en: 'Change a drawing',
+    ja: '描画を変更',
+    ko: '드로잉 변경',
+  },
   'draw.remove': {
     'zh-CN': '删除绘图',
     'zh-TW': '刪除繪圖',

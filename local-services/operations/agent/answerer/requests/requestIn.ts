@@ -23,7 +23,8 @@ const FORBIDS = joined(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
   // "刚加的不要了" asks for it to go.
   '不要(?!了)|(?<![的个個条條根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
-  '(?<!忘れ)ないで|なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
+  // "KDJじゃなくてMACDに" asks for the second one.
+  '(?<!忘れ)ないで|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
 )
 
 export function forbids(text: string): boolean {

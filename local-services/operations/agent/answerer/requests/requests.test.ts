@@ -27,6 +27,8 @@ test.each<[string, string[]]>([
   ['Set RSI to 9, MACD to 5 35 5', ['MACD open 5 35 5', 'RSI open 9']],
   ['Give me hollow candles on a log scale', ['hollow', 'set_scale']],
   ['Swap RSI for MACD', ['RSI close', 'MACD open']],
+  ['KDJ 말고 MACD로', ['KDJ close', 'MACD open']],
+  ['KDJじゃなくてMACDにして', ['KDJ close', 'MACD open']],
   ['Remove MA 20 and add EMA 50', ['MA open 5 10', 'EMA open 50']],
   ['移動平均線を25日と75日にして', ['MA open 25 75']],
   ['20日線を30日に変えて', ['MA open 5 10 30']],
@@ -91,6 +93,12 @@ test.each<[string, string[]]>([
   ['右边的图画条230的线', ['1: horizontalLine 230']],
   ['第一个图表切换到周线', ['1w']],
   ['Remove KDJ from the hourly chart', ['1: KDJ close']],
+  ['チャートを2つにして右にBTC', ['1: open BTC/USDT']],
+  ['show me 4 charts with BTC, ETH, AAPL', ['2x2', '2: open BTC/USDT', '3: open ETH/USDT']],
+  ['add a second chart with AAPL on 15m', ['1: 15m']],
+  ['add a third chart with BTC on 15m', ['1x3', '2: open BTC/USDT', '2: 15m']],
+  ['三个图，最右边的图用周线', ['1x3', '2: open 600519.SH', '2: 1w']],
+  ['scroll to yesterday 14:45', ['scroll_to']],
   ['右边那只涨到300提醒我', ['alert AAPL price_above 300']],
   // Drawings
   ['隐藏全部画线', ['update line {"visible":false}', 'update level {"visible":false}']],
@@ -99,7 +107,15 @@ test.each<[string, string[]]>([
   ['Draw a resistance line at 2150', ['horizontalLine 2150']],
   ['在最高点画条线', ['horizontalLine 2211.69']],
   ['从最高点到最低点画条趋势线', ['trendLine 2211.69 1972.57']],
+  ['把那条水平线挪到2080', ['update level {"price":2080}']],
+  ['Move the trend line to 2080', []],
+  ['Move the line up 20', []],
   // Alerts and lists
+  [
+    'alert me if RSI goes over 70 or under 30',
+    ['alert 600519.SH indicator RSI crossing_up 70', 'alert 600519.SH indicator RSI crossing_down 30'],
+  ],
+  ['RSI超过70或跌破1900提醒我', []],
   ['帮我设个止损提醒，跌到1900', ['alert 600519.SH price_below 1900']],
   ['Ping me when AAPL falls under 50', ['alert AAPL price_below 50']],
   ['把提醒关掉', ['pause own', 'pause other']],
@@ -107,6 +123,14 @@ test.each<[string, string[]]>([
   ['관심종목에 좀 넣어줘', ['add 600519.SH']],
 ])('"%s"', async (text, changes) => {
   expect(changesOf(await ask(text))).toEqual(changes)
+})
+
+test.each([
+  { text: '把图分成两个，右边放BTC', changes: ['1x2', '1: open BTC/USDT'] },
+  { text: 'Add a second chart with AAPL on 15m', changes: ['1x2', '1: open AAPL', '1: 15m'] },
+  { text: 'Two charts, the right one weekly', changes: ['1x2', '1: open 600519.SH', '1: 1w'] },
+])('beside a single chart, "$text" fills the one that it adds', async ({ text, changes }) => {
+  expect(changesOf(await ask(text, { layout: undefined }))).toEqual(changes)
 })
 
 test.each([

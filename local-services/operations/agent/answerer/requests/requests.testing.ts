@@ -65,7 +65,8 @@ export async function openWorkspace() {
 /** What an answer does, each change on a line of its own: "1: KDJ close" is one on the second chart. */
 export function changesOf(turn: Turn): string[] {
   return turnActions(turn).flatMap((action) => {
-    const place = action.chartTarget?.chartId === 'chart-1' || action.symbolSwitch?.chartId === 'chart-1' ? '1: ' : ''
+    const chartId = action.chartTarget?.chartId ?? action.symbolSwitch?.chartId ?? 'chart-0'
+    const place = chartId === 'chart-0' ? '' : `${chartId.replace('chart-', '')}: `
     return describe(action).map((change) => place + change)
   })
 }
@@ -75,8 +76,11 @@ function describe(action: AgentAction): string[] {
     action
   if (symbolSwitch) return [`open ${symbolSwitch.displaySymbol}`]
   if (alertProposal) {
-    const { displaySymbol, condition, price } = alertProposal
-    return [`alert ${displaySymbol} ${condition} ${price}`]
+    const { displaySymbol, condition, price, indicator } = alertProposal
+    const { indicator: name, operator } = indicator ?? {}
+    return [
+      ['alert', displaySymbol, condition, name, operator, price ?? indicator?.threshold].filter(Boolean).join(' '),
+    ]
   }
   if (alertChange)
     return alertChange.items.map(({ name, toValue }) => [alertChange.op, name, toValue].filter(Boolean).join(' '))

@@ -57,6 +57,7 @@ function targetOf(chartId: string | undefined, { request }: Reading): AgentActio
   const pane = layout?.panes.find((other) => other.chartId === chartId)
   if (!pane) throw new ToolRefusal('chart_unavailable', 'There is no such chart.')
   const { instrumentId, interval } = pane
+  if (!instrumentId) throw new ToolRefusal('chart_unavailable', 'Put an instrument on the new chart first.')
   return { chartId, instrumentId, interval }
 }
 

@@ -152,7 +152,7 @@ export const switchChartSymbol = defineTool({
     if (chart.instrumentId === instrumentId) throw new ToolRefusal('view_no_change', 'The chart shows it already.')
     const symbolSwitch = {
       chartId: chart.chartId,
-      fromInstrumentId: chart.instrumentId,
+      ...(chart.instrumentId && { fromInstrumentId: chart.instrumentId }),
       toInstrumentId: instrumentId,
       displaySymbol: instrument.displaySymbol,
       name: nameIn(instrument, reading.language),

@@ -1,0 +1,149 @@
+// Requests for more or fewer charts, and for what each of them is to show.
+import { requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { anyWordOf, findKey, holdsAny, toWords, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { chartsInRequest } from './chartsInRequest.ts'
+import { ADD } from './chartVerbs.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+
+type Grid = (typeof CHART_GRIDS)[number]
+const GRIDS: Partial<Record<Grid, Texts>> = {
+  '1x1': {
+    'zh-CN': '单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表',
+    'zh-TW': '單屏|只留一張|一個圖|一張圖|單圖|1張圖|一個圖表',
+    en: 'one pane|1x1|just one chart|one chart|single chart|1 chart|a single chart',
+    ja: '1枚|チャートを1つ|1つのチャート|1画面',
+    ko: '차트 한 개|화면 하나|차트 하나|차트 1개',
+  },
+  '1x2': {
+    'zh-CN': '双屏|分两屏|分成两|分成2|一分为二|两屏|左右分屏|分屏|两张图|两个图表|2张图|双图|两个图|2个图',
+    'zh-TW': '雙屏|分成兩|分成2|一分為二|兩屏|左右分屏|分屏|兩張|兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
+    en: 'side by side|split screen|split the screen|1x2|two panes|two charts|2 charts',
+    ja: '2分割|左右に|チャートを2つ|2つのチャート|2画面',
+    ko: '차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
+  },
+  '1x3': {
+    'zh-CN': '三屏|三张图|三个图表|3张图|三个图|3个图',
+    'zh-TW': '三個圖|三屏|三張圖|三個圖表|3張圖',
+    en: 'three panes|1x3|three charts|3 charts',
+    ja: '3分割|チャートを3つ|3つのチャート',
+    ko: '차트 셋|3분할|차트 세 개|차트 3개',
+  },
+  '2x2': {
+    'zh-CN': '四宫格|分成四|分成4|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图',
+    'zh-TW': '四個圖|分成四|分成4|四宮格|四屏|四張圖|四個圖表|4張圖',
+    en: 'quad|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
+    ja: '4分割|4画面|チャートを4つ|4つのチャート',
+    ko: '차트 넷|4분할|차트 네 개|차트 4개',
+  },
+  '2x3': {
+    'zh-CN': '六宫格|六屏|六张图|六个图表|6张图|六个图|6个图',
+    'zh-TW': '六個圖|六宮格|六屏|六張圖|六個圖表|6張圖',
+    en: '2x3|six panes|grid of six|six charts|6 charts',
+    ja: '6分割|6画面|チャートを6つ|6つのチャート',
+    ko: '차트 여섯|6분할|차트 여섯 개|차트 6개',
+  },
+  '3x3': {
+    'zh-CN': '九宫格|九屏|九张图|九个图表|9张图|九个图|9个图',
+    'zh-TW': '九個圖|九宮格|九屏|九張圖|九個圖表|9張圖',
+    en: '3x3|3 by 3|nine panes|grid of nine|nine charts|9 charts',
+    ja: '9分割|9画面|チャートを9つ|9つのチャート',
+    ko: '차트 아홉|9분할|차트 아홉 개|차트 9개',
+  },
+}
+const GRID_WORDS = toWords(GRIDS)
+const ANY_GRID = anyWordOf(...Object.values(GRIDS))
+
+/** "再加一个图表": one more than there are. */
+const ONE_MORE =
+  /(?:再|多)[来來加开開弄]?一?[个個张張]|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
+
+/** Also "four charts with BTC, ETH and AAPL" and "a second chart with AAPL on 15m". */
+export const setLayout: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  const { reading } = answering
+  const [shown, grid] = [gridOf(reading.request), gridIn(text, reading.request)]
+  const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
+  const timeframe = onlyTimeframeIn(withoutWords(text, ANY_GRID))
+  const hasContents = instrumentIds.length > 0 || timeframe !== undefined
+  if (instrumentIds.length > chartCountOf(grid ?? shown)) return false
+  if (grid && (grid !== shown || !hasContents)) {
+    await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
+  }
+  if (!hasContents) return grid !== undefined
+  const [chartId, ...others] = chartsInRequest(text, reading.request)?.chartIds ?? []
+  const isForOne = chartId !== undefined && others.length === 0
+  if (!grid && !isForOne) return false
+  const contents =
+    isForOne && instrumentIds.length <= 1
+      ? [{ chartId, instrumentId: instrumentIds[0] }]
+      : chartsFor(instrumentIds, reading.request)
+  // Without an instrument, a timeframe is for the chart that the user looks at, and the others follow it.
+  for (const content of contents.length > 0 ? contents : [{ chartId: undefined, instrumentId: undefined }]) {
+    answering.turnTo(content.chartId)
+    if (content.instrumentId) {
+      await answering.use('switch_chart_symbol', { quote, instrumentId: content.instrumentId })
+    } else await fillNewChart(answering, request)
+    if (timeframe) await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+  }
+  answering.turnTo()
+}
+
+/**
+ * Only the page knows what a chart will show that this answer adds. "Two charts, the right one weekly" names no instrument
+ * for it, and means the one that the user looks at.
+ */
+export async function fillNewChart(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+  const { reading } = answering
+  const { chartId, instrumentId } = reading.request.context ?? {}
+  if (instrumentId !== '' || listedInstrumentsIn(answering, text).length > 0) return
+  answering.turnTo()
+  const own = reading.request.context!.instrumentId
+  answering.turnTo(chartId)
+  await answering.use('switch_chart_symbol', { quote, instrumentId: own })
+}
+
+function gridIn(text: string, request: TurnRequest): Grid | undefined {
+  const larger = CHART_GRIDS.filter((grid) => chartCountOf(grid) > chartCountOf(gridOf(request)))
+  if (ONE_MORE.test(text)) return larger[0]
+  const named = findKey(text, GRID_WORDS)
+  if (named || !holdsAny(text, ADD) || chartsInRequest(text, request)?.chartIds.length !== 0) return named
+  // "Add a third chart" beside two.
+  return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)
+}
+
+/** Those that no chart shows yet get one each, in their order: new charts first, and the user's own last. */
+function chartsFor(instrumentIds: readonly string[], { context, layout }: TurnRequest) {
+  const panes = layout?.panes ?? []
+  const missing = instrumentIds.filter((id) => !panes.some(({ instrumentId }) => instrumentId === id))
+  const rankOf = ({ chartId, instrumentId }: (typeof panes)[number]) =>
+    instrumentId === '' ? 0 : chartId === context?.chartId ? 2 : 1
+  const free = panes
+    .filter(({ instrumentId }) => !instrumentIds.includes(instrumentId))
+    .toSorted((a, b) => rankOf(a) - rankOf(b))
+    .slice(0, missing.length)
+  return panes
+    .filter((pane) => free.includes(pane))
+    .map(({ chartId }, index) => ({ chartId, instrumentId: missing[index] }))
+}
+
+/** Of several, nobody could tell which chart gets which. */
+function onlyTimeframeIn(text: string): string | undefined {
+  const { timeframe, rest } = takeTimeframe(text)
+  return takeTimeframe(rest).timeframe ? undefined : timeframe
+}
+
+/** A single chart travels without its layout. */
+function gridOf({ layout }: TurnRequest): Grid {
+  return layout ? (`${layout.rows}x${layout.cols}` as Grid) : '1x1'
+}
+
+function chartCountOf(grid: Grid): number {
+  const [rows, cols] = grid.split('x').map(Number)
+  return rows! * cols!
+}
