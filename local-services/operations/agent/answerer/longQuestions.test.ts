@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { chartOf, openAgent, question } from '#local-services/operations/agent/agent.testing.ts'
 import { DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
 
-/** They take a tenth of it. What grows with the square of the length, or faster, took six seconds and more. */
+/**
+ * Of the processor, which other programs may have in between. They take a tenth of it. What grows with the square of the
+ * length, or faster, took six seconds and more.
+ */
 const LONGEST_MS = 3000
 
 test('no question is so long that everybody else has to wait for its answer', async () => {
@@ -10,9 +13,10 @@ test('no question is so long that everybody else has to wait for its answer', as
   const ask = async (start: string, repeated: string) => {
     const text = start + repeated.repeat(DEFAULT_INPUT_LIMITS.maxQuestionChars)
     const context = chartOf(agent.services, '600519.SH', {})
-    const startMs = performance.now()
+    const before = process.cpuUsage()
     await agent.answer(question({ question: text.slice(0, DEFAULT_INPUT_LIMITS.maxQuestionChars), context }))
-    return performance.now() - startMs
+    const { user, system } = process.cpuUsage(before)
+    return (user + system) / 1000
   }
   // The first answer loads the agent.
   await ask('现在怎么样', ' ')
