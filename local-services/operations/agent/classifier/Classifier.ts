@@ -1,9 +1,8 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 
-const LENGTH_BYTES = 4
-const RARITY_DIGITS = 2
+const WORD_BYTES = 4
 
-/** What training finds, as it is kept in a file. */
+/** What training finds. */
 export interface ClassifierModel {
   kinds: readonly string[]
   /** How rare each known feature is among the examples, in the order of the weights. */
@@ -14,6 +13,18 @@ export interface ClassifierModel {
   scale: number
 }
 
+/**
+ * The same as it lies in a file, ready for use: building a map of all features would hold everybody up for a moment. Each
+ * feature has its place by its hash, and the hashes are sorted. That two have the same one is rare, and does little harm.
+ */
+interface StoredModel {
+  kinds: readonly string[]
+  scale: number
+  hashes: Uint32Array
+  rarities: Float32Array
+  weights: Int8Array
+}
+
 export interface Guess<Kind extends string = string> {
   kind: Kind
   /** Of all kinds together, 1. */
@@ -22,18 +33,15 @@ export interface Guess<Kind extends string = string> {
 
 /** Tells of what kind a text is, by the features that it has in common with the examples. */
 export class Classifier {
-  private readonly places: ReadonlyMap<string, number>
-
-  constructor(private readonly model: ClassifierModel) {
-    this.places = new Map([...model.rarities.keys()].map((feature, place) => [feature, place]))
-  }
+  constructor(private readonly model: StoredModel) {}
 
   /** All kinds, the likeliest first. */
   guess(features: readonly string[]): Guess[] {
-    const { kinds, rarities, weights, scale } = this.model
+    const { kinds, rarities, weights, scale, hashes } = this.model
+    const places = new Map(features.map((feature) => [feature, findPlace(hashes, hashOf(feature))]))
     const scores = kinds.map(() => 0)
-    for (const [feature, value] of weighFeatures(features, rarities)) {
-      const start = this.places.get(feature)! * kinds.length
+    for (const [feature, value] of weighFeatures(features, (one) => rarities[places.get(one)!])) {
+      const start = places.get(feature)! * kinds.length
       for (let kind = 0; kind < kinds.length; kind++) scores[kind]! += value * scale * weights[start + kind]!
     }
     toProbabilities(scores)
@@ -47,12 +55,17 @@ export class Classifier {
  * How much each known feature says of a text: more when it is rare, and a little more when it stands there often. All of
  * them together have the length 1, so that a long text says no more than a short one.
  */
-export function weighFeatures(features: readonly string[], rarities: ReadonlyMap<string, number>): Map<string, number> {
+export function weighFeatures(
+  features: readonly string[],
+  rarityOf: (feature: string) => number | undefined,
+): Map<string, number> {
   const values = new Map<string, number>()
-  for (const feature of features) if (rarities.has(feature)) values.set(feature, (values.get(feature) ?? 0) + 1)
+  for (const feature of features) {
+    if (rarityOf(feature) !== undefined) values.set(feature, (values.get(feature) ?? 0) + 1)
+  }
   let squares = 0
   for (const [feature, count] of values) {
-    const value = (1 + Math.log(count)) * rarities.get(feature)!
+    const value = (1 + Math.log(count)) * rarityOf(feature)!
     values.set(feature, value)
     squares += value * value
   }
@@ -69,35 +82,61 @@ export function toProbabilities(scores: { [index: number]: number; length: numbe
   for (let index = 0; index < scores.length; index++) scores[index]! /= sum
 }
 
-/** The file begins with the length of its first part, a JSON text that holds everything but the weights. */
+/** The file begins with the length of a JSON text, which holds what is no list of numbers. */
 export function writeModel(path: string, { kinds, rarities, weights, scale }: ClassifierModel): void {
-  const facts = {
-    kinds,
-    scale,
-    features: [...rarities.keys()],
-    rarities: Array.from(rarities.values(), (rarity) => Number(rarity.toFixed(RARITY_DIGITS))),
-  }
-  const text = Buffer.from(JSON.stringify(facts))
-  const length = Buffer.alloc(LENGTH_BYTES)
-  length.writeUInt32LE(text.length)
+  const features = Array.from(rarities, ([feature, rarity], place) => ({ hash: hashOf(feature), rarity, place }))
+  features.sort((a, b) => a.hash - b.hash)
+  const json = JSON.stringify({ kinds, scale, count: features.length })
+  const text = Buffer.from(json.padEnd(Math.ceil(json.length / WORD_BYTES) * WORD_BYTES))
+  const parts = [
+    Uint32Array.of(text.length),
+    text,
+    Uint32Array.from(features, ({ hash }) => hash),
+    Float32Array.from(features, ({ rarity }) => rarity),
+    ...features.map(({ place }) => weights.subarray(place * kinds.length, (place + 1) * kinds.length)),
+  ]
   // Whoever reads it meanwhile must not find half a file.
-  writeFileSync(`${path}.new`, Buffer.concat([length, text, new Uint8Array(weights.buffer)]))
+  writeFileSync(
+    `${path}.new`,
+    Buffer.concat(parts.map((part) => new Uint8Array(part.buffer, part.byteOffset, part.byteLength))),
+  )
   renameSync(`${path}.new`, path)
 }
 
-export function readModel(path: string): ClassifierModel {
-  const file = readFileSync(path)
-  const start = LENGTH_BYTES + file.readUInt32LE()
-  const { kinds, scale, features, rarities } = JSON.parse(file.toString('utf8', LENGTH_BYTES, start)) as {
+export function readModel(path: string): StoredModel {
+  // A copy begins where numbers of four bytes may begin.
+  const { buffer } = new Uint8Array(readFileSync(path))
+  const [length] = new Uint32Array(buffer, 0, 1) as unknown as [number]
+  const start = WORD_BYTES + length
+  const { count, ...facts } = JSON.parse(Buffer.from(buffer, WORD_BYTES, length).toString()) as {
     kinds: string[]
     scale: number
-    features: string[]
-    rarities: number[]
+    count: number
   }
   return {
-    kinds,
-    scale,
-    rarities: new Map(features.map((feature, index) => [feature, rarities[index]!])),
-    weights: new Int8Array(file.buffer, file.byteOffset + start, file.length - start),
+    ...facts,
+    hashes: new Uint32Array(buffer, start, count),
+    rarities: new Float32Array(buffer, start + count * WORD_BYTES, count),
+    weights: new Int8Array(buffer, start + 2 * count * WORD_BYTES),
   }
+}
+
+/** FNV-1a. */
+function hashOf(feature: string): number {
+  let hash = 0x811c9dc5
+  for (let index = 0; index < feature.length; index++) hash = Math.imul(hash ^ feature.charCodeAt(index), 0x01000193)
+  return hash >>> 0
+}
+
+/** Returns -1 for a hash that is not among them. */
+function findPlace(sorted: Uint32Array, hash: number): number {
+  let [low, high] = [0, sorted.length - 1]
+  while (low <= high) {
+    const middle = (low + high) >> 1
+    const found = sorted[middle]!
+    if (found === hash) return middle
+    if (found < hash) low = middle + 1
+    else high = middle - 1
+  }
+  return -1
 }

@@ -32,7 +32,7 @@ export function trainClassifier(lessons: readonly Lesson[]): ClassifierModel {
   const rarities = raritiesOf(lessons)
   const starts = new Map([...rarities.keys()].map((feature, place) => [feature, place * kinds.length]))
   const samples = lessons.map(({ kind, features }): Sample => {
-    const values = weighFeatures(features, rarities)
+    const values = weighFeatures(features, (feature) => rarities.get(feature))
     return {
       kind: kinds.indexOf(kind),
       starts: Uint32Array.from(values.keys(), (feature) => starts.get(feature)!),
