@@ -6,9 +6,12 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import { HostedChartContext, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { unpackVolumeProfileParams } from '#chart/indicators/catalogue/volumeProfilePacking.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import { EMPTY_RESONANCE_SNAPSHOT, type ResonanceSnapshot } from '#packages/core/analysis/resonance.ts'
-import type { CandleSignal } from '#packages/core/analysis/patterns.ts'
+import type { CandleSignal, PatternStructure } from '#packages/core/analysis/patterns.ts'
+import type { WyckoffStructure } from '#packages/core/analysis/wyckoff.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
 import { PatternRecognitionStore, WyckoffStructureStore } from '#state/analyses/recognitionStores.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
@@ -26,11 +29,27 @@ import { SmcSettingsSection } from './smc/SmcSettingsSection.tsx'
 import { VolumeProfileSettingsSection } from './volume-profile/VolumeProfileSettingsSection.tsx'
 import { WyckoffSettingsSection } from './wyckoff/WyckoffSettingsSection.tsx'
 
+/** What the cards read of the first chart, to write prices and times as its axes do. */
+const CHART = {
+  priceDecimals: 2,
+  currentMarket: 'SH',
+  currentSymbolCode: '600519',
+  currentTimeframe: '1d',
+  viewport: { getMarketTimezone: () => 'Asia/Shanghai' },
+}
+const MONDAY = Date.parse('2026-03-02T00:00+08:00')
+
 /** Settings lie over the active chart. */
 function renderOver(chartId: string, section: ReactNode) {
-  const controller = { getViewport: () => ({ getAllCandles: () => ({ time: [] }) }) }
+  const controller = { getViewport: () => ({ getAllCandles: () => ({ time: [] }) }), getContext: () => CHART }
   const chart = { chartId, chartIndex: chartIndexOf(chartId), controller } as unknown as HostedChart
   return render(<HostedChartContext value={chart}>{section}</HostedChartContext>)
+}
+
+/** The figures of the cards, by their names. */
+function figuresIn(container: Element): Record<string, string> {
+  const names = [...container.querySelectorAll('dt')]
+  return Object.fromEntries(names.map((name) => [name.textContent, name.nextElementSibling!.textContent]))
 }
 
 /** Each indicator of a list stands as a field of its own. */
@@ -73,9 +92,15 @@ test.each<{ name: string; Section: () => ReactNode; unfold?: string[]; hasReset?
       )
     },
   },
+  {
+    name: 'the volume profile',
+    Section: VolumeProfileSettingsSection,
+    read: () => unpackVolumeProfileParams(workspace().indicators.find(({ type }) => type === 'VOLUME_PROFILE')!.params),
+  },
 ])('each control of $name changes a setting of its own, and the defaults come back', async (row) => {
   const { Section, unfold = [], hasReset = true, read } = row
   await Promise.all([speak('en'), openWorkspace()])
+  workspace().addIndicator(createIndicatorInstance('VOLUME_PROFILE'))
   const defaults = read()
   const { container } = await renderOver('chart-0', <Section />)
   for (const name of unfold) await page.getByText(name, { exact: true }).click()
@@ -86,6 +111,58 @@ test.each<{ name: string; Section: () => ReactNode; unfold?: string[]; hasReset?
   if (!hasReset) return
   await page.getByRole('button', { name: 'Restore defaults' }).click()
   expect(read()).toEqual(defaults)
+})
+
+test('the cards give each level, time and rate under its name', async () => {
+  await speak('en')
+  const pattern = {
+    id: 'a',
+    pattern: 'double_bottom',
+    direction: 'bullish',
+    state: 'confirmed',
+    levels: { breakout: 12, target: 14, invalidation: 10 },
+    detectedAt: MONDAY,
+    confirmedAt: MONDAY + DAY_MS,
+  }
+  const range = {
+    id: 'b',
+    kind: 'accumulation',
+    phase: 'B',
+    state: 'forming',
+    confidence: 'high',
+    range: { startT: MONDAY, endT: 0, support: 20, resistance: 24 },
+    events: [],
+    levels: { invalidation: 19, measured1: 28, measured2: 0 },
+  }
+  PatternRecognitionStore.setState({
+    result: { asOf: 0, structures: [pattern as unknown as PatternStructure], candles: [] },
+    selectedId: 'a',
+  })
+  WyckoffStructureStore.setState({ result: { asOf: 0, structures: [range as unknown as WyckoffStructure] } })
+  const rate = { kind: 'classic', horizonBars: 10 } as const
+  DivergencePanelStore.getState().setRuntimeWinRates([
+    { ...rate, direction: 'bear', samples: 10, wins: 6, rate: 0.6 },
+    { ...rate, direction: 'bull', samples: 3, wins: 1, rate: null },
+  ])
+  const patterns = await renderOver('chart-0', <PatternSettingsSection />)
+  expect(figuresIn(patterns.container)).toEqual({
+    Breakout: '12.00',
+    Target: '14.00',
+    Invalidation: '10.00',
+    'Known since': '2026-03-02',
+    Confirmed: '2026-03-03',
+  })
+  const wyckoff = await renderOver('chart-0', <WyckoffSettingsSection />)
+  expect(figuresIn(wyckoff.container)).toMatchObject({
+    Resistance: '24.00',
+    Support: '20.00',
+    Range: '2026-03-02 – …',
+    Invalidation: '19.00',
+    'Measured move 1': '28.00',
+    'Measured move 2': '--',
+  })
+  const divergences = await renderOver('chart-0', <DivergenceSettingsSection />)
+  expect(figuresIn(divergences.container)).toEqual({ Bearish: '60% of 10', Bullish: 'Too few cases (3)' })
 })
 
 test('each voter shows its own vote, and its pin puts it onto the chart', async () => {

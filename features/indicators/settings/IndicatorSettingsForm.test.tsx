@@ -13,6 +13,7 @@ import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import { closeIndicatorSettings, openIndicatorSettings } from '#features/indicators/indicatorScreens.ts'
 import { runIndicatorOptimization } from '#features/indicators/optimizer/runIndicatorOptimization.ts'
 import { CATALOG_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
+import { IndicatorUserPresets } from '#state/indicators/IndicatorUserPresets.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { IndicatorSettingsDialogHost } from './IndicatorSettingsDialogHost.tsx'
 
@@ -81,6 +82,17 @@ test('the source, the sight and the timeframes are set apart, and the defaults b
   expect(workspace().indicators).toEqual([{ ...before, source: 'high', visible: false, visibleTimeframes: ['1w'] }])
   await page.getByRole('button', { name: 'Restore defaults' }).click()
   expect(workspace().indicators).toEqual([before])
+})
+
+test('of the saved presets, each deletes itself', async () => {
+  const { savePreset } = IndicatorUserPresets.getState()
+  for (const [name, period] of Object.entries({ Quick: 5, Calm: 40 })) savePreset('RSI', name, { period })
+  await mountHost()
+  await open('RSI')
+  await page.getByRole('button', { name: 'Delete the preset Calm' }).click()
+  await page.getByRole('button', { name: 'Quick', exact: true }).click()
+  expect(paramsOnChart()).toMatchObject({ period: 5 })
+  expect(IndicatorUserPresets.getState().presets.map(({ name }) => name)).toEqual(['Quick'])
 })
 
 test('a text that is no value is not applied, and the open settings follow the language', async () => {

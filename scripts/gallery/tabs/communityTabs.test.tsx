@@ -2,9 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
+import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { CommunityTab, FavoritesTab } from './communityTabs.tsx'
+import { MyCustomScriptsTab } from './MyCustomScriptsTab.tsx'
 
 const MESSAGE = 'Failed to load the list'
 const SCRIPT = { id: 'a', kind: 'indicator', title: 'Midline', author: {}, installs: 0 } as CommunityScript
@@ -51,4 +56,24 @@ test('the community is asked for the kind, the order and the word that are chose
   await expect
     .poll(() => Object.fromEntries(asked.at(-1)!))
     .toMatchObject({ kind: 'indicator', sort: 'installs', q: 'midline' })
+})
+
+test('the own scripts are counted by kind, and each deletes itself', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const saved = (title: string, kind: SavedScript['kind']): SavedScript => {
+    return { id: title, title, kind, code: 'plot(close)', language: 'pine', createdAt: 1, updatedAt: 1 }
+  }
+  const savedScripts = [saved('Alpha', 'strategy'), saved('Beta', 'indicator'), saved('Gamma', 'indicator')]
+  for (const script of savedScripts) useScriptStore.getState().addScript(script)
+  await render(
+    <>
+      <MyCustomScriptsTab onPublish={() => {}} />
+      <ConfirmDialog />
+    </>,
+  )
+  await expect.element(page.getByText('1 strategy · 2 indicators')).toBeVisible()
+  await page.getByRole('button', { name: /^Delete script.*Beta/ }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  const titles = () => [...document.querySelectorAll('.gallery-row__title')].map(({ textContent }) => textContent)
+  await expect.poll(titles).toEqual(['Alpha', 'Gamma'])
 })
