@@ -17,6 +17,13 @@ function look(page: Page) {
   })
 }
 
+function rightChart(page: Page) {
+  return page.evaluate(() => {
+    const { chartOverrides, chartTimeframeOverrides } = workspaceState()
+    return { symbol: chartOverrides[1]?.code, timeframe: chartTimeframeOverrides[1] }
+  })
+}
+
 const cardIn = (place: Locator, state: string) => place.locator(`.action-card[data-state="${state}"]`)
 const undoIn = (answer: Locator) => answer.getByRole('button', { name: 'Undo' })
 
@@ -26,13 +33,16 @@ test('what is asked for in a sentence is done at once, and an undo leaves what t
   const answer = await ask(panel, 'Add MACD and go to hourly bars')
   await undoIn(answer).waitFor()
   expect(await look(page)).toEqual({ ...before, indicators: [...before.indicators, 'MACD'], timeframe: '1h' })
-  await ask(panel, 'Show two charts')
-  await expect.poll(async () => (await look(page)).charts).toBe(2)
+  const split = await ask(panel, 'Two charts, ETH on the right in 4h')
+  await undoIn(split).waitFor()
+  expect(await rightChart(page)).toEqual({ symbol: 'ETH/USDT', timeframe: '4h' })
 
   await page.evaluate((rsi) => workspaceState().addIndicator(rsi), createIndicatorInstance('RSI'))
   await undoIn(answer).click()
   await cardIn(answer, 'undone').waitFor()
   expect(await look(page)).toEqual({ ...before, indicators: [...before.indicators, 'RSI'], charts: 2 })
+  await undoIn(split).click()
+  await expect.poll(async () => (await look(page)).charts).toBe(1)
 })
 
 test('another instrument comes at once, and the former one with one button after a reload', async () => {
