@@ -128,10 +128,17 @@ test('a newcomer is offered the list once, finishes it, and is asked the survey 
     return { priceAxis: list!.x >= panel!.x, watchlist: list!.y >= lastRow!.y + lastRow!.height }
   }
   await expect.poll(isClearOf).toEqual({ priceAxis: true, watchlist: true })
+  const rows = listOf(page).locator('[data-done]')
+  expect(await rows.count()).toBeLessThan(LISTED_TASKS.length)
+  await listOf(page)
+    .getByRole('button', { name: /^All \d+ steps/ })
+    .click()
+  await expect.poll(() => rows.count()).toBe(LISTED_TASKS.length)
   await page.keyboard.press('Escape')
   for (const [done, [label, act]] of Object.entries(DEEDS).entries()) {
     await page.getByRole('button', { name: `First steps ${done}/${LISTED_TASKS.length}` }).click()
-    await listOf(page).getByRole('button', { name: label }).click()
+    expect(await listOf(page).locator('[data-done="true"]').count()).toBe(done)
+    await listOf(page).locator('[data-done="false"]', { hasText: label }).click()
     await act(page)
   }
   await page.getByRole('button', { name: /^First steps (\d+)\/\1$/ }).click()
@@ -155,7 +162,7 @@ test('the list gives way to the agent, whose composer stands in the same place',
   await listOf(page).waitFor({ state: 'detached' })
 })
 
-test('the list gives way to a dialog that opens without a click', async () => {
+test('the list gives way to a dialog that opens without a click, and goes for good when that is wanted', async () => {
   const page = await openWorkbench()
   await chooseFromMenu(page, 'help', 'First steps')
   await listOf(page).waitFor()
@@ -163,6 +170,12 @@ test('the list gives way to a dialog that opens without a click', async () => {
   await listOf(page).waitFor({ state: 'detached' })
   await dialog.locator('.ks-dialog__close').click()
   await dialog.waitFor({ state: 'detached' })
+  const button = page.getByRole('button', { name: /^First steps/ })
+  await button.click()
+  await listOf(page).getByRole('button', { name: 'Later' }).click()
+  await button.click()
+  await listOf(page).getByRole('button', { name: "Don't show again" }).click()
+  await button.waitFor({ state: 'detached' })
 })
 
 test('what two tabs tick adds up', async () => {

@@ -14,7 +14,7 @@ test('pinyin and Enter add an indicator, the arrows reach the next, and a star k
   for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
   expect((await indicatorsOf(page)).map(({ type }) => type)).toEqual(['BOLL', 'BBW'])
   await rowOf(page).getByRole('button', { name: '加入收藏' }).click()
-  await page.getByRole('button', { name: /^收藏/ }).click()
+  await page.getByRole('button', { name: /^收藏\s*1$/ }).click()
   expect(await page.locator('.indicator-row__name').allInnerTexts()).toEqual(['BOLL 布林带'])
 })
 
@@ -133,6 +133,16 @@ test('a template is saved from the legend, and loaded after a reload', async () 
   await page.getByRole('button', { name: 'Swing', exact: true }).click()
   await page.getByRole('button', { name: 'Load template' }).click()
   await expect.poll(() => indicatorsOf(page)).toMatchObject([{ type: 'BOLL', params: { period: 20 } }])
+
+  await page.evaluate(() => workspaceState().updateIndicator('BOLL', { params: { period: 21, stdDev: 2 } }))
+  const update = page.getByRole('button', { name: 'Update the template Swing' })
+  await update.click()
+  await update.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Indicator templates' }).click()
+  await page.getByRole('button', { name: 'Delete the template Swing' }).click()
+  await page.getByRole('button', { name: 'Delete template', exact: true }).click()
+  await page.locator('.indicator-template-badge').waitFor({ state: 'detached' })
+  expect(await indicatorsOf(page)).toMatchObject([{ type: 'BOLL', params: { period: 21 } }])
 })
 
 test('two tabs each save a template, and both stay', async () => {

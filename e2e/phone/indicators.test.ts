@@ -33,6 +33,10 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
   await page.getByRole('button', { name: 'Save as template' }).tap()
   await enterText(page.getByRole('textbox', { name: 'Template name' }), 'Mornings')
   await page.getByRole('button', { name: /^Mornings/, pressed: true }).waitFor()
+  await page.getByRole('button', { name: 'Actions for Mornings' }).tap()
+  await page.getByRole('menuitem', { name: 'Rename' }).tap()
+  await enterText(page.getByRole('textbox', { name: 'Template name' }), 'Evenings')
+  await page.getByRole('button', { name: /^Evenings/, pressed: true }).waitFor()
   await page.goBack()
 
   await page

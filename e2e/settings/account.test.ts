@@ -37,7 +37,10 @@ test('name, picture, password and phone number change, and the export holds them
 
   await dialog.getByRole('button', { name: 'Change password' }).click()
   await dialog.getByLabel('Current password').fill(account.password)
+  await dialog.getByLabel('New password', { exact: true }).fill('another1')
+  await dialog.locator('[data-strength="medium"]').waitFor()
   await dialog.getByLabel('New password', { exact: true }).fill('another-1234')
+  await dialog.locator('[data-strength="strong"]').waitFor()
   await enterText(dialog.getByLabel('Repeat the new password'), 'another-1234')
   await dialog.getByText('Password changed').waitFor()
 
@@ -51,6 +54,15 @@ test('name, picture, password and phone number change, and the export holds them
   await page.keyboard.press('Enter')
   await dialog.getByText(phone).waitFor()
   await operationsClient().signIn({ username: phone, password: 'another-1234' })
+
+  const notices = dialog.getByRole('switch', { name: 'Allow service notifications' })
+  await notices.click()
+  await expect.poll(() => notices.isChecked()).toBe(false)
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+  await openAccountDialog(page)
+  await expect.poll(() => notices.isEnabled()).toBe(true)
+  expect(await notices.isChecked()).toBe(false)
 
   const download = page.waitForEvent('download')
   await dialog.getByRole('button', { name: 'Export' }).click()

@@ -32,8 +32,9 @@ const priceOf = async (page: Page, kind: string) => Number(await line(page, kind
 test('a plan is drawn on the chart, moved, typed and played', async () => {
   const page = await openChart('/', { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 })
   await pressRow(page, 'training')
+  await button(page, '40 days').click()
   await button(page, 'Start').click()
-  await page.getByText(/of 20$/).waitFor()
+  await page.getByText(/of 40$/).waitFor()
   await page.getByRole('radio', { name: 'Plan' }).click()
   await clickPrice(page, -0.1)
   await line(page, 'entry').waitFor()
@@ -59,17 +60,21 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
   await enterText(page.getByRole('textbox', { name: 'Price: Target' }), typed)
   await button(page, `Target ${typed}`).waitFor()
   await button(page, /^Stop \d/).click()
-  await enterText(page.getByRole('textbox', { name: 'Price: Stop' }), (entry * 0.6).toFixed(2))
-  await button(page, `Stop ${(entry * 0.6).toFixed(2)}`).waitFor()
+  const risk = Number((entry * 0.4).toFixed(2))
+  await enterText(page.getByRole('textbox', { name: 'Price: Stop' }), (entry - risk).toFixed(2))
+  await button(page, `Stop ${(entry - risk).toFixed(2)}`).waitFor()
+  await button(page, 'Target at 1:1').click()
+  await button(page, `Target ${(entry + risk).toFixed(2)}`).waitFor()
+  await page.locator('.training-slider__ticks').getByText('50%').click()
   await photograph(page, 'plan/typed')
 
   await page.getByRole('radio', { name: 'Next open' }).click()
   await page.getByRole('radio', { name: 'Next open', checked: true }).waitFor()
   // On a day that is locked at its limit, the order waits for the next.
-  const held = page.getByText(/^Long 100% · Held/)
+  const held = page.getByText(/^Long 50% · Held/)
   for (let day = 1; !(await held.isVisible()); day++) {
     await button(page, 'Step forward').click()
-    await page.getByText(`Day ${day} of 20`).waitFor()
+    await page.getByText(`Day ${day} of 40`).waitFor()
   }
   await page.locator('.training-trade-overlay__mark--B').waitFor()
   await photograph(page, 'plan/filled')

@@ -21,6 +21,14 @@ test('a code, a part of a name or pinyin initials, then Enter, opens the chart',
     await page.keyboard.press('Enter')
     await waitForSeries(page, { code })
   }
+  // A bank in Shenzhen, and an index in Shanghai.
+  await field.fill('000001')
+  await resultsOf(page).nth(1).waitFor()
+  const found = await resultsOf(page).count()
+  await page.keyboard.press('ArrowDown')
+  await resultsOf(page).nth(1).and(page.locator('[aria-selected="true"]')).waitFor()
+  await page.locator('.picker-scopes').getByRole('button').last().click()
+  await expect.poll(() => resultsOf(page).count()).toBeLessThan(found)
   for (const keyword of ['(?[', '<img src=x onerror=alert(1)>', 'x'.repeat(10_000)]) {
     await field.fill(keyword)
     await pickerOf(page)
@@ -29,7 +37,14 @@ test('a code, a part of a name or pinyin initials, then Enter, opens the chart',
   }
   expect(await pickerOf(page).evaluate((picker) => picker.clientHeight)).toBe(size)
   await field.fill('')
-  await pickerOf(page).getByRole('button', { name: 'ETH/USDT 以太坊' }).waitFor()
+  // The latest choice comes first.
+  const chips = page.locator('.picker-chips__row').getByRole('button')
+  await chips
+    .first()
+    .and(page.getByRole('button', { name: 'ETH/USDT 以太坊' }))
+    .waitFor()
+  await page.locator('.picker-chips__clear').click()
+  await page.locator('.picker-chips__clear').waitFor({ state: 'detached' })
 })
 
 test('Enter opens neither the rows of an older keyword nor anything during composition', async () => {
@@ -73,6 +88,19 @@ test('the boards tab locates a stock, shows live members, and stars them', async
   const page = await openWorkbench()
   await openPicker(page)
   await page.getByRole('button', { name: 'Sectors' }).click()
+  const textsOf = (part: string) => page.locator(`.board-item ${part}`).allInnerTexts()
+  await page.getByLabel('Sort sectors by').selectOption('Most members')
+  const counts = (await textsOf('small')).map(Number.parseFloat)
+  expect(counts).toEqual(counts.toSorted((a, b) => b - a))
+  for (const [choice, part] of [
+    ['5 days', '.ks-badge'],
+    ['Concept', '.board-item__name'],
+    ['Industry', '.board-item__name'],
+  ] as const) {
+    const before = await textsOf(part)
+    await page.getByRole('radio', { name: choice }).click()
+    await expect.poll(() => textsOf(part)).not.toEqual(before)
+  }
   await page.getByLabel('Find a sector or a member').fill('600526')
   await page.locator('.board-item').filter({ hasText: '600526' }).click()
   const member = page.locator('.board-member[data-located]').filter({ hasText: /600526\.SH\d+\.\d\d/ })
