@@ -25,6 +25,7 @@ import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.te
 // Loaded ahead, so that the wait for the first chart does not include the time to serve its code.
 import './ChartDrawings.tsx'
 import { useActiveDrawings, type DrawingCommands } from './commands/activeDrawings.ts'
+import { rememberText } from './text/recentTexts.ts'
 
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
 const [A, B] = [
@@ -209,6 +210,18 @@ test('a line that is being placed outlasts a list from the cloud', async () => {
   managerOf().handleMouseDown(at(B))
   await expect.poll(savedIds).toEqual(['cloud', expect.stringMatching(/^drawing_/)])
   expect(store().currentTool).toBe('cursor')
+})
+
+test('a new line takes one of the texts that were written last', async () => {
+  await mount()
+  for (const text of ['older', 'newer']) rememberText('trendLine', text)
+  store().setCurrentTool('trendLine')
+  for (const place of [A, B]) {
+    managerOf().handleMouseDown(at(place))
+    managerOf().handleMouseUp()
+  }
+  await page.getByRole('button', { name: 'older' }).click()
+  expect(managerOf().exportDrawings()).toMatchObject([{ text: 'older' }])
 })
 
 test('what is being typed outlasts a list from the cloud', async () => {
