@@ -56,7 +56,8 @@ test.each([
   { language: 'zh-TW', texts: zhTW },
 ])('the built-in rules understand the examples in $language as in English', ({ texts }) => {
   const catalogue = new Catalogue(dayOfDateKey('2026-03-06'))
+  const asked = (text: string) => text.replace('{name}', '600519.SH')
   const topicsOf = (example: Record<string, string>) =>
-    QUESTIONS.map((key) => [key, TOPICS.indexOf(topicOf(example[key]!, catalogue)!)])
+    QUESTIONS.map((key) => [key, TOPICS.indexOf(topicOf(asked(example[key]!), catalogue)!)])
   expect(topicsOf(texts.example)).toEqual(topicsOf(en.example))
 })
