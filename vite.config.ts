@@ -150,6 +150,8 @@ const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
   { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 10 },
   group('core', 9, (id, { worker, pageStart }) => worker.has(id) && pageStart.has(id)),
   group('engine', 8, (id, { workerStart }) => workerStart.has(id)),
+  // None in the product. A journey's probe takes more of the worker's code into the page's start.
+  group('probed', 8, (id, { worker }) => worker.has(id), { tags: ['$initial'] }),
   group('start', 7, (id, { worker }) => !worker.has(id), { tags: ['$initial'] }),
   group('data', 7, (id, { marketData, pageStart, worker }) => {
     return marketData.has(id) && !pageStart.has(id) && !worker.has(id)
