@@ -318,7 +318,14 @@ async function timeWorkspaceRoutes(): Promise<void> {
   await time('a read of every synced key, each with 4 MiB of empty records', OPERATIONS.sync)
   await time('an export of all that', OPERATIONS.dataExport, { method: 'POST' })
   for (const id of listOf(MAX_SCRIPTS_OF_ACCOUNT, String))
-    docs.put('script', id, { code: 'x'.repeat(MAX_SCRIPT_LENGTH) })
+    docs.put('script', id, {
+      title: 'x',
+      description: '',
+      code: 'x'.repeat(MAX_SCRIPT_LENGTH),
+      kind: 'indicator',
+      language: 'pine',
+      tags: [],
+    })
   await time('a sync that brings 500 scripts of the greatest length', OPERATIONS.scriptsSync, { body: { scripts: [] } })
 }
 
