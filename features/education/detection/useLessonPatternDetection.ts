@@ -82,16 +82,16 @@ export function useLessonPatternDetection() {
     if (!isDetectionTimeframeSupported(timeframe)) {
       return setError(t('eduPanel.detect.unsupportedTimeframe', { timeframe: timeframeLabel }))
     }
-    const candles = activeCandles()
-    if (candles.length === 0) return setError(t('eduPanel.detect.noCandles'))
+    const shown = activeView()
+    if (shown.candles.length === 0) return setError(t('eduPanel.detect.noCandles'))
     setScanning(true)
     setError(undefined)
     const thisRun = (run.current = {})
     await nextPaint()
     if (run.current !== thisRun) return
     try {
-      const matches = locateMatches(candles, detector, { title: label, state })
-      const scannedCount = Math.min(DETECTION_BAR_COUNT, candles.length)
+      const matches = locateMatches(shown, detector, { title: label, state })
+      const scannedCount = Math.min(DETECTION_BAR_COUNT, shown.candles.length)
       clearMark()
       announce(
         matches.length > 0
@@ -157,19 +157,19 @@ const isActiveChartReplayed = ({ replayMode, replayChartIndex, activeChartIndex 
   replayMode && replayChartIndex === activeChartIndex
 
 /** In a replay, the bars that are still to come stay out of it. */
-function activeCandles(): readonly Candle[] {
-  return getResearchCandles(chartIdOf(useAppStore.getState().activeChartIndex)).candles
+function activeView(): ReturnType<typeof getResearchCandles> {
+  return getResearchCandles(chartIdOf(useAppStore.getState().activeChartIndex))
 }
 
 function locateMatches(
-  candles: readonly Candle[],
+  { candles, partialTail }: ReturnType<typeof activeView>,
   detector: LessonDetector,
   { title, state }: { title: string; state: AppState },
 ): LocatedMatch[] {
   const offset = Math.max(0, candles.length - DETECTION_BAR_COUNT)
-  // A bar that has only begun has little volume and no shape yet.
+  // A bar that has only begun, be it in a replay, has little volume and no shape yet.
   const scanned = candles
-    .slice(offset)
+    .slice(offset, partialTail ? -1 : undefined)
     .filter(({ _factState }) => _factState !== 'forming')
     .map(({ open, high, low, close, volume }) => ({ open, high, low, close, volume }))
   return detector(scanned, t)
@@ -198,7 +198,7 @@ function barTimeText(candles: readonly Candle[], index: number, state: AppState)
 /** Asks the chart to show a match. */
 function locatePattern(match: LocatedMatch): void {
   const { startTime, endTime, label, confidence } = match
-  const candles = activeCandles()
+  const { candles } = activeView()
   const start = candles.findIndex(({ time }) => time === startTime)
   const end = candles.findIndex(({ time }) => time === endTime)
   if (start < 0 || end < 0) return

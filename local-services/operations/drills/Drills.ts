@@ -6,6 +6,7 @@ import { DrillProfiles } from './players/DrillProfiles.ts'
 import { DrillSessions } from './DrillSessions.ts'
 import { Closings } from './official/Closings.ts'
 import { DrillCalendar } from './official/DrillCalendar.ts'
+import { keepHigherTier } from './official/leagues.ts'
 import { OfficialDays } from './official/OfficialDays.ts'
 import { Standings } from './official/Standings.ts'
 import { Follows } from './players/Follows.ts'
@@ -25,7 +26,10 @@ export class Drills extends Owner {
 
   readonly closings: Closings
 
-  constructor(operations: Operations, { clock, key }: { clock: MarketClock; key: SigningKey }) {
+  constructor(
+    private readonly operations: Operations,
+    { clock, key }: { clock: MarketClock; key: SigningKey },
+  ) {
     super()
     const { database, documentsOf, market, now, users } = operations
     this.profiles = new DrillProfiles(documentsOf, database, users)
@@ -41,13 +45,15 @@ export class Drills extends Owner {
   }
 
   /**
-   * Gives a player's name, follows, days and places on the boards to another account. What that one has itself stays. Call
-   * it inside a transaction, before the accounts' own documents move.
+   * Gives a player's name, follows, days and places on the boards to another account. What that one has itself stays, but
+   * for a lower league. Call it inside a transaction, before the accounts' own documents move.
    */
   moveAll(fromId: string, toId: string): void {
     this.profiles.moveAll(fromId, toId)
     this.follows.moveAll(fromId, toId)
     this.standings.moveAll(this.official.moveAll(fromId, toId), fromId, toId)
+    const { documentsOf } = this.operations
+    keepHigherTier(documentsOf(fromId), documentsOf(toId))
     for (const userId of [fromId, toId]) this.records.forget(userId)
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { COMMUNITY_OWNER } from '#local-services/operations/community/Community.ts'
+import { settleLeagueWeek, tierOf } from '#local-services/operations/drills/official/leagues.ts'
 import { Player } from '#local-services/operations/drills/Player.testing.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
@@ -83,4 +84,18 @@ test('what an account has earned and shared belongs to the one that takes it ove
     })
     await services.restart()
   }
+})
+
+test('a league that was reached long ago outlasts a newer account that has played since', async () => {
+  const services = await startTestServices()
+  const [older, newer] = [await services.register(), await services.register()]
+  const { operations } = services
+  const { database, documentsOf } = operations
+  const place = { rank: 1, size: 8 }
+  database.transaction(() => {
+    settleLeagueWeek(documentsOf(older.id), { ...place, weekKey: '2027-01-04', zone: 'promote' })
+    settleLeagueWeek(documentsOf(newer.id), { ...place, weekKey: '2027-02-01', zone: 'stay' })
+    moveAccount(operations, newer.id, older.id)
+  })
+  expect(tierOf(documentsOf(older.id))).toBe('silver')
 })

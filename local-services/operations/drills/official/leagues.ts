@@ -53,14 +53,30 @@ export function zoneOf({ members, movingCount }: LeagueGroup, rank: number, tier
 
 /** A player's weeks, the oldest first. */
 export function leagueWeeksOf(docs: Documents): (LeagueResult & { settledAt: number })[] {
-  return docs.list<LeagueResult>(WEEK_KIND).map(({ body, at }) => ({ ...body, settledAt: at }))
+  const weeks = docs.list<LeagueResult>(WEEK_KIND).map(({ body, at }) => ({ ...body, settledAt: at }))
+  // Those of another account that this one has taken over were written last.
+  return weeks.sort((a, b) => (a.weekKey < b.weekKey ? -1 : 1))
 }
 
 /** Everybody begins with the first tier. */
 export function tierOf(docs: Documents): LeagueTier {
-  const newest = docs.keys(WEEK_KIND).at(-1)
-  const week = newest === undefined ? undefined : docs.get<LeagueResult>(WEEK_KIND, newest)
-  return week?.body.tierAfter ?? LEAGUE_TIERS[0]
+  return newestWeekOf(docs)?.tierAfter ?? LEAGUE_TIERS[0]
+}
+
+function newestWeekOf(docs: Documents): LeagueResult | undefined {
+  const newest = docs.keys(WEEK_KIND).sort().at(-1)
+  return newest === undefined ? undefined : docs.get<LeagueResult>(WEEK_KIND, newest)?.body
+}
+
+/** Whoever takes over another account keeps the higher of both tiers. Call it before the documents of `from` move. */
+export function keepHigherTier(from: Documents, to: Documents): void {
+  const [other, own] = [newestWeekOf(from), newestWeekOf(to)]
+  if (!other || !own) return
+  const tier = [tierOf(from), tierOf(to)].sort((a, b) => LEAGUE_TIERS.indexOf(b) - LEAGUE_TIERS.indexOf(a))[0]!
+  // The newest week of all will tell the tier.
+  const [docs, newest] = other.weekKey > own.weekKey ? [from, other] : [to, own]
+  if (newest.tierAfter === tier) return
+  docs.put<LeagueResult>(WEEK_KIND, newest.weekKey, { ...newest, result: 'stay', tierBefore: tier, tierAfter: tier })
 }
 
 /** Writes down how a player's week has ended. Without a zone, the player has left the boards. */
