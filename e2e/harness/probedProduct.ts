@@ -21,8 +21,8 @@ export function buildProbedProduct(probeFile?: string, edition?: Edition): strin
   const workingFolder = mkdtempSync(join(tmpdir(), 'kestrune-probed-'))
   beforeAll(async () => {
     await buildProbedPage(join(workingFolder, 'dist/page'), probeFile, edition)
-    // The desktop program looks for it beside the page.
-    symlinkSync(resolve('dist/bridge'), join(workingFolder, 'dist/bridge'))
+    // The desktop program looks for the first beside the page, and the agent for the second.
+    for (const folder of ['dist/bridge', 'dist/classifier']) symlinkSync(resolve(folder), join(workingFolder, folder))
     return () => rmSync(workingFolder, { recursive: true })
   })
   return workingFolder

@@ -4,7 +4,7 @@ export default {
   network: 'There is no connection. Your scripts are saved on this device.',
   server: 'The server is unavailable. Your scripts are saved on this device.',
   failed: 'Your scripts could not be synced. They are saved on this device.',
-  tooMany: '"{title}" is saved on this device only: an account holds at most {limit} scripts.',
-  tooLong: '"{title}" is saved on this device only: a script may have at most {limit} characters.',
-  malformed: '"{title}" is saved on this device only. Shorten its title, description or tags.',
+  tooMany: 'Saved on this device only: {titles}. An account holds at most {limit} scripts.',
+  tooLong: 'Saved on this device only: {titles}. A script may have at most {limit} characters.',
+  malformed: 'Saved on this device only: {titles}. Shorten the title, description or tags.',
 }

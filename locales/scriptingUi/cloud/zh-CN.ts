@@ -4,7 +4,7 @@ export default {
   network: '网络不可用，脚本已保存在本机。',
   server: '服务器暂时不可用，脚本已保存在本机。',
   failed: '脚本未能同步，已保存在本机。',
-  tooMany: '「{title}」仅保存在本机：一个账号最多同步 {limit} 个脚本。',
-  tooLong: '「{title}」仅保存在本机：一个脚本最多 {limit} 个字符。',
-  malformed: '「{title}」仅保存在本机：请缩短它的名称、说明或标签。',
+  tooMany: '仅保存在本机：{titles}。一个账号最多同步 {limit} 个脚本。',
+  tooLong: '仅保存在本机：{titles}。一个脚本最多 {limit} 个字符。',
+  malformed: '仅保存在本机：{titles}。请缩短名称、说明或标签。',
 }

@@ -4,7 +4,7 @@ export default {
   network: '網路無法使用，腳本已儲存在本機。',
   server: '伺服器暫時無法使用，腳本已儲存在本機。',
   failed: '腳本未能同步，已儲存在本機。',
-  tooMany: '「{title}」僅儲存在本機：一個帳號最多同步 {limit} 個腳本。',
-  tooLong: '「{title}」僅儲存在本機：一個腳本最多 {limit} 個字元。',
-  malformed: '「{title}」僅儲存在本機：請縮短它的名稱、說明或標籤。',
+  tooMany: '僅儲存在本機：{titles}。一個帳號最多同步 {limit} 個腳本。',
+  tooLong: '僅儲存在本機：{titles}。一個腳本最多 {limit} 個字元。',
+  malformed: '僅儲存在本機：{titles}。請縮短名稱、說明或標籤。',
 }

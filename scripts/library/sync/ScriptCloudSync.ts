@@ -4,6 +4,7 @@ import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_SCRIPT_LENGTH,
@@ -321,7 +322,7 @@ function reportRejected(rejected: readonly RejectedScript[], sent: readonly Save
       one.reason === reason ? (sent.find(({ id }) => id === one.localId)?.title ?? '') : [],
     )
     const limit = reason === 'tooMany' ? MAX_SCRIPTS_OF_ACCOUNT : MAX_SCRIPT_LENGTH
-    const message = t(REJECTION_KEYS[reason], { title: listSomeTexts(titles), limit })
+    const message = t(REJECTION_KEYS[reason], { titles: listSomeTexts(titles), limit: formatCount(limit) })
     eventBus.emit('script:sync-error', { reason: 'limit', code: reason, message })
   }
 }
