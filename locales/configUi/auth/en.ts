@@ -59,7 +59,7 @@ export default {
     mustSolveSlider: 'Complete the slider check',
   },
   status: {
-    codeSent: 'Code sent',
+    codeSent: 'Code created',
     sendFailed: 'The code could not be sent',
     sendFailedNetwork: 'The code could not be sent. Check your network and try again.',
     loginSuccess: 'Signed in',

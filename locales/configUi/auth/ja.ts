@@ -58,7 +58,7 @@ export default {
     mustSolveSlider: 'スライダーの確認を済ませてください',
   },
   status: {
-    codeSent: '認証コードを送信しました',
+    codeSent: '認証コードを発行しました',
     sendFailed: '認証コードを送信できませんでした',
     sendFailedNetwork: '認証コードを送信できませんでした。ネットワークを確認して再試行してください。',
     loginSuccess: 'ログインしました',

@@ -58,7 +58,7 @@ export default {
     mustSolveSlider: '슬라이더 확인을 완료하세요',
   },
   status: {
-    codeSent: '인증번호를 보냈습니다',
+    codeSent: '인증번호를 발급했습니다',
     sendFailed: '인증번호를 보내지 못했습니다',
     sendFailedNetwork: '인증번호를 보내지 못했습니다. 네트워크를 확인하고 다시 시도하세요.',
     loginSuccess: '로그인했습니다',

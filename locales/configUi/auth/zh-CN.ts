@@ -58,7 +58,7 @@ export default {
     mustSolveSlider: '请完成滑块验证',
   },
   status: {
-    codeSent: '验证码已发送',
+    codeSent: '验证码已生成',
     sendFailed: '验证码发送失败',
     sendFailedNetwork: '验证码发送失败，请检查网络后重试。',
     loginSuccess: '已登录',

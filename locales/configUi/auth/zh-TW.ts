@@ -58,7 +58,7 @@ export default {
     mustSolveSlider: '請完成滑桿驗證',
   },
   status: {
-    codeSent: '驗證碼已傳送',
+    codeSent: '驗證碼已產生',
     sendFailed: '驗證碼傳送失敗',
     sendFailedNetwork: '驗證碼傳送失敗，請檢查網路後重試。',
     loginSuccess: '已登入',
