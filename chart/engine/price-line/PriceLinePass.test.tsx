@@ -10,6 +10,7 @@ import {
   type TestChart,
   type TestChartOptions,
 } from '#chart/engine/openTestChart.testing.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { currentPrice } from './currentPrice.ts'
 
@@ -48,6 +49,25 @@ test('the line takes the quote, but not in replay or when it follows the view', 
   chart.setCandles([])
   opened.settle()
   expect(pass.getAxisLabelObstacles()).toEqual([])
+})
+
+test.each([
+  { name: 'an ex-dividend day that rose', code: '601086', market: 'SH', last: { prevClose: 4.3 }, isUp: true },
+  {
+    name: 'a future above its settlement',
+    code: 'RB9999.SHF',
+    market: 'FUTURES',
+    last: { prevSettle: 4.3 },
+    isUp: true,
+  },
+  { name: 'an ordinary day', code: '601086', market: 'SH', last: {}, isUp: false },
+])('the badge goes by the price that the change in the legend counts from: $name', ({ code, market, last, isUp }) => {
+  const { chart, context, settle } = openTestChart()
+  const day = { time: 0, open: 5.7, high: 5.8, low: 5.6, close: 5.7, volume: 1 }
+  chart.setSymbol(code, '', market)
+  chart.setCandles([day, { ...day, time: DAY_MS, open: 4.35, low: 4.3, high: 4.5, close: 4.45, ...last }])
+  settle()
+  expect(currentPrice(context)).toEqual({ price: 4.45, isUp })
 })
 
 test('a price out of sight pins the badge to that end, with the pill inside', () => {

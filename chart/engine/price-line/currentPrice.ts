@@ -4,6 +4,7 @@ import { isQuotePrice } from '#chart/engine/bars/live/formingBar.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { changeReferenceOf } from '#chart/engine/legend/readouts/barReadouts.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
@@ -27,11 +28,12 @@ export function currentPrice(context: PassContext): CurrentPrice | undefined {
   const { viewport, isReplay, priceLineFollowsView, latestQuotePrice: quote } = context
   const last = lastKnownIndex(viewport)
   if (last < 0) return undefined
-  const { open, close } = viewport.getAllCandles()
+  const bars = viewport.getAllCandles()
   const index = priceLineFollowsView && !isReplay ? clamp(Math.floor(viewport.getEndIndex()), 0, last) : last
   const isLive = !isReplay && !priceLineFollowsView && viewport.getClipIndex() < 0
-  const price = isLive && isQuotePrice(quote) ? quote : close[index]!
-  return { price, isUp: price >= (close[index - 1] ?? open[index]!) }
+  const bar = bars.at(index)!
+  const price = isLive && isQuotePrice(quote) ? quote : bar.close
+  return { price, isUp: price >= changeReferenceOf(context, bar, bars.at(index - 1)) }
 }
 
 /**

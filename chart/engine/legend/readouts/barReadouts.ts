@@ -44,10 +44,14 @@ export function getReadoutIndex(context: PassContext): number {
   return Math.min(last, Math.max(0, getHoveredSourceIndex(context) ?? last))
 }
 
+/** Returns the price that a bar's change counts from. The oldest bar has no previous close, so it takes its own open. */
+export function changeReferenceOf(chart: Readonly<ChartState>, bar: Candle, previous: Candle | undefined): number {
+  return changeReferencePrice(bar, previous, isFuturesLike(chart)) || bar.open
+}
+
 /** Returns a bar's change, as both the legend and the information panel show it. */
 export function barChange(chart: Readonly<ChartState>, bar: Candle, previous: Candle | undefined): BarChange {
-  // The oldest bar has no previous close, so it is compared with its own open.
-  const reference = changeReferencePrice(bar, previous, isFuturesLike(chart)) || bar.open
+  const reference = changeReferenceOf(chart, bar, previous)
   const isUp = bar.close >= reference
   const signed = (text: string) => (parseFloat(text) > 0 ? `${isUp ? '+' : '−'}${text}` : text)
   const size = Math.abs(bar.close - reference)
