@@ -9,7 +9,11 @@ import { barTimeText } from '#chart/engine/axes/time/barTimeText.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
-import { CHANLUN_GRADE_KEYS, describeMacdAreas } from '#chart/indicators/analyses/chanlun/chanLunTexts.ts'
+import {
+  CHANLUN_GRADE_KEYS,
+  describeMacdAreas,
+  withChartPrices,
+} from '#chart/indicators/analyses/chanlun/chanLunTexts.ts'
 import { SettingsGroup, SettingsHint, TermList } from '#features/analyses/sheet/controls.tsx'
 import type {
   ChanLunDivergence,
@@ -120,6 +124,7 @@ function SignalExplanation({ signal, side, onClose }: NonNullable<Explained> & {
   const isPoint = !('macdArea1' in signal)
   const timeText = (time?: number | null) =>
     typeof time === 'number' ? barTimeText(context, time) : t('chartUi.chanLunExplain.unknown')
+  const priced = (lines: readonly string[]) => lines.map((line) => withChartPrices(context, line))
   const confirmedText = confirmedAt ? timeText(confirmedAt.time) : t('chartUi.chanLunExplain.currentSnapshot')
   const divergenceKey = signal.type === 'top' ? 'indicatorsUi.chanlun.divTopBc' : 'indicatorsUi.chanlun.divBottomBc'
 
@@ -150,16 +155,16 @@ function SignalExplanation({ signal, side, onClose }: NonNullable<Explained> & {
         )}
       </SettingsGroup>
       <StructureSection signal={signal} />
-      <Lines title={t('chartUi.chanLunExplain.triggersTitle')} mark="✓" lines={explain.triggers} />
+      <Lines title={t('chartUi.chanLunExplain.triggersTitle')} mark="✓" lines={priced(explain.triggers)} />
       <Lines
         title={t('chartUi.chanLunExplain.missingTitle')}
-        lines={explain.missing}
+        lines={priced(explain.missing)}
         empty={t('chartUi.chanLunExplain.none')}
       />
       <Lines
         title={t('chartUi.chanLunExplain.invalidationTitle')}
         mark="!"
-        lines={explain.invalidation}
+        lines={priced(explain.invalidation)}
         note={t('chartUi.chanLunExplain.invalidationNote')}
       />
       {selectionMeta && (

@@ -3,9 +3,10 @@ import { ChanLunCalculator } from '#analysis/chanlun/ChanLunCalculator.ts'
 import { localizeChanLunText } from '#app/i18n/localizeChanLunText.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { ChanLunDivergence } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
-import { describeMacdAreas } from './chanLunTexts.ts'
+import { describeMacdAreas, withChartPrices } from './chanLunTexts.ts'
 
 test.each(['en', 'ko'] as const)('no Chinese is left in the explanations in %s', async (locale) => {
   await speak(locale)
@@ -35,4 +36,9 @@ test.each([
 ])('where the second area is larger, a signal by $origin has lost $decayPercent %', ({ origin, decayPercent }) => {
   const signal = { macdArea1: 2, macdArea2: 9, origin, explain: { divergenceScore: 0.25 } }
   expect(describeMacdAreas(signal as ChanLunDivergence).decayPercent).toBe(decayPercent)
+})
+
+test("an explanation writes its prices with the instrument's decimals", () => {
+  const context = { priceDecimals: 2 } as PassContext
+  expect(withChartPrices(context, '突破二类向下转折高点(2314.9973)')).toBe('突破二类向下转折高点(2315.00)')
 })

@@ -57,6 +57,11 @@ export function describeMacdAreas({ macdArea1, macdArea2, origin, explain }: Cha
   }
 }
 
+/** The engine writes prices into its explanations without knowing the instrument's decimals. */
+export function withChartPrices(context: PassContext, text: string): string {
+  return text.replaceAll(/\(([\d.]+)\)/g, (_, price: string) => `(${formatPrice(context, Number(price))})`)
+}
+
 export function pointTooltip(context: PassContext, signal: ChanLunSignal): TooltipLine[] {
   const { type, explain, invalidatedAt } = signal
   const detail = explain.divergenceDetail
@@ -88,7 +93,8 @@ export function pointTooltip(context: PassContext, signal: ChanLunSignal): Toolt
     ...(signal.origin === 'theory' ? [say('conditionsMet')] : scores),
     ...(detailLines ?? []),
     measure && say('measureLine', { text: localizeChanLunText(measure) }),
-    explain.invalidation[0] && say('invalidationLine', { text: localizeChanLunText(explain.invalidation[0]) }),
+    explain.invalidation[0] &&
+      say('invalidationLine', { text: localizeChanLunText(withChartPrices(context, explain.invalidation[0])) }),
     explain.confidence === 'low' && say('lowConfidenceHint'),
     say('signalPriceLine', { price: formatPrice(context, signal.price) }),
     say('theoryTriggerLine'),
