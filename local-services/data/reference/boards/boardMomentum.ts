@@ -43,7 +43,7 @@ export const boardMomentum: Dataset = ({ market, query, nowMs }) => {
           average(({ quote }) => (100 * (quote.last - (quote.open ?? quote.last))) / quote.previousClose),
           3,
         ),
-        avg_change_percent: roundTo(change, 3),
+        avg_change_percent: roundTo(change, 2),
         up_ratio: roundTo(
           average(({ changePct }) => Number(changePct > 0)),
           4,
