@@ -28,7 +28,7 @@ import {
   withoutTopics,
 } from './namesInQuestion.ts'
 import { checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
-import { comparesBoards, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { comparesBoards, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
@@ -190,6 +190,11 @@ async function answerQuestion(
     }
     if (part.topic === overviewTopic && namesOtherIndex(answering, part.text)) part.topic = course
     if (part.topic === comparisonTopic && comparesBoards(part.text, marketOfChart(reading))) part.topic = sectorTopic
+    if (
+      [course, quoteTopic, overviewTopic, undefined].includes(part.topic) &&
+      namesOnlyBoard(part.text, marketOfChart(reading), catalogue)
+    )
+      part.topic = sectorTopic
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,

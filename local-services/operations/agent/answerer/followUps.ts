@@ -2,9 +2,12 @@
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
+import { namesOnlyBoard } from './marketTopics.ts'
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
@@ -63,9 +66,10 @@ export function goOn({ question, reading }: Answering): Asked {
 
   function follow(written: string, before: Asked | undefined): Asked {
     const text = withoutCorrection(written)
-    const named = before && (speaksOfOther(before.text) ? before.text : before.spokenOf)
-    const spokenOf = ABOUT_CHART.test(text) ? undefined : named
-    if (!before || !leavesOut(written)) return { text, whole: text, topic: undefined, spokenOf }
+    const goesOn = leavesOut(written)
+    const earlier = ABOUT_CHART.test(text) ? [] : [before?.text, before?.spokenOf]
+    const spokenOf = earlier.find((one) => one !== undefined && speaksOfOther(one, { goesOn }))
+    if (!before || !goesOn) return { text, whole: text, topic: undefined, spokenOf }
     const rest = withoutWhatIsNew(before.whole, text)
     const isAsked = !AMONG_THEM.test(text) && !COMPARES_ALONE.test(text) && !saysOnlyNames(text, catalogue)
     const own = isAsked ? topicOf(text, catalogue) : undefined
@@ -75,11 +79,15 @@ export function goOn({ question, reading }: Answering): Asked {
     return { text: `${text} ${rest}`, whole: `${text} ${rest}`, topic, spokenOf }
   }
 
-  /** "How does it compare with SPY?" is still about the one before. */
-  function speaksOfOther(text: string): boolean {
-    if (isAboutMarket(topicOf(text, catalogue))) return false
+  /**
+   * "How does it compare with SPY?" is still about the one before. After a name that isn't listed, only "And the price?" is
+   * still about that, or every later question would be asked back about.
+   */
+  function speaksOfOther(text: string, { goesOn }: { goesOn: boolean }): boolean {
+    if (isAboutMarket(topicOf(text, catalogue)) || namesOnlyBoard(text, marketOfChart(reading), catalogue)) return false
     const { names, isComparison } = namesInQuestion(text, catalogue)
-    return names.length > (isComparison ? 1 : 0)
+    const isKnown = goesOn || names.some((name) => matchName(catalogue, name).length > 0)
+    return isKnown && names.length > (isComparison ? 1 : 0)
   }
 
   function withoutWhatIsNew(before: string, text: string): string {

@@ -1,5 +1,7 @@
 // Questions about a whole market: its breadth, its boards, and the shares at their price limits.
+import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import {
@@ -21,6 +23,7 @@ import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
+import { namesInQuestion } from './namesInQuestion.ts'
 import { searchStocks } from './searchStocks.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellRange } from './tellSummary.ts'
@@ -302,6 +305,19 @@ export function comparesBoards(question: string, market: BoardMarket): boolean {
     })
   const boards = boardsIn(question, market)
   return boards.length > 1 && boards.every(stands)
+}
+
+/** "How did Automobiles do today?" names the board as lists do, and "招商银行怎么样" the company alone. */
+export function namesOnlyBoard(question: string, market: BoardMarket, catalogue: Catalogue): boolean {
+  const board = boardIn(question, market)
+  const namedIn = (text: string) => {
+    const { names, rest } = namesInQuestion(text, catalogue)
+    return [...names, rest].join(' ').trim().toLowerCase()
+  }
+  const named = board && namedIn(question)
+  return (
+    !!board && writtenNamesOf(board).some((name) => namedIn(name) === named && lookUp(catalogue, name).length === 0)
+  )
 }
 
 export function boardIn(question: string, market: BoardMarket): Board | undefined {
