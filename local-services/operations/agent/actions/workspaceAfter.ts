@@ -78,7 +78,9 @@ function afterEdit(request: TurnRequest, { ops = [], bulk }: UserDrawingEdit): T
   const { op, patch } = bulk ?? ops[0] ?? {}
   const drawings = userDrawings.drawings.flatMap((drawing) => {
     if (!isMeant(drawing)) return drawing
-    return op === 'remove' ? [] : { ...drawing, ...withoutUndefined({ visible: patch?.visible, color: patch?.color }) }
+    const points = patch?.price === undefined ? drawing.points : [{ ...drawing.points[0]!, price: patch.price }]
+    const { visible, color } = patch ?? {}
+    return op === 'remove' ? [] : { ...drawing, points, ...withoutUndefined({ visible, color }) }
   })
   const removed = op !== 'remove' ? 0 : (bulk?.count ?? userDrawings.drawings.length - drawings.length)
   return { ...request, userDrawings: { ...userDrawings, drawings, total: userDrawings.total - removed } }
@@ -108,9 +110,21 @@ function afterOp(request: TurnRequest, op: ChartOp, chartId: string): TurnReques
       return chartDisplay ? { ...request, chartDisplay: afterDisplay(chartDisplay, op) } : request
     case 'layout':
       return requestWithGrid(request, op.layout)
+    case 'replay':
+      return withoutUndefined<TurnRequest>({ ...request, replay: afterReplayOp(request.replay, op, chartId) })
     default:
       return request
   }
+}
+
+function afterReplayOp(
+  replay: TurnRequest['replay'],
+  op: ChartOp & { kind: 'replay' },
+  chartId: string,
+): TurnRequest['replay'] {
+  if (op.op === 'exit') return undefined
+  if (op.op === 'start') return { chartId, cursorMs: op.barMs, speed: 1 }
+  return op.op === 'set_speed' && replay ? { ...replay, speed: op.speed } : replay
 }
 
 function afterIndicator(

@@ -160,7 +160,7 @@ const RULES: SpanRule[] = [
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?月|${NOT_WHICH}${NUMBER}[个個]月(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?月|${NOT_WHICH}${NUMBER}[个個]月(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+months|past month|(?:直近|過去|ここ)${NUMBER}[ヶケかカヵ]月|최근 ${NUMBER}개월`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),

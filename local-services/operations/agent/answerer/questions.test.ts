@@ -540,6 +540,7 @@ test.each<[string[], RegExp]>([
   [['add RSI', 'take that back'], /indicatorId:RSI,op:close/],
   [['把关键位标出来', '撤销'], /> kind:erase,/],
   [['Draw a trend line', 'remove it'], /> kind:erase,.*type:ray/],
+  [['Draw a line at 2000', 'Move the line up 20'], /> kind:erase,.*price:2000.*kind:draw,.*price:2020/],
   [['写一个RSI策略', '保存这个策略'], />/],
   [['写一个RSI策略', '我保存了策略'], /^(?!.*>)/s],
   [['add RSI', 'should I remove it?'], /^(?!.*>)/s],

@@ -82,8 +82,14 @@ export function findTimeframe(text: string): { timeframe: string; word: string }
 const COUNTED =
   /(?<![\d.])(\d{1,3})[\s-]*(?:(分[钟鐘足]?|min(?:ute)?s?|m|분봉?)|小[时時]|hours?|h|時間足?|시간봉?)(?![a-z])/i
 
+/** "3天K线", "a 2-week chart". */
+const COUNTED_DAYS =
+  /(?<![\d.])([2-9]|[1-5]\d)[\s-]*(?:([天日](?=的?[k图圖])|日足|일봉|days?(?= (?:chart|candle|bar)))|(?:[周週](?=的?[k图圖])|週足|주봉|weeks?(?= (?:chart|candle|bar))))/i
+
 /** Also finds those that only a chart can show, such as bars of 7 minutes. */
 export function findChartTimeframe(text: string): { timeframe: string; word: string } | undefined {
+  const [days = '', dayCount, isInDays] = COUNTED_DAYS.exec(text) ?? []
+  if (days) return { timeframe: `custom_${dayCount}${isInDays ? 'D' : 'W'}`, word: days.toLowerCase() }
   const [word = '', count, minutes] = COUNTED.exec(text) ?? []
   const custom = word ? { timeframe: `custom_${count}${minutes ? 'm' : 'H'}`, word: word.toLowerCase() } : undefined
   return findTimeframe(text) ?? custom

@@ -10,6 +10,8 @@ export interface ClauseRequest {
   namesChart: boolean
   /** The clause before, for a request that says "it". */
   before: string
+  /** The charts that the sentence has spoken of so far, the last one at the end. */
+  chartsBefore: readonly string[]
   /** All that the question wants to stay, or not to be done. No request touches what it names. */
   kept: string
 }

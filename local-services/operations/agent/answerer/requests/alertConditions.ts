@@ -8,7 +8,7 @@ export const ALERT = anyWordOf({
   'zh-TW': '提醒我|通知我|告訴我|叫我|喊我|叫一聲|喊一聲|響一下|提醒|通知|警示',
   en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
   ja: '知らせて|教えて|通知して|アラート',
-  ko: '알려 줘|알려줘|알려주세요|알려 주세요|알림',
+  ko: '알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림',
 })
 /** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
 export const REACHES = anyWordOf({
@@ -16,11 +16,13 @@ export const REACHES = anyWordOf({
   'zh-TW': '觸及|到達|碰到|回到|接近',
   en: 'at|reaches|hits|touches|breaks',
   ja: '達し|触れ|届い|割れ',
-  ko: '닿으면|도달|깨지면',
+  ko: '닿으면|도달|깨지면|깨져도|깨지거나',
 })
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
 const ALL_OF =
   /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:when|if|once)\b)|かつ|그리고/i
+/** "Ping me at 2100 and again at 2200" sets two alerts. */
+const PRICE_ALONE = /^\W*(?:again|also)?\s*at [$¥]?[\d.,]+k?\W*$/i
 const ANY_OF = /[，,]?\s*(?:或者?|\bor\b|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
@@ -31,7 +33,8 @@ export function waitsForSeveral(text: string): boolean {
     return members.some(namesIndicator) && conditionsOf(part).length === 1 ? members : [part]
   })
   const alerts = parts.filter((part) => holdsAny(part, ALERT))
-  return alerts.length > 0 && parts.filter(saysCondition).length > alerts.length
+  const conditions = parts.filter((part) => saysCondition(part) && !PRICE_ALONE.test(part))
+  return alerts.length > 0 && conditions.length > alerts.length
 }
 
 /** "RSI above 70 or below 30": each of them is an alert of its own. */

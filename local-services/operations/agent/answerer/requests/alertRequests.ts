@@ -18,7 +18,7 @@ import { ALERT, conditionsOf, REACHES, waitsForSeveral } from './alertConditions
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { alertAtSigns, indicatorSignsIn, namesIndicator } from './indicatorSigns.ts'
-import { instrumentsMeantIn, listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 
 /** "Its support" is a price as well, which the report knows. */
 const AT_LEVEL = {
@@ -41,16 +41,16 @@ const SIDES = ['support', 'resistance'] as const
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点|個點)/i
 const RISES = anyWordOf({
-  'zh-CN': '涨幅|涨|升',
-  'zh-TW': '漲幅|漲|升',
-  en: 'up|rises|rise|gains|gain|climbs|jumps',
+  'zh-CN': '涨幅|涨|升|高于现价|比现价高',
+  'zh-TW': '漲幅|漲|升|高於現價|比現價高',
+  en: 'up|rises|rise|gains|gain|climbs|jumps|above|higher|over',
   ja: '上が|上昇',
   ko: '오르|상승',
 })
 const FALLS = anyWordOf({
-  'zh-CN': '跌幅|跌|降|回撤',
-  'zh-TW': '跌幅|跌|降|回檔',
-  en: 'down|falls|fall|drops|drop|loses|dips',
+  'zh-CN': '跌幅|跌|降|回撤|低于现价|比现价低',
+  'zh-TW': '跌幅|跌|降|回檔|低於現價|比現價低',
+  en: 'down|falls|fall|drops|drop|loses|dips|below|lower|under',
   ja: '下が|下落',
   ko: '내리|떨어|하락',
 })
@@ -78,6 +78,8 @@ const WAITS_FOR_OTHER =
 const ASKS_VALUE =
   /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低][于於]|\b(?:when|if|once|as soon as)\b|たら|면)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
+const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
+
 /** What goes on the watchlist is what the next words are about. */
 const PUT_ON_LIST =
   /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|[关關]注|盯|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
@@ -91,15 +93,27 @@ export const addAlert: RequestHandler = async (answering, request) => {
   if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return explainAlerts(answering)
   if (found) {
     const [instrumentId] = await instrumentOf(answering, request, found.rest)
-    return instrumentId ? alertAtSigns(answering, found, { quote, instrumentId }) : undefined
+    return instrumentId
+      ? alertAtSigns(answering, found, { quote, instrumentId, repeat: EVERY_TIME.test(text) })
+      : undefined
   }
-  const prices = pricesIn(withoutCounts(withoutNames(answering, text)))
+  const named = pricesIn(withoutCounts(withoutNames(answering, text)))
+  const prices = named.length > 0 ? named : pricesJustDrawn(answering, text)
   const side = SIDES.find((one) => holdsAny(text, AT_LEVEL[one]))
   if (prices.length > 0) return alertAtPrices(answering, request, prices)
   if (percentIn(text)) return alertAtPercent(answering, request)
   if (!side) return explainAlerts(answering)
   const [instrumentId] = await instrumentOf(answering, request)
   if (instrumentId) await alertAtNearest(answering, { quote, instrumentId, side })
+}
+
+/** "Draw a line at 1950 and alert me there." */
+function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
+  if (!namesNothing(text, ALERT, ABOVE, BELOW, REACHES)) return []
+  const shapes = proposals
+    .flatMap(({ payload }) => payload.chartOps ?? [])
+    .flatMap((op) => (op.kind === 'draw' ? op.shapes : []))
+  return shapes.flatMap(({ type, points }) => (type === 'horizontalLine' ? points[0]!.price : []))
 }
 
 function explainAlerts(answering: Answering): void {
@@ -131,7 +145,10 @@ async function alertAtPrices(answering: Answering, request: ClauseRequest, price
   const [isAbove, isBelow] = [holdsAny(text, ABOVE), holdsAny(text, BELOW)]
   const direction = isAbove === isBelow || prices.length > 1 ? undefined : isAbove ? 'above' : 'below'
   for (const instrumentId of instrumentIds) {
-    for (const price of prices) await answering.use('create_price_alert', { quote, instrumentId, price, direction })
+    for (const price of prices) {
+      const repeat = EVERY_TIME.test(text)
+      await answering.use('create_price_alert', { quote, instrumentId, price, direction, repeat })
+    }
   }
 }
 

@@ -5,6 +5,7 @@ import { EXCEPTS, holdsAny, pricesIn, withoutWords } from '#local-services/opera
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
@@ -12,17 +13,17 @@ import { addAlert } from './alertRequests.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
-import { clausesOf, CORRECTS, cutException, isNameAlone, WAITS, type Clause } from './clauses.ts'
+import { clausesOf, COMPLAINS, CORRECTS, cutException, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, removeDrawings } from './drawingRequests.ts'
-import { addIndicators, changeIndicators, hideIndicators, removeIndicators } from './indicatorRequests.ts'
+import { addIndicators, changeIndicators, hideIndicators, INDICATORS, removeIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, undo } from './lastChange.ts'
 import { fillNewChart, setLayout } from './layoutRequests.ts'
 import { moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
-import { arrangeWatchlist, changeLook, unwatch, watch } from './memberRequests.ts'
+import { arrangeWatchlist, changeLook, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
 import { forbids, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
@@ -64,6 +65,14 @@ const TEXTS = {
     en: 'Nothing has changed, since it is so already: "{request}".',
     ja: '変更はありません。すでにその状態です：「{request}」。',
     ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
+  },
+  /** "Pin BTC" when it isn't there. */
+  notWatched: {
+    'zh-CN': '自选股里没有它，所以没有改动：「{request}」。',
+    'zh-TW': '自選股裡沒有它，所以沒有變更：「{request}」。',
+    en: 'Nothing has changed, since it isn\'t in your watchlist: "{request}".',
+    ja: 'ウォッチリストにないため、変更はありません：「{request}」。',
+    ko: "관심종목에 없어 변경하지 않았습니다: '{request}'.",
   },
   cannotWait: {
     'zh-CN': '只有预警可以等条件，所以没有做：「{request}」。',
@@ -124,14 +133,13 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'chart.view': changeView,
   'chart.layout': setLayout,
   'chart.compare': (answering, request) => {
-    // "Put AAPL on the right chart" lays nothing over it.
-    const isToOpen = request.namesChart && PUTS.test(request.text)
     // "主图叠加BOLL" lays an indicator over it.
     const { indicators } = answering.reading.request
     const isIndicator = indicatorsNamedIn(request.text, indicators).length > 0
     if (isIndicator && listedInstrumentsIn(answering, request.text).length === 0)
       return addIndicators(answering, request)
-    return isToOpen ? openChart(answering, request) : namePlace('compare')(answering, request)
+    // "Put AAPL on the right chart" lays nothing over it.
+    return isToOpen(request) ? openChart(answering, request) : namePlace('compare')(answering, request)
   },
   'draw.add': addDrawings,
   'draw.change': changeDrawing,
@@ -142,7 +150,8 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'alert.change': moveAlert,
   'alert.remove': removeAlerts,
   'alert.pause': pauseAlerts,
-  'watch.add': watch,
+  // "Put ETH on the right" names no list.
+  'watch.add': (answering, request) => (isToOpen(request) ? openChart(answering, request) : watch(answering, request)),
   'watch.remove': unwatch,
   'watch.arrange': arrangeWatchlist,
   replay: controlReplay,
@@ -153,6 +162,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   undo,
 }
 const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
+const isToOpen = ({ namesChart, text }: ClauseRequest) => namesChart && PUTS.test(text) && !holdsAny(text, WATCHLIST)
 /** These are about the chart itself, and each of several charts that are named gets them. The others hold for all charts. */
 const OF_ONE_CHART: readonly ClauseKind[] = [
   'chart.open',
@@ -169,8 +179,11 @@ const OF_ONE_CHART: readonly ClauseKind[] = [
   'watch.remove',
 ]
 
+/** These are about what the chart has just been asked to show. */
+const OF_OPENED_CHART = /^(?:draw|alert\.add|watch\.add|chart\.timeframe)/
+
 /** These name an instrument that their chart need not show. */
-const OF_ANY_INSTRUMENT = /^(?:chart\.(?:open|timeframe|compare)|alert|watch)/
+const OF_ANY_INSTRUMENT = /^(?:chart\.(?:open|timeframe|type|compare)|alert|watch)/
 
 /**
  * Below it, nothing is changed, and the user is asked. Of the questions that the classifier hasn't learnt, and of what
@@ -181,6 +194,7 @@ const SURE = 0.4
 const LIKELY = 0.1
 const MAX_OFFERS = 2
 
+const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const QUESTION_END = /[?？吗嗎]\s*$/u
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
 /** Of these kinds, figures are told: "Compare it with AAPL", but not "Put AAPL on the same chart". */
@@ -204,7 +218,7 @@ export async function carryOutRequests(
   if (pressed) {
     const { kind, text } = pressed
     answering.isChosen = true
-    await carryOut(answering, { text, guesses: [{ kind, probability: 1 }] }, { before: '', kept: '' })
+    await carryOut(answering, { text, guesses: [{ kind, probability: 1 }] }, { before: '', kept: '', chartsBefore: [] })
     return
   }
   // The clauses of such a question are the rules of the script.
@@ -220,10 +234,15 @@ export async function carryOutRequests(
   const clauses = withoutCorrected(await reading.turns.run(clausesOf(question, reading.request, catalogue)), catalogue)
   const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
   if (!clauses.some(asksForChange)) {
-    const isForbidden = clauses.every(({ text }) => kept.includes(text) || !/[\p{L}\d]/u.test(text))
-    return isForbidden ? answering.write(TEXTS.nothingAsked[reading.language]) : answer(question)
+    const isNothingAsked = ({ text, guesses }: Clause) => {
+      const isForbidden = HANDLERS[guesses[0]!.kind] !== undefined && forbids(text) && !QUESTION_END.test(text)
+      return isForbidden || kept.includes(text) || !/[\p{L}\d]/u.test(text)
+    }
+    return clauses.every(isNothingAsked) ? answering.write(TEXTS.nothingAsked[reading.language]) : answer(question)
   }
   let asked: string[] = []
+  let isChartUnknown = false
+  let chartsBefore: string[] = []
   const tell = async () => {
     const text = asked.filter((part) => /[\p{L}\d]/u.test(part) && !THANKS.test(part)).join('\n')
     asked = []
@@ -232,7 +251,15 @@ export async function carryOutRequests(
   for (const [index, clause] of clauses.entries()) {
     const before = clauses[index - 1]?.text ?? ''
     // "不要日线了，换月线": what is not wanted needs no answer.
-    if (kept.includes(clause.text) || (forbids(clause.text) && !QUESTION_END.test(clause.text))) continue
+    const isForbidden = !clause.plain && forbids(clause.text) && !QUESTION_END.test(clause.text)
+    if (kept.includes(clause.text) || isForbidden) continue
+    // "I don't need RSI. Remove it." asks for one thing.
+    if (index > 0 && isUnwanted(clauses[index - 1]!) && refersBack(clause.text) && holdsAny(clause.text, REMOVE))
+      continue
+    const next = clauses[index + 1]
+    if (COMPLAINS.test(clause.text) && next && asksForChange(next)) {
+      if (!asksForChange(clause) || refersBack(cutException(next.text).rest)) continue
+    }
     if (!asksForChange(clause)) {
       asked.push(clause.text)
       continue
@@ -241,7 +268,17 @@ export async function carryOutRequests(
     if (refersBack(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
-    const isDone = await carryOut(answering, clause, { before, kept: kept.join('\n') })
+    const { kind } = clause.guesses[0]!
+    // "Open Tesla, alert me under 200" is about no other chart when Tesla isn't listed.
+    if (isChartUnknown && OF_OPENED_CHART.test(kind) && listedInstrumentsIn(answering, clause.text).length === 0) {
+      tellOf(answering, TEXTS.nothingChanged, clause.text)
+      continue
+    }
+    const unclearBefore = answering.clarifications.length
+    if (SENTENCE_END.test(before)) chartsBefore = []
+    const isDone = await carryOut(answering, clause, { before, kept: kept.join('\n'), chartsBefore })
+    chartsBefore = [...chartsBefore, ...(chartsInRequest(clause.text, reading.request)?.chartIds ?? [])]
+    if (kind.startsWith('chart')) isChartUnknown = answering.clarifications.length > unclearBefore
     const added = answering.text.slice(told.length).trim()
     // Several requests may be refused for the same reason.
     if (added && told.split('\n\n').includes(added)) answering.write(told, { replaces: true })
@@ -262,47 +299,52 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
 }
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
-function asksForChange({ text, guesses }: Clause): boolean {
+function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): boolean {
   const { kind } = guesses[0]!
   return HANDLERS[kind] !== undefined && !ANSWERED[kind]?.test(text) && requestIn(text) !== undefined
 }
 
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {
-  return REFERS_BACK.test(text) || !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK))
+  return REFERS_BACK.test(text) || !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, OTHERS))
 }
 
 /** Returns false for a text that turns out to need an answer. */
 async function carryOut(
   answering: Answering,
   clause: Clause,
-  around: Pick<ClauseRequest, 'before' | 'kept'>,
+  around: Pick<ClauseRequest, 'before' | 'kept' | 'chartsBefore'>,
 ): Promise<boolean> {
   const quote = clause.text.trim()
   answering.startParagraph()
   if (await correctAlert(answering, quote)) return true
-  const guesses = guessesBesides(answering, clause, around.kept)
+  const guesses = guessesBesides(answering, clause, around)
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
-  const { rest, spared } = cutException(quote)
+  const said = clause.plain ?? quote
+  const { rest, spared } = cutException(said)
   const isSpared =
     spared !== '' && namesWhatStays(answering, spared, likeliest) && !namesWhatStays(answering, rest, likeliest)
   if (!isSpared && EXCEPTS.test(quote)) {
     if (holdsAny(quote, REMOVE) || /(?:remove|hide|pause)$/.test(likeliest)) return refuse(TEXTS.nameEach)
     if (spared !== '') return refuse(TEXTS.nothingChanged)
   }
-  const asked = isSpared ? rest : quote
+  const asked = isSpared ? rest : said
   const kept = isSpared ? `${around.kept}\n${spared}` : around.kept
   const likely = guesses.filter((guess, index) => index === 0 || guess.probability >= LIKELY)
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
-    const charts = chartsMeantIn(answering, asked, kind)
-    if (charts?.chartIds.length === 0) return refuse(TEXTS.whichChart)
+    const charts = chartsMeantIn(answering, asked, kind, around.chartsBefore)
+    if (charts?.chartIds.length === 0) {
+      // "ビットコインの日足に50日線を出して" asks for its chart as well.
+      if (kind !== 'indicator.add' || !findTimeframe(asked)) return refuse(TEXTS.whichChart)
+      await handle(answering, openChart, { ...around, kept, quote, text: asked, namesChart: false })
+    }
     const request = { ...around, kept, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
-    if (await handle(answering, handler, request, charts?.chartIds)) return true
+    if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
     // The help knows the other settings.
     if (kind === 'settings') return false
   }
@@ -311,14 +353,17 @@ async function carryOut(
 }
 
 /** A detail alone is about what the last change has made, and "delete the rest" about whatever is like that which stays. */
-function guessesBesides(answering: Answering, { text, guesses }: Clause, kept: string): Clause['guesses'] {
+function guessesBesides(
+  answering: Answering,
+  { text, guesses }: Clause,
+  { before, kept }: Pick<ClauseRequest, 'before' | 'kept'>,
+): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
   const { rest, spared } = cutException(text)
   const isForOthers = holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS))
-  return isForOthers && namesWhatStays(answering, spared || kept, 'indicator.remove')
-    ? [{ kind: 'indicator.remove', probability: 1 }]
-    : guesses
+  const isForIndicators = holdsAny(before, INDICATORS) || namesWhatStays(answering, spared || kept, 'indicator.remove')
+  return isForOthers && isForIndicators ? [{ kind: 'indicator.remove', probability: 1 }] : guesses
 }
 
 /** Of what else there is, such as "the red line", nobody could tell what is left. */
@@ -349,19 +394,30 @@ async function handle(
   const isIdle = steps.length === stepsBefore
   // "Remove the RSI" when the chart has none.
   if (isIdle || state === 'rejected') {
-    // What isn't in the watchlist isn't at its top either.
-    const isSoAlready = isIdle || (SO_ALREADY.includes(errorCode) && name !== 'reorder_watchlist')
-    tellOf(answering, isSoAlready ? TEXTS.isSoAlready : TEXTS.nothingChanged, request.quote)
+    const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)
+    const isMissing = errorCode === 'not_in_watchlist' && name === 'reorder_watchlist'
+    const why = isMissing ? TEXTS.notWatched : isSoAlready ? TEXTS.isSoAlready : TEXTS.nothingChanged
+    tellOf(answering, why, request.quote)
   }
   return true
 }
 
 /** The charts that the request names, or those that show the instrument which it names. */
-function chartsMeantIn(answering: Answering, text: string, kind: ClauseKind): ReturnType<typeof chartsInRequest> {
+function chartsMeantIn(
+  answering: Answering,
+  text: string,
+  kind: ClauseKind,
+  chartsBefore: readonly string[],
+): ReturnType<typeof chartsInRequest> {
   if (kind === 'chart.layout') return undefined
   const { request } = answering.reading
   const named = chartsInRequest(text, request)
   if (named) return OF_ONE_CHART.includes(kind) ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
+  // "Put ETH on the right and go to 15 minutes": both are about that chart.
+  const goesOn = (OF_ONE_CHART.includes(kind) && kind !== 'chart.open') || kind === 'chart.view'
+  if (goesOn && chartsBefore.length > 0 && listedInstrumentsIn(answering, text).length === 0) {
+    return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
+  }
   const others = OF_ANY_INSTRUMENT.test(kind) ? [] : listedInstrumentsIn(answering, text)
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const panes = request.layout?.panes.filter(({ instrumentId }) => others.includes(instrumentId)) ?? []

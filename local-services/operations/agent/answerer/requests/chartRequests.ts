@@ -11,7 +11,8 @@ import { findKey, holdsAny, toWords } from '#local-services/operations/agent/ans
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { GO, HIDES, REMOVE } from './chartVerbs.ts'
-import type { RequestHandler } from './ClauseRequest.ts'
+import { namesShownChart } from './chartsInRequest.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 const ANALYSES: Record<AdvancedIndicatorType, string> = {
@@ -65,6 +66,12 @@ function lastTimeframeIn(text: string): string | undefined {
   if (!found) return undefined
   const start = text.toLowerCase().lastIndexOf(found.word)
   return lastTimeframeIn(text.slice(start + found.word.length)) ?? found.timeframe
+}
+
+/** The timeframe beside what else a chart is to show: "hollow candles on the hourly". */
+export async function showNamedTimeframe(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+  const { timeframe } = findTimeframe(text) ?? {}
+  if (timeframe && !namesShownChart(text)) await showTimeframe(answering, quote, timeframe)
 }
 
 /** The chart of another instrument may be in this timeframe already, which is then no refusal. */

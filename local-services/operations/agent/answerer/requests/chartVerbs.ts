@@ -5,7 +5,7 @@ export const ADD = anyWordOf({
   'zh-CN': '打开|加上|添加|加入|加个|加一个|加|开启|显示|叠加',
   'zh-TW': '開啟|加上|新增|加入|加個|加一個|加|打開|顯示|疊加',
   en: 'add|open|put|turn on|switch on|overlay|display|enable',
-  ja: '追加|開いて|表示して|オンにして|加えて|出して',
+  ja: '追加|開いて|表示して|オンにして|加えて|出して|入れて',
   ko: '추가|열어|켜|표시해|넣어',
 })
 export const REMOVE = anyWordOf({

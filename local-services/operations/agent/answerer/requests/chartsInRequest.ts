@@ -13,14 +13,14 @@ type Place = { row: number; column: number; index: number }
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [
     RegExp(
-      String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?:的|那|(?=[放换換开開改切加]))|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|左(?:側)?[のに](?:チャート)?|왼쪽(?: ?차트)?`,
+      String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?:的|那|(?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜])))|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|左(?:側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }) => column === 0,
   ],
   [
     RegExp(
-      String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?:的|那|(?=[放换換开開改切加]))|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|右(?:側)?[のに](?:チャート)?|오른쪽(?: ?차트)?`,
+      String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?:的|那|(?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜])))|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|右(?:側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => column === cols - 1,
@@ -49,11 +49,23 @@ const OTHER = RegExp(
   'i',
 )
 const ALL = RegExp(
-  String.raw`(?:[两兩二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every)(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|(?:모든|두) ?차트`,
+  String.raw`(?:[两兩二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|(?:모든|두) ?차트`,
   'i',
 )
 /** "Remove KDJ from the hourly chart" names it by what it shows. */
 const SHOWN = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从從]?[^，。]{1,6}(?:图|圖)(?:上|里|裡|中)/i
+
+/** "On the weekly chart" says which chart is meant, and not what it is to show. */
+export function namesShownChart(text: string): boolean {
+  return SHOWN.test(text)
+}
+
+/** "AAPL on the left and ETH on the right" speaks of two charts, even if there is only one yet. */
+export function nameOtherCharts(one: string, other: string): boolean {
+  const placesIn = (text: string) => PLACES.flatMap(([words], place) => (words.test(text) ? place : []))
+  const [places, others] = [placesIn(one), placesIn(other)]
+  return places.length > 0 && others.length > 0 && places.join() !== others.join()
+}
 
 interface NamedCharts {
   /** Empty when nobody can tell which one is meant. */

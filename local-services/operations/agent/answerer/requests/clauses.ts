@@ -5,19 +5,29 @@ import type { Guess } from '#local-services/operations/agent/classifier/Classifi
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
+import {
+  ABOVE,
+  BELOW,
+  holdsAny,
+  PRICE,
+  pricesIn,
+  withoutWords,
+} from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { ALERT, waitsForSeveral } from './alertConditions.ts'
-import { hasChartVerb } from './chartVerbs.ts'
-import { chartsInRequest } from './chartsInRequest.ts'
-import { forbids, withoutPoliteness } from './requestIn.ts'
+import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
+import { ADD, hasChartVerb, REMOVE } from './chartVerbs.ts'
+import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
+import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { namesNothing } from './instrumentsInRequest.ts'
+import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
-const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul})\.(?=\s))/u
+const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要[^\s，。]{1,12})(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?=左[边邊])|(?<=(?:[しし消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|もら|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -40,8 +50,11 @@ const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Ha
 const BARE = /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$/i
 const AVERAGES =
   /均[线線]|移動平均線?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+const ONCE =
+  /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
+const TAKES_OUT = /빼고\s*$/
 /** "Create a group and put AAPL in it" asks for one thing. */
-const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面/i
+const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面|[进進]去/i
 const NOUNS = /指标|指標|参数|參數/g
 /** What the request is about stands behind the exception. */
 const REST = '(?=其[他它余餘]|[别別]的|[全都所剩]|指[标標]|提醒|[预預]警|警示)'
@@ -51,17 +64,40 @@ const EXCEPTION = new RegExp(
     String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)[\s,，]+${REST}`,
     String.raw`除了\s*(.{1,60}?)(?:以外|之外|外)?的?[\s,，]*${REST}`,
     String.raw`[\s,，]*除了\s*(.+)$`,
+    String.raw`[\s,，]*只[留保剩][留着著下]?\s*(.+)$`,
     String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
     String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+),`,
     String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|(?<=\b(?:all|everything|every one)\s+)but)\s+(.+)$`,
     String.raw`^(.+?)(?:以外の?|を除いて|だけ残して|は残して)[、\s]*`,
-    String.raw`^(.+?)[을를]? ?(?:빼고(?!.*(?:넣|추가))|제외하고|남기고)\s*`,
+    String.raw`^(.+?)[을를]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|남기고)\s*`,
   ].join('|'),
   'iu',
 )
 /** What stands between names and numbers. */
 const BETWEEN = /[的和与與跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
 
+/** Something on the chart is not wanted, which asks for it to go. */
+const UNWANTED = RegExp(
+  [
+    String.raw`^[\s，]*我?(?:不想?|[别別])再?(?:要|用|看|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
+    String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer) (?:want|need|like)(?: to see)? (.+?)(?: any ?more)?\W*$`,
+    String.raw`^(.+?)(?:[别別]|不想?)(?:要|用|看)了[\s。！]*$`,
+    String.raw`^(.+?)[はがも]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
+    String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?))[\s.]*$`,
+  ].join('|'),
+  'iu',
+)
+/** "指标太多了，都去掉", "图太密了，放大点": the reason for what is asked next. */
+export const COMPLAINS =
+  /太[^，。]{1,3}了?$|\btoo (?:many |much )?\w+\W*$|(?:多|小さ|大き|見にく|細か)(?:すぎ|い)[^、。]{0,4}$|너무 \S+$/i
+/** "别显示成交量" asks for the same as "hide the volume". */
+const NOT_SHOWN =
+  /(?:[别別]|不要|不用)再?[显顯]示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
+const NOT_ALERTED =
+  /^\W*(?:先|以后|以後)?(?:[别別]|不要)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
+/** "先别显示四个图" only waits with something. */
+const SURE_TO_HIDE = 0.9
+const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$/
 /** Takes out of a request what it makes an exception of. */
 export function cutException(text: string): { rest: string; spared: string } {
   const found = EXCEPTION.exec(text)
@@ -74,6 +110,8 @@ export interface Clause {
   text: string
   /** What it may ask for, the likeliest first. */
   guesses: readonly Guess<ClauseKind>[]
+  /** The request in its plain words, where the clause says what is not wanted: "不要KDJ", "别显示成交量". */
+  plain?: string
 }
 
 /**
@@ -89,12 +127,25 @@ export function* clausesOf(
 ): Generator<undefined, Clause[]> {
   const clauseOf = (text: string): Clause => {
     const { rest } = cutException(text)
+    const unwanted = unwantedIn(text, request, catalogue)
+    if (unwanted) return { text, guesses: [{ kind: 'indicator.remove', probability: 1 }], plain: `remove ${unwanted}` }
+    if (NOT_ALERTED.test(text)) {
+      return { text, guesses: [{ kind: 'alert.pause', probability: 1 }], plain: 'stop alerting me' }
+    }
+    if (NOT_SHOWN.test(text)) {
+      const plain = text.replace(NOT_SHOWN, ' hide ')
+      const guesses = classifyClause(plain, catalogue)
+      const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
+      if (HIDES_THINGS.test(kind) && probability > SURE_TO_HIDE) return { text, guesses: guesses.slice(0, 1), plain }
+    }
     const guesses = classifyClause(rest, catalogue)
     const plain = chartsInRequest(rest, request)?.rest
     // "BTC on the right" would be a name alone, and "add a second chart" no request.
     const needsChart = plain === undefined || guesses[0]!.kind === 'chart.layout' || isNameAlone(plain, catalogue)
     // Elsewhere, the words for a chart would make it a request about charts.
-    return { text, guesses: needsChart ? guesses : classifyClause(plain, catalogue) }
+    if (needsChart) return { text, guesses }
+    const plainGuesses = classifyClause(plain, catalogue)
+    return { text, guesses: plainGuesses[0]!.probability >= SURE ? plainGuesses : guesses }
   }
   const found: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
@@ -108,18 +159,68 @@ export function* clausesOf(
         continue
       }
       const next = clauseOf(part)
-      if (last && !isCutBetween(last, next, catalogue)) clauses.splice(-1, 1, clauseOf(last.text + joint + part))
+      if (last && !isCutBetween(last, next, request, catalogue))
+        clauses.splice(-1, 1, clauseOf(last.text + joint + part))
       else clauses.push(next)
       joint = ''
       yield
     }
     found.push(...clauses)
   }
-  return found
+  return found.map((clause, index) => {
+    const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
+    return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
+  })
 }
 
-function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean {
-  if (CORRECTS.test(other.text)) return true
+/** What a clause asks for that leaves out what the one before has said. */
+function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
+  const { text } = clause
+  if (clause.plain || requestIn(text) === undefined) return undefined
+  if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
+  const [{ kind }] = before.guesses as [Guess<ClauseKind>]
+  // "Alert me at 2200. And at 1900."
+  if (kind === 'alert.add' && pricesIn(text).length > 0) {
+    return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
+  }
+  // "把AAPL从自选里去掉，加上BTC"
+  const isInstrument = withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')
+  if (
+    !/^watch\.(?:add|remove)$/.test(kind) ||
+    !isInstrument ||
+    !isNameAlone(withoutWords(text, ADD, REMOVE), catalogue)
+  ) {
+    return undefined
+  }
+  return holdsAny(text, REMOVE) ? 'watch.remove' : holdsAny(text, ADD) ? 'watch.add' : undefined
+}
+
+/** "不要KDJ，要MACD": what the chart lacks is wanted in place of the one before. */
+function namesMissingIndicator(text: string, { indicators }: TurnRequest): boolean {
+  return indicatorsNamedIn(text, indicators).length > 0 && shownIndicatorsIn(text, indicators).length === 0
+}
+
+/** Whether a clause only says of something on the chart that it isn't wanted. */
+export function isUnwanted({ plain, guesses }: Clause): boolean {
+  return plain !== undefined && guesses[0]!.kind === 'indicator.remove'
+}
+
+/** The indicators of the chart that a text doesn't want, when it says nothing else: "I don't need the RSI". */
+function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalogue): string | undefined {
+  const named = UNWANTED.exec(text)?.slice(1).find(Boolean)
+  const isIndicator = named && isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0
+  return isIndicator ? named : undefined
+}
+
+function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
+  if (kindAfter(one, other, request, catalogue)?.startsWith('watch')) return true
+  if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
+  // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
+  if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
+  if (COMPLAINS.test(one.text)) return true
+  // "Set an alert at 2150, but only once" asks for one thing.
+  if (ONCE.test(other.text)) return false
+  if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (CONTRASTS.test(one.text)) return false
   if (waitsForSeveral(`${one.text}，${other.text}`)) return false
@@ -131,7 +232,9 @@ function isCutBetween(one: Clause, other: Clause, catalogue: Catalogue): boolean
   // "Set me an alert, if it falls to 1900" asks for one.
   const isForAlert = [one, other].every(({ guesses }) => guesses[0]!.kind === 'alert.add')
   if (isForAlert && !holdsAny(other.text, ALERT)) return false
-  if (one.guesses[0]!.kind === other.guesses[0]!.kind && GOES_ON.test(other.text)) return false
+  const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
+  const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add')
+  if (isOfOneKind && GOES_ON.test(other.text)) return false
   const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text)
   return isSure(one) && isSure(other)
 }

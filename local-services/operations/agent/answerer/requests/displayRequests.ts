@@ -10,9 +10,11 @@ import type { ChartType, ScaleType } from '#packages/core/chart/ChartSettings.ts
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { showNamedTimeframe } from './chartRequests.ts'
 import { HIDES, REMOVE } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
+import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
 
@@ -25,7 +27,7 @@ interface Row {
 
 /** The first row with a word of the request counts. */
 const CHART_TYPES: readonly Row[] = Object.entries({
-  hollow: '空心K线|空心K線|空心K棒|空心蜡烛|空心蠟燭|hollow candles|hollow candlesticks|中空足|할로우 캔들',
+  hollow: '空心|hollow candles|hollow candlesticks|hollow|中空足|할로우 캔들',
   heikinashi: '平均K线|平均K線|平均K棒|heikin ashi|heikin-ashi|平均足|하이킨아시',
   renko: '砖形图|磚形圖|renko|練行足|렌코',
   area: '面积图|面積圖|山形图|area chart|エリアチャート|영역 차트',
@@ -38,8 +40,8 @@ const CHART_TYPES: readonly Row[] = Object.entries({
 }))
 const VIEWS: readonly Row[] = [
   ...Object.entries({
-    log: '对数|對數|log scale|logarithmic|logarithmic scale|対数|로그',
-    percent: '百分比坐标|百分比座標|percent scale|percentage scale|パーセント目盛|퍼센트 축',
+    log: '对数|對數|log|log scale|logarithmic|logarithmic scale|対数|로그',
+    percent: '百分比|percent|percentage|パーセント|퍼센트',
     linear: '普通坐标|普通座標|线性坐标|線性座標|linear scale|normal scale|通常の目盛|일반 축',
   }).map(([scale, words]) => ({
     words: anyWord(words),
@@ -136,6 +138,8 @@ const LONGEST_BAR_MS = 366 * DAY_MS
 /** Between two bars, on days without trading. */
 const LONGEST_PAUSE_MS = 10 * DAY_MS
 
+const MIN_BARS_IN_VIEW = 4
+
 const ZOOM = anyWordOf({
   'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到',
   'zh-TW': '放大到|縮放到|只看|只顯示|定位到|跳到|捲動到|移到',
@@ -153,9 +157,18 @@ const NEWEST = anyWord(
   '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
 )
 
-export const setChartType: RequestHandler = async (answering, { text, quote }) => {
+export const setChartType: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
   const row = rowIn(text, CHART_TYPES)
   if (!row) return false
+  // "Show ETH in hollow candles" beside charts of others.
+  const { context, layout } = answering.reading.request
+  const shown = [context, ...(layout?.panes ?? [])].map((chart) => chart?.instrumentId)
+  const [instrumentId] = listedInstrumentsIn(answering, text)
+  if (instrumentId && !shown.includes(instrumentId)) {
+    await answering.use('switch_chart_symbol', { quote, instrumentId })
+  }
+  await showNamedTimeframe(answering, request)
   await answering.use('set_workspace', { quote, change: row.change })
   // "A line chart with a percent scale" asks for both.
   const scale = rowIn(text, VIEWS)
@@ -170,27 +183,37 @@ export const setChartType: RequestHandler = async (answering, { text, quote }) =
 }
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
-export const changeView: RequestHandler = async (answering, { text, quote }) => {
-  const [moment, end] = holdsAny(text, ZOOM) ? momentsIn(answering, text) : []
-  const bar = moment !== undefined && end === undefined && (await barAt(answering, moment))
+export const changeView: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  const rows = VIEWS.filter(({ words }) => holdsAny(text, words))
+  // "看最近三个月" names nothing else that could be changed.
+  const isToDays = holdsAny(text, ZOOM) || rows.length === 0
+  const [moment, end] = isToDays ? momentsIn(answering, text) : []
+  const named = isToDays ? spanIn(answering, text) : undefined
+  const bar =
+    moment !== undefined && end === undefined
+      ? await barAt(answering, moment)
+      : named && (await loneBarIn(answering, named))
   if (bar) {
     await answering.use('set_chart_view', { quote, op: 'scroll_to', from: bar })
     return
   }
-  const span = (holdsAny(text, ZOOM) ? spanIn(answering, text) : undefined) ?? zoomedSpan(answering, text)
+  const span = named ?? zoomedSpan(answering, text)
   if (span) {
     await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
     return
   }
-  const row = rowIn(text, VIEWS)
-  if (!row) return false
+  if (rows.length === 0) return false
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.
   const type = rowIn(text, CHART_TYPES)
   if (type && type.change.what === 'chart_type' && type.change.chartType !== 'candle') {
     await answering.use('set_workspace', { quote, change: type.change })
   }
-  const hides = holdsAny(text, REMOVE) || HIDES.test(text)
-  await answering.use('set_workspace', { quote, change: (hides && row.hidden) || row.change })
+  if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
+  const hides = holdsAny(text, REMOVE) || HIDES.test(text) || /\boff\b/i.test(text)
+  for (const { change, hidden } of rows) {
+    await answering.use('set_workspace', { quote, change: (hides && hidden) || change })
+  }
 }
 
 export const openPanel: RequestHandler = async (answering, { text, quote }) => {
@@ -224,8 +247,13 @@ export const controlReplay: RequestHandler = async (answering, { text, quote }) 
   else return false
 }
 
+interface TimeSpan {
+  from: string
+  to: string
+}
+
 /** The days that the request names, on the chart's instrument. */
-function spanIn({ reading }: Answering, question: string): { from: string; to: string } | undefined {
+function spanIn({ reading }: Answering, question: string): TimeSpan | undefined {
   const { catalogue } = reading.markets
   const [start, end = 0] = momentsIn({ reading }, question)
   if (start && end > start) return { from: new Date(start).toISOString(), to: new Date(end).toISOString() }
@@ -239,11 +267,13 @@ function spanIn({ reading }: Answering, question: string): { from: string; to: s
 
 /** The times of one day that the request names, such as "yesterday 14:45". */
 function momentsIn({ reading }: Pick<Answering, 'reading'>, text: string): number[] {
-  const { catalogue } = reading.markets
+  const { catalogue, endMs } = reading.markets
   const instrument = catalogue.find(reading.request.context!.instrumentId)
-  const { from, to } = datesInQuestion(text, catalogue.day) ?? { from: catalogue.day, to: catalogue.day }
-  if (!instrument || from !== to) return []
-  return minutesIn(text).map((minute) => instantOnDay(from, minute, readersZoneOf(instrument)))
+  if (!instrument) return []
+  const zone = readersZoneOf(instrument)
+  const today = zonedDay(endMs, zone)
+  const { from, to } = datesInQuestion(text, today) ?? { from: today, to: today }
+  return from === to ? minutesIn(text).map((minute) => instantOnDay(from, minute, zone)) : []
 }
 
 /** The start of the bar in which that moment lies, or of the last one before it. */
@@ -254,6 +284,16 @@ async function barAt({ reading }: Answering, timeMs: number): Promise<string | u
   const instrument = markets.catalogue.find(instrumentId)!
   const last = (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns }))?.bars.at(-1)
   return last && new Date(last.startMs).toISOString()
+}
+
+/** "Last Friday" is a single bar on a daily chart, which would fill the whole view. The next ones would hardly do better. */
+async function loneBarIn({ reading }: Answering, { from, to }: TimeSpan): Promise<string | undefined> {
+  const { markets, request, turns } = reading
+  const { instrumentId, interval, adjustment } = request.context!
+  const instrument = markets.catalogue.find(instrumentId)!
+  const range = { fromMs: Date.parse(from), toMs: Date.parse(to) - 1 }
+  const { bars = [] } = (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns })) ?? {}
+  return bars.length < MIN_BARS_IN_VIEW ? bars[0] && new Date(bars[0].startMs).toISOString() : undefined
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */

@@ -9,6 +9,7 @@ import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/
 import { anyWordOf, holdsAny, priceIn } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
+import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { HIDES } from './chartVerbs.ts'
@@ -16,13 +17,13 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
 import { addIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { restyle, takeBack } from './lastChange.ts'
+import { lastLine, restyle, takeBack } from './lastChange.ts'
 
 const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
 const AGENTS = anyWordOf({
-  'zh-CN': '你的|你画的|你标的|标注|标记',
-  'zh-TW': '你的|你畫的|你標的|標註|標記',
-  en: 'your|yours|mark|marks|annotations',
+  'zh-CN': '你的|你画|你标|标注|标记',
+  'zh-TW': '你的|你畫|你標|標註|標記',
+  en: 'your|yours|you drew|you have drawn|mark|marks|annotations',
   ja: 'あなたの|エージェントの|マーク',
   ko: '네가|에이전트|표시한',
 })
@@ -36,12 +37,14 @@ const LEVELS = anyWordOf({
 })
 
 const ALL = anyWordOf({
-  'zh-CN': '所有|全部',
-  'zh-TW': '所有|全部',
+  'zh-CN': '所有|全|都',
+  'zh-TW': '所有|全|都',
   en: 'all|every',
   ja: 'すべて|全部',
-  ko: '모든|전부',
+  ko: '모든|전부|모두|다(?=\\s)',
 })
+const PRESENT_PRICE =
+  /[现現最当當][在新前]?[价價]|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
 /** The prices of some days that a line can be drawn at. */
 const PRICES_OF_DAYS = {
   high: /high|高|고가/i,
@@ -71,8 +74,21 @@ const CAN_DRAW: Texts = {
 /** "The last line", "the red one". */
 const ONE_OF_THEM =
   /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
-/** Where a line is to go. "Up by 20" names no price. */
+/** Where a line is to go. */
 const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万萬만]?)|(\d[\d,.]*[k万萬만]?) ?(?:[にへ]|으?로|까지)/gi
+/** How far a line is to go from where it is: "up 20", "往上挪20", "20下に", "20 내려줘". */
+const SHIFTS = (
+  [
+    [1, String.raw`\b(?:up|higher)\b|[往向]?上[移挪调調]?|[调調抬提]高|위로|올려`],
+    [-1, String.raw`\b(?:down|lower)\b|[往向]?下[移挪调調]?|[调調降放]低|아래로|내려`],
+  ] as const
+).map(([sign, way]) => {
+  const distance = String.raw`(\d[\d.,]*)\s*([%％])?`
+  return {
+    sign,
+    words: RegExp(`(?:${way})(?: by)?[^\\d，。]{0,6}${distance}|${distance}[^\\d\\s，。]{0,6} ?(?:${way})`, 'i'),
+  }
+})
 /** How far a line may lie from the price by which it is named. */
 const SAME_PRICE = 0.005
 const NONE_LEFT: Texts = {
@@ -108,6 +124,7 @@ export const addDrawings: RequestHandler = async (answering, request) => {
     return sides.length === 2 ? drawBetweenExtremes(answering, request, type) : drawTrendLine(answering, request)
   }
   if (prices.length > 0) return drawLines(answering, request, prices)
+  if (PRESENT_PRICE.test(text)) return markPresentPrice(answering, request)
   if (sides.length > 0) return markExtremes(answering, request, sides)
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
 }
@@ -116,22 +133,46 @@ export const addDrawings: RequestHandler = async (answering, request) => {
 export const changeDrawing: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if ((await restyle(answering, request)) !== false) return
-  const price = [...text.matchAll(DESTINATION)].at(-1)?.slice(1).find(Boolean)
+  const destination = [...text.matchAll(DESTINATION)].at(-1)?.slice(1).find(Boolean)
+  const shift = destination ? undefined : shiftIn(text)
   const named = findDrawingType(text)
-  if (named === undefined || !price) return false
-  const [from] = linePricesIn(text.replace(price, ' '))
+  if (named === undefined || !(destination || shift)) return false
+  const [from] = linePricesIn(text.replace(destination ?? shift!.words, ' '))
   const { drawings = [] } = answering.reading.request.userDrawings ?? {}
   const meant = drawings.filter(({ type, points }) => {
-    const isAtPrice = from === undefined || Math.abs(points[0]!.price / from - 1) <= SAME_PRICE
+    const isAtPrice = from === undefined || isNear(points[0]!.price, from)
     return type === 'horizontalLine' && (!named || named === type) && isAtPrice
   })
-  if (meant.length !== 1 || ONE_OF_THEM.test(text)) return tellWhichDrawing(answering)
+  const last = lastLine(answering)
+  if (last && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
+    const next = destination ? priceIn(destination)! : shift!.moved(last.price)
+    await answering.use('erase_chart_drawings', { quote, ids: [last.id] })
+    return drawLines(answering, request, [next])
+  }
+  if (meant.length !== 1 || ONE_OF_THEM.test(text.replace(shift?.words ?? '', ' '))) return tellWhichDrawing(answering)
+  const price = destination ? priceIn(destination) : shift!.moved(meant[0]!.points[0]!.price)
+  const instrument = answering.reading.markets.catalogue.find(answering.reading.request.context!.instrumentId)
   await answering.use('edit_member_drawings', {
     quote,
     op: 'update',
     ids: [meant[0]!.id],
-    patch: { price: priceIn(price) },
+    patch: { price: price && instrument ? quotedPrice(instrument, price) : price },
   })
+}
+
+function isNear(price: number, named: number): boolean {
+  return Math.abs(price / named - 1) <= SAME_PRICE
+}
+
+function shiftIn(text: string): { words: string; moved: (price: number) => number } | undefined {
+  for (const { sign, words } of SHIFTS) {
+    const [found, ...parts] = words.exec(text) ?? []
+    const [distance, percent] = parts[0] ? parts : parts.slice(2)
+    if (!found || !distance) continue
+    const by = sign * Number(distance.replaceAll(',', ''))
+    return { words: found, moved: (price) => (percent ? price * (1 + by / 100) : price + by) }
+  }
+  return undefined
 }
 
 export const removeDrawings: RequestHandler = (answering, request) => changeDrawings(answering, request, 'remove')
@@ -146,7 +187,7 @@ async function changeDrawings(
   change: 'remove' | 'hide' | 'show',
 ): Promise<boolean | void> {
   const { text, quote, kept } = request
-  const type = findDrawingType(text)
+  const type = findDrawingType(text) ?? (holdsAny(text, AGENTS) ? '' : undefined)
   if (type === undefined && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) return false
   if (type === undefined) return takeBack(answering, request)
   if (ONE_OF_THEM.test(text) || namesLineAt(text)) return tellWhichDrawing(answering)
@@ -203,6 +244,12 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
     prices.map((price) => summary[price]),
     { dashed: true },
   )
+}
+
+async function markPresentPrice(answering: Answering, request: ClauseRequest): Promise<void> {
+  const { instrumentId } = answering.reading.request.context!
+  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
+  return quoted ? drawLines(answering, request, [quoted.quote.last]) : tellUnreadable(answering)
 }
 
 async function drawLines(

@@ -7,6 +7,7 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
   indicatorsNamedIn,
+  lacksPeriods,
   paramsIn,
   periodsWithout,
   shownAs,
@@ -23,11 +24,23 @@ const ALL_INDICATORS = anyWordOf({
   ja: '指標を全部|指標をすべて|指標全部|全部の指標|すべてのインジケーター|全部のインジケーター|インジケーターを全部|インジケーターをすべて',
   ko: '모든 지표|지표 전부|지표를 전부|지표 다|지표를 모두',
 })
+export const INDICATORS = anyWordOf({
+  'zh-CN': '指标',
+  'zh-TW': '指標',
+  en: 'indicators',
+  ja: 'インジケーター|指標',
+  ko: '지표',
+})
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** Another indicator takes the place of the first. */
 const REPLACES =
-  /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
+  /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
+
+interface Replacement {
+  old: string[]
+  next: string[]
+}
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
@@ -60,12 +73,14 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   const { indicators } = answering.reading.request
   const stays = shownIndicatorsIn(kept, indicators)
   const close = async (indicatorIds: readonly string[]) => {
-    for (const indicatorId of indicatorIds.filter((id) => !stays.includes(id))) {
+    const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id || entry.instanceId === id)
+    for (const indicatorId of indicatorIds.filter((id) => isShown(id) && !stays.includes(id))) {
       await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
     }
   }
   const named = indicatorsNamedIn(text, indicators)
   if (named.length > 0) {
+    if (named.length === 1 && lacksPeriods(text, named[0]!, indicators)) return
     const fewer = named.length === 1 ? periodsWithout(text, named[0]!, indicators) : undefined
     if (!fewer) return close(named.flatMap((id) => shownAs(id, indicators)))
     await answering.use('set_chart_indicator', {
@@ -76,7 +91,8 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     })
     return
   }
-  if (holdsAny(text, ALL_INDICATORS) || (stays.length > 0 && holdsAny(text, OTHERS))) {
+  const isForOthers = stays.length > 0 || holdsAny(before, INDICATORS)
+  if (holdsAny(text, ALL_INDICATORS) || (isForOthers && holdsAny(text, OTHERS))) {
     if (stays.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
     else await close(unmistakable(indicators))
     return
@@ -132,21 +148,21 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, k
   return named.length + shown.length > 0
 }
 
-/** The indicator of the chart that is to go, and the one that takes its place: "RSI换OBV", "Replace RSI with OBV". */
-function replacedIn(text: string, indicators: AgentIndicators | undefined): [string, string] | undefined {
-  const [one, other, ...more] = indicatorsNamedIn(text, indicators)
-  if (!one || !other || more.length > 0 || !REPLACES.test(text) || /\d/.test(text)) return undefined
+/** Those of the chart that are to go, and those that take their place: "RSI换OBV", "Replace RSI and KDJ with OBV". */
+function replacedIn(text: string, indicators: AgentIndicators | undefined): Replacement | undefined {
+  if (!REPLACES.test(text) || /\d/.test(text)) return undefined
+  const named = indicatorsNamedIn(text, indicators)
   const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
-  if (isShown(one) === isShown(other)) return undefined
-  return isShown(one) ? [one, other] : [other, one]
+  const [old, next] = [named.filter(isShown), named.filter((id) => !isShown(id))]
+  return old.length > 0 && next.length > 0 ? { old, next } : undefined
 }
 
 async function replaceIndicator(
   answering: Answering,
   { quote }: ClauseRequest,
-  [old, next]: readonly [string, string],
+  { old, next }: Replacement,
 ): Promise<void> {
-  const shown = shownAs(old, answering.reading.request.indicators)
+  const shown = old.flatMap((id) => shownAs(id, answering.reading.request.indicators))
   for (const indicatorId of shown) await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
-  await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId: next })
+  for (const indicatorId of next) await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId })
 }

@@ -38,14 +38,14 @@ const SIGN_WORDS = {
   golden_cross: anyWordOf({
     'zh-CN': '金叉',
     'zh-TW': '黃金交叉|金叉',
-    en: 'golden cross',
+    en: 'golden cross|bullish cross|crosses? up(?!.{0,9}\\d)',
     ja: 'ゴールデンクロス',
     ko: '골든크로스|골든 크로스',
   }),
   death_cross: anyWordOf({
     'zh-CN': '死叉',
     'zh-TW': '死亡交叉|死叉',
-    en: 'death cross|dead cross',
+    en: 'death cross|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)',
     ja: 'デッドクロス',
     ko: '데드크로스|데드 크로스',
   }),
@@ -124,10 +124,10 @@ function isOnScale(sign: IndicatorSign | undefined): boolean {
 export async function alertAtSigns(
   answering: Answering,
   { signs, isTimeframeUnsupported }: SignRequest,
-  { quote, instrumentId }: { quote: string; instrumentId: string },
+  alert: { quote: string; instrumentId: string; repeat: boolean },
 ): Promise<void> {
   if (isTimeframeUnsupported) return answering.write(TIMEFRAME_UNSUPPORTED[answering.reading.language])
-  for (const indicator of signs) await answering.use('create_price_alert', { quote, instrumentId, indicator })
+  for (const indicator of signs) await answering.use('create_price_alert', { ...alert, indicator })
 }
 
 /** Such as "MACD golden cross". */

@@ -7,7 +7,8 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
-const BECOMES = /\bto\b|改[成为為到]|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
+const BECOMES =
+  /\bto\b|[-=]>|→|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
 const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변경|설정|해))/
 const OBJECT = /を|[을를](?=\s)/
@@ -35,7 +36,8 @@ export function paramsIn(
     // "Add MACD and RSI 21" sets the second one alone.
     const ofOthers = asked.flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
     const numbers = (next.length > 0 ? next : named).filter((number) => !ofOthers.includes(number))
-    const own = asked.find((one) => one.id === id && one.params)
+    // "RSI 14改21" names the old one, too.
+    const own = next.length > 0 ? undefined : asked.find((one) => one.id === id && one.params)
     return own?.params ?? (numbers.length > 0 ? indicatorsIn(`${id} ${numbers.join(' ')}`)[0]?.params : undefined)
   }
   const others = indicatorsIn(text).flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
@@ -71,6 +73,13 @@ export function periodsWithout(
   return Array.isArray(shown) && left.length > 0 && left.length < shown.length ? left : undefined
 }
 
+/** Whether a text names only averages that the chart doesn't have, such as the one over 200 days. */
+export function lacksPeriods(clause: string, id: string, { active = [] }: Partial<AgentIndicators> = {}): boolean {
+  const shown = active.find((entry) => entry.id === id)?.params['periods']
+  const named = (clause.match(/\d+/g) ?? []).map(Number)
+  return Array.isArray(shown) && named.length > 0 && !named.some((period) => shown.includes(period))
+}
+
 /** "Remove the moving average" means all that the chart has. */
 export function shownAs(id: string, { active = [] }: Partial<AgentIndicators> = {}): string[] {
   const shown = active.filter((entry) => entry.id === id)
@@ -98,8 +107,11 @@ export function indicatorsNamedIn(text: string, indicators: AgentIndicators | un
   const found = findIndicators(coded, indicators)
   const spelt = coded
     .replaceAll(/([a-z])(\d)/gi, '$1 $2')
-    .replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
-    .replaceAll(/(\d\s*일)선/g, '$1 이평선')
+    .replaceAll(/\b([A-Z]{2,6}|[ew]?ma)s\b/g, '$1')
+    // "Remove the 5-day one", "把5日的去掉"
+    .replaceAll(/(\d)[\s-]*(?:days? ones?|[日天]的(?=[^，。]{1,3}$)|일 ?짜리)/gi, '$1 MA ')
+    .replaceAll(/(\d\s*[日天周週])([线線])/g, '$1均$2')
+    .replaceAll(/(\d\s*[일주])선/g, '$1 이평선')
   return found.length > 0 ? found : findIndicators(spelt, indicators)
 }
 

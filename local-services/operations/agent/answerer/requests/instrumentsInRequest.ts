@@ -8,12 +8,12 @@ import { ADD, GO, MARK, REMOVE } from './chartVerbs.ts'
 /** What else stands in such sentences and names nothing. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '止损|止盈|两个|顺便|或者|或|如果|要是|就|等|都|现在|在|一声|一下|记得|帮我|麻烦|设置|设个|设|新建|创建|建|再|一个|个|的|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
+    '每次|只提醒一次|一次就行|只|一次|那里|这里|碰到|还有|另外|止损|止盈|两个|顺便|或者|或|如果|要是|就|等|都|现在|在|一声|一下|记得|帮我|麻烦|设置|设个|设|新建|创建|建|再|一个|个|的|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
   'zh-TW':
-    '停損|停利|兩個|順便|或者|或|如果|要是|就|等|都|現在|在|一聲|一下|記得|幫我|麻煩|設定|設個|設|新建|建立|建|再|一個|個|的|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
-  en: "stop-loss|stop loss|stop|take-profit|take profit|two|tell me|let me know|or|both|new|set|create|there|then|when|if|once|as soon as|it|its|it's|it’s|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan",
-  ja: '損切り|利確|から|になったら|に達したら|まで|して|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|で|追加して|追加|入れて|私の|この|て',
-  ko: '손절|익절|설정해 주고|해 주고|주고|설정해 줘|설정해|설정하고|설정|좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|내|이 종목',
+    '每次|只提醒一次|只|一次|那裡|這裡|碰到|還有|另外|停損|停利|兩個|順便|或者|或|如果|要是|就|等|都|現在|在|一聲|一下|記得|幫我|麻煩|設定|設個|設|新建|建立|建|再|一個|個|的|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
+  en: "every time|each time|only|but|again|stop-loss|stop loss|stop|take-profit|take profit|two|tell me|let me know|or|both|new|set|create|there|then|when|if|once|as soon as|it|its|it's|it’s|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan",
+  ja: '毎回|一度だけ|一回だけ|そこ|あと|さらに|でも|損切り|利確|から|になったら|に達したら|まで|して|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|で|追加して|追加|入れて|私の|この|て',
+  ko: '매번|한 번만|거기|그리고|또|도|손절|익절|설정해 주고|해 주고|주고|설정해 줘|설정해|설정하고|설정|좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|내|이 종목',
 })
 
 const SYMBOL = /\b[A-Z]{2,5}\b/g
@@ -23,7 +23,8 @@ const NAME = /^(?:\p{Script=Han}{2,8}|[\p{Script=Katakana}ー]{2,12}|\p{Script=H
 /** The ids of those that the text names, and that are listed. */
 export function listedInstrumentsIn({ reading }: Answering, text: string): string[] {
   const { request, markets } = reading
-  const { names } = namesInQuestion(withoutWords(text, ADD, REMOVE, GO, MARK), markets.catalogue)
+  const named = withoutWords(text, ADD, REMOVE, GO, MARK).replaceAll(/\b(?:on|off)\b/gi, ' ')
+  const { names } = namesInQuestion(named, markets.catalogue)
   return names.flatMap((name) => {
     const ids = matchName(markets.catalogue, name).map(({ instrumentId }) => instrumentId)
     return ids.find((id) => id === request.context?.instrumentId) ?? ids[0] ?? []

@@ -19,21 +19,33 @@ const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
 
 const COLORS: Record<string, RegExp> = {
   '#f23645': anyWordOf({
-    'zh-CN': '红色|红的',
-    'zh-TW': '紅色|紅的',
+    'zh-CN': '红色|红的|[调改变换]红',
+    'zh-TW': '紅色|紅的|[調改變換]紅',
     en: 'red',
     ja: '赤く|赤色|赤に',
     ko: '빨간|빨강',
   }),
-  '#089981': anyWordOf({ 'zh-CN': '绿色|绿的', 'zh-TW': '綠色|綠的', en: 'green', ja: '緑', ko: '초록|녹색' }),
+  '#089981': anyWordOf({
+    'zh-CN': '绿色|绿的|[调改变换]绿',
+    'zh-TW': '綠色|綠的|[調改變換]綠',
+    en: 'green',
+    ja: '緑',
+    ko: '초록|녹색',
+  }),
   '#2962ff': anyWordOf({
-    'zh-CN': '蓝色|蓝的',
-    'zh-TW': '藍色|藍的',
+    'zh-CN': '蓝',
+    'zh-TW': '藍',
     en: 'blue',
-    ja: '青く|青色|青に',
+    ja: '青',
     ko: '파란|파랑',
   }),
-  '#f5a623': anyWordOf({ 'zh-CN': '黄色|黄的', 'zh-TW': '黃色|黃的', en: 'yellow', ja: '黄色', ko: '노란|노랑' }),
+  '#f5a623': anyWordOf({
+    'zh-CN': '黄色|黄的|[调改变换]黄',
+    'zh-TW': '黃色|黃的|[調改變換]黃',
+    en: 'yellow',
+    ja: '黄色',
+    ko: '노란|노랑',
+  }),
   '#ff6d00': anyWordOf({ 'zh-CN': '橙色|橘色', 'zh-TW': '橙色|橘色', en: 'orange', ja: 'オレンジ', ko: '주황' }),
   '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
 }
@@ -129,7 +141,7 @@ export async function correctAlert(answering: Answering, question: string): Prom
 const SHOWS = /\bshow\b|[显顯]示|表示|표시|보여/i
 /** What may stand beside a color, a number or "hide" when nothing is named. */
 const AROUND_DETAIL =
-  /参数|參數|周期|週期|颜色|顏色|[它把再吧成为為点點]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
+  /参数|參數|周期|週期|颜色|顏色|[它把再吧成为為点點要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
 
 /**
  * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
@@ -139,7 +151,7 @@ export function detailOfLast(answering: Answering, text: string): ClauseKind | u
   const withoutColors = Object.values(COLORS).reduce((rest, words) => rest.replaceAll(words, ' '), text)
   const rest = withoutWords(withoutColors.replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
   if (/\p{L}/u.test(rest) || lastIndicators(answering).length === 0) return undefined
-  if (colorIn(text) || /\d/.test(text)) return 'indicator.change'
+  if (colorIn(text) || lineWidthIn(text) || /\d/.test(text)) return 'indicator.change'
   return HIDES.test(text) || SHOWS.test(text) ? 'indicator.hide' : undefined
 }
 
@@ -149,8 +161,9 @@ function colorIn(text: string): string | undefined {
 
 /** In CSS px. */
 function lineWidthIn(text: string): number | undefined {
-  if (/粗|thicker|bolder|太く|굵게/i.test(text)) return 3
-  return /细|細|thinner|얇게/i.test(text) ? 1 : undefined
+  // "太细了" complains, and wants the opposite.
+  if (/(?<!太)粗|太[细細]|thicker|bolder|too thin|太く|굵게/i.test(text)) return 3
+  return /[细細]|太粗|thinner|too thick|얇게/i.test(text) ? 1 : undefined
 }
 
 /**
@@ -194,6 +207,19 @@ export const undo: RequestHandler = (answering, request) => takeBack(answering, 
 /** What was declined, has failed or is undone already is no change. */
 function lastChange({ reading }: Answering): EarlierAction | undefined {
   return reading.earlierActions().findLast(({ action: { state } }) => state === 'applied' || state === 'pending')
+}
+
+export function wasAlertLast(answering: Answering): boolean {
+  return lastChange(answering)?.action.alertProposal !== undefined
+}
+
+/** The only line that the last change has drawn, if it is still there. */
+export function lastLine(answering: Answering): { id: string; price: number } | undefined {
+  const { state, chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
+  const lines = chartOps.flatMap((op) => (op.kind === 'draw' ? op.shapes : []))
+  const [id, ...others] = chartOpResults.flatMap(({ status, objectIds }) => (status === 'applied' ? objectIds : []))
+  const isAlone = state === 'applied' && chartOps.length === 1 && lines.length === 1 && others.length === 0
+  return isAlone && id && lines[0]!.type === 'horizontalLine' ? { id, price: lines[0]!.points[0]!.price } : undefined
 }
 
 type Step = (answering: Answering, quote: string) => Promise<unknown>

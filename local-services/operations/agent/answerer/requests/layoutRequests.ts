@@ -7,7 +7,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
-import { ADD } from './chartVerbs.ts'
+import { ADD, REMOVE } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
@@ -63,25 +63,33 @@ const ANY_GRID = anyWordOf(...Object.values(GRIDS))
 const ONE_MORE =
   /(?:再|多)[来來加开開弄]?一?[个個张張]|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
 
+/** Two charts can't change places. */
+const SWAPS = /\bswap\b|[互对對][换換调調]|交[换換]|入れ替え|자리.*바꿔/i
+
 /** Also "four charts with BTC, ETH and AAPL" and "a second chart with AAPL on 15m". */
 export const setLayout: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
-  const [shown, grid] = [gridOf(reading.request), gridIn(text, reading.request)]
+  const shown = gridOf(reading.request)
+  const left = holdsAny(text, REMOVE) && gridWithout(text, reading.request)
+  if (left) {
+    await answering.use('set_workspace', { quote, change: { what: 'grid', grid: left } })
+    return
+  }
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
+  const grid = gridIn(text, reading.request, instrumentIds.length)
+  if (SWAPS.test(text)) return false
   const timeframe = onlyTimeframeIn(withoutWords(text, ANY_GRID))
   const hasContents = instrumentIds.length > 0 || timeframe !== undefined
-  if (instrumentIds.length > chartCountOf(grid ?? shown)) return false
   if (grid && (grid !== shown || !hasContents)) {
     await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
   }
   if (!hasContents) return grid !== undefined
-  const [chartId, ...others] = chartsInRequest(text, reading.request)?.chartIds ?? []
-  const isForOne = chartId !== undefined && others.length === 0
-  if (!grid && !isForOne) return false
+  const named = chartsInRequest(text, reading.request)?.chartIds ?? []
+  if (!grid && named.length === 0) return false
   const contents =
-    isForOne && instrumentIds.length <= 1
-      ? [{ chartId, instrumentId: instrumentIds[0] }]
+    instrumentIds.length <= 1 && named.length > 0
+      ? named.map((chartId) => ({ chartId, instrumentId: instrumentIds[0] }))
       : chartsFor(instrumentIds, reading.request)
   // Without an instrument, a timeframe is for the chart that the user looks at, and the others follow it.
   for (const content of contents.length > 0 ? contents : [{ chartId: undefined, instrumentId: undefined }]) {
@@ -108,13 +116,28 @@ export async function fillNewChart(answering: Answering, { text, quote }: Clause
   await answering.use('switch_chart_symbol', { quote, instrumentId: own })
 }
 
-function gridIn(text: string, request: TurnRequest): Grid | undefined {
+/** Large enough for the instruments that are named: "BTC, ETH and AAPL side by side". */
+function gridIn(text: string, request: TurnRequest, instrumentCount: number): Grid | undefined {
+  const named = namedGridIn(text, request)
+  const isLarge = (grid: Grid) => chartCountOf(grid) >= instrumentCount
+  return isLarge(named ?? gridOf(request)) ? named : CHART_GRIDS.find(isLarge)
+}
+
+function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   const larger = CHART_GRIDS.filter((grid) => chartCountOf(grid) > chartCountOf(gridOf(request)))
   if (ONE_MORE.test(text)) return larger[0]
   const named = findKey(text, GRID_WORDS)
   if (named || !holdsAny(text, ADD) || chartsInRequest(text, request)?.chartIds.length !== 0) return named
   // "Add a third chart" beside two.
   return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)
+}
+
+/** "Close the right chart". Only the last one of a row can go, since the others would move. */
+function gridWithout(text: string, request: TurnRequest): Grid | undefined {
+  const { rows = 1, cols = 1, panes = [] } = request.layout ?? {}
+  const [closed, ...others] = chartsInRequest(text, request)?.chartIds ?? []
+  const isLast = closed !== undefined && closed === panes.at(-1)?.chartId && others.length === 0
+  return isLast && rows === 1 ? CHART_GRIDS.find((grid) => grid === `1x${cols - 1}`) : undefined
 }
 
 /** Those that no chart shows yet get one each, in their order: new charts first, and the user's own last. */

@@ -15,6 +15,7 @@ import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { takeBack, wasAlertLast } from './lastChange.ts'
 
 const ALERTS = anyWordOf({
   'zh-CN': '预警|提醒',
@@ -41,9 +42,9 @@ const RESUMES =
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
+    '所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
   'zh-TW':
-    '所有|全部|現有|這個|這些|那個|那些|一下|一個|價位|價格|幫我|給我|把|將|我|的|都|個|條|了|吧|請|在|到|從|元|塊|和|跟|想|要|現在',
+    '所有|全部|現有|這個|這些|那個|那些|一下|一個|價位|價格|價|幫我|給我|把|將|我|的|都|個|條|了|吧|請|在|到|從|元|塊|和|跟|想|要|現在',
   en: 'turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with',
   ja: 'すべて|全部|設定した|価格|私|この|ください|して|円|を|の|は|に|で|へ|と|から|も',
   ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
@@ -65,8 +66,12 @@ const WHICH: Texts = {
   ko: "어느 알림인지 분명하지 않습니다. '2100 알림을 삭제해 줘'처럼 종목이나 가격을 지정하세요.",
 }
 
+/** "Cancel that last alert" */
+const JUST_SET = /[刚剛]|\b(?:last|just|latest)\b|さっき|今の|방금/i
+
 /** "Stop alerting me" deletes nothing. */
 export const removeAlerts: RequestHandler = (answering, request) => {
+  if (JUST_SET.test(request.text) && wasAlertLast(answering)) return takeBack(answering, request)
   return manageAlerts(answering, request, STOPS.test(request.text) ? 'pause' : 'delete')
 }
 

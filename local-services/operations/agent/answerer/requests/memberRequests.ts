@@ -7,7 +7,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 
-const WATCHLIST = anyWordOf({
+export const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表',
   'zh-TW': '自選股|自選|觀察清單',
   en: 'watchlist|watch list',
@@ -33,22 +33,22 @@ const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|夜间|暗一点|暗点|深一点',
   'zh-TW': '深色|暗色|黑色|夜間|暗一點|暗點|深一點',
   en: 'dark|night mode|night theme',
-  ja: 'ダーク|暗い',
+  ja: 'ダーク|暗い|暗く',
   ko: '다크|어두운',
 })
 const LIGHT = anyWordOf({
   'zh-CN': '浅色|亮色|白色|日间|亮一点|亮点|浅一点',
   'zh-TW': '淺色|亮色|白色|日間|亮一點|亮點|淺一點',
   en: 'light|bright|day mode|day theme',
-  ja: 'ライト|明るい',
+  ja: 'ライト|明るい|明るく',
   ko: '라이트|밝은',
 })
 /** The last one counts: "change red up to green up". */
 const PRICE_COLORS = {
   red_up:
-    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[红紅]|red (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上漲|[阳陽][线線])[^绿綠跌]{0,6}[红紅]|(?:上昇|陽線)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
+    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[红紅]|red (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上漲|[阳陽][线線])[^绿綠跌]{0,6}[红紅]|(?:上昇|陽線)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
   green_up:
-    /美股(?:的)?(?:红绿|紅綠)?(?:颜色|配色|顏色)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[绿綠]|green (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上漲|[阳陽][线線])[^红紅跌]{0,6}[绿綠]|(?:上昇|陽線)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
+    /美股(?:的)?(?:红绿|紅綠)?(?:颜色|配色|顏色)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[绿綠]|green (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上漲|[阳陽][线線])[^红紅跌]{0,6}[绿綠]|(?:上昇|陽線)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
 } as const
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =
@@ -155,10 +155,10 @@ async function moveToGroup(answering: Answering, move: Move): Promise<void> {
 export const changeLook: RequestHandler = async (answering, { text, quote }) => {
   const priceColors = priceColorsIn(text)
   const isDark = holdsAny(text, DARK)
+  const namesBrightness = isDark !== holdsAny(text, LIGHT)
   if (priceColors) await answering.use('change_settings', { quote, priceColors })
-  else if (isDark !== holdsAny(text, LIGHT)) {
-    await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
-  } else return false
+  if (namesBrightness) await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
+  return priceColors !== undefined || namesBrightness
 }
 
 function priceColorsIn(text: string): keyof typeof PRICE_COLORS | undefined {

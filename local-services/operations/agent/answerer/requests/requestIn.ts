@@ -4,7 +4,7 @@ import { hasChartVerb } from './chartVerbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
 const POLITE_START = joined(
-  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|we)(?: please| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please)\s+`,
+  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please|pls|plz)\s+`,
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|麻煩|请|請)+你?(?=[帮幫替]|给我|給我|把|[将將]|加[个個上一])',
 )
@@ -65,10 +65,14 @@ export function requestIn(text: string): string | undefined {
   const spoken = withoutQuotations(text)
   // Whoever quotes a request doesn't make it. Alone within the marks, it was copied from an example.
   if (/[\p{L}\d]/u.test(spoken) && hasChartVerb(text) && !hasChartVerb(spoken)) return undefined
-  const request = withoutPoliteness(text)
+  const request = withoutPoliteness(text).replace(WHAT_WAS_DONE, ' ')
   const isAsked = !FORBIDS.test(request) && (POLITE_ENDING.test(request) || !TALKS.test(request))
   return isAsked ? request : undefined
 }
+
+/** "Delete what you drew" tells of nothing that has been done. */
+const WHAT_WAS_DONE =
+  /(?<=\S )(?:what(?:ever)?|(?:the \w+|those|all)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put)\b/i
 
 const CLAUSE_END = /[,，;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
