@@ -22,9 +22,9 @@ export interface StudioScript {
 }
 
 let clickCount = 0
-let shownClickNo = 0
+let latestClickNo = 0
 
-/** For a script that has still to be fetched: one that comes after the script of a later click no longer replaces it. */
+/** For a script that has still to be fetched: one that comes after the script of a later click is dropped. */
 export function numberStudioClick(): number {
   return ++clickCount
 }
@@ -63,15 +63,17 @@ export async function loadScriptIntoStudio(
   },
   clickNo = numberStudioClick(),
 ): Promise<boolean> {
-  if (clickNo < shownClickNo) return false
+  if (clickNo < latestClickNo) return false
+  latestClickNo = clickNo
   // The script that is open already keeps the edits that have not been saved yet.
   if (script.scriptId === undefined || script.scriptId !== useScriptStore.getState().currentScriptId) {
     const context = persistenceManager.captureNamespaceContext()
     // The account may change while the question is open, and the script belongs to the one that asked for it.
     if (!(await confirmDiscardScriptChanges(question)) || !persistenceManager.isCurrent(context)) return false
+    // So may the script of a later click have come.
+    if (clickNo < latestClickNo) return false
     replaceEditorScript(script)
   }
-  shownClickNo = clickNo
   openStudio()
   return true
 }

@@ -24,6 +24,9 @@ const textsOf = (role: 'cell' | 'columnheader') =>
     .elements()
     .map((cell) => cell.textContent)
 
+/** The width of the agent's panel, less its sides. */
+const PANEL_ROOM_PX = 272
+
 beforeEach(async () => {
   await speak('en')
   for (const action of Object.values(actions)) action.mockClear()
@@ -76,6 +79,21 @@ test.each(Object.values(BLOCKS))('a $blockType is drawn with its figures, not to
   expect(page.getByText(block.fallbackText).query()).toBeNull()
   expect(figuresIn(container)).toEqual(FIGURES[block.blockType])
 })
+
+test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
+  'in %s the panel has room for every figure of a card',
+  async (locale) => {
+    await speak(locale)
+    const broken: string[] = []
+    for (const block of Object.values(BLOCKS)) {
+      const { container, unmount } = await show(block, {}, { width: PANEL_ROOM_PX })
+      await expect.poll(() => container.querySelector('h3, h4, dl, figure')).not.toBeNull()
+      broken.push(...brokenFigures(container).map((figure) => `${block.blockType}: ${figure}`))
+      await unmount()
+    }
+    expect(broken).toEqual([])
+  },
+)
 
 test('a faulty surface gives way to the text, which can still be copied', async () => {
   await show({ ...BLOCKS.table, a2ui: {} })
@@ -234,3 +252,16 @@ test('a calendar has a heading for each run of events of a day, and only safe li
     links: 1,
   })
 })
+
+/** The figures that are cut, or that take a second line. */
+function brokenFigures(root: Element): string[] {
+  return [...root.querySelectorAll('dd, td, [role="cell"], .answer-heatmap__texts > :last-child')].flatMap((figure) => {
+    const range = document.createRange()
+    range.selectNodeContents(figure)
+    const lines = new Set([...range.getClientRects()].map(({ bottom }) => Math.round(bottom)))
+    const { left, right } = range.getBoundingClientRect()
+    const room = figure.getBoundingClientRect()
+    const isWhole = lines.size <= 1 && left > room.left - 1 && right < room.right + 1
+    return isWhole || !/\d/.test(figure.textContent) ? [] : figure.textContent
+  })
+}

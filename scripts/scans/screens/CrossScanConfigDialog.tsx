@@ -43,8 +43,8 @@ export function CrossScanConfigDialog() {
   const stocks = useAppStore(useShallow((state) => getGroupStocks(state, scan.crossScanGroupId)))
   const keys = stocks.map(watchlistEntryKey)
   const [chosen, setChecked] = useStateOf<ReadonlySet<string> | null>(scan.crossScanGroupId, null)
-  // Until one is changed, all are ticked, also those that come later.
-  const checked = chosen ?? new Set(keys)
+  // Until one is changed, all are ticked, also those that come later. What has left the watchlist no longer counts.
+  const checked = new Set(chosen ? keys.filter((key) => chosen.has(key)) : keys)
   const ticked = stocks.filter((stock) => checked.has(watchlistEntryKey(stock)))
   const effectiveStocks = ticked.length > 0 ? ticked : stocks
   const choices = settleScanChoices(scan.choices, effectiveStocks)

@@ -6,7 +6,12 @@ import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScripts.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { addIndicatorScriptToChart } from '#scripts/studio/bar/addToChart.ts'
-import { loadScriptIntoStudio, openCatalogScriptInStudio, setStudioCode } from '#scripts/studio/studioCommands.ts'
+import {
+  loadScriptIntoStudio,
+  numberStudioClick,
+  openCatalogScriptInStudio,
+  setStudioCode,
+} from '#scripts/studio/studioCommands.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
@@ -50,6 +55,15 @@ test.each([
     code,
     isOpen: isConfirmed,
   })
+})
+
+test('a script that was clicked earlier and comes later is dropped, also while the later one asks', async () => {
+  setStudioCode('typed')
+  const [earlier, later] = [numberStudioClick(), numberStudioClick()]
+  const loading = loadScriptIntoStudio({ code: 'later' }, undefined, later)
+  expect(await loadScriptIntoStudio({ code: 'earlier' }, undefined, earlier)).toBe(false)
+  await answer(true)
+  expect({ isLoaded: await loading, code: store().currentCode }).toEqual({ isLoaded: true, code: 'later' })
 })
 
 test('opening the script that is open keeps its edits', async () => {
