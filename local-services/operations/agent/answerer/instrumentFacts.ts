@@ -1,13 +1,17 @@
 // Questions about an instrument itself: its price limits, its trading hours, and what kind of company it is.
+import { symbolInfo } from '#local-services/data/reference/companies/research.ts'
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { INDICES } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { dayAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
@@ -213,6 +217,13 @@ const PROFILE: Texts = {
   ja: '{name}（{symbol}）の業種は{industry}、関連テーマは{concepts}です。',
   ko: '{name}({symbol}) 종목의 업종은 {industry}, 관련 테마는 {concepts}입니다.',
 }
+const COMPANY: Texts = {
+  'zh-CN': '公司成立于 {founded} 年，{listed} 上市，总股本 {shares}股，员工 {employees} 人，CEO 是 {ceo}。',
+  'zh-TW': '公司成立於 {founded} 年，{listed} 上市，總股本 {shares}股，員工 {employees} 人，執行長是 {ceo}。',
+  en: 'Founded in {founded} and listed on {listed}, it has {shares} shares and {employees} employees. Its CEO is {ceo}.',
+  ja: '設立は{founded}年、上場日は{listed}、発行済株式は{shares}株、従業員は{employees}人、CEOは{ceo}です。',
+  ko: '설립 {founded}년, 상장일 {listed}, 발행주식 {shares}주, 직원 {employees}명, CEO {ceo}입니다.',
+}
 
 export const profileTopic: Topic = {
   suits: toCompanies,
@@ -228,7 +239,20 @@ export const profileTopic: Topic = {
     const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
     if (!instrument?.industry) return tellUnreadable(answering)
     answering.write(tellProfile(instrument, language))
+    const query = { symbol: instrument.displaySymbol, lang: language === 'zh-TW' ? 'zh-CN' : language }
+    const [company] = markets.read((market, nowMs) => [...symbolInfo({ market, nowMs, query }).rows])
+    if (company?.['ceo']) answering.write(`\n${tellCompany(instrument, company, language)}`)
   },
+}
+
+function tellCompany({ listedDay }: Instrument, company: ReferenceRow, language: Language): string {
+  return fillText(COMPANY[language], {
+    founded: String(company['founded']),
+    listed: dateKeyOfDay(listedDay),
+    shares: formatMagnitude(Number(company['total_shares']), language),
+    employees: String(company['total_employees']),
+    ceo: language === 'zh-TW' ? traditionalName(String(company['ceo'])) : String(company['ceo']),
+  })
 }
 
 function tellProfile(instrument: Instrument, language: Language): string {

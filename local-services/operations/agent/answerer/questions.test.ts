@@ -351,7 +351,7 @@ test.each<[string, RegExp]>([
   ['How are banks doing', /^Banks: /],
   // Companies, flows and news
   ['when are the next earnings', /^The date of the next report isn't known here/],
-  ['它属于哪些概念', /^岚川酒业（600519\.SH）属于食品饮料行业/],
+  ['它属于哪些概念', /^岚川酒业（600519\.SH）属于食品饮料行业[^]*2010-01-04 上市，总股本 9\.24亿股/],
   ['哪些机构持有这只股票', /^岚川酒业 · 十大股东/],
   ['机构持仓怎么样', /^岚川酒业 · 十大股东/],
   ['净利润多少', /净利润 116\.92亿元，每股收益 12\.66元/],

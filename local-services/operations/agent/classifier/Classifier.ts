@@ -1,12 +1,19 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 
 const WORD_BYTES = 4
+/**
+ * Features that tell how much of a text the examples hardly know, in tenths. What people ask about markets is made of
+ * words that others have used, and what has nothing to do with them is not.
+ */
+export const STRANGENESS = Array.from({ length: 11 }, (_, tenths) => `?${tenths}`)
 
 /** What training finds. */
 export interface ClassifierModel {
   kinds: readonly string[]
   /** How rare each known feature is among the examples, in the order of the weights. */
   rarities: ReadonlyMap<string, number>
+  /** The rarity of a feature that a single example has. */
+  rarest: number
   /** For each feature, one weight for each kind. */
   weights: Int8Array
   /** What a weight of 1 is worth. */
@@ -20,6 +27,7 @@ export interface ClassifierModel {
 interface StoredModel {
   kinds: readonly string[]
   scale: number
+  rarest: number
   hashes: Uint32Array
   rarities: Float32Array
   weights: Int8Array
@@ -37,10 +45,12 @@ export class Classifier {
 
   /** All kinds, the likeliest first. */
   guess(features: readonly string[]): Guess[] {
-    const { kinds, rarities, weights, scale, hashes } = this.model
-    const places = new Map(features.map((feature) => [feature, findPlace(hashes, hashOf(feature))]))
+    const { kinds, rarities, rarest, weights, scale, hashes } = this.model
+    const places = new Map(
+      [...features, ...STRANGENESS].map((feature) => [feature, findPlace(hashes, hashOf(feature))]),
+    )
     const scores = kinds.map(() => 0)
-    for (const [feature, value] of weighFeatures(features, (one) => rarities[places.get(one)!])) {
+    for (const [feature, value] of weighFeatures(features, (one) => rarities[places.get(one)!], rarest)) {
       const start = places.get(feature)! * kinds.length
       for (let kind = 0; kind < kinds.length; kind++) scores[kind]! += value * scale * weights[start + kind]!
     }
@@ -58,9 +68,12 @@ export class Classifier {
 export function weighFeatures(
   features: readonly string[],
   rarityOf: (feature: string) => number | undefined,
+  rarest: number,
 ): Map<string, number> {
   const values = new Map<string, number>()
-  for (const feature of features) {
+  const strange = features.filter((feature) => (rarityOf(feature) ?? rarest) >= rarest)
+  const strangeness = STRANGENESS[Math.floor((10 * strange.length) / (features.length || 1))]!
+  for (const feature of [...features, strangeness]) {
     if (rarityOf(feature) !== undefined) values.set(feature, (values.get(feature) ?? 0) + 1)
   }
   let squares = 0
@@ -83,10 +96,10 @@ export function toProbabilities(scores: { [index: number]: number; length: numbe
 }
 
 /** The file begins with the length of a JSON text, which holds what is no list of numbers. */
-export function writeModel(path: string, { kinds, rarities, weights, scale }: ClassifierModel): void {
+export function writeModel(path: string, { kinds, rarities, rarest, weights, scale }: ClassifierModel): void {
   const features = Array.from(rarities, ([feature, rarity], place) => ({ hash: hashOf(feature), rarity, place }))
   features.sort((a, b) => a.hash - b.hash)
-  const json = JSON.stringify({ kinds, scale, count: features.length })
+  const json = JSON.stringify({ kinds, scale, rarest, count: features.length })
   const text = Buffer.from(json.padEnd(Math.ceil(json.length / WORD_BYTES) * WORD_BYTES))
   const parts = [
     Uint32Array.of(text.length),
@@ -111,6 +124,7 @@ export function readModel(path: string): StoredModel {
   const { count, ...facts } = JSON.parse(Buffer.from(buffer, WORD_BYTES, length).toString()) as {
     kinds: string[]
     scale: number
+    rarest: number
     count: number
   }
   return {

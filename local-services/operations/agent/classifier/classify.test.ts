@@ -11,7 +11,7 @@ const catalogue = new Catalogue(dayOfDateKey('2026-03-06'))
  * below what the classifier reaches, so that a few more examples fail nobody. Whoever makes it better raises them.
  */
 test.each([
-  { set: 'topics', classify: classifyQuestion, least: { 'zh-CN': 85, 'zh-TW': 88, en: 80, ja: 83, ko: 81 } },
+  { set: 'topics', classify: classifyQuestion, least: { 'zh-CN': 85, 'zh-TW': 88, en: 83, ja: 86, ko: 84 } },
   { set: 'requests', classify: classifyClause, least: { 'zh-CN': 87, 'zh-TW': 87, en: 85, ja: 88, ko: 88 } },
 ] as const)('of the $set that it has not learnt, it knows its share in each language', ({ set, classify, least }) => {
   const unseen = readExamples(set).filter(isHeldOut)

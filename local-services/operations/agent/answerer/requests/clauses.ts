@@ -46,8 +46,9 @@ const CHANGES_CHART = /^(?:chart\.(?:type|view|layout)|indicator\.(?:add|remove)
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
-/** Such an English part has no verb of its own: "the one at 2200", "to my watchlist", "resistance". */
-const BARE = /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$/i
+/** Such an English part has no verb of its own: "the one at 2200", "to my watchlist", "Foobar to my list", "resistance". */
+const BARE =
+  /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$|^\W*(?!add|put|save)[a-z]+ to my\b/i
 const AVERAGES =
   /均[线線]|移動平均線?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 const ONCE =
