@@ -108,6 +108,32 @@ test('when the opener is gone, Tab stays in the trap below', async () => {
   await expect.element(button('below')).toHaveFocus()
 })
 
+test('whoever goes on elsewhere before the next frame keeps the focus there', async () => {
+  const stack = (isOpen: boolean) => (
+    <>
+      <button>opener</button>
+      <input aria-label="elsewhere" />
+      {isOpen && (
+        <Trap>
+          <button>inside</button>
+        </Trap>
+      )}
+    </>
+  )
+  const { rerender } = await render(stack(false))
+  await button('opener').click()
+  await rerender(stack(true))
+  await expect.element(button('inside')).toHaveFocus()
+  const frames: FrameRequestCallback[] = []
+  const delayed = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((frame) => frames.push(frame))
+  onTestFinished(() => delayed.mockRestore())
+  await rerender(stack(false))
+  const field = page.getByLabelText('elsewhere')
+  ;(field.element() as HTMLElement).focus()
+  for (const frame of frames) frame(0)
+  await expect.element(field).toHaveFocus()
+})
+
 test("the focus goes to what took the opener's place, also when one trap led to another", async () => {
   const stack = (open: string | undefined, actions: string[]) => (
     <>

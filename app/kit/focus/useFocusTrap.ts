@@ -61,7 +61,12 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
   const leave = useEffectEvent((restore: () => void) => {
     if (!restoreFocus || (!trapTab && isElsewhere(containerRef.current))) return
     leftOpeners = openers
-    restoreFrame.current = requestAnimationFrame(restore)
+    const left = document.activeElement
+    restoreFrame.current = requestAnimationFrame(() => {
+      // On a busy page the frame comes late, and the user may be typing elsewhere by then.
+      if ([left, document.body].includes(document.activeElement)) restore()
+      else leftOpeners = []
+    })
   })
 
   useEffect(() => {
