@@ -59,11 +59,9 @@ test('the list is newest first, in pages, and filtered by status', async () => {
     const { items, total } = await services.call<TicketPage>(`${ROUTES.tickets}?${query}`, { token })
     return `${items.map(({ subject }) => subject).join('')} of ${total}`
   }
-  expect([await list('limit=2'), await list('limit=2&page=2'), await list('status=open')]).toEqual([
-    'cb of 3',
-    'a of 3',
-    'ca of 2',
-  ])
+  const queries = ['limit=2', 'limit=2&page=2', 'status=open', 'status=open&limit=2&page=2']
+  // The last page of those that are open was emptied when a ticket was closed.
+  expect(await Promise.all(queries.map(list))).toEqual(['cb of 3', 'a of 3', 'ca of 2', 'ca of 2'])
 })
 
 test('wrong input names its field and stores nothing', async () => {

@@ -153,21 +153,21 @@ export function openTicket(operations: Operations, order: TicketOrder): StoredTi
 }
 
 function listTickets(database: Database, { session, query }: SignedInCall): TicketPage {
-  const page = readWhole('page', query['page'], 1) ?? 1
+  const wantedPage = readWhole('page', query['page'], 1) ?? 1
   const limit = readWhole('limit', query['limit'], 1, TICKET_MAX_PAGE_SIZE) ?? DEFAULT_PAGE_SIZE
   const wanted = query['status'] === undefined ? undefined : readChoice('status', query['status'], TICKET_STATUSES)
   const matching = `FROM docs INDEXED BY ticketsByStatus
     WHERE owner = ? AND ${IS_TICKET} ${wanted ? `AND ${STATUS} = ?` : ''}`
   const values = wanted ? [session.userId, wanted] : [session.userId]
   const { total } = database.get<{ total: number }>(`SELECT count(*) AS total ${matching}`, ...values)!
-  // A page beyond the last one may have a number that is too large for the database.
-  const offset = Math.min((page - 1) * limit, total)
+  // A page past the end, as after its last ticket was closed, gives the last one.
+  const page = Math.min(wantedPage, Math.max(1, Math.ceil(total / limit)))
   const rows = database.all<{ body: string }>(
     `SELECT body FROM docs WHERE rowid IN (SELECT rowid ${matching} ORDER BY rowid DESC LIMIT ? OFFSET ?)
       ORDER BY rowid DESC`,
     ...values,
     limit,
-    offset,
+    (page - 1) * limit,
   )
   const items = rows.map(({ body }) => {
     const { id, subject, category, status, createdAt } = JSON.parse(body) as StoredTicket
