@@ -52,7 +52,7 @@ test('a finger finds a tool in the sheet, draws, and undoes there', async () => 
   const at = await untilDrawable(page)
   await page.getByRole('button', { name: 'Drawing tools' }).tap()
   await page.getByRole('button', { name: 'All drawing tools' }).tap()
-  await page.getByRole('searchbox', { name: 'Search drawing tools' }).fill('trend l')
+  await page.getByRole('textbox', { name: 'Search drawing tools' }).fill('trend l')
   await page.getByRole('region', { name: 'Results' }).getByRole('button', { name: 'Trend line' }).tap()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   for (const place of [A, B]) await page.touchscreen.tap(...at(place))

@@ -2,6 +2,7 @@ import { StrictMode, useRef, useState, type ReactNode } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { letKeysScroll } from './letKeysScroll.ts'
 import { lockBodyScroll } from './lockBodyScroll.ts'
 import { useEscapeClose } from './useEscapeClose.ts'
 import { useFocusTrap } from './useFocusTrap.ts'
@@ -264,4 +265,20 @@ test('the trap below takes the focus when the opener of the closed one has gone'
   await expect.element(button('above')).toHaveFocus()
   await rerender(layers(null))
   await expect.element(button('below')).toHaveFocus()
+})
+
+test.each([
+  { name: 'grows', loaded: <p style={{ height: 90 }} /> },
+  { name: 'gets another part', loaded: [<p key="a" />, <p key="b" style={{ height: 90 }} />] },
+])('a region of a fixed size is a tab stop once its content $name and must be scrolled', async ({ loaded }) => {
+  const regionWith = (content: ReactNode) => (
+    <div ref={letKeysScroll} data-testid="region" style={{ height: 40, overflow: 'auto' }}>
+      {content}
+    </div>
+  )
+  const { rerender } = await render(regionWith(<p />))
+  const region = page.getByTestId('region')
+  await expect.element(region).not.toHaveAttribute('tabindex')
+  await rerender(regionWith(loaded))
+  await expect.element(region).toHaveAttribute('tabindex', '0')
 })

@@ -12,8 +12,17 @@ export function letKeysScroll(region: HTMLElement | null): Release | undefined {
     if (overflows && findTabStops(region).length === 0) region.tabIndex = 0
     else region.removeAttribute('tabindex')
   })
-  sizes.observe(region)
+  // A region of a fixed size doesn't change with what loads into it.
+  const content = new MutationObserver((changes) => {
+    for (const { addedNodes, removedNodes } of changes) {
+      for (const part of removedNodes) if (part instanceof Element) sizes.unobserve(part)
+      for (const part of addedNodes) if (part instanceof Element) sizes.observe(part)
+    }
+  })
+  for (const part of [region, ...region.children]) sizes.observe(part)
+  content.observe(region, { childList: true })
   return () => {
+    content.disconnect()
     sizes.disconnect()
     region.removeAttribute('tabindex')
   }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type ChangeEventHandler } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
@@ -23,13 +23,11 @@ type Flag = 'desktopNotification' | 'persistent' | 'emailEnabled' | 'webhookEnab
 /** Where an alert is delivered, beside the toast that it always shows. */
 export function ChannelFields({ form, dispatch, showsErrors }: FormProps) {
   const { t } = useI18n()
-  const wechat = useWechatSubscribeStatus()
   // A rule that was made in another edition may have it.
   const [hasWechat] = useState(hasEditionFeature('wechat-official') || form.wechatEnabled)
-  const flag = (field: Flag) => ({
+  const flag = (field: Flag): FlagProps => ({
     checked: form[field] ?? false,
-    onChange: ({ target }: { target: HTMLInputElement }) =>
-      dispatch({ type: 'SET_FIELD', field, value: target.checked }),
+    onChange: ({ target }) => dispatch({ type: 'SET_FIELD', field, value: target.checked }),
   })
   const permission = readNotificationPermission()
   const refusalKey = permission === 'granted' ? undefined : PERMISSION_TEXTS[permission]
@@ -61,15 +59,26 @@ export function ChannelFields({ form, dispatch, showsErrors }: FormProps) {
         {...flag('emailEnabled')}
       />
       {form.emailEnabled && <EmailFields form={form} dispatch={dispatch} showsErrors={showsErrors} />}
-      {hasWechat && (
-        <Checkbox
-          label={t('panelExtras.alertCloud.channel.wechat')}
-          hint={wechat === 'subscribed' ? undefined : t(`panelExtras.alertCreate.wechat.${wechat}`)}
-          disabled={wechat !== 'subscribed' && !form.wechatEnabled}
-          {...flag('wechatEnabled')}
-        />
-      )}
+      {hasWechat && <WechatChannel {...flag('wechatEnabled')} />}
     </div>
+  )
+}
+
+interface FlagProps {
+  checked: boolean
+  onChange: ChangeEventHandler<HTMLInputElement>
+}
+
+function WechatChannel({ checked, onChange }: FlagProps) {
+  const { t } = useI18n()
+  const status = useWechatSubscribeStatus()
+  return (
+    <Checkbox
+      label={t('panelExtras.alertCloud.channel.wechat')}
+      hint={status === 'subscribed' ? undefined : t(`panelExtras.alertCreate.wechat.${status}`)}
+      disabled={status !== 'subscribed' && !checked}
+      {...{ checked, onChange }}
+    />
   )
 }
 

@@ -39,7 +39,6 @@ export function AlertConditionPicker({ picks, defaultPrice, onAdd }: AlertCondit
         }}
       />
       <SearchField
-        type="search"
         aria-label={t('panelExtras.alertCreate.pickerSearchLabel')}
         placeholder={t('panelExtras.alertCreate.pickerSearch')}
         value={search}

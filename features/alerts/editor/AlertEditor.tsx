@@ -353,9 +353,7 @@ function Options({ draft, change }: DraftProps) {
 function focusFirstEntry(draft: AlertDraft): void {
   const isOver = hasEnded({ expiresAt: expiryOf(draft) })
   if (!isOver && matchMedia('(pointer: coarse)').matches) return
-  const field = (
-    isOver ? [`#${FORM_ID} input[type="date"]`] : ['.alert-card input', '.alert-picker input[type="search"]']
-  )
+  const field = (isOver ? [`#${FORM_ID} input[type="date"]`] : ['.alert-card input', '.alert-picker input'])
     .map((selector) => document.querySelector<HTMLInputElement>(selector))
     .find(Boolean)
   field?.focus()

@@ -60,7 +60,6 @@ function Catalog({ onSelect }: Pick<MobileDrawingCatalogSheetProps, 'onSelect'>)
   return (
     <div className="drawing-catalog">
       <SearchField
-        type="search"
         aria-label={t('shellUi.mobileDrawingCatalog.searchAria')}
         placeholder={t('shellUi.mobileDrawingCatalog.searchPlaceholder')}
         value={query}
