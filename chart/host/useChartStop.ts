@@ -6,6 +6,8 @@ import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import './chartStop.css'
 
 const CLASS_NAME = 'chart-stop'
+/** `chartStop.css` knows it too. */
+const QUIET = 'data-quiet-focus'
 
 /**
  * Props for the element around a chart. The active chart is a tab stop, named after what it shows. With the role of an
@@ -23,6 +25,17 @@ export function useChartStop(chartIndex: number, isActive: boolean): HTMLAttribu
     'aria-label': [title, subtitle, labelOf(timeframe)].filter(Boolean).join(' · '),
     tabIndex: isActive ? 0 : -1,
   }
+}
+
+/** For a user of the mouse. The chart shows its ring only when a key has brought the focus there. */
+export function focusWithoutRing(stop: HTMLElement): void {
+  stop.focus({ preventScroll: true })
+  stop.toggleAttribute(QUIET, true)
+}
+
+/** Whether the chart has the focus, or had it until now, from a user of the mouse. */
+export function hasQuietFocus(stop: HTMLElement): boolean {
+  return stop.hasAttribute(QUIET)
 }
 
 export function focusActiveChart(): void {

@@ -13,6 +13,7 @@ import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import type { ContextMenuRequest } from '#chart/engine/ChartControllerOptions.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { focusWithoutRing, hasQuietFocus } from '#chart/host/useChartStop.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { contextMenuEntries, type MenuEntry } from './contextMenuRows.ts'
 import './ChartContextMenu.css'
@@ -29,9 +30,14 @@ function ChartContextMenu({ request }: { request: ContextMenuRequest }) {
   const chart = useHostedChart()
   const anchorRef = useRef<HTMLSpanElement>(null)
   const usesSheets = useUsesSheets()
+  const stop = chart.container.parentElement!
+  const [isQuiet] = useState(() => hasQuietFocus(stop))
   const close = () => {
     // The menu takes its anchor along, and the focus would fall on some control beside the chart.
-    if (holds(anchorRef.current, document.activeElement)) chart.container.parentElement?.focus({ preventScroll: true })
+    if (holds(anchorRef.current, document.activeElement)) {
+      if (isQuiet) focusWithoutRing(stop)
+      else stop.focus({ preventScroll: true })
+    }
     chart.status.setState({ contextMenu: null })
   }
   const label = t('chartUi.contextMenu.label')

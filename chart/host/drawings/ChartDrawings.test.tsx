@@ -434,6 +434,9 @@ test('each item of the menus does what it says', async () => {
   charts[0]!.controller.zoomByDelta(2)
   await choose('Reset view', besideLine)
   expect(viewport.getCandleWidth()).toBe(width)
+  const stop = charts[0]!.container.parentElement!
+  const ring = getComputedStyle(stop, '::after').content
+  expect({ hasFocus: document.activeElement === stop, ring }, 'of a mouse').toEqual({ hasFocus: true, ring: 'none' })
 })
 
 test('the panel moves an anchor, hides the line on a group of timeframes, and gives its whole look back from a template', async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState, type RefObject } from 'react'
 import { hasCommandModifier, isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { focusWithoutRing } from '#chart/host/useChartStop.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -61,15 +62,10 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
   useEffect(() => {
     const root = rootRef.current
     if (!root) return undefined
-    // The chart shows its ring only when a key has brought the focus here, not while a user of the mouse presses keys.
-    const focus = () => {
-      root.focus({ preventScroll: true })
-      root.toggleAttribute('data-quiet-focus', true)
-    }
-    if (document.activeElement === document.body) focus()
+    if (document.activeElement === document.body) focusWithoutRing(root)
     return releaseAll(
       listen(root, 'keydown', (event: KeyboardEvent) => handleKeyDown(event)),
-      listen(root, 'mousedown', (event: MouseEvent) => isInControl(event) || focus(), { capture: true }),
+      listen(root, 'mousedown', (event: MouseEvent) => isInControl(event) || focusWithoutRing(root), { capture: true }),
       listen(
         root,
         'focusout',

@@ -31,10 +31,10 @@ test.each([
 })
 
 test.each([
-  { origin: 'theory', decayPercent: 25 },
+  { origin: 'theory', decayPercent: 6.5 },
   { origin: 'assisted', decayPercent: undefined },
 ])('where the second area is larger, a signal by $origin has lost $decayPercent %', ({ origin, decayPercent }) => {
-  const signal = { macdArea1: 2, macdArea2: 9, origin, explain: { divergenceScore: 0.25 } }
+  const signal = { macdArea1: 2, macdArea2: 9, origin, explain: { divergenceScore: 0.0650441 } }
   expect(describeMacdAreas(signal as ChanLunDivergence).decayPercent).toBe(decayPercent)
 })
 

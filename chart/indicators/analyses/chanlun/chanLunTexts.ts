@@ -17,6 +17,7 @@ import type {
   ChanLunSignal,
   ChanLunSignalType,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
 
 export const CHANLUN_GRADE_KEYS = {
   high: 'chartUi.chanLunExplain.gradeHigh',
@@ -49,7 +50,8 @@ export function describeMacdAreas({ macdArea1, macdArea2, origin, explain }: Cha
     area.toFixed(area > 0 && area < 0.1 ? Math.min(20, 1 - Math.floor(Math.log10(area))) : 2)
   // The theory goes by the slope of the moves, so the area may well have grown.
   const byArea = macdArea2 <= macdArea1 && macdArea1 > 0 ? percent(1 - macdArea2 / macdArea1) : undefined
-  const decayPercent = origin === 'theory' ? percent(explain.divergenceScore) : byArea
+  // The reasons below it tell the same figure, in tenths.
+  const decayPercent = origin === 'theory' ? roundTo(100 * explain.divergenceScore, 1) : byArea
   return {
     entering: text(macdArea1),
     leaving: text(macdArea2),
