@@ -21,13 +21,16 @@ const workingFolder = buildProbedProduct()
 trial('One chart changes its symbol and timeframe all the time, in fast markets', async ({ scaled, figures }) => {
   const { account, openProduct } = await startFastMarkets(join(workingFolder, 'dist/page'))
   const page = await openProduct('/', { account })
-  const endsAtMs = Date.now() + scaled(DURATION_MS)
 
   // The first round loads the code, starts the workers and fills the caches.
   await visitEverySeries(page)
   const before = await measureHoldings(page)
+  const endsAtMs = Date.now() + scaled(DURATION_MS)
   let rounds = 1
-  for (; Date.now() < endsAtMs; rounds++) await visitEverySeries(page)
+  do {
+    await visitEverySeries(page)
+    rounds++
+  } while (Date.now() < endsAtMs)
   const after = await measureHoldings(page)
   Object.assign(figures, compareHoldings(before, after))
   figures['series opened'] = rounds * SYMBOLS.length * TIMEFRAMES.length
