@@ -100,6 +100,31 @@ test('the ledger holds what the screenshots show: two pages read while the pane 
   expect(failed).toEqual([])
 })
 
+test.each([
+  { name: 'that evening', date: '2026-03-06' },
+  { name: 'at the weekend, with a later date', date: '2026-03-07' },
+])('a share whose sale was recorded by hand $name is not asked about', async ({ date }) => {
+  const recorder = openRecorder()
+  recorder.watch()
+  show(A, B)
+  await recorder.upload([new File([], 'noon')])
+  await eventually(() => expect(ledger()).toHaveLength(2))
+
+  setDay(date.slice(-2))
+  const review = useReviewWorkspaceStore.getState()
+  const { id, trades } = review.holdings.find(({ symbol }) => symbol === A.symbol)!
+  const closed = { quantity: 0, status: 'closed' as const }
+  review.updateHolding(id, { ...closed, trades: [...trades, entry(`sell 100 @10 ${date}`)] })
+  show(B)
+  await recorder.upload([new File([], 'evening')])
+  await eventually(() => {
+    const { day, diff } = recorder.store.getState().lastConfirmed!
+    expect(day.rows.map(({ symbol }) => symbol)).toEqual([B.symbol])
+    expect(findUnsold(day, diff, useReviewWorkspaceStore.getState().holdings)).toEqual([])
+  })
+  expect(ledger().toSorted()).toEqual(['600519.SH 0 closed', '600526.SH 200 active'])
+})
+
 test('a day tells by how much each position has changed since the one before', async () => {
   await speak('en')
   const recorder = openRecorder()
@@ -276,7 +301,8 @@ test('a sold share that stands in two accounts is sold in neither until the user
   expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600526.SH 200 active'])
 })
 
-test('a confirmation that is answered after the user has changed changes nothing', async () => {
+/** The service confirms at once, but its answers wait for `answerNow`. */
+function holdConfirmations() {
   let answerNow = () => {}
   const answer = new Promise<void>((resolve) => (answerNow = resolve))
   const confirmHoldingDay = vi.fn<HoldingDayApi['confirmHoldingDay']>(async (...args) => {
@@ -284,6 +310,30 @@ test('a confirmation that is answered after the user has changed changes nothing
     await answer
     return reply
   })
+  return { confirmHoldingDay, answerNow }
+}
+
+test.each([
+  { name: 'is recorded next', shown: [A, B, { ...B, symbol: '600533.SH' }], held: [], count: 3 },
+  { name: 'asks about what it lacks', shown: [A], held: [B.symbol], count: 2 },
+])('a list that is read while another is being recorded $name', async ({ shown, held, count }) => {
+  const { confirmHoldingDay, answerNow } = holdConfirmations()
+  const recorder = openRecorder({ ...holdingDayApi, confirmHoldingDay })
+  recorder.watch()
+  show(A, B)
+  await recorder.upload([new File([], 'noon')])
+  await eventually(() => expect(confirmHoldingDay).toHaveBeenCalled())
+  show(...shown)
+  await recorder.upload([new File([], 'evening')])
+  answerNow()
+  await eventually(() => {
+    expect(ledger()).toHaveLength(count)
+    expect([...recorder.store.getState().held]).toEqual(held)
+  })
+})
+
+test('a confirmation that is answered after the user has changed changes nothing', async () => {
+  const { confirmHoldingDay, answerNow } = holdConfirmations()
   const recorder = openRecorder({ ...holdingDayApi, confirmHoldingDay })
   show(A, B)
   await holdingDayApi.readHoldingDayShot({ requestId: 'r', image: IMAGE })

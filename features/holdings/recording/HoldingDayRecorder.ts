@@ -265,7 +265,7 @@ export class HoldingDayRecorder {
     } catch (failure) {
       if (!isOver()) await this.recover(day, failure, isOver)
     } finally {
-      if (!isOver()) this.set({ confirming: false })
+      if (!isOver()) this.endConfirming()
     }
   }
 
@@ -306,7 +306,7 @@ export class HoldingDayRecorder {
       const orders = await this.priceSells(day.day, unsold.map(toAbsent))
       if (orders && !isOver()) this.bringIn(day, holdingDayLedgerRows(day.rows, holdings, day).filter(isMeant), orders)
     } finally {
-      if (!isOver()) this.set({ confirming: false })
+      if (!isOver()) this.endConfirming()
     }
   }
 
@@ -375,6 +375,12 @@ export class HoldingDayRecorder {
     }
   }
 
+  /** A list that was read meanwhile has waited for its turn. */
+  private endConfirming(): void {
+    this.set({ confirming: false })
+    void this.confirmWhenReady()
+  }
+
   /** Null when the user has to give a price first. */
   private async priceSells(day: string, items: readonly HoldingDayAbsentItem[]): Promise<HoldingDaySell[] | null> {
     const shown = shotPricesOf(this.store.getState().lastConfirmed)
@@ -410,7 +416,7 @@ export class HoldingDayRecorder {
     if (await this.loadLedger(isOver)) this.bringIn(answer.day, answer.day.rows, orders)
     if (isOver()) return
     this.typedPrices.clear()
-    this.set({ recorded: answer, held: new Set(), unpriced: [] })
+    this.set({ recorded: answer, unpriced: [] })
     await this.load()
   }
 

@@ -165,10 +165,15 @@ export function ledgerCostOf(
   return position.avgCost > 0 && isSameQuantity(position.quantity, quantity) ? position.avgCost : undefined
 }
 
-/** Whether the ledger knows the position and held nothing of it any more at the end of the day. */
+/** Whether the ledger knows the position and has sold all that it held of it at the end of the day. */
 export function isSoldInLedger(day: string, symbol: string, holdings: readonly Holding[]): boolean {
   const own = holdingsOf(holdings, identityOf(symbol, ''))
-  return own.length > 0 && own.every((holding) => holding.deletedAt || quantityOn(holding, day) === 0)
+  return own.length > 0 && own.every((holding) => holding.deletedAt || !isHeldSince(day, holding))
+}
+
+/** The list of a trading day may be read at the weekend, when the user dates a sale of that day later. */
+function isHeldSince(day: string, holding: Holding): boolean {
+  return quantityOn(holding, day) > 0 && holding.quantity > 0
 }
 
 /**
@@ -185,15 +190,15 @@ function isSettledBy(holding: Holding, { isKept, quantity, cost }: HoldingDayRow
 
 /**
  * The holdings that a sold position may mean. The same share may stand in two accounts, and the record doesn't name one,
- * so a holding that the ledger has sold out that day answers for all.
+ * so a holding that the ledger has sold out since then answers for all.
  */
 function unsoldOn(date: string, symbol: string, holdings: readonly Holding[]): Holding[] {
   if (!isHoldingDaySymbol(symbol)) return []
   const own = holdingsOf(holdings, identityOf(symbol, '')).filter(({ deletedAt }) => !deletedAt)
-  const held = own.filter((holding) => quantityOn(holding, date) > 0)
+  const held = own.filter((holding) => isHeldSince(date, holding))
   const isSoldOut = own.some(
     (holding) =>
-      !held.includes(holding) && ledgerTradesOf(holding).some((trade) => trade.date === date && trade.side === 'sell'),
+      !held.includes(holding) && ledgerTradesOf(holding).some((trade) => trade.date >= date && trade.side === 'sell'),
   )
   return isSoldOut ? [] : held
 }
