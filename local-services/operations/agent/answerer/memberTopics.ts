@@ -14,6 +14,7 @@ import type { ToolData } from '#local-services/operations/agent/tools/agentTools
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
+import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
 import type { Topic } from './Topic.ts'
 import { WHY } from './words.ts'
 
@@ -42,6 +43,13 @@ const HOLDINGS = {
     en: '{name}: {quantity} at {cost}',
     ja: '{name}：{quantity}、取得単価{cost}',
     ko: '{name}: {quantity}, 단가 {cost}',
+  },
+  notHeld: {
+    'zh-CN': '账本里没有{names}。',
+    'zh-TW': '帳本裡沒有{names}。',
+    en: 'Your ledger does not hold {names}.',
+    ja: '台帳に{names}はありません。',
+    ko: '장부에 다음 종목이 없습니다: {names}.',
   },
   none: {
     'zh-CN': '账本里没有持仓。在自选股面板的「持仓」里记一笔买入，这里就能算盈亏。',
@@ -134,7 +142,17 @@ export const holdingsTopic: Topic = {
       answering.write(`${fillText(TOTALS[language], { list: tellSums(heldSums, language) })}\n\n`)
     }
     if (holdings.length === 0) return answering.write(HOLDINGS[hiddenCount > 0 ? 'hidden' : 'none'][language])
-    const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
+    const all = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
+    const named = listedInstrumentsIn(answering, question).flatMap((id) => markets.catalogue.find(id) ?? [])
+    const ofNamed = all.filter(({ instrument }) => instrument && named.includes(instrument))
+    const held = ofNamed.length > 0 ? ofNamed : all
+    if (named.length > 0 && ofNamed.length === 0) {
+      const names = listText(
+        named.map((one) => nameIn(one, language)),
+        language,
+      )
+      answering.write(`${fillText(HOLDINGS.notHeld[language], { names })}\n\n`)
+    }
     const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)
     const quoted = instrumentIds.length > 0 ? await answering.use('read_realtime_quote', { instrumentIds }) : undefined
     const lines = sortHeld(held, quoted ?? [], question).map(({ holding, instrument }) => {
@@ -156,7 +174,8 @@ export const holdingsTopic: Topic = {
         ref: `[${found.evidenceId}]`,
       })}`
     })
-    answering.write([fillText(HOLDINGS.lead[language], { count: holdings.length }), '', ...lines].join('\n'))
+    const lead = held === all ? [fillText(HOLDINGS.lead[language], { count: holdings.length }), ''] : []
+    answering.write([...lead, ...lines].join('\n'))
   },
 }
 

@@ -630,11 +630,15 @@ test("the user's holdings are told with their profit at the present price, and t
   expect({
     holdings: await tell('How are my holdings doing?'),
     day: await tell('How much did I make or lose today?'),
+    named: await tell("What's my average cost for 600519?"),
+    other: await tell('How many bitcoin do I own?'),
     plan: await tell("What's my plan for tomorrow?"),
   }).toEqual({
     holdings: expect.stringMatching(
       /Lanchuan Spirits: 100 at 2000, now 2041\.71, \+4171\.00 CNY \(\+2\.09%\) \[ref-1\]$/,
     ),
+    named: expect.stringMatching(/^- Lanchuan Spirits: 100 at 2000/),
+    other: expect.stringMatching(/^Your ledger does not hold Bitcoin\.\n\nYour ledger holds 1:/),
     // From the close before, at 2010.31.
     day: 'Your holdings on 2026-03-06: +3140.00 CNY.\n\n- Lanchuan Spirits +3140.00 CNY',
     plan: expect.stringMatching(/^The plan from the review of 2026-03-06:\n\n- 岚川酒业 600519\.SH · Core · 2000$/),

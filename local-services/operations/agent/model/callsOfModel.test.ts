@@ -8,6 +8,7 @@ import {
   question,
 } from '#local-services/operations/agent/agent.testing.ts'
 import { AGENT_TOOLS } from '#local-services/operations/agent/tools/agentTools.ts'
+import { storeSomeOfEverything } from '#local-services/operations/agent/tools/member/member.testing.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 
 type Read = (name: string, args: object, chart?: Partial<AgentChartContext>) => Promise<string>
@@ -16,6 +17,7 @@ type Read = (name: string, args: object, chart?: Partial<AgentChartContext>) => 
 async function openReader(): Promise<Read> {
   const { model, services } = await openAgentWithModel()
   const agent = new AgentClient(services, await services.register())
+  await storeSomeOfEverything(agent, 'AAPL')
   const beside = chartOf(services, 'AAPL', { chartId: 'chart-1', interval: '1w' })
   return async (name, args, chart) => {
     const context = chartOf(services, '600519.SH', chart)
@@ -36,30 +38,71 @@ test('every tool refuses an argument that it does not know, and names those that
   expect(silent).toEqual([])
 })
 
-/** What a model may give in place of what a tool takes. Other arguments are null. */
+/** What a model may give in place of what a tool takes. Of other arguments, it gives those that a call needs. */
 const GIVEN: Record<string, unknown> = {
   instrumentId: 'AAPL',
-  instrumentIds: ['AAPL', 'TSLA'],
+  instrumentIds: ['AAPL', 'BTC/USDT'],
+  instrument: 'AAPL',
   interval: '1w',
   indicatorId: 'RSI',
+  line: 'RSI',
   code: 'strategy("Long")\nif close > open\n    strategy.entry("L", strategy.long)',
+  dataset: 'daily_basic',
+  groupId: 'g',
+  script: 'Mine',
+  scripts: ['Mine'],
 }
 
-test('every tool that reads bars takes a symbol and nulls, and names the instrument and timeframe that it has read', async () => {
+test('every tool takes symbols, plain dates and nulls, and does what it was asked or says what would do', async () => {
   const read = await openReader()
   const wrong: string[] = []
-  for (const [name, { args, gives }] of Object.entries(AGENT_TOOLS)) {
-    const { properties = {} } = z.toJSONSchema(args, { io: 'input' })
-    const names = Object.keys(properties)
-    if (!gives || !names.some((key) => key.startsWith('instrumentId'))) continue
-    const told = await read(name, Object.fromEntries(names.map((key) => [key, GIVEN[key] ?? null])))
+  for (const [name, { args }] of Object.entries(AGENT_TOOLS)) {
+    const schema = z.toJSONSchema(args, { io: 'input' }) as Schema
+    const given = argumentOf(schema, '') as Record<string, unknown>
+    const told = await read(name, given)
     // A refusal is a sentence, not only a code.
-    const isHelpful = told.startsWith('{"error":') ? told.includes(' ') : told.includes('AAPL')
-    const isOfTimeframe = told.startsWith('{"error":') || !names.includes('interval') || told.includes('1w')
-    if (!isHelpful || !isOfTimeframe) wrong.push(`${name}: ${told.slice(0, 200)}`)
+    if (told.startsWith('{"error":') ? !told.includes(' ') : !tellsOf(told, given)) {
+      wrong.push(`${name} ${JSON.stringify(given)}: ${told.slice(0, 300)}`)
+    }
   }
   expect(wrong).toEqual([])
 })
+
+interface Schema {
+  type?: string
+  format?: string
+  anyOf?: Schema[]
+  oneOf?: Schema[]
+  const?: unknown
+  enum?: unknown[]
+  properties?: Record<string, Schema>
+  required?: string[]
+  items?: Schema
+}
+
+function argumentOf(schema: Schema, name: string, isNeeded = true): unknown {
+  const { type, format, items, properties, required = [] } = schema
+  const variants = schema.anyOf ?? schema.oneOf
+  if (variants) return argumentOf(variants[0]!, name, isNeeded)
+  if (GIVEN[name] !== undefined) return GIVEN[name]
+  if (format?.startsWith('date')) return '2026-03-03'
+  if (properties) {
+    return Object.fromEntries(
+      Object.entries(properties).map(([key, value]) => [key, argumentOf(value, key, required.includes(key))]),
+    )
+  }
+  if (!isNeeded) return null
+  if (type === 'array') return [argumentOf(items!, name)]
+  return schema.const ?? schema.enum?.[0] ?? { number: 1, integer: 1, boolean: true }[type!] ?? 'Any'
+}
+
+function tellsOf(told: string, { instrumentId, instrumentIds, interval, date, fromDate }: Record<string, unknown>) {
+  return (
+    ((instrumentId ?? instrumentIds) === undefined || told.includes('AAPL')) &&
+    (interval === undefined || told.includes('1w')) &&
+    ((date ?? fromDate) === undefined || told.includes('2026-03-03'))
+  )
+}
 
 test('a call does what it says, or is refused with what would do', async () => {
   const read = await openReader()

@@ -118,6 +118,9 @@ function chooseSubject(
     throw new ToolRefusal('invalid_arguments', '"fromDate" is missing.')
   }
   if (fromDate !== undefined) {
+    if (wantedInterval !== undefined && wantedInterval !== '1d') {
+      throw new ToolRefusal('invalid_arguments', 'Dates have daily bars. Give "bars" for those of another interval.')
+    }
     const toDate = lastDate ?? dateKeyOfDay(schedule.tradingDayOf(markets.endMs))
     const [fromMs, toMs] = [fromDate, toDate].map((date) => schedule.dailyBarTime(dayOfDateKey(date))) as [
       number,

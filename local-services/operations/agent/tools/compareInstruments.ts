@@ -59,9 +59,7 @@ const args = z.object({
   fromDate: z.iso
     .date()
     .optional()
-    .describe(
-      'In place of days, with toDate: from this day on, counted from the close before it. Today counts so far.',
-    ),
+    .describe('In place of days: from this day on, counted from the close before it. Today counts so far.'),
   fromMs: z
     .int()
     .optional()
@@ -105,10 +103,17 @@ async function readComparison(
 ): Promise<Comparison> {
   if (fromMs !== undefined && toMs !== undefined)
     return compareSpan(instruments, { fromMs, toMs, interval, countsFrom: 'firstClose' }, reading)
-  if (fromDate === undefined || toDate === undefined)
+  if (interval !== '1d') {
+    throw new ToolRefusal(
+      'invalid_arguments',
+      'Days have daily closes. Give "fromMs" and "toMs" with another interval.',
+    )
+  }
+  if (fromDate === undefined)
     return compareCommonDays(instruments, { count: days, lastDay: toDate ? dayOfDateKey(toDate) : Infinity }, reading)
   const { schedule } = instruments[0]!
-  const [first, last] = [fromDate, toDate].map((date) => schedule.dailyBarTime(dayOfDateKey(date)))
+  const lastDay = toDate === undefined ? schedule.tradingDayOf(reading.markets.endMs) : dayOfDateKey(toDate)
+  const [first, last] = [dayOfDateKey(fromDate), lastDay].map((day) => schedule.dailyBarTime(day))
   return compareSpan(instruments, { fromMs: first!, toMs: last!, interval: '1d', countsFrom: 'closeBefore' }, reading)
 }
 

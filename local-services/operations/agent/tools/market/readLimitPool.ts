@@ -74,7 +74,12 @@ export const readLimitPool = defineTool({
     const lastDay = lastPublishedDay(MAINLAND.profile.weeklySchedule.mon.at(-1)!.endMinute, reading)
     const day = date ? Math.min(dayOfDateKey(date), lastDay) : lastDay
     const rows = await readDataset(DATASET, { trade_date: dateKeyOfDay(day) }, reading)
-    if (rows.length === 0) throw new ToolRefusal('no_data')
+    // On a calm day none is at its limit, but on any trading day some share was listed.
+    const wasTraded = markets.catalogue.instruments.some(
+      ({ assetClass, listedDay }) => assetClass === 'cn-stock' && listedDay <= day,
+    )
+    if (!wasTraded) throw new ToolRefusal('no_data')
+    if (!MAINLAND.isTradingDay(day)) throw new ToolRefusal('no_data', `${dateKeyOfDay(day)} was no trading day.`)
     const { limit, title } = SIDES[side]
     const pool = rows
       .filter((row) => row['limit'] === limit)

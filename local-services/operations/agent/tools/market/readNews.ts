@@ -9,7 +9,7 @@ import {
   type BlockDraft,
 } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableSection } from '#local-services/operations/agent/blocks/MarketTable.ts'
-import { defineTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { chooseSeries, instrumentIdArg } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -17,9 +17,9 @@ import { sourceName, term } from '#local-services/operations/agent/wording/terms
 import type { Language } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { InstrumentEvidence, ResearchResult } from '#packages/core/agent/Turn.ts'
-import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_NEWS_ITEMS, NEWS_DATASETS, type NewsItem } from '#packages/core/wire/news.ts'
 import { describeReference } from './describeReference.ts'
@@ -42,7 +42,7 @@ export interface NewsReading {
 }
 
 const datesArgs = {
-  fromDate: z.iso.date().optional().describe('With toDate: the news of these days alone, by the date in Beijing.'),
+  fromDate: z.iso.date().optional().describe('The news from this day on, by the date in Beijing.'),
   toDate: z.iso.date().optional(),
 }
 
@@ -62,7 +62,7 @@ export const readMarketNews = defineTool({
   async run({ region, keyword, board, newsId, ...dates }: z.output<typeof marketArgs>, reading) {
     const { language, markets } = reading
     const query = {
-      ...periodOf(dates, board ? SEARCHED_DAYS : MARKET_DAYS, reading),
+      ...datesOf(periodOf(dates, board ? SEARCHED_DAYS : MARKET_DAYS, reading)),
       limit: String(newsId ? MAX_NEWS_ITEMS : MAX_ITEMS),
       ...(board && { ts_code: board }),
       ...(region && { region }),
@@ -121,10 +121,10 @@ async function readAbout(kind: Kind, wanted: z.output<typeof stockNewsArgs>, rea
   const { instrument } = chooseSeries(wanted, reading)
   const sources = kind === 'news' ? MARKET_SOURCES : (['anns_d'] as const)
   const period = periodOf(wanted, SEARCHED_DAYS, reading)
-  const query = { ts_code: instrument.displaySymbol, ...period, limit: String(MAX_NEWS_ITEMS) }
+  const query = { ts_code: instrument.displaySymbol, ...datesOf(period), limit: String(MAX_NEWS_ITEMS) }
   const found = await readItems(sources, query, reading)
   const items = found.slice(0, MAX_ITEMS)
-  const result = describeResult(kind, instrument, { items, foundCount: found.length }, reading)
+  const result = describeResult(kind, instrument, { items, foundCount: found.length, period }, reading)
   const evidence = kind === 'news' ? result.newsEvidence! : result.announcementEvidence!
   const source = { id: evidence.id, source: `${DATA_ROUTES.reference}/${sources[0]}` }
   const data: NewsReading = { items, evidenceId: evidence.id }
@@ -134,13 +134,26 @@ async function readAbout(kind: Kind, wanted: z.output<typeof stockNewsArgs>, rea
   return { data, evidence: [result], blocks }
 }
 
+interface Period {
+  first: Day
+  last: Day
+}
+
 function periodOf(
   { fromDate, toDate }: { fromDate?: string | undefined; toDate?: string | undefined },
   usualDays: number,
   { markets }: Reading,
-): Record<string, string> {
-  if (fromDate && toDate) return { start_date: fromDate, end_date: toDate }
-  return { start_date: dateKeyOfDay(markets.catalogue.day - usualDays + 1) }
+): Period {
+  const today = markets.catalogue.day
+  if (toDate && !fromDate) throw new ToolRefusal('invalid_arguments', '"fromDate" is missing.')
+  return {
+    first: fromDate ? dayOfDateKey(fromDate) : today - usualDays + 1,
+    last: toDate ? Math.min(dayOfDateKey(toDate), today) : today,
+  }
+}
+
+function datesOf({ first, last }: Period) {
+  return { start_date: dateKeyOfDay(first), end_date: dateKeyOfDay(last) }
 }
 
 async function readItems(
@@ -156,14 +169,14 @@ async function readItems(
 function describeResult(
   kind: Kind,
   instrument: Instrument,
-  { items, foundCount }: { items: NewsItem[]; foundCount: number },
+  { items, foundCount, period }: { items: NewsItem[]; foundCount: number; period: Period },
   reading: Reading,
 ): ResearchResult {
   const { language, markets } = reading
   const { instrumentId, displaySymbol } = instrument
   const name = nameIn(instrument, language)
-  const windowToMs = markets.endMs
-  const windowFromMs = windowToMs - SEARCHED_DAYS * DAY_MS
+  const windowFromMs = instantOnDay(period.first, 0, BEIJING_TIME_ZONE)
+  const windowToMs = Math.min(instantOnDay(period.last + 1, 0, BEIJING_TIME_ZONE), markets.endMs)
   const result = researchResult(
     kind === 'news' ? 'read_news_evidence' : 'read_announcements',
     instrument,

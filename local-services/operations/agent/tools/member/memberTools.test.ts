@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest'
 import { chartOf, openAgent, question } from '#local-services/operations/agent/agent.testing.ts'
 import type { ToolOutcome } from '#local-services/operations/agent/answerer/Answering.ts'
-import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
-import type { Fields } from '#packages/core/records/readFields.ts'
-import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
-import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-
-const CODE = '//@version=5\nindicator("Mine")\nplot(close)'
+import { storeSomeOfEverything } from './member.testing.ts'
 
 /** Two users, of whom the first has some of everything. `read` runs a tool for one of them. */
 async function openMember() {
@@ -19,24 +14,7 @@ async function openMember() {
     hasOthersWords = answering.hasOthersWords
     answering.write('Done.')
   })
-  const { services, token } = agent
-  const send = (path: string, body: object, method?: string) => services.call<Fields>(path, { token, body, method })
-  const script = { title: 'Mine', description: 'A line', code: CODE, kind: 'indicator', tags: ['own'] }
-  const [price, time] = [1000, Date.parse('2026-03-01T00:00:00Z')]
-  const line = { id: 'a', type: 'horizontal_line', points: [{ time, price }], text: 'Support' }
-
-  await send(ROUTES.alertsSync, {
-    alerts: [ruleOf('own', 'price_above', { threshold: 10 ** 9 })],
-    deletedClientIds: [],
-  })
-  await send(ROUTES.drawings, { drawingsMap: { 'BTC/USDT': [line] } })
-  await send(ROUTES.scriptsSync, { scripts: [{ localId: 'one', ...script }], deletedCloudIds: [] })
-  const stock = { symbol: '600519.SH', stockName: 'x', stockMarket: 'SH', stockType: 'stock', groupIds: ['g'] }
-  await send(ROUTES.watchlist, stock)
-  const groups = { watchlistGroups: { data: [{ id: 'g', name: 'Drinks' }], baseServerUpdatedAt: 0 } }
-  await send(ROUTES.sync, { stores: groups })
-  const ticket = await send(ROUTES.tickets, { subject: 'Help me', content: 'Please', category: 'bug' })
-  await send(`${COMMUNITY_ROOT}/my/scripts`, { ...script, title: 'Public one', sourceVisible: false })
+  const ticketId = await storeSomeOfEverything(agent, 'BTC/USDT')
 
   const read = async (tool: string, args: object = {}, request: Partial<TurnRequest> = {}, user = agent) => {
     call = [tool, args]
@@ -44,7 +22,7 @@ async function openMember() {
     const digest = outcome!.ok ? outcome!.digest : outcome!.reason
     return { text: JSON.stringify(digest), hasOthersWords }
   }
-  return { agent, read, ticketId: ticket['id'] as string, other: await agent.other() }
+  return { agent, read, ticketId, other: await agent.other() }
 }
 
 test('the tools read what belongs to their user, and nobody else', async () => {
