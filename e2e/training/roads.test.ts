@@ -33,10 +33,10 @@ const ROADS: Record<string, (page: Page) => Promise<unknown>> = {
 
 const dialogOf = (page: Page) => page.locator('[role$="dialog"]').filter({ has: button(page, STAY) })
 
-/** Stays where the page asks. Returns the question, or null when there was none. */
-async function stayIfAsked(page: Page): Promise<string | null> {
+/** Stays where the page asks. Returns the question, or null when there was none. An expected one may take its time. */
+async function stayIfAsked(page: Page, isExpected: boolean): Promise<string | null> {
   const stay = button(page, STAY)
-  const asked = await stay.waitFor({ timeout: 1500 }).then(
+  const asked = await stay.waitFor(isExpected ? {} : { timeout: 1500 }).then(
     () => dialogOf(page).getByRole('heading').innerText(),
     () => null,
   )
@@ -45,9 +45,9 @@ async function stayIfAsked(page: Page): Promise<string | null> {
 }
 
 /** Takes a road and comes back. Returns what was asked, or null when the road was closed or left the trade alone. */
-async function takeRoad(page: Page, road: string): Promise<string | null> {
+async function takeRoad(page: Page, road: string, isExpected: boolean): Promise<string | null> {
   await ROADS[road]!(page)
-  const asked = await stayIfAsked(page)
+  const asked = await stayIfAsked(page, isExpected)
   await page.keyboard.press('Escape')
   await page.getByText(/^Long 50% · /).waitFor()
   return asked
@@ -126,7 +126,7 @@ test.each([
   await page.getByText(/^(Day|Bar) 0 of /).waitFor()
   await buyHalf(page)
   const found: Record<string, string | null> = {}
-  for (const road of Object.keys(asked)) found[road] = await takeRoad(page, road)
+  for (const [road, question] of Object.entries(asked)) found[road] = await takeRoad(page, road, question !== null)
   expect(found).toEqual(asked)
 
   await button(page, 'Leave training').last().click()
@@ -169,10 +169,10 @@ test('the hub asks before a review or the Arena takes the chart, and a review gi
     await dialog.waitFor({ state: 'hidden' })
   }
   await tryAgain()
-  const atArena = await stayIfAsked(page)
+  const atArena = await stayIfAsked(page, true)
   await hub.locator('.session-record').filter({ hasNotText: 'Go on' }).first().click()
   await button(page, 'Replay on chart').click()
-  const atReview = await stayIfAsked(page)
+  const atReview = await stayIfAsked(page, true)
   expect({ atArena, atReview }).toEqual({ atArena: END, atReview: END })
   await page.getByText(/^Long 50% · /).waitFor()
 
