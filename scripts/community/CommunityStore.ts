@@ -168,7 +168,10 @@ async function editMyScript(id: string, fields: Wire.PublishedFields): Promise<b
 }
 
 async function updateMyScriptCode(id: string, code: string, changelog: string): Promise<boolean> {
-  const request = communityRequest(['my', 'scripts', id, 'code'], { method: 'PUT', body: { code, changelog } })
+  const path = ['my', 'scripts', id, 'code']
+  const request = postOnce(path.join('/'), { code, changelog }, (body) =>
+    communityRequest(path, { method: 'PUT', body }),
+  )
   const sent = await send('更新脚本代码失败:', request)
   if (sent) changeMyScript(id, (script) => [{ ...script, version: String(Number(script.version) + 1) }])
   return !!sent

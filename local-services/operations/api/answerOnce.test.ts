@@ -67,6 +67,19 @@ test.each([
   expect(await count()).toEqual({ ...before, [effect]: before[effect]! + 1 })
 })
 
+test('new code that is sent twice is one new version', async () => {
+  const services = await startTestServices()
+  const { token } = await services.register()
+  const own = `${COMMUNITY_ROOT}/my/scripts`
+  const { id } = await services.call<CommunityScript>(own, { token, body: SCRIPT })
+  const code = { code: SCRIPT.code, changelog: 'Faster' }
+  for (const requestId of ['once', 'once', 'later']) {
+    await services.ask(`${own}/${id}/code`, { method: 'PUT', token, body: { ...code, requestId } })
+  }
+  const [script] = await services.call<CommunityScript[]>(own, { token })
+  expect(script?.version).toBe('3')
+})
+
 test('what was deleted after a lost answer is made anew', async () => {
   const services = await startTestServices()
   const { token } = await services.register()

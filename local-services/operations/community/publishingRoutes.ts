@@ -78,7 +78,12 @@ function publish(visit: CommunityVisit, source: Source): Wire.CommunityScript {
 }
 
 function updateCode(visit: CommunityVisit, source: Source): void {
-  addVersion(visit, source, visit.ownScript())
+  const script = visit.ownScript()
+  answerOnce(
+    visit.call,
+    () => addVersion(visit, source, script),
+    (id) => (id === script.id ? script : undefined),
+  )
 }
 
 function addVersion(
