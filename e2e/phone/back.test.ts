@@ -14,6 +14,17 @@ const MODES = /^(Replay|Training)/
 /** The dialog of this step opens a moment after its control has been pointed at. */
 const LATE_STEP = /^Rank strategies/
 
+/** What opens at the one is shown at the other, too. */
+const ZOOMS = [100, 150]
+/** Their controls that open a sheet say so. Some that open a dialog don't, and are named here with their tab. */
+const PAGES: Record<string, { tab?: string; dialogs?: string[] }> = {
+  chart: {},
+  agent: {},
+  alerts: { dialogs: ['New alert'] },
+  watchlist: { tab: 'Holdings', dialogs: ['Add holding', 'Capital and cash'] },
+}
+const OPENERS = '[aria-haspopup]:not(:disabled, [data-guide-target="more-btn"]):visible'
+
 /** Stands in a place for a chart that lies on its side. */
 const TURNED = 'turned'
 /** The menu in a sheet scrolls, and so may be longer than the screen. */
@@ -33,18 +44,34 @@ function placeOf(page: Page): Promise<string[]> {
   )
 }
 
-/** Waits until all of the topmost layer lies within the screen. */
+/** Waits until all of the topmost layer lies within the screen, at each interface zoom. */
 async function expectOnScreen(page: Page, name: string): Promise<void> {
   const { width, height } = page.viewportSize()!
   const beyond = async () => {
     const box = await page.locator(LAYERS).and(page.locator(OUTERMOST)).locator('visible=true').last().boundingBox()
     return box && Math.max(-box.x, -box.y, box.x + box.width - width, box.y + box.height - height)
   }
-  await expect.poll(beyond, { message: `CSS px of "${name}" beyond the screen` }).toBeLessThan(1)
+  for (const percent of ZOOMS) {
+    await page.evaluate((zoom) => workspaceState().setUiZoom(zoom), percent)
+    await expect.poll(beyond, { message: `CSS px of "${name}" beyond the screen at ${percent} %` }).toBeLessThan(1)
+  }
+}
+
+/** Opens everything that the controls within `scope` open, except for what is in `opened`, and adds it there. */
+async function openAllIn(scope: Locator, opened: Set<string>): Promise<void> {
+  const openers = scope.locator(OPENERS)
+  for (let index = 0; index < (await openers.count()); index++) {
+    const control = openers.nth(index)
+    const name = await control.evaluate((button) => button.ariaLabel ?? button.textContent)
+    if (!opened.has(name)) {
+      opened.add(name)
+      await openAndReturn(control, opened)
+    }
+  }
 }
 
 /** Presses the control, and then back, which must close no more than the topmost thing that has opened. */
-async function openAndReturn(control: Locator): Promise<void> {
+async function openAndReturn(control: Locator, opened: Set<string>): Promise<void> {
   const page = control.page()
   const name = (await control.textContent())!
   const before = await placeOf(page)
@@ -58,8 +85,14 @@ async function openAndReturn(control: Locator): Promise<void> {
   const [path, ...layers] = await placeOf(page)
   if (layers.length === 0 && path === '/chart') return
   if (layers.some((layer) => layer !== TURNED)) await expectOnScreen(page, name)
+  await openAllIn(
+    layers.length > 0 ? page.locator(LAYERS).locator('visible=true').last() : page.locator('body'),
+    opened,
+  )
+  // One of them may have led to another page, which closes the layers of this one.
+  if ((await placeOf(page)).join() !== [path, ...layers].join()) return
   await page.goBack()
-  const expected = layers.length > 0 ? [path, ...layers.slice(0, -1)] : ['/chart']
+  const expected = layers.length > 0 ? [path, ...layers.slice(0, -1)] : before.slice(0, 1)
   await expect.poll(() => placeOf(page), { message: `back from "${name}"` }).toEqual(expected)
 }
 
@@ -70,8 +103,7 @@ async function returnToChart(page: Page): Promise<void> {
 
 test('what opens lies within the screen at every interface zoom, and back closes only the topmost sheet, page or step', async () => {
   const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
-  const zoomTo = (percent: number) => page.evaluate((zoom) => workspaceState().setUiZoom(zoom), percent)
-  await zoomTo(150)
+  const opened = new Set<string>()
   const more = page.locator('[data-guide-target="more-btn"]')
   await more.tap()
   const items = page.locator('.menu-sheet [role^="menuitem"]')
@@ -79,11 +111,19 @@ test('what opens lies within the screen at every interface zoom, and back closes
   for (const [index, name] of names.entries()) {
     if (MODES.test(name)) continue
     if (!(await items.first().isVisible())) await more.tap()
-    await openAndReturn(items.nth(index))
+    await openAndReturn(items.nth(index), opened)
     await returnToChart(page)
   }
 
-  await zoomTo(100)
+  for (const [row, { tab, dialogs = [] }] of Object.entries(PAGES)) {
+    await pressRow(page, row)
+    await settle(page)
+    await openAllIn(page.locator('body'), opened)
+    if (tab) await page.getByRole('tab', { name: tab }).tap()
+    for (const name of dialogs) await openAndReturn(page.getByRole('button', { name }), opened)
+    await pressRow(page, 'chart')
+  }
+
   const openSteps = async () => {
     await pressRow(page, 'help')
     await page.getByRole('menuitem', { name: /^First steps/ }).tap()
@@ -95,7 +135,7 @@ test('what opens lies within the screen at every interface zoom, and back closes
   const count = await steps.count()
   for (let index = 0; index < count; index++) {
     if (index > 0) await openSteps()
-    await openAndReturn(steps.nth(index))
+    await openAndReturn(steps.nth(index), opened)
     await returnToChart(page)
   }
 })

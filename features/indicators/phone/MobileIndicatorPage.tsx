@@ -24,10 +24,20 @@ export function MobileIndicatorPage() {
         title={t('toolbar.topbar.indicatorPanel')}
         actions={
           <>
-            <Button variant="ghost" icon={<Icon icon={Code} />} onClick={() => setSheet('scripts')}>
+            <Button
+              variant="ghost"
+              icon={<Icon icon={Code} />}
+              aria-haspopup="dialog"
+              onClick={() => setSheet('scripts')}
+            >
               {t('configUi.indicator.scripts')}
             </Button>
-            <Button variant="ghost" icon={<Icon icon={Layers} />} onClick={() => setSheet('templates')}>
+            <Button
+              variant="ghost"
+              icon={<Icon icon={Layers} />}
+              aria-haspopup="dialog"
+              onClick={() => setSheet('templates')}
+            >
               {t('shellUi.mobileIndicator.templatesTitle')}
             </Button>
           </>
