@@ -1,17 +1,35 @@
 import type { Locator, Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
+import { ask } from '#e2e/agent/agentJourney.ts'
+import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench, pressRow } from './openWorkbench.ts'
 import { settle } from './tours.ts'
 
-const isLookup = ({ pathname }: URL) => pathname.startsWith(DATA_ROUTES.instruments)
+/** Instruments that a new workspace doesn't show. */
+const UNKNOWN_CODES = ['DENQ', 'FIRQ']
+
+const isNameRequest = ({ pathname }: URL) => pathname === DATA_ROUTES.resolve
+const isLookup = (url: URL) => url.pathname.startsWith(DATA_ROUTES.instruments) && !isNameRequest(url)
 
 /** Each leads to controls that open an instrument which the page has still to look up. */
 const WAYS: Record<string, (page: Page) => Promise<Locator>> = {
+  async "the alerts' overview"(page) {
+    await pressRow(page, 'alerts')
+    await page.locator('.alerts-panel').getByRole('tab', { name: 'All' }).click()
+    return page.locator('.alert-row--group > button')
+  },
   async 'the news'(page) {
     await pressRow(page, 'news')
     return page.locator('.news-item__topic[data-topic="stock"]')
+  },
+  // It comes before the list itself, which looks up the same stocks.
+  async 'an answer'(page) {
+    await pressRow(page, 'agent')
+    const answer = await ask(page.locator('.agent-panel'), 'Which stocks are on the Dragon-Tiger list?')
+    return answer.getByRole('button', { name: /^View .+ on the chart$/ })
   },
   async 'the Dragon-Tiger list'(page) {
     await pressRow(page, 'auction')
@@ -21,7 +39,19 @@ const WAYS: Record<string, (page: Page) => Promise<Locator>> = {
 }
 
 test('of two instruments the later one stays on the chart, whatever becomes of the first', async () => {
-  const page = await openWorkbench()
+  const account = await registerAccount()
+  const params = { price: 1e9, operator: 'greater_than', frequency: 'once' }
+  const alerts = UNKNOWN_CODES.map((code) => ({
+    clientId: code,
+    name: code,
+    symbol: code,
+    type: 'price_above',
+    params,
+  }))
+  await operationsClient().call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body: { alerts } })
+  // An instrument whose name has come needs no look-up.
+  const prepare = (opened: Page) => opened.route(isNameRequest, (route) => route.abort())
+  const page = await openWorkbench('/', { account, prepare })
   const shownCode = () => page.evaluate(() => hostedChart.session.symbol?.code)
   for (const [way, open] of Object.entries(WAYS)) {
     const controls = await open(page)
