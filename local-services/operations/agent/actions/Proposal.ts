@@ -23,6 +23,8 @@ export interface Proposal {
   quote?: string | undefined
   /** The user has pressed a button that says what would be done. */
   isChosen?: true
+  /** The user says what is not wanted, such as "不要KDJ", and this is what that asks for. */
+  isMeant?: true
   chartTarget?: AgentAction['chartTarget']
 }
 
@@ -123,7 +125,7 @@ function authorityOf(step: Step, { question, origin }: TurnRequest): ActionAutho
   const isChosen = step.every((proposal) => proposal.isChosen)
   const basis = origin === 'follow_up' && !isChosen ? 'follow_up' : 'question'
   const isCovered = step.every((proposal) => proposal.quote?.trim() || isMark(proposal))
-  const isForbidden = quotes.some((quote) => isForbiddenIn(question, quote))
+  const isForbidden = !step.every(({ isMeant }) => isMeant) && quotes.some((quote) => isForbiddenIn(question, quote))
   return {
     basis,
     quote: isCovered ? spanOf(question, quotes) : '',

@@ -114,6 +114,8 @@ export class Answering {
   readonly proposals: Proposal[] = []
   /** Whether the user has pressed a button that says what the answer is to do. */
   isChosen = false
+  /** See `Proposal.isMeant`. */
+  isMeant = false
   /** Returns the words that count as the user's request for a proposal. Those that the built-in rules name always do. */
   quoteFor = (quote: string): string | undefined => quote
   /** See `Reading.hasOthersWords`. */
@@ -296,7 +298,11 @@ export class Answering {
             chartTarget: { chartId: context.chartId, instrumentId: context.instrumentId, interval: context.interval },
           }
         : proposal
-    addProposal(this.proposals, this.isChosen ? { ...placed, isChosen: true } : placed)
+    addProposal(this.proposals, {
+      ...placed,
+      ...(this.isChosen && { isChosen: true }),
+      ...(this.isMeant && { isMeant: true }),
+    })
     this.workspace = workspaceAfter(this.workspace, { ...placed.payload, chartTarget: placed.chartTarget })
     this.turnTo(context?.chartId)
   }

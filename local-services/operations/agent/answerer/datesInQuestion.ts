@@ -148,7 +148,7 @@ const RULES: SpanRule[] = [
   },
   {
     words:
-      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|(?<![哪第每])一年(?=[涨漲跌振最内內])|過去1年|최근 1년/i,
+      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一整年|\bwhole year\b|(?<![哪第每])一年(?=[涨漲跌振最内內])|過去1年|최근 1년/i,
     read: (today) => ({ from: yearBefore(today) + 1, to: today }),
   },
   {

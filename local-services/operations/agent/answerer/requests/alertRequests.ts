@@ -14,7 +14,7 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import { ALERT, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
+import { ALERT, ANY_OF, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { alertAtSigns, indicatorSignsIn, namesIndicator } from './indicatorSigns.ts'
@@ -101,7 +101,9 @@ export const addAlert: RequestHandler = async (answering, request) => {
   const prices = named.length > 0 ? named : pricesJustDrawn(answering, text)
   const side = SIDES.find((one) => holdsAny(text, AT_LEVEL[one]))
   if (prices.length > 0) return alertAtPrices(answering, request, prices)
-  if (percentIn(text)) return alertAtPercent(answering, request)
+  // "If it drops 5% or rises 5%"
+  const percents = text.split(ANY_OF).map(percentIn)
+  if (percents.every((percent) => percent !== undefined)) return alertAtPercents(answering, request, percents)
   if (!side) return explainAlerts(answering)
   const [instrumentId] = await instrumentOf(answering, request)
   if (instrumentId) await alertAtNearest(answering, { quote, instrumentId, side })
@@ -152,7 +154,11 @@ async function alertAtPrices(answering: Answering, request: ClauseRequest, price
   }
 }
 
-async function alertAtPercent(answering: Answering, request: ClauseRequest): Promise<void> {
+async function alertAtPercents(
+  answering: Answering,
+  request: ClauseRequest,
+  percents: readonly number[],
+): Promise<void> {
   const { text, quote } = request
   const words = [PERCENT, RISES, FALLS].reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), text)
   const [instrumentId] = await instrumentOf(answering, request, words)
@@ -160,11 +166,13 @@ async function alertAtPercent(answering: Answering, request: ClauseRequest): Pro
   const { language } = answering.reading
   const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
   if (!quoted) return tellUnreadable(answering)
-  const percent = percentIn(text)!
-  const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))
-  const told = { change: changeText(percent), price: priceText(quoted.instrument, price) }
-  answering.write(fillText(IS_AT_PERCENT[language], told))
-  await answering.use('create_price_alert', { quote, instrumentId, price })
+  for (const percent of percents) {
+    const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))
+    const told = { change: changeText(percent), price: priceText(quoted.instrument, price) }
+    answering.startLine()
+    answering.write(fillText(IS_AT_PERCENT[language], told))
+    await answering.use('create_price_alert', { quote, instrumentId, price })
+  }
 }
 
 /** With its sign. */

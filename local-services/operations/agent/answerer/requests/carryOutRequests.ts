@@ -11,7 +11,7 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
-import { chartsInRequest } from './chartsInRequest.ts'
+import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, cutException, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -20,9 +20,9 @@ import { addDrawings, changeDrawing, hideDrawings, removeDrawings } from './draw
 import { addIndicators, changeIndicators, hideIndicators, INDICATORS, removeIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
-import { correctAlert, detailOfLast, undo } from './lastChange.ts'
+import { correctAlert, detailOfLast, takeBack, wasAlertLast } from './lastChange.ts'
 import { fillNewChart, setLayout } from './layoutRequests.ts'
-import { moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
+import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, changeLook, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
 import { forbids, requestIn } from './requestIn.ts'
@@ -132,14 +132,17 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'chart.type': setChartType,
   'chart.view': changeView,
   'chart.layout': setLayout,
-  'chart.compare': (answering, request) => {
+  'chart.compare': async (answering, request) => {
     // "主图叠加BOLL" lays an indicator over it.
     const { indicators } = answering.reading.request
     const isIndicator = indicatorsNamedIn(request.text, indicators).length > 0
     if (isIndicator && listedInstrumentsIn(answering, request.text).length === 0)
       return addIndicators(answering, request)
     // "Put AAPL on the right chart" lays nothing over it.
-    return isToOpen(request) ? openChart(answering, request) : namePlace('compare')(answering, request)
+    if (isToOpen(request)) return openChart(answering, request)
+    return COMPARES.test(request.text) || listedInstrumentsIn(answering, request.text).length > 0
+      ? namePlace('compare')(answering, request)
+      : false
   },
   'draw.add': addDrawings,
   'draw.change': changeDrawing,
@@ -159,9 +162,13 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   panel: openPanel,
   review: namePlace('review'),
   share: namePlace('share'),
-  undo,
+  undo: (answering, request) => {
+    const isForAlert = holdsAny(request.text, ALERTS) && !wasAlertLast(answering)
+    return isForAlert ? removeAlerts(answering, request) : takeBack(answering, request)
+  },
 }
 const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
+const COMPARES = /[对對]比|比[较較]|叠加|疊加|\b(?:compar\w+|overlay)\b|比較|重ね|비교|겹쳐/i
 const isToOpen = ({ namesChart, text }: ClauseRequest) => namesChart && PUTS.test(text) && !holdsAny(text, WATCHLIST)
 /** These are about the chart itself, and each of several charts that are named gets them. The others hold for all charts. */
 const OF_ONE_CHART: readonly ClauseKind[] = [
@@ -193,6 +200,9 @@ const SURE = 0.4
 /** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
 const LIKELY = 0.1
 const MAX_OFFERS = 2
+const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
+/** What is left of a verb in Korean and Japanese. */
+const PLEASE = /줘|주세요|해|ください|くれ/g
 
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const QUESTION_END = /[?？吗嗎]\s*$/u
@@ -239,6 +249,13 @@ export async function carryOutRequests(
       return isForbidden || kept.includes(text) || !/[\p{L}\d]/u.test(text)
     }
     return clauses.every(isNothingAsked) ? answering.write(TEXTS.nothingAsked[reading.language]) : answer(question)
+  }
+  answering.isMeant = clauses.some(({ plain }) => plain !== undefined)
+  // "左边BTC右边ETH" beside a single chart needs a second one.
+  const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
+  const hasLayout = clauses.some(({ guesses }) => guesses[0]!.kind === 'chart.layout')
+  if (isForTwo && !hasLayout && !reading.request.layout && clauses.every(asksForChange)) {
+    await answering.use('set_workspace', { quote: clauses[0]!.text.trim(), change: { what: 'grid', grid: '1x2' } })
   }
   let asked: string[] = []
   let isChartUnknown = false
@@ -306,7 +323,10 @@ function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): b
 
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {
-  return REFERS_BACK.test(text) || !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, OTHERS))
+  return (
+    REFERS_BACK.test(text) ||
+    !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, OTHERS).replaceAll(PLEASE, ' '))
+  )
 }
 
 /** Returns false for a text that turns out to need an answer. */
@@ -326,7 +346,9 @@ async function carryOut(
   const said = clause.plain ?? quote
   const { rest, spared } = cutException(said)
   const isSpared =
-    spared !== '' && namesWhatStays(answering, spared, likeliest) && !namesWhatStays(answering, rest, likeliest)
+    spared !== '' &&
+    namesWhatStays(answering, spared, likeliest) &&
+    (!namesWhatStays(answering, rest, likeliest) || namesOthers(answering, rest, spared))
   if (!isSpared && EXCEPTS.test(quote)) {
     if (holdsAny(quote, REMOVE) || /(?:remove|hide|pause)$/.test(likeliest)) return refuse(TEXTS.nameEach)
     if (spared !== '') return refuse(TEXTS.nothingChanged)
@@ -361,7 +383,8 @@ function guessesBesides(
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
   const { rest, spared } = cutException(text)
-  const isForOthers = holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS))
+  const isForOthers =
+    holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS).replaceAll(PLEASE, ' '))
   const isForIndicators = holdsAny(before, INDICATORS) || namesWhatStays(answering, spared || kept, 'indicator.remove')
   return isForOthers && isForIndicators ? [{ kind: 'indicator.remove', probability: 1 }] : guesses
 }
@@ -370,6 +393,12 @@ function guessesBesides(
 function namesWhatStays(answering: Answering, spared: string, kind: ClauseKind): boolean {
   if (kind.startsWith('alert')) return listedInstrumentsIn(answering, spared).length + pricesIn(spared).length > 0
   return kind.startsWith('indicator') && indicatorsNamedIn(spared, answering.reading.request.indicators).length > 0
+}
+
+/** "RSI는 남기고 KDJ 지워줘" says of each what is to become of it. */
+function namesOthers({ reading }: Answering, one: string, other: string): boolean {
+  const [ids, others] = [one, other].map((text) => indicatorsNamedIn(text, reading.request.indicators))
+  return ids!.length > 0 && others!.length > 0 && !ids!.some((id) => others!.includes(id))
 }
 
 async function handle(
@@ -391,7 +420,7 @@ async function handle(
   if (answering.text !== textBefore || proposals.length > countBefore) return true
   const { name, state, errorCode = '' } = steps.at(-1) ?? {}
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
-  const isIdle = steps.length === stepsBefore
+  const isIdle = steps.length === stepsBefore || state === 'succeeded'
   // "Remove the RSI" when the chart has none.
   if (isIdle || state === 'rejected') {
     const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)
@@ -412,6 +441,11 @@ function chartsMeantIn(
   if (kind === 'chart.layout') return undefined
   const { request } = answering.reading
   const named = chartsInRequest(text, request)
+  // "都切到15分钟"
+  const isForAll = kind === 'chart.timeframe' && chartsBefore.length === 0 && ALL_OF_THEM.test(text)
+  if (!named && isForAll && request.layout) {
+    return { chartIds: request.layout.panes.map(({ chartId }) => chartId), rest: text }
+  }
   if (named) return OF_ONE_CHART.includes(kind) ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
   // "Put ETH on the right and go to 15 minutes": both are about that chart.
   const goesOn = (OF_ONE_CHART.includes(kind) && kind !== 'chart.open') || kind === 'chart.view'

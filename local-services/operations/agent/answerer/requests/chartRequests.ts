@@ -28,6 +28,8 @@ const ANALYSES: Record<AdvancedIndicatorType, string> = {
 }
 const ANALYSIS_WORDS = toWords(ANALYSES)
 
+const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|[过過]去|それ|그거|그걸/i
+
 /** Also "AAPL's weekly chart", in its timeframe. */
 export const openChart: RequestHandler = async (answering, request) => {
   const { text, quote } = request
@@ -38,7 +40,10 @@ export const openChart: RequestHandler = async (answering, request) => {
     asked.replaceAll(GO, ' ').replace(/^\s*[把将將]/, ' '),
     reading.markets.catalogue,
   )
-  const meant = unlisted ? [unlisted] : names.length > 0 ? names.slice(0, 1) : rest.length > 1 ? [rest] : []
+  const own = unlisted ? [unlisted] : names.length > 0 ? names.slice(0, 1) : rest.length > 1 ? [rest] : []
+  // "What's BTC at? Put it on the chart."
+  const spokenOf = SPOKEN_OF.test(text) ? namesInQuestion(request.before, reading.markets.catalogue).names : []
+  const meant = spokenOf.length === 1 ? spokenOf : own
   if (meant.length === 0) return timeframe ? setTimeframe(answering, request) : false
   const unclearBefore = answering.clarifications.length
   const found = await answering.use('find_instruments', { names: meant })

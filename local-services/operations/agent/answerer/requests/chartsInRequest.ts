@@ -16,22 +16,28 @@ const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
       String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?:的|那|(?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜])))|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|左(?:側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
       'i',
     ),
-    ({ column }) => column === 0,
+    ({ column }, { cols }) => cols > 1 && column === 0,
   ],
   [
     RegExp(
       String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?:的|那|(?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜])))|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|右(?:側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
       'i',
     ),
-    ({ column }, { cols }) => column === cols - 1,
+    ({ column }, { cols }) => cols > 1 && column === cols - 1,
   ],
   [
-    RegExp(String.raw`上[面边邊方]的?${CHART}|\b(?:top|upper)${ENGLISH_CHART}|上のチャート|위(?:쪽)? ?차트`, 'i'),
-    ({ row }) => row === 0,
+    RegExp(
+      String.raw`上[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)|上のチャート|위(?:쪽)? ?차트`,
+      'i',
+    ),
+    ({ row }, { rows }) => rows > 1 && row === 0,
   ],
   [
-    RegExp(String.raw`下[面边邊方]的?${CHART}|\b(?:bottom|lower)${ENGLISH_CHART}|下のチャート|아래(?:쪽)? ?차트`, 'i'),
-    ({ row }, { rows }) => row === rows - 1,
+    RegExp(
+      String.raw`下[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)|下のチャート|아래(?:쪽)? ?차트`,
+      'i',
+    ),
+    ({ row }, { rows }) => rows > 1 && row === rows - 1,
   ],
   ...[
     '一|first|1st|1つ目の|첫 ?번째',

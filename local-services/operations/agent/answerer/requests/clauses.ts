@@ -19,8 +19,10 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { ADD, hasChartVerb, REMOVE } from './chartVerbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
+import { findDrawingType } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
+import { colorIn } from './lastChange.ts'
 import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
@@ -77,6 +79,12 @@ const EXCEPTION = new RegExp(
 /** What stands between names and numbers. */
 const BETWEEN = /[的和与與跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
 
+/** "只留RSI和MACD", "别的都不要" */
+const ONLY = /只[留保剩]|だけ残して|만 남기/
+const OTHERS_UNWANTED = /^[\s，]*(?:其[他它余餘]的?|[别別]的|剩下的?)(?:全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
+/** Beside the bars. */
+const UNWANTED_VIEW =
+  /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|網格|格[线線]|成交量|grid ?lines|grid|volume)\W*$/i
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = RegExp(
   [
@@ -90,7 +98,7 @@ const UNWANTED = RegExp(
 )
 /** "指标太多了，都去掉", "图太密了，放大点": the reason for what is asked next. */
 export const COMPLAINS =
-  /太[^，。]{1,3}了?$|\btoo (?:many |much )?\w+\W*$|(?:多|小さ|大き|見にく|細か)(?:すぎ|い)[^、。]{0,4}$|너무 \S+$/i
+  /太[^，。]{1,3}了?$|^[\s，]*不是|\btoo (?:many |much )?\w+\W*$|(?:多|小さ|大き|見にく|細か)(?:すぎ|い)[^、。]{0,4}$|너무 \S+$/i
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
   /(?:[别別]|不要|不用)再?[显顯]示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
@@ -129,7 +137,14 @@ export function* clausesOf(
   const clauseOf = (text: string): Clause => {
     const { rest } = cutException(text)
     const unwanted = unwantedIn(text, request, catalogue)
-    if (unwanted) return { text, guesses: [{ kind: 'indicator.remove', probability: 1 }], plain: `remove ${unwanted}` }
+    const removal = (plain: string): Clause => {
+      return { text, guesses: [{ kind: 'indicator.remove', probability: 1 }], plain }
+    }
+    if (unwanted) return removal(`remove ${unwanted}`)
+    if (OTHERS_UNWANTED.test(text)) return removal('remove the rest')
+    if (rest === '' && ONLY.test(text)) return removal(`remove all indicators except ${cutException(text).spared}`)
+    const view = UNWANTED_VIEW.exec(text)?.[1]
+    if (view) return { text, guesses: [{ kind: 'chart.view', probability: 1 }], plain: `hide the ${view}` }
     if (NOT_ALERTED.test(text)) {
       return { text, guesses: [{ kind: 'alert.pause', probability: 1 }], plain: 'stop alerting me' }
     }
@@ -180,6 +195,10 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.plain || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
+  // "Make the trend line red and the horizontal one blue."
+  if (kind.endsWith('.change') && namesColors(before.text, text)) {
+    return findDrawingType(text) === undefined ? 'indicator.change' : 'draw.change'
+  }
   // "Alert me at 2200. And at 1900."
   if (kind === 'alert.add' && pricesIn(text).length > 0) {
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
@@ -206,6 +225,10 @@ export function isUnwanted({ plain, guesses }: Clause): boolean {
   return plain !== undefined && guesses[0]!.kind === 'indicator.remove'
 }
 
+function namesColors(...texts: string[]): boolean {
+  return texts.every((text) => colorIn(text) !== undefined)
+}
+
 /** The indicators of the chart that a text doesn't want, when it says nothing else: "I don't need the RSI". */
 function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalogue): string | undefined {
   const named = UNWANTED.exec(text)?.slice(1).find(Boolean)
@@ -224,6 +247,10 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (CONTRASTS.test(one.text)) return false
+  if (namesColors(one.text, other.text) && !isBare(other.text.replace(/^\W*the /i, ''), catalogue)) return true
+  // "チャートを2つ、BTCとETHを1時間足で"
+  const contents = other.text.replace(/(?:で|に|으?로)\s*$/, '')
+  if (one.guesses[0]!.kind === 'chart.layout' && isNameAlone(contents, catalogue)) return false
   if (waitsForSeveral(`${one.text}，${other.text}`)) return false
   // "月K，对数坐标" asks for both.
   if (isTimeframeAlone(one.text) && CHANGES_CHART.test(other.guesses[0]!.kind) && !isBare(other.text, catalogue))

@@ -139,6 +139,9 @@ const LONGEST_BAR_MS = 366 * DAY_MS
 const LONGEST_PAUSE_MS = 10 * DAY_MS
 
 const MIN_BARS_IN_VIEW = 4
+/** "The last 50 candles" */
+const LAST_BARS =
+  /(?:最近|最[后後]|近)的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
 const ZOOM = anyWordOf({
   'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到',
@@ -198,7 +201,7 @@ export const changeView: RequestHandler = async (answering, request) => {
     await answering.use('set_chart_view', { quote, op: 'scroll_to', from: bar })
     return
   }
-  const span = named ?? zoomedSpan(answering, text)
+  const span = named ?? (await lastBarsIn(answering, text)) ?? zoomedSpan(answering, text)
   if (span) {
     await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
     return
@@ -294,6 +297,19 @@ async function loneBarIn({ reading }: Answering, { from, to }: TimeSpan): Promis
   const range = { fromMs: Date.parse(from), toMs: Date.parse(to) - 1 }
   const { bars = [] } = (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns })) ?? {}
   return bars.length < MIN_BARS_IN_VIEW ? bars[0] && new Date(bars[0].startMs).toISOString() : undefined
+}
+
+async function lastBarsIn({ reading }: Answering, text: string): Promise<TimeSpan | undefined> {
+  const lead = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
+  if (lead === 0) return undefined
+  const { markets, request, turns } = reading
+  const { instrumentId, interval, adjustment } = request.context!
+  const instrument = markets.catalogue.find(instrumentId)!
+  const range = { fromMs: markets.endMs - LONGEST_PAUSE_MS, toMs: markets.endMs }
+  const { leading = [], bars = [] } =
+    (await markets.barsBetween(instrument, interval, range, { adjustment, lead, turns })) ?? {}
+  const first = [...leading, ...bars].at(-lead)
+  return first && { from: new Date(first.startMs).toISOString(), to: new Date(markets.endMs).toISOString() }
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */

@@ -14,7 +14,7 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { HIDES } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { findDrawingType, linePricesIn, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
+import { findDrawingType, linePricesIn, tellWhichDrawing } from './drawingsInRequest.ts'
 import { addIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
@@ -109,7 +109,11 @@ const NOTES_STAY: Texts = {
 
 export const addDrawings: RequestHandler = async (answering, request) => {
   const { text } = request
-  const [type, prices] = [findDrawingType(text), linePricesIn(text)]
+  const type = findDrawingType(text)
+  // "在230画条线，再往上挪5"
+  const shift = shiftIn(text)
+  const named = linePricesIn(text.replace(shift?.words ?? '', ' '))
+  const prices = shift ? named.map(shift.moved) : named
   const sides = sidesIn(text)
   const isPlain = !type && sides.length === 0 && !holdsAny(text, LEVELS)
   // "Draw the 20-day average" opens an indicator.
@@ -138,11 +142,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   const named = findDrawingType(text)
   if (named === undefined || !(destination || shift)) return false
   const [from] = linePricesIn(text.replace(destination ?? shift!.words, ' '))
-  const { drawings = [] } = answering.reading.request.userDrawings ?? {}
-  const meant = drawings.filter(({ type, points }) => {
-    const isAtPrice = from === undefined || isNear(points[0]!.price, from)
-    return type === 'horizontalLine' && (!named || named === type) && isAtPrice
-  })
+  const meant = named && named !== 'horizontalLine' ? [] : linesAt(answering, from)
   const last = lastLine(answering)
   if (last && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
     const next = destination ? priceIn(destination)! : shift!.moved(last.price)
@@ -157,6 +157,14 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
     op: 'update',
     ids: [meant[0]!.id],
     patch: { price: price && instrument ? quotedPrice(instrument, price) : price },
+  })
+}
+
+/** The user's horizontal lines near a price, or all of them. */
+function linesAt({ reading }: Answering, price: number | undefined) {
+  const { drawings = [] } = reading.request.userDrawings ?? {}
+  return drawings.filter(({ type, points }) => {
+    return type === 'horizontalLine' && (price === undefined || isNear(points[0]!.price, price))
   })
 }
 
@@ -190,7 +198,16 @@ async function changeDrawings(
   const type = findDrawingType(text) ?? (holdsAny(text, AGENTS) ? '' : undefined)
   if (type === undefined && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) return false
   if (type === undefined) return takeBack(answering, request)
-  if (ONE_OF_THEM.test(text) || namesLineAt(text)) return tellWhichDrawing(answering)
+  if (ONE_OF_THEM.test(text)) return tellWhichDrawing(answering)
+  const [price, ...others] = linePricesIn(text)
+  if (price !== undefined) {
+    const meant = others.length > 0 ? [] : linesAt(answering, price)
+    if (meant.length !== 1) return tellWhichDrawing(answering)
+    const patch = change === 'remove' ? {} : { patch: { visible: change === 'show' } }
+    const op = change === 'remove' ? 'remove' : 'update'
+    await answering.use('edit_member_drawings', { quote, op, ids: [meant[0]!.id], ...patch })
+    return
+  }
   const proposedBefore = answering.proposals.length
   const areAgents = holdsAny(text, AGENTS) && !holdsAny(text, OWN)
   const areUsers = !areAgents && (type !== '' || holdsAny(text, OWN))

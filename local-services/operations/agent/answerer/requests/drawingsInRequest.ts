@@ -16,7 +16,7 @@ const DRAWINGS: Record<string, Texts> = {
   horizontalLine: {
     'zh-CN': '水平线',
     'zh-TW': '水平線',
-    en: 'horizontal line|horizontal lines',
+    en: 'horizontal line|horizontal lines|horizontal one|horizontal ones|horizontals',
     ja: '水平線',
     ko: '수평선',
   },

@@ -13,7 +13,7 @@ const AROUND = anyWordOf({
     '每次|只提醒一次|只|一次|那裡|這裡|碰到|還有|另外|停損|停利|兩個|順便|或者|或|如果|要是|就|等|都|現在|在|一聲|一下|記得|幫我|麻煩|設定|設個|設|新建|建立|建|再|一個|個|的|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
   en: "every time|each time|only|but|again|stop-loss|stop loss|stop|take-profit|take profit|two|tell me|let me know|or|both|new|set|create|there|then|when|if|once|as soon as|it|its|it's|it’s|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan",
   ja: '毎回|一度だけ|一回だけ|そこ|あと|さらに|でも|損切り|利確|から|になったら|に達したら|まで|して|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|で|追加して|追加|入れて|私の|この|て',
-  ko: '매번|한 번만|거기|그리고|또|도|손절|익절|설정해 주고|해 주고|주고|설정해 줘|설정해|설정하고|설정|좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|내|이 종목',
+  ko: '걸어 줘|걸어줘|이랑|랑|하고|하면|매번|한 번만|거기|그리고|또|도|손절|익절|설정해 주고|해 주고|주고|설정해 줘|설정해|설정하고|설정|좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|내|이 종목',
 })
 
 const SYMBOL = /\b[A-Z]{2,5}\b/g

@@ -22,7 +22,7 @@ const COLORS: Record<string, RegExp> = {
     'zh-CN': '红色|红的|[调改变换]红',
     'zh-TW': '紅色|紅的|[調改變換]紅',
     en: 'red',
-    ja: '赤く|赤色|赤に',
+    ja: '赤(?!三)',
     ko: '빨간|빨강',
   }),
   '#089981': anyWordOf({
@@ -155,7 +155,7 @@ export function detailOfLast(answering: Answering, text: string): ClauseKind | u
   return HIDES.test(text) || SHOWS.test(text) ? 'indicator.hide' : undefined
 }
 
-function colorIn(text: string): string | undefined {
+export function colorIn(text: string): string | undefined {
   return Object.keys(COLORS).find((color) => holdsAny(text, COLORS[color]!))
 }
 
@@ -201,8 +201,6 @@ function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction):
     (scriptSave !== undefined && scriptSave.mode !== 'create')
   return isFinal ? 'stays' : 'onCard'
 }
-
-export const undo: RequestHandler = (answering, request) => takeBack(answering, request)
 
 /** What was declined, has failed or is undone already is no change. */
 function lastChange({ reading }: Answering): EarlierAction | undefined {

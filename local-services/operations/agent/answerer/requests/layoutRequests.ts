@@ -90,14 +90,17 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const contents =
     instrumentIds.length <= 1 && named.length > 0
       ? named.map((chartId) => ({ chartId, instrumentId: instrumentIds[0] }))
-      : chartsFor(instrumentIds, reading.request)
+      : [...chartsFor(instrumentIds, reading.request), ...chartsOf(instrumentIds, reading.request)]
   // Without an instrument, a timeframe is for the chart that the user looks at, and the others follow it.
   for (const content of contents.length > 0 ? contents : [{ chartId: undefined, instrumentId: undefined }]) {
     answering.turnTo(content.chartId)
     if (content.instrumentId) {
       await answering.use('switch_chart_symbol', { quote, instrumentId: content.instrumentId })
     } else await fillNewChart(answering, request)
-    if (timeframe) await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+    const own = timeframe ?? timeframeFor(answering, text, reading.request.context?.instrumentId)
+    if (own && own !== reading.request.context?.interval) {
+      await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe: own })
+    }
   }
   answering.turnTo()
 }
@@ -155,10 +158,23 @@ function chartsFor(instrumentIds: readonly string[], { context, layout }: TurnRe
     .map(({ chartId }, index) => ({ chartId, instrumentId: missing[index] }))
 }
 
+/** The charts that show some of them already. Only their timeframe may be new. */
+function chartsOf(instrumentIds: readonly string[], { layout }: TurnRequest) {
+  const panes = layout?.panes.filter(({ instrumentId }) => instrumentIds.includes(instrumentId)) ?? []
+  return panes.map(({ chartId }) => ({ chartId, instrumentId: undefined }))
+}
+
 /** Of several, nobody could tell which chart gets which. */
 function onlyTimeframeIn(text: string): string | undefined {
   const { timeframe, rest } = takeTimeframe(text)
   return takeTimeframe(rest).timeframe ? undefined : timeframe
+}
+
+/** "BTC 1h, ETH 4h": the timeframe that stands beside an instrument. */
+function timeframeFor(answering: Answering, text: string, instrumentId: string | undefined): string | undefined {
+  const parts = text.split(/[,，、:：]|\band\b|和/i)
+  const own = parts.find((part) => instrumentId && listedInstrumentsIn(answering, part).join() === instrumentId)
+  return own && onlyTimeframeIn(own)
 }
 
 /** A single chart travels without its layout. */

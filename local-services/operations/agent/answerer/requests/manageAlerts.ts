@@ -17,7 +17,7 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
 
-const ALERTS = anyWordOf({
+export const ALERTS = anyWordOf({
   'zh-CN': '预警|提醒',
   'zh-TW': '警示|提醒',
   en: 'alert|alerts',
@@ -117,13 +117,18 @@ async function manageAlerts(
   const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
   const [symbols, keptSymbols] = [symbolsOf(instrumentIds), symbolsOf(listedInstrumentsIn(answering, kept))]
   const keptPrices = pricesIn(kept)
-  const matching = (found?.alerts ?? []).filter(({ symbol, condition, status = 'active' }) => {
+  const spokenOf = (found?.alerts ?? []).filter(({ symbol, condition }) => {
     const price = Number(condition['threshold'] ?? condition['price'])
     const isAtPrice = prices.length === 0 || prices.includes(price)
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
     const isKept = keptSymbols.includes(symbol) || keptPrices.includes(price)
-    return isMeant && !isKept && (op === 'delete' || isMove || (status === 'active') === (op === 'pause'))
+    return isMeant && !isKept
   })
+  const matching = spokenOf.filter(({ status = 'active' }) => {
+    return op === 'delete' || isMove || (status === 'active') === (op === 'pause')
+  })
+  // They run already, or are paused already.
+  if (spokenOf.length > 0 && matching.length === 0) return
   // Whoever resumes "my alerts" means those that were paused, as long as there are any.
   const paused = op === 'resume' ? matching.filter(({ statusReason }) => statusReason !== FIRED) : []
   const meant = paused.length > 0 ? paused : matching

@@ -72,7 +72,7 @@ export function requestIn(text: string): string | undefined {
 
 /** "Delete what you drew" tells of nothing that has been done. */
 const WHAT_WAS_DONE =
-  /(?<=\S )(?:what(?:ever)?|(?:the \w+|those|all)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put)\b/i
+  /(?<=\S )(?:what(?:ever)?|(?:the \w+|those|all)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put|set)\b/i
 
 const CLAUSE_END = /[,，;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u

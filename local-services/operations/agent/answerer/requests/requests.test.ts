@@ -54,6 +54,8 @@ test.each<[string, string[]]>([
   ['RSI는 두고 KDJ만 지워줘', ['KDJ close']],
   ['先别加MACD，加个OBV', ['OBV open']],
   ['不要日线了，换月线', ['1mo']],
+  ['只留RSI和MACD', ['MA close', 'KDJ close']],
+  ['RSI는 남기고 KDJ 지워줘', ['KDJ close']],
   ['删掉所有指标，KDJ留着', ['MA close', 'RSI close']],
   ['除了KDJ，其他指标都删掉', ['MA close', 'RSI close']],
   ['Remove every indicator except for the RSI and add MACD', ['MA close', 'KDJ close', 'MACD open']],
@@ -101,6 +103,7 @@ test.each<[string, string[]]>([
   ['左边BTC右边ETH', ['open BTC/USDT', '1: open ETH/USDT']],
   ['Put ETH on the right and go to 15 min', ['1: open ETH/USDT', '1: 15m']],
   ['Close the right chart', ['1x1']],
+  ['4 charts: BTC 1h, ETH 4h, AAPL daily', ['2x2', '2: open BTC/USDT', '2: 1h', '3: open ETH/USDT', '3: 4h', '1: 1d']],
   ['jump to last Friday', ['scroll_to']],
   ['Zoom out a bit', ['zoom_range']],
   ['右边的图画条230的线', ['1: horizontalLine 230']],
@@ -124,6 +127,11 @@ test.each<[string, string[]]>([
   ['Move the trend line to 2080', []],
   ['Move the line up 20', ['update level {"price":2020}']],
   ['把水平线下移1%', ['update level {"price":1980}']],
+  ['Hide the 2000 line', ['update level {"visible":false}']],
+  [
+    'Make the trend line red and the horizontal one blue',
+    ['update line {"color":"#f23645"}', 'update level {"color":"#2962ff"}'],
+  ],
   // Alerts and lists
   ['Draw a line at 1950 and alert me there', ['horizontalLine 1950', 'alert 600519.SH price_below 1950']],
   [
@@ -135,6 +143,8 @@ test.each<[string, string[]]>([
     ['alert 600519.SH indicator RSI crossing_up 70', 'alert 600519.SH indicator RSI crossing_down 30'],
   ],
   ['RSI超过70或跌破1900提醒我', []],
+  ['AAPL跌5%或者涨5%提醒我', ['alert AAPL price_below 220.04', 'alert AAPL price_above 243.2']],
+  ['把AAPL的提醒打开', []],
   ['帮我设个止损提醒，跌到1900', ['alert 600519.SH price_below 1900']],
   ['Ping me when AAPL falls under 50', ['alert AAPL price_below 50']],
   ['把提醒关掉', ['pause own', 'pause other']],
@@ -148,6 +158,7 @@ test.each([
   { text: '把图分成两个，右边放BTC', changes: ['1x2', '1: open BTC/USDT'] },
   { text: 'Add a second chart with AAPL on 15m', changes: ['1x2', '1: open AAPL', '1: 15m'] },
   { text: 'Two charts, the right one weekly', changes: ['1x2', '1: open 600519.SH', '1: 1w'] },
+  { text: '左边BTC右边ETH', changes: ['1x2', 'open BTC/USDT', '1: open ETH/USDT'] },
 ])('beside a single chart, "$text" fills the one that it adds', async ({ text, changes }) => {
   expect(changesOf(await ask(text, { layout: undefined }))).toEqual(changes)
 })
@@ -174,6 +185,14 @@ test.each([
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
   const turn = await ask(text, { responseLanguage, context: chartOf(services, code) })
   expect(turn.answer.interpretation).toMatch(tells)
+})
+
+test('what is not wanted goes without a further click, and comes back with the same undo', async () => {
+  const { action } = await ask('不要KDJ，要MACD')
+  expect({ waits: action?.requiresConfirmation, reasons: action?.authority?.reasons }).toEqual({
+    waits: false,
+    reasons: [],
+  })
 })
 
 test('a name that is not listed is told, and the other one of the list is added', async () => {
