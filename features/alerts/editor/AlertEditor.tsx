@@ -28,6 +28,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useShownQuote } from '#market-data/quotes/useShownQuote.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
 import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { AlertConditionPicker } from './AlertConditionPicker.tsx'
@@ -66,7 +67,7 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
   const channels = useAlertChannelSettings(opened?.edited?.notificationSettings)
   const [openedForm] = useState(channels.form)
   const hasNewChannels = channels.form !== openedForm
-  const isChanged = draft !== opened || hasNewChannels
+  const isChanged = !isSameStoredValue(draft, opened) || hasNewChannels
   const [isSaving, setSaving] = useState(false)
 
   async function close(): Promise<void> {

@@ -22,7 +22,7 @@ export function CompactChart({ option, height = 60 }: { option: EChartsCoreOptio
       ...rest,
       tooltip: { show: false, ...tooltip },
       legend: { show: false },
-      grid: { left: 4, right: 4, top: 4, bottom: 4, containLabel: false, ...grid },
+      grid: { left: 4, right: 4, top: 4, bottom: 4, ...grid },
       xAxis: { type: 'category', ...xAxis, show: false },
       yAxis: { type: 'value', ...yAxis, show: false },
     }
@@ -105,7 +105,7 @@ export function MoneyFlowBucketBars({ items }: { items: readonly MoneyFlowBucket
     })
     return {
       ...ANIMATION,
-      grid: { left: 4, right: 54, top: 2, bottom: 22, containLabel: true },
+      grid: { left: 4, right: 54, top: 2, bottom: 22, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' },
       legend: { bottom: 0, left: 0, itemWidth: 12, itemHeight: 8, data: [inflow, outflow] },
       xAxis: { type: 'value', show: false },
       yAxis: {
