@@ -427,7 +427,9 @@ async function findSubject(
   const { reading } = answering
   const { request, markets } = reading
   const { presetTarget, mentions = [] } = request
-  if (isAboutMarket(topic)) return { instrumentIds: [], isUnderstood: true }
+  // "Any news about Automobiles?" names no instrument.
+  const isOfBoard = topic === newsTopic && namesOnlyBoard(text, marketOfChart(reading), markets.catalogue)
+  if (isAboutMarket(topic) || isOfBoard) return { instrumentIds: [], isUnderstood: true }
   const limit = topic && 'answerTogether' in topic ? MAX_COMPARED : MAX_INSTRUMENTS
   const own = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
   const { rest, isComparison } = own

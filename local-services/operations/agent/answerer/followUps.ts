@@ -7,7 +7,7 @@ import { marketOfChart } from '#local-services/operations/agent/tools/market/rea
 import type { Answering } from './Answering.ts'
 import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
-import { namesOnlyBoard } from './marketTopics.ts'
+import { boardIn, namesOnlyBoard, withoutBoards } from './marketTopics.ts'
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
@@ -54,6 +54,7 @@ export interface Asked {
 /** Each thing that the question says itself takes the place of the earlier one. */
 export function goOn({ question, reading }: Answering): Asked {
   const { catalogue } = reading.markets
+  const market = marketOfChart(reading)
   const chartId = reading.request.context?.instrumentId
   const turns = reading.earlierTurns().slice(-MAX_LOOKED_BACK)
   // On another chart, whoever names nothing means that chart.
@@ -80,21 +81,25 @@ export function goOn({ question, reading }: Answering): Asked {
   }
 
   /**
-   * "How does it compare with SPY?" is still about the one before. After a name that isn't listed, only "And the price?" is
-   * still about that, or every later question would be asked back about.
+   * "How does it compare with SPY?" is still about the one before. After a name that fits none or several, only "And the
+   * price?" is still about that, or every later question would be asked back about.
    */
   function speaksOfOther(text: string, { goesOn }: { goesOn: boolean }): boolean {
-    if (isAboutMarket(topicOf(text, catalogue)) || namesOnlyBoard(text, marketOfChart(reading), catalogue)) return false
+    if (isAboutMarket(topicOf(text, catalogue)) || namesOnlyBoard(text, market, catalogue)) return false
     const { names, isComparison } = namesInQuestion(text, catalogue)
-    const isKnown = goesOn || names.some((name) => matchName(catalogue, name).length > 0)
+    const isKnown = goesOn || names.some((name) => matchName(catalogue, name).length === 1)
     return isKnown && names.length > (isComparison ? 1 : 0)
   }
 
   function withoutWhatIsNew(before: string, text: string): string {
     const { timeframe, rest } = takeTimeframe(text)
     const earlier = timeframe === undefined ? before : takeTimeframe(before).rest
-    const names = isAboutMarket(topicOf(before, catalogue)) ? [] : namesInQuestion(before, catalogue).names
-    const unnamed = names.reduce((left, name) => left.replaceAll(name, ' '), earlier)
+    const isOfMarket = isAboutMarket(topicOf(before, catalogue)) || namesOnlyBoard(before, market, catalogue)
+    const names = isOfMarket ? [] : namesInQuestion(before, catalogue).names
+    const unnamed = names.reduce(
+      (left, name) => left.replaceAll(name, ' '),
+      boardIn(text, market) ? withoutBoards(earlier, market) : earlier,
+    )
     return withoutTimes(rest) === rest ? unnamed : withoutTimes(unnamed)
   }
 }

@@ -320,6 +320,11 @@ export function namesOnlyBoard(question: string, market: BoardMarket, catalogue:
   )
 }
 
+export function withoutBoards(text: string, market: BoardMarket): string {
+  const names = boardsIn(text, market).flatMap((board) => writtenNamesOf(board).map(singularOf))
+  return names.reduce((rest, name) => rest.replaceAll(new RegExp(`${name}s?`, 'gi'), ' '), text)
+}
+
 export function boardIn(question: string, market: BoardMarket): Board | undefined {
   return boardsIn(question, market)[0]
 }

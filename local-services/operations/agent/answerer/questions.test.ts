@@ -513,6 +513,13 @@ test.each<[string[], RegExp]>([
   [['How is the volume compared to yesterday?', 'and AAPL?'], /^Qiaomo Software traded .* on the trading day before/],
   [['成交量怎么样？', '那茅台呢'], /^还不清楚问的是哪个标的。\n\? 茅台$/],
   [['How is Tesla doing?', 'And the price?'], /^It is not clear[^]*\? Tesla$/],
+  [['苹果今天怎么样', '支撑在哪'], /岚川酒业/],
+  [['How did Banks do today?', 'And Software?'], /^Software: (?![^]*Banks)/],
+  [['Any news about Automobiles?', 'And yesterday?'], /2026-03-05 · Automobiles/],
+  [
+    ['Which rose more today, 600519 or 000001.SZ?', 'And over the last three years?'],
+    /^From 2023-03-\d\d to 2026-03-06: Lanchuan Spirits .* and Jingzhou Bank/,
+  ],
   [['How is Tesla doing?', 'And the price?', 'What is the RSI?'], /^RSI of Lanchuan Spirits/],
   [['How did AAPL do this week?', 'what about the volume?'], /^Qiaomo Software traded .*from 2026-03-02/],
   [['How did it do this week?', 'and yesterday?'], /on 2026-03-05 /],
