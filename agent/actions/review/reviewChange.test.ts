@@ -168,6 +168,18 @@ test('a stock that is watched and planned in one change goes back as a whole, an
   expect([look(), both.outcome()]).toEqual([EMPTY, 'undone undone undone'])
 })
 
+test.each<Pick<ReviewOp, 'op' | 'stance'>>([{ op: 'add_watch' }, { op: 'set_battle_item', stance: 'probe' }])(
+  'a stock that the user has planned since stays when $op is undone',
+  async (fields) => {
+    const { op, change } = await openReview()
+    const { execute, undo } = change([op('AAPL', fields), { op: 'set_battle_memo', selected: true, text: 'Calm' }])
+    await execute()
+    review().upsertBattlePlanItem('AAPL', { stance: 'core' })
+    await undo()
+    expect(look()).toEqual({ ...EMPTY, watched: ['AAPL'], plan: ['AAPL core'] })
+  },
+)
+
 test('a plan that the answer has rewritten gets its own words back', async () => {
   const { op, change } = await openReview()
   const planned = () => {

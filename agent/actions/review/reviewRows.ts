@@ -242,15 +242,35 @@ export function tellRows(rows: readonly ReviewRowBefore[]): KitOutcome<ReviewUnd
 
 /** Takes back what is still as the change has left it. Returns the rows that the user has changed since. */
 export function undoRows(changes: ReviewUndo): number[] {
+  const planned = stocksPlannedSince(changes)
   const refused = changes.toReversed().filter(({ before, left }) => {
     const marks = marksOf(now(before))
     // Two rows can have written the same record, which the first undo has brought back for both.
     if (isSameJson(marks, marksOf(before))) return false
+    if (before.kind === 'watch' && !before.state && planned.has(before.symbol)) return true
     const mayRevert = before.kind === 'note' || isSameJson(marks, left)
     return !(mayRevert && restore(before))
   })
   if (refused.length === changes.length) throw new Error(t('chartAgent.reviewChange.undoChanged'))
   return [...new Set(refused.map(({ index }) => index))]
+}
+
+/** The stocks whose plan the user has written since. The plan shows only what is watched, so it would go with them. */
+function stocksPlannedSince(changes: ReviewUndo): Set<string> {
+  const written = new Map(
+    changes.flatMap(({ before, left }) => (before.kind === 'battle' ? [[before.symbol, left] as const] : [])),
+  )
+  const symbols = changes.flatMap(({ before }) => {
+    if (before.kind !== 'watch') return []
+    const { symbol } = before
+    const plan = battleItemOf(symbol, before)
+    if (!plan) return []
+    const isUsers = written.has(symbol)
+      ? !isSameJson(marksOf({ ...before, kind: 'battle', state: plan }), written.get(symbol))
+      : plan.updatedAt >= (watchItemOf(symbol, before)?.updatedAt ?? Infinity)
+    return isUsers ? [symbol] : []
+  })
+  return new Set(symbols)
 }
 
 function restore(before: Target): boolean {

@@ -6,6 +6,7 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { createMainLogger } from '#src/main/logger.ts'
+import { HAS_OWN_PROCESS_GROUP } from '#src/main/runMode.ts'
 
 const POLL_MS = 50
 /** A program that takes the connection and says nothing is none of ours. */
@@ -54,7 +55,7 @@ export class LocalServices {
     if ((await this.areReady()) || this.isStopped) return
     const { script, endWithParent } = this.options
     const imported = endWithParent ? ['--import', pathToFileURL(endWithParent).href] : []
-    const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit' })
+    const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit', detached: HAS_OWN_PROCESS_GROUP })
     this.child = child
     while (!this.isStopped && !(await this.areReady())) {
       if (hasExited(child)) throw new ServicesFailure('The services did not start.')

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
+import { HAS_OWN_PROCESS_GROUP } from '#src/main/runMode.ts'
 import type { StartOptions } from '#src/main/shell/Shell.ts'
 import { DevTools } from './DevTools.ts'
 
@@ -78,6 +79,7 @@ export class BrowserProcess {
       const child = spawn(options.program, argumentsFor(profile, options), {
         env: environmentFor(options),
         stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        detached: HAS_OWN_PROCESS_GROUP,
       })
       await once(child, 'spawn')
       const browser = new BrowserProcess(child)
