@@ -7,6 +7,7 @@ import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { ActionPayload, AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { AgentShape, ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { sampleContext, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
@@ -22,6 +23,8 @@ interface Sample<Payload> {
   payload: Payload
   /** What has to be read before the click. */
   names: string[]
+  /** The word on the button. */
+  button: string
   chartTarget?: AgentAction['chartTarget']
   authority?: AgentAction['authority']
 }
@@ -39,16 +42,19 @@ const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayl
     chartTarget: { chartId: 'chart-1', instrumentId, interval: '1d' },
     // Once it is done, this is one line about marks.
     authority: { basis: 'answer_annotation', quote: '', reasons: [] },
+    button: 'Apply',
     names: ['RSI 9', 'chart 2'],
   },
   symbolSwitch: {
     type: 'switch_symbol',
     payload: { chartId: 'chart-1', fromInstrumentId: instrumentId, toInstrumentId: 'us.stock.aapl', ...apple },
+    button: 'Open Apple',
     names: ['Apple', 'AAPL', 'chart 2'],
   },
   userDrawingEdit: {
     type: 'user_drawing_edit',
     payload: { chartId, instrumentId, ops: [{ drawingId: 'd', op: 'remove', rev: 'r', type: 'trendLine' }] },
+    button: 'Delete',
     names: ['Delete', 'Trend line'],
   },
   alertProposal: {
@@ -62,6 +68,7 @@ const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayl
       frequency: 'once',
       channels: ['email'],
     },
+    button: 'Set alert',
     names: ['Apple', '150', 'Once', 'email'],
   },
   alertChange: {
@@ -76,64 +83,91 @@ const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayl
         condition: { type: 'price_above', params: { threshold: 150 } },
       })),
     },
+    button: 'Delete',
     names: ['Breakout AAPL', 'Dip AAPL', '150'],
   },
   watchlistChange: {
     type: 'watchlist_change',
     payload: { op: 'remove', items: [apple, ...others] },
+    button: 'Remove',
     names: ['Apple', 'Dell'],
   },
   watchlistGroupChange: {
     type: 'watchlist_group_change',
     payload: { op: 'delete', groupId: 'g', groupName: 'Chips', count: 2 },
+    button: 'Delete group',
     names: ['Chips'],
   },
-  watchlistReorder: { type: 'watchlist_reorder', payload: { items: [apple], position: 'first' }, names: ['Apple'] },
+  watchlistReorder: {
+    type: 'watchlist_reorder',
+    payload: { items: [apple], position: 'first' },
+    button: 'Move',
+    names: ['Apple'],
+  },
   settingsChange: {
     type: 'settings_change',
     payload: { ops: [{ setting: 'default_chart_type', chartType: 'line' }] },
+    button: 'Change',
     names: ['Line'],
   },
   notificationChange: {
     type: 'notification_change',
     payload: { op: 'mark_read', items: [{ id: 'n', title: 'New version', createdAt: '2026-01-02' }], count: 1 },
+    button: 'Mark as read',
     names: ['New version'],
   },
   supportTicket: {
     type: 'support_ticket',
     payload: { subject: 'No prices', content: 'They stand still.', category: 'general', objectKeys: [] },
+    button: 'Send',
     names: ['No prices', 'They stand still.'],
   },
-  templateManage: { type: 'template_manage', payload: { op: 'delete', templateName: 'Mine' }, names: ['Mine'] },
+  templateManage: {
+    type: 'template_manage',
+    payload: { op: 'delete', templateName: 'Mine' },
+    button: 'Delete',
+    names: ['Mine'],
+  },
   drawingComposition: {
     type: 'drawing_composition',
     payload: { op: 'delete', compositionName: 'Levels', drawingCount: 3 },
+    button: 'Delete',
     names: ['Levels'],
   },
   reviewChange: {
     type: 'review_change',
     payload: { date: '2026-01-02', ops: [{ op: 'remove_watch', selected: true, instrument: apple }] },
+    button: 'Write 1 row',
     names: ['Apple', 'Remove from watch list'],
   },
   scriptSave: {
     type: 'script_save',
     payload: { mode: 'create', title: 'Bands', kind: 'indicator', draftTurnId: 't', sourceSha256: 'a' },
+    button: 'Save',
     names: ['Bands'],
   },
-  scriptRun: { type: 'script_run', payload: { ...script, scriptId: 's', title: 'Bands' }, names: ['Bands'] },
+  scriptRun: {
+    type: 'script_run',
+    payload: { ...script, scriptId: 's', title: 'Bands' },
+    button: 'Run',
+    names: ['Bands'],
+  },
   scriptManage: {
     type: 'script_manage',
     payload: { op: 'delete', items: ['Bands', 'Waves'].map((title) => ({ scriptId: title, title })) },
+    button: 'Delete',
     names: ['Bands', 'Waves'],
   },
   communityInstall: {
     type: 'community_install',
     payload: { scriptId: 's', title: 'Bands', kind: 'indicator', author: 'Ann' },
+    button: 'Install',
     names: ['Bands', 'Ann'],
   },
   pineRun: {
     type: 'pine_run',
     payload: { ...script, draftTurnId: 't', draftId: 'd', title: 'Bands' },
+    button: 'Backtest',
     names: ['Bands'],
   },
 }
@@ -164,24 +198,60 @@ async function show(turn: Turn) {
       <TurnAction turn={turn} />
     </ActionRunnerContext>,
   )
-  const text = page.getByRole('region').element().textContent
+  const card = page.getByRole('region').element()
+  const textsOf = (selector: string) => [...card.querySelectorAll(selector)].map(({ textContent }) => textContent)
+  const shown = { text: card.textContent, rows: textsOf('li'), button: textsOf('.action-card__buttons button')[0] }
   await screen.unmount()
-  return text
+  return shown
 }
 
 test.each(Object.entries(SAMPLES))('a waiting %s names its object, alone and in a plan', async (field, sample) => {
-  const missingIn = (text: string) => sample.names.filter((name) => !text.includes(name))
+  const missingIn = ({ text }: { text: string }) => sample.names.filter((name) => !text.includes(name))
   const alone = await show(proposing([field, sample]))
   const planned = await show(proposing([field, sample], ['settingsChange', SAMPLES.settingsChange]))
-  expect({ alone: missingIn(alone), planned: missingIn(planned) }).toEqual({ alone: [], planned: [] })
+  expect({ alone: missingIn(alone), planned: missingIn(planned), button: alone.button }).toEqual({
+    alone: [],
+    planned: [],
+    button: sample.button,
+  })
 })
 
-test('a waiting change of settings names each of them', async () => {
-  const payload: ActionPayload['chartOps'] = [
-    { kind: 'display', op: 'set_chart_params', chartParams: { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: 10 } },
-    { kind: 'display', op: 'set_display', display: { showGrid: false } },
+test('each line of a waiting change of the charts tells what it does', async () => {
+  const indicator = (op: 'open' | 'close' | 'configure', visible?: boolean): ChartOp => {
+    return { kind: 'indicator', indicator: { op, indicatorId: 'RSI', ...(visible !== undefined && { visible }) } }
+  }
+  const [fromMs, toMs] = [Date.parse('2026-03-02T00:00+08:00'), Date.parse('2026-03-05T00:00+08:00')]
+  const shape: AgentShape = { id: 'a', type: 'horizontalLine', points: [], tone: 'neutral' }
+  const renko = { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: 10 }
+  const lines: [ChartOp, string][] = [
+    [indicator('open'), 'Add RSI'],
+    [indicator('close'), 'Remove RSI'],
+    [indicator('configure'), 'Change RSI'],
+    [indicator('configure', true), 'Show RSI'],
+    [indicator('configure', false), 'Hide RSI'],
+    [{ kind: 'indicator_clear', scope: 'indicators' }, 'Remove all indicators'],
+    [{ kind: 'indicator_clear', scope: 'scripts' }, 'Remove all scripts'],
+    [{ kind: 'indicator_clear', scope: 'all' }, 'Remove all indicators and scripts'],
+    [{ kind: 'research_tool', op: 'open', tool: 'CHANLUN' }, 'Show ChanLun'],
+    [{ kind: 'research_tool', op: 'close', tool: 'CHANLUN' }, 'Hide ChanLun'],
+    [{ kind: 'draw', shapes: [shape, shape, { ...shape, type: 'trendLine' }] }, 'Draw 2 levels, Trend line'],
+    [{ kind: 'erase', shapes: [shape, shape] }, 'Remove 2 Agent marks'],
+    [{ kind: 'view', op: 'set_timeframe', interval: '1w' }, 'Switch to Weekly'],
+    [{ kind: 'view', op: 'zoom_range', fromMs, toMs }, 'Show 2026-03-02 to 2026-03-05'],
+    [{ kind: 'view', op: 'scroll_to', barMs: toMs }, 'Go to 2026-03-05'],
+    [{ kind: 'layout', layout: '2x1' }, 'Show 2 charts · 2 × 1'],
+    [{ kind: 'display', op: 'set_volume_pane', volumePane: false }, 'Hide volume'],
+    [{ kind: 'display', op: 'set_chart_params', chartParams: renko }, 'Size by Fixed, Brick size 10'],
+    [{ kind: 'display', op: 'set_display', display: { showGrid: false } }, 'Grid lines: off'],
+    [{ kind: 'display', op: 'set_magnet', magnet: 'weak' }, 'Magnet: Weak'],
+    [{ kind: 'display', op: 'set_scale', scale: 'log' }, 'Log scale'],
+    [{ kind: 'display', op: 'set_scale', scale: 'linear' }, 'Linear scale'],
+    [{ kind: 'replay', op: 'start', barMs: fromMs }, 'Start a replay at 2026-03-02'],
+    [{ kind: 'replay', op: 'set_speed', speed: 5 }, 'Replay at 5×'],
+    [{ kind: 'replay', op: 'step', steps: 3 }, 'Step 3 bars'],
+    [{ kind: 'replay', op: 'exit' }, 'End the replay'],
   ]
-  const text = await show(proposing(['chartOps', { type: 'chart_ops', payload, names: [] }]))
-  expect(text).toContain('Size by Fixed, Brick size 10')
-  expect(text).toContain('Grid lines: off')
+  const payload = lines.map(([op]) => op)
+  const { rows } = await show(proposing(['chartOps', { type: 'chart_ops', payload, names: [], button: '' }]))
+  expect(rows).toEqual(lines.map(([, text]) => text))
 })

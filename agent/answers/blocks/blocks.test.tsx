@@ -8,7 +8,7 @@ import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { AnswerBlockActions } from './AnswerBlockActions.ts'
 import { AnswerBlockView } from './AnswerBlockView.tsx'
-import { BLOCKS, blockWith, bound, figuresIn, longTable, TABLE_PART } from './blocks.testing.ts'
+import { BLOCKS, blockWith, bound, figuresIn, longTable, miscoloredIn, TABLE_PART } from './blocks.testing.ts'
 
 const actions = { openInstrument: vi.fn(), openSource: vi.fn(), copy: vi.fn(), exportCsv: vi.fn() }
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -78,6 +78,7 @@ test.each(Object.values(BLOCKS))('a $blockType is drawn with its figures, not to
   await expect.element(button('Copy')).toBeInTheDocument()
   expect(page.getByText(block.fallbackText).query()).toBeNull()
   expect(figuresIn(container)).toEqual(FIGURES[block.blockType])
+  expect(miscoloredIn(container)).toEqual([])
 })
 
 test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
@@ -209,6 +210,12 @@ test('a long table keeps only the rows in sight, and tells how many there are', 
   await expect.element(page.getByText('Stock 500')).toBeVisible()
   const rows = table.getByRole('row').elements()
   expect({ last: rows.at(-1)!.ariaRowIndex, few: rows.length < 40 }).toEqual({ last: '501', few: true })
+})
+
+test('the colours of a heat map grow with its figures', async () => {
+  await show(BLOCKS.heatmap)
+  const levels = () => [...document.querySelectorAll<HTMLElement>('[data-heat]')].map(({ dataset }) => dataset['level'])
+  await expect.poll(levels).toEqual(['5', '3', '3', '2', '1', '0', '1', '2', '4'])
 })
 
 test('a breadth of zeros has no bar, and empty cells of a heat map are flat', async () => {

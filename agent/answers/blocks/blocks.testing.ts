@@ -23,6 +23,15 @@ export function figuresIn(root: ParentNode): string[] {
   )
 }
 
+/** The figures whose colour tells another direction than their sign. */
+export function miscoloredIn(root: ParentNode): string[] {
+  return [...root.querySelectorAll<HTMLElement>('[data-tone], [data-heat]')].flatMap(({ dataset, textContent }) => {
+    const tone = dataset['tone'] ?? dataset['heat']
+    const sign = /[+−]/.exec(textContent)?.[0]
+    return !sign || tone === (sign === '+' ? 'up' : 'down') ? [] : `${tone}: ${textContent}`
+  })
+}
+
 /** A block with one component, or a column of several. */
 export function blockWith(
   blockType: AnswerBlock['blockType'],

@@ -5,7 +5,7 @@ import { translateForLocale, type Translate } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
-import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
@@ -44,6 +44,7 @@ test('every kind has its card, and a faulty or unknown item disappears alone', a
 test('each figure of a card stands under its name', async () => {
   await show(...Object.values(SAMPLE))
   await page.getByRole('button', { name: 'Last trade' }).click()
+  expect(miscoloredIn(document)).toEqual([])
   expect(figuresIn(document)).toEqual([
     'Line 03-04 03-05 Trend',
     'DIF — 3.214',
@@ -236,6 +237,7 @@ test('a structure analysis shows its timeframes and levels, and sets an alert at
     '1700.00 Latest close',
     'Support1650.00 20-bar average −2.94%',
   ])
+  await expect.element(page.getByText('64 · Leaning strong')).toBeVisible()
   const label = 'Alert at 1650.00'
   await page.getByRole('button', { name: label }).click()
   expect(alertAtLevel).toHaveBeenCalledExactlyOnceWith(turn, { evidenceId: structure.id, levelRef: 1 }, label)

@@ -38,6 +38,11 @@ const MAX_LABEL_LENGTH = 20
 const MAX_NAME_LENGTH = 30
 /** Traders know these indicators by their type. A longer type is only an identifier. */
 const ABBREVIATION = /^[A-Z]{2,5}$/
+const CLEARING_TEXTS = {
+  indicators: 'indicatorClear',
+  scripts: 'indicatorClearScripts',
+  all: 'indicatorClearAll',
+} as const satisfies Record<ChartOpOf<'indicator_clear'>['scope'], string>
 
 /** One line for each operation of the turn's action. */
 export function describeChartOps(turn: ActionTurn): string[] {
@@ -65,7 +70,7 @@ export function describeChartOp(op: ChartOp, interval: string, instrumentId: str
     case 'indicator':
       return describeIndicatorOp(op.indicator)
     case 'indicator_clear':
-      return t('chartAgent.chartActions.op.indicatorClear')
+      return t(`chartAgent.chartActions.op.${CLEARING_TEXTS[op.scope]}`)
     case 'research_tool': {
       const name = t(advancedIndicatorOf(op.tool)?.labelKey ?? '')
       if (op.op === 'configure') return t('chartAgent.chartActions.op.researchConfigure', { name })
@@ -206,7 +211,7 @@ function describeDisplayOp(op: ChartOpOf<'display'>): string {
     case 'set_chart_params':
       return listSettings(op.chartParams) || t('chartAgent.chartActions.op.chartParams')
     case 'set_magnet':
-      return t('chartAgent.chartActions.op.magnet')
+      return t('chartAgent.chartActions.op.magnet', { mode: t(`configUi.drawing.magnetModes.${op.magnet}`) })
     case 'set_chart_type': {
       const type = t(`toolbar.chartTypes.${chartTypeWord(op.chartType as ChartType)}`)
       return t('chartAgent.chartActions.op.chartType', { type })

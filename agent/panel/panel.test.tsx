@@ -1,0 +1,174 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { chartsOfTest } from '#agent/sending/charts.testing.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import type { AgentCapabilities, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
+import type { ConversationSummary } from '#packages/core/agent/conversations.ts'
+import { sampleRequest } from '#packages/core/agent/samples.testing.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { AgentPanelHeader } from './AgentPanelHeader.tsx'
+import { Composer } from './Composer.tsx'
+import { Conversation } from './Conversation.tsx'
+import { TurnController } from './TurnController.ts'
+
+const MODELS = ['Oracle', 'Sage'].map((name) => ({ id: name, displayName: name, tier: 'own', vision: false }))
+const POLICY: AgentCapabilities = {
+  enabled: true,
+  allowedModes: ['auto'],
+  features: {},
+  models: MODELS,
+  selectedModelId: 'Oracle',
+  thinking: { toggle: true },
+}
+const NO_BARS = { selecting: false, selection: null, error: '', begin() {}, cancel() {}, clear() {} }
+const NO_SCREENS = { hasAny: false, after: () => [], strays: () => [] }
+
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  // Prices and the like stay on their way.
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  adoptCredentials('ada', 'token')
+  useAuthStore.setState({ isLoggedIn: true })
+  useAgentPolicy.setState({ policy: POLICY, policyState: 'ready', oneClickEnabled: true, timeframesEnabled: true })
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+  })
+})
+
+async function openPanel() {
+  const controller = new TurnController(chartsOfTest())
+  onTestFinished(() => controller.dispose())
+  const calls = {
+    submit: vi.spyOn(controller, 'submitTurn').mockReturnValue(),
+    stop: vi.spyOn(controller, 'stopTurn').mockReturnValue(),
+    begin: vi.spyOn(controller, 'newConversation').mockReturnValue(),
+  }
+  await render(
+    <div className="agent-panel">
+      <AgentPanelHeader controller={controller} />
+      <Conversation controller={controller} isBlocked={false} screens={NO_SCREENS} focusInput={() => {}} />
+      <Composer controller={controller} inputRef={null} isBlocked={false} bars={NO_BARS} onScreened={() => {}} />
+    </div>,
+  )
+  return { controller, ...calls }
+}
+
+test('an answer that is being written can be stopped, and names the model that has taken over', async () => {
+  const { controller, submit, stop } = await openPanel()
+  const live = { question: 'Why?', startedAt: Date.now(), events: [], blocks: new Map() }
+  controller.store.setState({ live, isPending: true, unresolved: sampleRequest({ modelId: 'Oracle' }) })
+  await press('Stop the answer')
+  expect(page.getByText(/^Changed to/).query()).toBeNull()
+  controller.store.setState({ unresolved: sampleRequest({ modelId: 'Sage' }) })
+  await expect.element(page.getByText('Changed to Sage')).toBeVisible()
+  controller.store.setState({ live: null, isPending: false, unresolved: null, question: 'And now?' })
+  await press('Send')
+  expect({ stopped: stop.mock.calls.length, sent: submit.mock.calls }).toEqual({ stopped: 1, sent: [[]] })
+})
+
+test('the user chooses who answers, and whether that model thinks first', async () => {
+  const saved: AgentPreferences[] = [{ modelId: 'Oracle', thinking: 'off' }]
+  vi.spyOn(chartAgentApi, 'preferences').mockImplementation(async () => saved.at(-1)!)
+  vi.spyOn(chartAgentApi, 'savePreferences').mockImplementation(async (chosen) => {
+    saved.push(chosen)
+    return chosen
+  })
+  vi.spyOn(chartAgentApi, 'capability').mockImplementation(async () => {
+    return { ...POLICY, selectedModelId: saved.at(-1)!.modelId }
+  })
+  await openPanel()
+  await press('Model: Oracle')
+  await page.getByRole('menuitemradio', { name: 'Sage' }).click()
+  await expect.element(page.getByRole('button', { name: 'Model: Sage' })).toBeVisible()
+  await press('Think')
+  await expect.element(page.getByRole('button', { name: 'Think' })).toHaveAttribute('aria-pressed', 'true')
+  await expect
+    .poll(() => saved.slice(1))
+    .toEqual([
+      { modelId: 'Sage', thinking: 'off' },
+      { modelId: 'Sage', thinking: 'on' },
+    ])
+})
+
+test('an empty panel offers further examples, and an analysis of the timeframes that are chosen', async () => {
+  workspace().setCurrentSymbol(usStock('AAPL'))
+  const { controller, submit } = await openPanel()
+  await press('Show others')
+  const examples = page.getByRole('list', { name: 'Examples' }).getByRole('listitem')
+  await expect
+    .poll(() => examples.elements().map(({ textContent }) => textContent))
+    .toEqual(['Mark the key levels', 'Direction on each timeframe', 'RSI reading', 'Volume'])
+  await press('RSI reading')
+  expect(controller.store.getState().question).toMatch(/^What is the RSI of .+ \?$/)
+
+  await press('Choose the timeframes, now 1 h · Daily · Weekly')
+  await press('Weekly')
+  await press('15 min')
+  await page.getByRole('combobox', { name: 'Levels from' }).selectOptions('1 h')
+  await press('Analyze')
+  expect(submit).toHaveBeenCalledExactlyOnceWith({ oneClick: { selected: ['15m', '1h', '1d'], primary: '1h' } })
+  await press('Choose the timeframes, now 15 min · 1 h · Daily')
+})
+
+test('what goes with a question can be left out, and its data put back', async () => {
+  const { controller } = await openPanel()
+  const entry = { scene: 'news.item', intent: 'meaning', dispatch: 'fill', route: 'ask', key: 'news:1' } as const
+  controller.compose({ question: 'Why?', entry: { ...entry, data: { kind: 'news', title: 'Record sales' } } })
+  controller.setScreenSpec({ market: 'CN' })
+  const attached = page.getByRole('button', { name: /^Attached: .*Record sales/ })
+  await attached.click()
+  await expect.element(attached).toHaveAttribute('aria-pressed', 'false')
+  expect([...controller.store.getState().additions.off]).toEqual(['entry'])
+  await attached.click()
+  await expect.element(attached).toHaveAttribute('aria-pressed', 'true')
+  await press('Conditions')
+  const { off, screenSpec } = controller.store.getState().additions
+  expect({ off: [...off], screenSpec }).toEqual({ off: [], screenSpec: undefined })
+})
+
+test('the history shows older conversations, gives one another name, and begins one in a project', async () => {
+  const summary = (title: string, day: number): ConversationSummary => {
+    const latestTurnAt = new Date(Date.now() - day * DAY_MS).toISOString()
+    return {
+      conversationId: title,
+      title,
+      latestTurnAt,
+      turnCount: 1,
+      ...(title === 'Gone' && { deletedAt: latestTurnAt }),
+    }
+  }
+  vi.spyOn(chartAgentApi, 'conversations').mockImplementation(async (cursor, _signal, { deleted } = {}) => {
+    if (deleted) return { items: [summary('Gone', 2)] }
+    return cursor ? { items: [summary('Older', 3)] } : { items: [summary('Newer', 1)], nextCursor: 'more' }
+  })
+  const projects = [{ projectId: 'oil', title: 'Oil', conversationCount: 0 }] as never
+  vi.spyOn(chartAgentApi, 'projects').mockResolvedValue({ items: projects, unassignedConversationCount: 0 })
+  const rename = vi.spyOn(chartAgentApi, 'renameConversation').mockImplementation(async (_id, title) => ({ title }))
+  const { begin } = await openPanel()
+  await press('Conversations: New chat')
+  await press('Show more')
+  await press('Actions for Older')
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  const name = page.getByRole('textbox', { name: 'Conversation name' })
+  await expect.element(name).toHaveValue('Older')
+  await name.fill('Oldest')
+  await press('Save')
+  await expect.element(page.getByRole('button', { name: 'Oldest', exact: true })).toBeVisible()
+  expect(rename).toHaveBeenCalledExactlyOnceWith('Older', 'Oldest')
+
+  await press('Recently deleted')
+  await expect.element(page.getByText('Gone28 days left')).toBeVisible()
+  await press('Back to the conversations')
+  await press('New chat in Oil')
+  expect(begin).toHaveBeenCalledExactlyOnceWith('oil')
+})

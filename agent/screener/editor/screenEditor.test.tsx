@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { ScreenChipEditor } from '#agent/screener/ScreenChipEditor.tsx'
+import type { ScreenChip } from '#agent/screener/screenChips.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+
+const CATALOG: ScreenCatalog = {
+  market: 'CN',
+  fields: [
+    { id: 'pe', labelZh: 'P/E', group: 'company', kind: 'number' },
+    { id: 'industry', labelZh: 'Industry', group: 'company', kind: 'category' },
+  ],
+  names: { industry: ['Banks', 'Steel'].map((label) => ({ id: label.toLowerCase(), label })) },
+  universe: ['excludeNewDays'],
+  templates: [],
+}
+
+const specs: ScreenSpec[] = []
+
+function Editor() {
+  const [spec, setSpec] = useState<ScreenSpec>({})
+  const [edited, setEdited] = useState<ScreenChip | 'new'>()
+  const change = (next: ScreenSpec) => {
+    specs.push(next)
+    setSpec(next)
+  }
+  return (
+    <ScreenChipEditor
+      spec={spec}
+      catalog={CATALOG}
+      edited={edited}
+      onEdit={setEdited}
+      disabled={false}
+      onChange={change}
+    />
+  )
+}
+
+test('each kind of condition is put together by hand, and stays as it is when it is only looked at', async () => {
+  await speak('en')
+  await render(<Editor />)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const choose = (name: string) => page.getByRole('radio', { name, exact: true }).click()
+  const fill = (name: string, text: string) => page.getByRole('textbox', { name, exact: true }).fill(text)
+  const operator = page.getByRole('combobox', { name: 'Condition' })
+  const add = async (field: string, describe: () => Promise<void>) => {
+    await press('Add')
+    await press(field)
+    await describe()
+    await press('Apply')
+  }
+  await add('P/E', async () => {
+    await operator.selectOptions('between')
+    await fill('From', '5')
+    await fill('To', '20')
+  })
+  await add('P/E', async () => {
+    await choose('In industry')
+    await operator.selectOptions('<')
+    await fill('Percentile', '30')
+  })
+  await add('Industry', async () => {
+    await choose('Exclude')
+    await page.getByRole('checkbox', { name: 'Steel' }).click()
+  })
+  await add('Without new listings', () => fill('Listed for at least', '60'))
+  const whole: ScreenSpec = {
+    market: 'CN',
+    universe: { excludeNewDays: 60 },
+    where: {
+      all: [
+        { field: 'pe', op: 'between', value: [5, 20] },
+        { field: 'pe', op: '<', pctRank: { within: 'industry', value: 30 } },
+        { field: 'industry', op: 'notIn', value: ['steel'] },
+      ],
+    },
+  }
+  expect(specs.at(-1)).toEqual(whole)
+
+  const chips = [
+    'Listed for at least 60 days',
+    'P/E 5–20',
+    'P/E: industry percentile < 30',
+    'Industry other than Steel',
+  ]
+  specs.length = 0
+  for (const chip of chips) {
+    await press(`Change "${chip}"`)
+    await press('Apply')
+  }
+  expect(specs).toEqual(chips.map(() => whole))
+})

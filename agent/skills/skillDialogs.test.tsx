@@ -1,0 +1,85 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import type { CommunitySkill } from '#packages/core/wire/communitySkills.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { communitySkills } from './community/communitySkills.ts'
+import { useSkillHub } from './community/SkillHub.ts'
+import { openSkillEditor } from './editor/skillEditor.ts'
+import { SkillDialogs } from './SkillDialogs.tsx'
+import { useSkillsStore } from './SkillsStore.ts'
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+})
+
+test('the steps of a skill are moved, removed and added to, and saved in their order', async () => {
+  await render(<SkillDialogs canUse onUse={() => {}} />)
+  openSkillEditor({ id: 'a', name: 'Morning', text: '1. First\n2. Second\n3. Third' })
+  const step = (index: number) => page.getByRole('textbox', { name: `Step ${index}` })
+  await press('Move step 3 up')
+  await press('Move step 1 down')
+  await press('Remove step 3')
+  await step(1).click()
+  await press('Insert the instrument')
+  await press('Add a step')
+  await step(3).fill('Last')
+  await press('RSI reading')
+  await press('Save')
+  await expect
+    .poll(() => useSkillsStore.getState().skills.map(({ text }) => text.split('\n')))
+    .toEqual([['1. Third[instrument]', '2. First', '3. Last', '4. What is the RSI of [instrument] ?']])
+})
+
+const shared = (name: string): CommunitySkill => ({
+  id: name,
+  name,
+  summary: '',
+  text: `1. ${name}\n2. Volume`,
+  status: 'active',
+  official: false,
+  author: { name: 'Ann' },
+  saves: 3,
+  uses: 4,
+  likes: 5,
+  dislikes: 6,
+  viewer: { vote: 'none', isAuthor: false, reported: false, saved: false, canVote: true },
+})
+
+test('shared skills are listed by rank and by a word, tell what others made of them, and can be kept and reported', async () => {
+  adoptCredentials('ada', 'token')
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'ada' } as never })
+  const list = vi.spyOn(communitySkills, 'list').mockImplementation(async ({ page: shown }) => {
+    const pagination = { page: shown, pageSize: 20, total: 22, totalPages: 2 }
+    return { data: [shared(`Gaps ${shown}`), shared(`Highs ${shown}`)], pagination }
+  })
+  const report = vi.spyOn(communitySkills, 'report').mockResolvedValue(undefined)
+  vi.spyOn(communitySkills, 'save').mockResolvedValue({ saves: 9 })
+  onTestFinished(() => void vi.restoreAllMocks())
+  await render(<SkillDialogs canUse onUse={() => {}} />)
+  useSkillHub.getState().openDialog()
+  await press('Next')
+  const row = page.getByRole('listitem').filter({ hasText: 'Highs 2' })
+  await expect
+    .element(row)
+    .toHaveTextContent(/^22Highs 22 stepsHighs 2 · VolumeAnn · 3 saved · 4 used · 5 likes · 6 dis/)
+  await row.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.element(row.getByText('9 saved')).toBeVisible()
+  expect(useSkillsStore.getState().skills).toMatchObject([{ name: 'Highs 2', text: '1. Highs 2\n2. Volume' }])
+
+  await row.getByRole('button', { name: /Highs/ }).click()
+  await row.getByRole('button', { name: 'Report' }).click()
+  await press('Spam')
+  await press('Send report')
+  await expect.element(row.getByRole('button', { name: 'Reported' })).toBeDisabled()
+  expect(report).toHaveBeenCalledExactlyOnceWith('Highs 2', 'spam', undefined)
+
+  await page.getByRole('tab', { name: 'Newest' }).click()
+  await page.getByRole('textbox', { name: 'Search skills' }).fill('gap')
+  await expect.poll(() => list.mock.lastCall![0]).toMatchObject({ tab: 'newest', search: 'gap', page: 1 })
+})
