@@ -32,7 +32,7 @@ const TEXTS: Record<ExitIntent, { title: string; description: string }> = {
 /** Shows the question of `openExitGuard`. */
 export function ExitGuardDialog() {
   const { t } = useI18n()
-  const { isOpen, intent, close } = useExitGuardStore()
+  const { isOpen, intent, unsaved, close } = useExitGuardStore()
   const { title, description } = TEXTS[intent]
   return (
     <Dialog open={isOpen} onOpenChange={() => close('cancel')}>
@@ -45,6 +45,11 @@ export function ExitGuardDialog() {
           </DialogHeader>
           <DialogBody>
             <DialogDescription>{t(description)}</DialogDescription>
+            <ul className="exit-guard-dialog__unsaved">
+              {unsaved.map((description) => (
+                <li key={description}>{description}</li>
+              ))}
+            </ul>
             <p className="exit-guard-dialog__hint">{t('accountUi.common.exitGuard.hint')}</p>
           </DialogBody>
           <DialogFooter>

@@ -8,11 +8,13 @@ export type ExitChoice = 'cancel' | 'discard' | 'save'
 interface ExitGuardState {
   isOpen: boolean
   intent: ExitIntent
+  /** Names what is unsaved. */
+  unsaved: readonly string[]
   /** Closes the dialog, and answers whoever opened it. */
   close: (choice: ExitChoice) => void
 }
 
-const CLOSED: ExitGuardState = { isOpen: false, intent: 'logout', close: () => {} }
+const CLOSED: ExitGuardState = { isOpen: false, intent: 'logout', unsaved: [], close: () => {} }
 
 /** The question about unsaved work, which `ExitGuardDialog` shows. */
 export const useExitGuardStore = create(() => CLOSED)
@@ -20,7 +22,7 @@ export const useExitGuardStore = create(() => CLOSED)
 onStartFresh(cancelExitGuard)
 
 /** A question that is still open counts as cancelled, also when the account changes: the work was not the next one's. */
-export function openExitGuard(intent: ExitIntent): Promise<ExitChoice> {
+export function openExitGuard(intent: ExitIntent, unsaved: readonly string[] = []): Promise<ExitChoice> {
   cancelExitGuard()
   return new Promise((resolve) => {
     const stopFollowing = subscribeAuthIdentityChange(cancelExitGuard)
@@ -29,7 +31,7 @@ export function openExitGuard(intent: ExitIntent): Promise<ExitChoice> {
       useExitGuardStore.setState(CLOSED)
       resolve(choice)
     }
-    useExitGuardStore.setState({ isOpen: true, intent, close })
+    useExitGuardStore.setState({ isOpen: true, intent, unsaved, close })
   })
 }
 

@@ -93,7 +93,8 @@ function endsInTime(step: Promise<unknown>): Promise<boolean | undefined> {
 async function settleUnsavedWork(intent: ExitIntent): Promise<ExitChoice> {
   const isAtRisk = ({ outlastsPage }: UnsavedContentSteps) => intent !== 'reload' || !outlastsPage
   const listAtRisk = () => unsavedContentRegistry.list().filter(isAtRisk)
-  const choice = listAtRisk().length > 0 ? await openExitGuard(intent) : 'save'
+  const unsaved = new Set(listAtRisk().map(({ description }) => description))
+  const choice = unsaved.size > 0 ? await openExitGuard(intent, [...unsaved]) : 'save'
   if (choice === 'cancel') return choice
   try {
     for (const content of listAtRisk()) {
