@@ -155,7 +155,7 @@ test("a quote's price and volume read as on the other screens", async () => {
 
 test('a table has the columns with room, its dialog has all, closes for an instrument and opens no source beneath it', async () => {
   await show(BLOCKS.table)
-  await expect.poll(() => textsOf('columnheader')).toEqual(['Name', 'Code', 'Change'])
+  await expect.poll(() => textsOf('columnheader')).toEqual(['Name', 'Last', 'Change'])
   await button('Expand').click()
   const dialog = page.getByRole('dialog')
   await expect.element(dialog.getByRole('columnheader', { name: 'Turnover' })).toBeVisible()

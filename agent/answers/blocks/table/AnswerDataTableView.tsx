@@ -97,7 +97,8 @@ function Table(props: AnswerDataTableViewProps) {
   const sortedFirst = defaultSort?.column
   const byWeight = useMemo(() => {
     // The name, and what the rows are sorted by, come before the others.
-    const weightOf = ({ position }: PlacedColumn) => (position === 0 ? 0 : position === sortedFirst ? 1 : 2)
+    const weightOf = ({ position, givesWay }: PlacedColumn) =>
+      position === 0 ? 0 : position === sortedFirst ? 1 : givesWay ? 3 : 2
     return allColumns.toSorted((a, b) => weightOf(a) - weightOf(b))
   }, [allColumns, sortedFirst])
   const columnCount = useBoxFact(table, ({ width }) =>

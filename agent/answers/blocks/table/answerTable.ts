@@ -8,6 +8,8 @@ export interface AnswerTableColumn {
   numeric?: boolean
   /** A longer text for the head's tooltip. */
   hint?: string | undefined
+  /** Where room is short, the others come first: the code beside a name that is shown already. */
+  givesWay?: boolean
   /** Long texts take several lines. Only a table of few rows may have such a column. */
   wrap?: boolean
 }

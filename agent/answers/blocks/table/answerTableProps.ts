@@ -70,7 +70,7 @@ export function answerTableProps(
     columns: shown.map((index) => {
       const { key, label, kind, unit } = columns[index]!
       const hint = unit ? t('chartAgent.answerBlocks.table.columnWithUnit', { label, unit }) : undefined
-      return { key, label, numeric: kind === 'number', hint }
+      return { key, label, numeric: kind === 'number', hint, givesWay: index === instrumentColumn && nameColumn >= 0 }
     }),
     rows: cells,
     ...(defaultSort && sorted >= 0 && { defaultSort: { column: sorted, desc: defaultSort.desc } }),
