@@ -221,6 +221,7 @@ function ScreenTable({ view, readAll, roomy = false, onOpened }: ScreenTableProp
       readAll={readAll}
       defaultSort={sort && { ...sort, column: shown.indexOf(sort.column) }}
       roomy={roomy}
+      isExcerpt={!roomy}
       rowAction={{
         column: nameColumn,
         available: (row) => idOf(row) !== '',

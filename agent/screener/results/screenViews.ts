@@ -110,13 +110,13 @@ function formatCell({ key, kind }: ScreenColumn, value: ScreenCell, language: Lo
   return formatAnswerCell(value, format, language)
 }
 
-/** In characters. A longer head breaks into lines, or one column would take half of the panel. */
+/** In characters. A longer head breaks into lines, or one column would take half of the panel. A unit may always do so. */
 const LONGEST_HEAD = 24
 
 export function tableColumnsOf(columns: readonly ScreenColumn[]): AnswerTableColumn[] {
   return columns.map(({ key, kind, label }) => ({
     key,
-    label: label.length <= LONGEST_HEAD ? label.replaceAll(' ', '\u00A0') : label,
+    label: label.length <= LONGEST_HEAD ? label.replaceAll(/ (?!\()/g, '\u00A0') : label,
     numeric: kind === 'number' || kind === 'percent',
   }))
 }

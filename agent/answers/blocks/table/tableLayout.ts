@@ -3,7 +3,8 @@ import type { AnswerTableColumn, AnswerTableRow } from './answerTable.ts'
 /** CSS px. */
 export const CELL_GAP = 12
 const NUMBER_MIN_WIDTH = 40
-const TEXT_MIN_WIDTH = 64
+/** "Jingzhou Energy" and "Jingzhou Bank" must not be cut to the same. */
+const TEXT_MIN_WIDTH = 88
 /** A longer text is cut, so that one name doesn't take the whole table. */
 const TEXT_MAX_WIDTH = 240
 const NUMBER_HEAD_MAX_WIDTH = 160
