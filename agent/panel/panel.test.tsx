@@ -4,11 +4,13 @@ import { page } from 'vitest/browser'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
+import { useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
+import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { AgentCapabilities, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
 import type { ConversationSummary } from '#packages/core/agent/conversations.ts'
-import { sampleRequest } from '#packages/core/agent/samples.testing.ts'
+import { samplePicture, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
@@ -123,7 +125,11 @@ test('an empty panel offers further examples, and an analysis of the timeframes 
 test('what goes with a question can be left out, and its data put back', async () => {
   const { controller } = await openPanel()
   const entry = { scene: 'news.item', intent: 'meaning', dispatch: 'fill', route: 'ask', key: 'news:1' } as const
-  controller.compose({ question: 'Why?', entry: { ...entry, data: { kind: 'news', title: 'Record sales' } } })
+  controller.compose({
+    question: 'Why?',
+    entry: { ...entry, data: { kind: 'news', title: 'Record sales' } },
+    attachments: [1, 2, 3].map(samplePicture),
+  })
   controller.setScreenSpec({ market: 'CN' })
   const attached = page.getByRole('button', { name: /^Attached: .*Record sales/ })
   await attached.click()
@@ -132,8 +138,32 @@ test('what goes with a question can be left out, and its data put back', async (
   await attached.click()
   await expect.element(attached).toHaveAttribute('aria-pressed', 'true')
   await press('Conditions')
-  const { off, screenSpec } = controller.store.getState().additions
-  expect({ off: [...off], screenSpec }).toEqual({ off: [], screenSpec: undefined })
+  await press('Remove image 2')
+  const { off, screenSpec, attachments } = controller.store.getState().additions
+  expect({ off: [...off], screenSpec, attachments }).toEqual({
+    off: [],
+    screenSpec: undefined,
+    attachments: [1, 3].map(samplePicture),
+  })
+})
+
+test('the questions of a conversation become a skill, and one that is there goes into the composer', async () => {
+  useSkillsStore.getState().save({ name: 'Gaps', text: 'Which gaps are open?' })
+  const { controller } = await openPanel()
+  const turns = ['How does it stand?', 'Where are the key levels?'].map((question) =>
+    sampleTurn(sampleRequest({ question }), { id: question }),
+  )
+  const { conversation } = controller.store.getState()
+  controller.store.setState({ conversation: { ...conversation, turns } })
+  await press('More tools')
+  await page.getByRole('menuitem', { name: 'Save this conversation as a skill' }).click()
+  expect(useSkillEditor.getState().draft).toEqual({
+    name: 'How does it stand',
+    text: '1. How does it stand?\n2. Where are the key levels?',
+  })
+  await press('More tools')
+  await page.getByRole('menuitem', { name: 'Gaps', exact: true }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Question' })).toHaveValue('Which gaps are open?')
 })
 
 test('the history shows older conversations, gives one another name, and begins one in a project', async () => {

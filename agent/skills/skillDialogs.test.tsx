@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import type { CommunitySkill } from '#packages/core/wire/communitySkills.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -16,6 +17,7 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 
 beforeEach(async () => {
   await Promise.all([speak('en'), openWorkspace()])
+  onTestFinished(() => void vi.restoreAllMocks())
 })
 
 test('the steps of a skill are moved, removed and added to, and saved in their order', async () => {
@@ -36,6 +38,11 @@ test('the steps of a skill are moved, removed and added to, and saved in their o
     .toEqual([['1. Third[instrument]', '2. First', '3. Last', '4. What is the RSI of [instrument] ?']])
 })
 
+function signIn(): void {
+  adoptCredentials('ada', 'token')
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'ada' } as never })
+}
+
 const shared = (name: string): CommunitySkill => ({
   id: name,
   name,
@@ -52,15 +59,13 @@ const shared = (name: string): CommunitySkill => ({
 })
 
 test('shared skills are listed by rank and by a word, tell what others made of them, and can be kept and reported', async () => {
-  adoptCredentials('ada', 'token')
-  useAuthStore.setState({ isLoggedIn: true, user: { id: 'ada' } as never })
+  signIn()
   const list = vi.spyOn(communitySkills, 'list').mockImplementation(async ({ page: shown }) => {
     const pagination = { page: shown, pageSize: 20, total: 22, totalPages: 2 }
     return { data: [shared(`Gaps ${shown}`), shared(`Highs ${shown}`)], pagination }
   })
   const report = vi.spyOn(communitySkills, 'report').mockResolvedValue(undefined)
   vi.spyOn(communitySkills, 'save').mockResolvedValue({ saves: 9 })
-  onTestFinished(() => void vi.restoreAllMocks())
   await render(<SkillDialogs canUse onUse={() => {}} />)
   useSkillHub.getState().openDialog()
   await press('Next')
@@ -82,4 +87,37 @@ test('shared skills are listed by rank and by a word, tell what others made of t
   await page.getByRole('tab', { name: 'Newest' }).click()
   await page.getByRole('textbox', { name: 'Search skills' }).fill('gap')
   await expect.poll(() => list.mock.lastCall![0]).toMatchObject({ tab: 'newest', search: 'gap', page: 1 })
+})
+
+test('a skill that the user has shared is changed there and among their own, and taken back', async () => {
+  signIn()
+  const { text } = shared('Highs')
+  useSkillsStore.getState().save({ id: 'own', name: 'Highs', text, sharedId: 'Highs' })
+  vi.spyOn(communitySkills, 'mine').mockResolvedValue(['Gaps', 'Highs'].map(shared))
+  const update = vi.spyOn(communitySkills, 'update').mockImplementation(async (id, fields) => {
+    return { ...shared(id), ...fields, summary: fields.summary! }
+  })
+  const withdraw = vi.spyOn(communitySkills, 'withdraw').mockResolvedValue(undefined)
+  await render(
+    <>
+      <SkillDialogs canUse onUse={() => {}} />
+      <ConfirmDialog />
+    </>,
+  )
+  useSkillHub.setState({ isOpen: true, tab: 'mine' })
+  const row = page.getByRole('listitem').filter({ hasText: 'Volume' }).nth(1)
+  await row.getByRole('button', { name: 'Edit' }).click()
+  const editor = page.getByRole('dialog', { name: 'Edit the shared skill' })
+  await editor.getByRole('textbox', { name: 'Name' }).fill('Peaks')
+  await editor.getByRole('textbox', { name: 'What is it for?' }).fill('Volume at highs')
+  await editor.getByRole('button', { name: 'Save' }).click()
+  await expect.element(row).toHaveTextContent(/^PeaksSharedVolume at highs/)
+  expect(update).toHaveBeenCalledExactlyOnceWith('Highs', { name: 'Peaks', summary: 'Volume at highs', text })
+  expect(useSkillsStore.getState().skills).toMatchObject([{ id: 'own', name: 'Peaks', sharedId: 'Highs' }])
+
+  await row.getByRole('button', { name: 'Take back' }).click()
+  await page.getByRole('dialog', { name: 'Take it back?' }).getByRole('button', { name: 'Take back' }).click()
+  await expect.element(row).not.toBeInTheDocument()
+  expect(withdraw).toHaveBeenCalledExactlyOnceWith('Highs')
+  expect(useSkillsStore.getState().skills[0]).not.toHaveProperty('sharedId')
 })
