@@ -218,7 +218,7 @@ test.each([
 
 test('a question that may mean several things is asked back about, with questions that work', async () => {
   const context = chartOf(services, 'BTC/USDT')
-  const turn = await agent.answer(question({ question: 'Was it wilder than before?', context }))
+  const turn = await agent.answer(question({ question: 'Is it wilder now?', context }))
   expect(turn.answer.interpretation).toBe('It is not clear what is asked. Is it one of these?')
   expect(turn.followUps).toHaveLength(3)
   for (const next of turn.followUps!) {
