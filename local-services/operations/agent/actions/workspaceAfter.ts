@@ -59,7 +59,10 @@ function withChart(
   const showsOther = shown.instrumentId !== undefined && userDrawings?.chartId === chartId
   const panes = layout?.panes.map((pane) => {
     const { instrumentId = pane.instrumentId, interval = pane.interval } = shown
-    return pane.chartId === chartId ? { ...pane, instrumentId, interval } : pane
+    if (pane.chartId === chartId) return { ...pane, instrumentId, interval }
+    // A chart without a timeframe of its own follows the active one.
+    const follows = chartId === layout.activeChartId && pane.interval === context?.interval
+    return follows ? { ...pane, interval } : pane
   })
   return withoutUndefined<TurnRequest>({
     ...request,

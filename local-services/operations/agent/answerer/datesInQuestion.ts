@@ -201,6 +201,14 @@ const RULES: SpanRule[] = [
       oneDay(monday(today) - 7 + ((CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日')) + 6) % 7)),
   },
   {
+    words: /先週の?([日月火水木金土])曜日?|지난 ?주 ?([일월화수목금토])요일/,
+    read: (today, [, ...days]) => oneDay(monday(today) - 7 + ((weekdayNamed(days.find(Boolean)!) + 6) % 7)),
+  },
+  {
+    words: /(?<!来週の?)([日月火水木金土])曜日?|(?<!다음 ?주 ?)([일월화수목금토])요일/,
+    read: (today, [, ...days]) => latestWeekday(today, weekdayNamed(days.find(Boolean)!)),
+  },
+  {
     words: /(?<!下[个個]?)(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
     read: (today, [, day]) => latestWeekday(today, CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日'))),
   },
@@ -594,7 +602,9 @@ function monthsBefore(today: Day, months: number): DaySpan {
 }
 
 function weekdayNamed(name: string): number {
-  return name.length === 1 ? CHINESE_WEEKDAYS.indexOf(name.replace('天', '日')) : WEEKDAYS.indexOf(name.toLowerCase())
+  if (name.length > 1) return WEEKDAYS.indexOf(name.toLowerCase())
+  const names = [CHINESE_WEEKDAYS, '日月火水木金土', '일월화수목금토']
+  return Math.max(...names.map((days) => days.indexOf(name.replace('天', '日'))))
 }
 
 /** Today doesn't count: it would be called by that name. */

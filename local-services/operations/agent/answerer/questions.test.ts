@@ -100,6 +100,8 @@ test.each<[string, RegExp]>([
   ['前天收盘多少', /^2026-03-04，/],
   ['日线怎么样', /^图中/],
   ['What was the close last Friday?', /on 2026-02-27 /],
+  ['先週の水曜日の終値は？', /2026-02-25/],
+  ['수요일 종가는 얼마였나요?', /2026-03-04/],
   ['highest price this year', /reached 2211\.69 at the highest .*−7\.69% from the high/],
   ['How far is it from the 52 week high?', /from 2025-03-07 to 2026-03-06.* from the high/],
   ['离前高还有多远', /距最高 −7\.69%/],

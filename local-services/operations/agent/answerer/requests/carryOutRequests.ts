@@ -410,7 +410,11 @@ async function handle(
   const { reading, proposals, steps } = answering
   const [textBefore, countBefore, stepsBefore] = [answering.text, proposals.length, steps.length]
   answering.details = new QuestionDetails(request.text, reading.markets)
-  for (const chartId of chartIds) {
+  // Charts without a timeframe of their own follow the active one, and would have changed already.
+  const ownId = reading.request.context?.chartId
+  const isOwn = (chartId: string | undefined) => chartId === ownId
+  const inOrder = [...chartIds.filter((id) => !isOwn(id)), ...chartIds.filter(isOwn)]
+  for (const chartId of inOrder) {
     answering.turnTo(chartId)
     if (handler !== openChart) await fillNewChart(answering, request)
     const isUnderstood = (await handler(answering, request)) !== false

@@ -91,8 +91,12 @@ export const setLayout: RequestHandler = async (answering, request) => {
     instrumentIds.length <= 1 && named.length > 0
       ? named.map((chartId) => ({ chartId, instrumentId: instrumentIds[0] }))
       : [...chartsFor(instrumentIds, reading.request), ...chartsOf(instrumentIds, reading.request)]
+  // The other charts follow the active one's timeframe, so that comes last.
+  const ownId = reading.request.context?.chartId
+  const isOwn = ({ chartId }: (typeof contents)[number]) => chartId === ownId
+  const inOrder = [...contents.filter((one) => !isOwn(one)), ...contents.filter(isOwn)]
   // Without an instrument, a timeframe is for the chart that the user looks at, and the others follow it.
-  for (const content of contents.length > 0 ? contents : [{ chartId: undefined, instrumentId: undefined }]) {
+  for (const content of inOrder.length > 0 ? inOrder : [{ chartId: undefined, instrumentId: undefined }]) {
     answering.turnTo(content.chartId)
     if (content.instrumentId) {
       await answering.use('switch_chart_symbol', { quote, instrumentId: content.instrumentId })

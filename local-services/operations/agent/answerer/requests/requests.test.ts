@@ -98,7 +98,7 @@ test.each<[string, string[]]>([
   ['把右边的图换成月线', ['1: 1mo']],
   ['Put the other chart on 5m', ['1: 5m']],
   ['Put BTC on the right chart', ['1: open BTC/USDT']],
-  ['两个图都换成周线', ['1w', '1: 1w']],
+  ['两个图都换成周线', ['1: 1w', '1w']],
   ['右边放比特币', ['1: open BTC/USDT']],
   ['左边BTC右边ETH', ['open BTC/USDT', '1: open ETH/USDT']],
   ['Put ETH on the right and go to 15 min', ['1: open ETH/USDT', '1: 15m']],
