@@ -91,10 +91,13 @@ export const setLayout: RequestHandler = async (answering, request) => {
     instrumentIds.length <= 1 && named.length > 0
       ? named.map((chartId) => ({ chartId, instrumentId: instrumentIds[0] }))
       : [...chartsFor(instrumentIds, reading.request), ...chartsOf(instrumentIds, reading.request)]
-  // The other charts follow the active one's timeframe, so that comes last.
-  const ownId = reading.request.context?.chartId
-  const isOwn = ({ chartId }: (typeof contents)[number]) => chartId === ownId
-  const inOrder = [...contents.filter((one) => !isOwn(one)), ...contents.filter(isOwn)]
+  // The other charts follow the active one's timeframe. One that is to keep the present timeframe has its turn afterwards.
+  const { chartId: ownId, interval: present } = reading.request.context ?? {}
+  const placeOf = ({ chartId, instrumentId }: (typeof contents)[number]) => {
+    if (chartId === ownId) return 1
+    return timeframeFor(answering, text, instrumentId) === present ? 2 : 0
+  }
+  const inOrder = contents.toSorted((one, other) => placeOf(one) - placeOf(other))
   // Without an instrument, a timeframe is for the chart that the user looks at, and the others follow it.
   for (const content of inOrder.length > 0 ? inOrder : [{ chartId: undefined, instrumentId: undefined }]) {
     answering.turnTo(content.chartId)

@@ -158,6 +158,10 @@ test.each([
   { text: '把图分成两个，右边放BTC', changes: ['1x2', '1: open BTC/USDT'] },
   { text: 'Add a second chart with AAPL on 15m', changes: ['1x2', '1: open AAPL', '1: 15m'] },
   { text: 'Two charts, the right one weekly', changes: ['1x2', '1: open 600519.SH', '1: 1w'] },
+  {
+    text: '3 charts: BTC 1h, ETH 4h, AAPL daily',
+    changes: ['1x3', '1: open ETH/USDT', '1: 4h', 'open BTC/USDT', '1h', '2: open AAPL', '2: 1d'],
+  },
   { text: '左边BTC右边ETH', changes: ['1x2', 'open BTC/USDT', '1: open ETH/USDT'] },
 ])('beside a single chart, "$text" fills the one that it adds', async ({ text, changes }) => {
   expect(changesOf(await ask(text, { layout: undefined }))).toEqual(changes)
