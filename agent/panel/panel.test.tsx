@@ -14,7 +14,10 @@ import { samplePicture, sampleRequest, sampleTurn } from '#packages/core/agent/s
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
-import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { listUsStock, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { AgentPanelHeader } from './AgentPanelHeader.tsx'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
@@ -164,6 +167,32 @@ test('the questions of a conversation become a skill, and one that is there goes
   await press('More tools')
   await page.getByRole('menuitem', { name: 'Gaps', exact: true }).click()
   await expect.element(page.getByRole('textbox', { name: 'Question' })).toHaveValue('Which gaps are open?')
+})
+
+test('an "@" offers instruments with their codes, and the scripts and alerts of the user by their kind', async () => {
+  useAgentPolicy.setState({ policy: { ...POLICY, features: { memberData: true } } })
+  useAppStore.setState({ watchlist: [{ ...usStock('AAPL'), name: 'Apple', instrumentId: listUsStock('AAPL') }] })
+  const script = {
+    id: 'own',
+    cloudId: 's',
+    title: 'Bands',
+    kind: 'indicator',
+    code: '',
+    language: 'pine',
+    createdAt: 1,
+    updatedAt: 1,
+  }
+  useScriptStore.getState().addScript(script as SavedScript)
+  const { controller } = await openPanel()
+  const field = page.getByRole('textbox', { name: 'Question' })
+  await field.fill('@')
+  const options = page.getByRole('option')
+  await expect
+    .poll(() => options.elements().map(({ textContent }) => textContent))
+    .toEqual(['AppleAAPL', 'BandsScript'])
+  await options.nth(1).click()
+  await expect.element(field).toHaveValue('@Bands ')
+  expect(controller.store.getState().additions.mentions).toEqual([{ kind: 'script', id: 's', name: 'Bands' }])
 })
 
 test('the history shows older conversations, gives one another name, and begins one in a project', async () => {

@@ -187,17 +187,21 @@ function proposing(...samples: [string, Sample<unknown>][]): Turn {
   return { ...turn, action: actions[0]!, ...(actions.length > 1 && { actions }) }
 }
 
-async function show(turn: Turn) {
+function open(turn: Turn) {
   const running: ActionRunning = {
     runner: new ActionRunner({ turns: () => [turn], settle: vi.fn() }),
     disabled: false,
     syncing: new Map(),
   }
-  const screen = await render(
+  return render(
     <ActionRunnerContext value={running}>
       <TurnAction turn={turn} />
     </ActionRunnerContext>,
   )
+}
+
+async function show(turn: Turn) {
+  const screen = await open(turn)
   const card = page.getByRole('region').element()
   const textsOf = (selector: string) => [...card.querySelectorAll(selector)].map(({ textContent }) => textContent)
   const shown = { text: card.textContent, rows: textsOf('li'), button: textsOf('.action-card__buttons button')[0] }
@@ -254,4 +258,16 @@ test('each line of a waiting change of the charts tells what it does', async () 
   const payload = lines.map(([op]) => op)
   const { rows } = await show(proposing(['chartOps', { type: 'chart_ops', payload, names: [], button: '' }]))
   expect(rows).toEqual(lines.map(([, text]) => text))
+})
+
+test('the button of a change of the review counts the rows that are ticked', async () => {
+  const ops = others.map((instrument, index) => ({ op: 'remove_watch', selected: index > 0, instrument }) as const)
+  await open(proposing(['reviewChange', { ...SAMPLES.reviewChange, payload: { date: '2026-01-02', ops } }]))
+  const button = (name: string) => expect.element(page.getByRole('button', { name })).toBeVisible()
+  await button('Write 2 rows')
+  await page.getByRole('checkbox', { name: 'Bosch' }).click()
+  await button('Write 3 rows')
+  await page.getByRole('checkbox', { name: 'Dell' }).click()
+  await button('Write 2 rows')
+  expect(page.getByRole('checkbox', { checked: true }).elements()).toHaveLength(2)
 })
