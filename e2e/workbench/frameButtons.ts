@@ -34,7 +34,7 @@ const LATE_SCREENS: [item: RegExp, screen: string][] = [
 export async function* eachBarButton(page: Page, bars = BARS): AsyncGenerator<Locator> {
   const count = await page
     .locator(bars)
-    .locator('button:not([aria-label^="Market data"])')
+    .locator('button:not([aria-label^="Market data: "])')
     .evaluateAll((buttons) => buttons.map((button, index) => button.setAttribute('data-number', String(index))).length)
   for (let index = count - 1; index >= 0; index--) {
     const button = page.locator(bars).locator(`[data-number="${index}"]${PRESSABLE}:visible`)
