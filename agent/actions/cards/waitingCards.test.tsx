@@ -271,3 +271,16 @@ test('the button of a change of the review counts the rows that are ticked', asy
   await button('Write 2 rows')
   expect(page.getByRole('checkbox', { checked: true }).elements()).toHaveLength(2)
 })
+
+test.each([
+  ['alertChange', 'pause', 'Pause'],
+  ['alertChange', 'resume', 'Resume'],
+  ['watchlistChange', 'add', 'Add'],
+  ['watchlistGroupChange', 'clear', 'Remove all'],
+  ['notificationChange', 'delete_read', 'Delete'],
+  ['templateManage', 'update', 'Replace'],
+  ['drawingComposition', 'apply', 'Add to chart'],
+] as const)('the button of a waiting %s says that it is to %s', async (field, op, word) => {
+  const { payload, ...sample } = SAMPLES[field]
+  expect(await show(proposing([field, { ...sample, payload: { ...payload, op } }]))).toMatchObject({ button: word })
+})
