@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createAppDisplayIcon } from './appIcon.ts'
 import { openTestHost } from './openTestHost.testing.ts'
-import type { MenuItem } from './shell/Shell.ts'
+import type { MenuItem, WindowState } from './shell/Shell.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -34,6 +34,8 @@ test('a click hides the window and brings it back, and the menu quits for good',
   expect(window.state).toBe('hidden')
   icon.emit('click')
   expect({ state: window.state, isFocused: window.isFocused }).toEqual({ state: 'normal', isFocused: true })
+  const showFrom = (state: WindowState) => (window.setState(state), itemOf('action').click(), window.state)
+  expect((['normal', 'minimized', 'hidden'] as const).map(showFrom)).toEqual(['normal', 'normal', 'normal'])
   itemOf('checkbox').click(false)
   expect(storage.get('closeToTray')).toBe(false)
   locale.setMainLocale('en')

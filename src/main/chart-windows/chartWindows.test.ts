@@ -57,8 +57,8 @@ test('a chart opens beside the main window, and comes back where it was', async 
   chart!.emit('ready')
   const place: Bounds = { x: 2000, y: 10, width: 900, height: 500 }
   chart!.setBounds(place)
-  chart!.setState('maximized')
-  expect(chart!.sent).toEqual([{ channel: 'window:maximizeChange', args: [true] }])
+  for (const state of ['maximized', 'normal', 'maximized'] as const) chart!.setState(state)
+  expect(chart!.sent).toEqual([true, false, true].map((is) => ({ channel: 'window:maximizeChange', args: [is] })))
   expect(await shell.invoke(chart!, 'chart-window:set-pinned', true)).toBe(true)
   const arranged: ChartWindowView = {
     ...GOLD,
@@ -201,6 +201,8 @@ test('the watchlist is the main window’s, which carries out what chart windows
   shell.post(chart!, 'chart-window:watchlist-snapshot', { ...snapshot, watchlist: [] })
   shell.post(main, 'chart-window:watchlist-snapshot', snapshot)
   expect(chart!.sent).toEqual([{ channel: 'chart-window:watchlist-snapshot', args: [snapshot] }])
+  await pop()
+  expect(await shell.invoke(charts()[1]!, 'chart-window:init')).toMatchObject({ index: 2, watchlist: snapshot })
 
   main.sent.length = 0
   const edit = { action: 'removeFromWatchlist', args: ['600519'] }
@@ -246,12 +248,17 @@ test('drawings outlive the program’s sudden end', async () => {
   expect(startAgain(host).getPendingDrawingBatches()).toEqual(next.getPendingDrawingBatches())
 })
 
-test('a quit that the main window refuses leaves the chart windows open', async () => {
-  const { shell, main, pop, charts } = await openHost()
+test('a quit that the main window refuses leaves the chart windows open, and one that is closed then stays away', async () => {
+  const host = await openHost()
+  const { shell, main, pop, charts, chartWindows } = host
   await pop()
   main.refusesToClose = true
+  chartWindows.flushChartWindowsForShutdown()
   shell.quit()
   expect(charts()).toHaveLength(1)
+  chartWindows.handleQuitCancelled()
+  charts()[0]!.close()
+  expect(await startAgain(host).restoreChartWindows(3)).toBe(0)
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -8,9 +8,11 @@ import { AppUpdater, normalizeReleaseNotes } from './AppUpdater.ts'
 import { UpdateFeed } from './UpdateFeed.ts'
 import { UpdateFramework } from './UpdateFramework.ts'
 import { compareVersions, parseMinSupportedPayload } from './UpdateInfo.ts'
+import { SIGNATURE_UNVERIFIABLE_CODE } from './windowsSignature.ts'
 
 const FEED = 'https://updates.example/feed'
-const INSTALLER = 'the new program'
+/** It notes how it was started. */
+const INSTALLER = '#!/bin/sh\necho "$@" > "$0.started"\n'
 const sha512 = createHash('sha512').update(INSTALLER).digest('base64')
 
 interface Options {
@@ -127,16 +129,56 @@ test.each(['1.2.3', '1.2.2', '1.3.0-beta'])('a feed with version %s offers nothi
   expect(typesOf(await check())).toEqual(['checking', 'not-available'])
 })
 
-test('an installer that was not signed by the maker is never fetched again, and a later one is', async () => {
-  const { offer, check, asked } = await openUpdater({ verifyInstaller: async () => 'a stranger signed it' })
+test.each([
+  {
+    name: 'that was not signed by the maker',
+    verifyInstaller: async () => 'a stranger signed it',
+    code: 'SIGNATURE_INVALID',
+    text: 'updater.signatureInvalid',
+  },
+  {
+    name: 'whose signature nobody could check',
+    verifyInstaller: () => Promise.reject(Object.assign(new Error(), { code: SIGNATURE_UNVERIFIABLE_CODE })),
+    code: 'SIGNATURE_UNVERIFIABLE',
+    text: 'updater.signatureUnverifiable',
+  },
+] as const)('an installer $name is never fetched again, and a later one is', async ({ verifyInstaller, code, text }) => {
+  const { offer, check, asked, locale } = await openUpdater({ verifyInstaller })
   offer('1.3.0')
   const rejected = await check()
-  expect(rejected).toContainEqual({ type: 'error', data: expect.objectContaining({ code: 'SIGNATURE_INVALID' }) })
-  expect(rejected.at(-1)).toMatchObject({ type: 'available', data: { version: '1.3.0', noDownload: true } })
+  const message = locale.mt(text)
+  expect(rejected).toContainEqual({ type: 'error', data: { code, message } })
+  expect(rejected.at(-1)).toMatchObject({
+    type: 'available',
+    data: { version: '1.3.0', releaseNotes: message, noDownload: true },
+  })
   asked.length = 0
+  await check()
+  expect(asked).not.toContain('new.exe')
   offer('1.3.1')
   await check()
-  expect(asked).toContain('latest-win32.json')
+  expect(asked).toContain('new.exe')
+})
+
+test.runIf(existsSync('/bin/sh')).each([
+  { name: 'starts again where the user has asked for it', asks: true, stays: false, started: '/S --force-run' },
+  { name: 'does not where the user only quits', asks: false, stays: false, started: '/S' },
+  { name: 'does not where the user has asked, stayed, and quits later', asks: true, stays: true, started: '/S' },
+])('on Windows the program is installed when it ends, and $name', async ({ asks, stays, started }) => {
+  const { offer, check, folder, shell, window, ends } = await openUpdater()
+  offer('1.3.0')
+  await check()
+  const installer = join(folder, '1.3.0-new.exe')
+  chmodSync(installer, 0o700)
+  window.refusesToClose = stays
+  const quit = vi.spyOn(shell, 'quit')
+  if (asks) {
+    await shell.invoke(window, 'updater:install')
+    await expect.poll(() => quit.mock.calls.length).toBe(1)
+  }
+  for (const end of ends) end()
+  const note = `${installer}.started`
+  await expect.poll(() => existsSync(note) && readFileSync(note, 'utf8').trim()).toBe(started)
 })
 
 test('a rejected installer never takes the place of an accepted one, and the next accepted one replaces both', async () => {
@@ -197,7 +239,9 @@ test('a version that is too old is told so once, also without a newer one on the
   })
   expect((await check()).at(-1)).toEqual({ type: 'not-available' })
   offer('1.3.0')
-  expect((await check()).at(-1)).toMatchObject({ data: { version: '1.3.0', forced: true, noDownload: true } })
+  expect((await check()).at(-1)).toMatchObject({
+    data: { version: '1.3.0', releaseNotes: 'Better.', forced: true, forcedReason: 'A hole was closed.', noDownload: true },
+  })
 })
 
 test('without a package, an installation fails with a reason', async () => {
