@@ -200,8 +200,8 @@ test('only old tombstones expire', () => {
 test('compositions of the first version are read, and names are checked', async () => {
   const old = { id: 'x', name: 'n'.repeat(50), drawings: [line('a')], updatedAt: 1 }
   const templates = [old, { ...old, name: 'twin' }, { id: 'y', name: 'newer', drawings: [], updatedAt: 2 }]
-  await openWorkspace(deviceWith({ 'drawing-templates': { version: 1, state: { templates } } }))
-  const { compositions, saveComposition, renameComposition } = useDrawingTemplatesStore.getState()
+  const device = await openWorkspace(deviceWith({ 'drawing-templates': { version: 1, state: { templates } } }))
+  const { compositions, saveComposition, renameComposition, deleteComposition } = useDrawingTemplatesStore.getState()
   expect(compositions.map(({ name }) => name)).toEqual(['newer', 'n'.repeat(40)])
   expect([
     saveComposition('n'.repeat(41), [line('a')]),
@@ -215,5 +215,11 @@ test('compositions of the first version are read, and names are checked', async 
     { error: 'duplicate_name' },
     { error: 'not_found' },
     { success: true },
+  ])
+  renameComposition('x', 'better')
+  deleteComposition('y')
+  await openWorkspace(device)
+  expect(useDrawingTemplatesStore.getState().compositions).toEqual([
+    { id: 'x', name: 'better', drawings: [line('a')], createdAt: expect.any(Number), updatedAt: expect.any(Number) },
   ])
 })

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
+import { activeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { loseAnswer, offline, ReviewTab } from './review.testing.ts'
 
 async function openReview() {
@@ -181,22 +182,27 @@ test('an answer that comes after the user has changed changes nothing', async ()
   expect(tab.state).toMatchObject({ holdings: [], outbox: [], cloudError: null, cloudLoading: false })
 })
 
-test('a completed day is a draft again once its watch items are gone, on every device', async () => {
+test.each([
+  { name: 'once its watch items are gone', act: 'removeAllWatchItems', asked: 0, watched: [], carriedFrom: 'cleared' },
+  { name: 'when it is opened again', act: 'reopenReview', asked: 1, watched: [share.symbol], carriedFrom: null },
+] as const)('a completed day is a draft again $name, on every device', async ({ act, asked, watched, carriedFrom }) => {
   const { tab, service, account } = await openReview()
   tab.state.upsertWatchItem(share)
   const ids = [1, 2].map((completedAt) => tab.state.completeReview({ completedAt }))
   await tab.review.outbox.settle()
   const { reviewDate } = tab.state
   expect(tab.state.snapshotsByDate[reviewDate]).toMatchObject({ version: 2, clientMutationId: ids[1] })
-  tab.state.removeAllWatchItems()
+  tab.state[act]()
   await tab.review.outbox.settle()
-  expect(tab.sent.filter((path) => path.includes('reopen'))).toEqual([])
+  expect(tab.sent.filter((path) => path.includes('reopen'))).toHaveLength(asked)
 
   const other = await ReviewTab.open(service, account)
   await other.state.hydrateFromCloud()
   for (const { state } of [tab, other]) {
     expect(state.sessionsByDate[reviewDate]).toMatchObject({ status: 'draft', currentSnapshotVersion: 2 })
-    expect(state.workflowByDate[reviewDate]).toMatchObject({ completedAt: null, watchCarryFromDate: 'cleared' })
+    const workflow = state.workflowByDate[reviewDate]!
+    expect(workflow).toMatchObject({ completedAt: null, watchCarryFromDate: carriedFrom })
+    expect(activeWatchItems(workflow.watchItems).map(({ symbol }) => symbol)).toEqual(watched)
   }
 })
 

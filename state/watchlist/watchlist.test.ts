@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { WatchlistItem } from '#packages/core/wire/watchlist.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
@@ -154,12 +156,15 @@ test('adding a listed instrument again under its bare code keeps its name', asyn
 test('a removal waits in the outbox through a reload, unless the instrument is added again', async () => {
   const { account, page, toasts } = await signedInWith('AAPL', 'MSFT', 'NVDA', 'TSLA')
   const removed = ['AAPL', 'MSFT', 'TSLA']
+  const messages = workspace()
+    .watchlist.filter(({ code }) => removed.includes(code))
+    .map((stock) => t('stateUi.watchlist.removePending', { name: instrumentDisplayName(stock) }))
   for (const symbol of removed) {
     page.answer(`watchlist/${symbol}`, noAnswer)
     workspace().removeFromWatchlist(symbol)
   }
   await whenEditsSettled()
-  expect(toasts).toHaveLength(3)
+  expect(toasts.toSorted()).toEqual(messages.toSorted())
   await page.reload()
   expect(shown()).toEqual(['NVDA'])
   expect(workspace().watchlistError).toMatch(/waiting to be synced/)

@@ -142,23 +142,26 @@ test.each([
     code: 'SIGNATURE_UNVERIFIABLE',
     text: 'updater.signatureUnverifiable',
   },
-] as const)('an installer $name is never fetched again, and a later one is', async ({ verifyInstaller, code, text }) => {
-  const { offer, check, asked, locale } = await openUpdater({ verifyInstaller })
-  offer('1.3.0')
-  const rejected = await check()
-  const message = locale.mt(text)
-  expect(rejected).toContainEqual({ type: 'error', data: { code, message } })
-  expect(rejected.at(-1)).toMatchObject({
-    type: 'available',
-    data: { version: '1.3.0', releaseNotes: message, noDownload: true },
-  })
-  asked.length = 0
-  await check()
-  expect(asked).not.toContain('new.exe')
-  offer('1.3.1')
-  await check()
-  expect(asked).toContain('new.exe')
-})
+] as const)(
+  'an installer $name is never fetched again, and a later one is',
+  async ({ verifyInstaller, code, text }) => {
+    const { offer, check, asked, locale } = await openUpdater({ verifyInstaller })
+    offer('1.3.0')
+    const rejected = await check()
+    const message = locale.mt(text)
+    expect(rejected).toContainEqual({ type: 'error', data: { code, message } })
+    expect(rejected.at(-1)).toMatchObject({
+      type: 'available',
+      data: { version: '1.3.0', releaseNotes: message, noDownload: true },
+    })
+    asked.length = 0
+    await check()
+    expect(asked).not.toContain('new.exe')
+    offer('1.3.1')
+    await check()
+    expect(asked).toContain('new.exe')
+  },
+)
 
 test.runIf(existsSync('/bin/sh')).each([
   { name: 'starts again where the user has asked for it', asks: true, stays: false, started: '/S --force-run' },
@@ -240,7 +243,13 @@ test('a version that is too old is told so once, also without a newer one on the
   expect((await check()).at(-1)).toEqual({ type: 'not-available' })
   offer('1.3.0')
   expect((await check()).at(-1)).toMatchObject({
-    data: { version: '1.3.0', releaseNotes: 'Better.', forced: true, forcedReason: 'A hole was closed.', noDownload: true },
+    data: {
+      version: '1.3.0',
+      releaseNotes: 'Better.',
+      forced: true,
+      forcedReason: 'A hole was closed.',
+      noDownload: true,
+    },
   })
 })
 

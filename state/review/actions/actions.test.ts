@@ -1,6 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { DEFAULT_REVIEW_PREFERENCES } from '#packages/core/review/records/ReviewPreferences.ts'
 import { ReviewTab } from '#state/review/review.testing.ts'
+import { altered } from '#state/workspace/workspace.testing.ts'
 
 async function openReview() {
   const service = await startTestServices()
@@ -25,6 +30,19 @@ test('the window opens on today, and opening it again only shows it', async () =
   tab.state.minimize()
   tab.state.open('sector')
   expect(tab.state).toMatchObject({ reviewDate: '2026-03-02', isMinimized: false, activeStep: 'sector' })
+})
+
+test('a review that was put away comes back with the day that is the present one by then', async () => {
+  const { tab } = await openReview()
+  const evening = Date.parse('2026-12-16T19:30:00+08:00')
+  onTestFinished(() => void vi.useRealTimers())
+  const openAt = (timeMs: number) => (vi.setSystemTime(timeMs), tab.state.open(), tab.state.reviewDate)
+  expect(openAt(evening)).toBe('2026-12-16')
+  tab.state.minimize()
+  expect(openAt(evening + DAY_MS)).toBe('2026-12-17')
+  tab.state.setReviewDate('2026-12-16')
+  tab.state.minimize()
+  expect(openAt(evening + 2 * DAY_MS)).toBe('2026-12-16')
 })
 
 test('lines are removed by what they begin with, as a whole word', async () => {
@@ -62,13 +80,21 @@ test('watch items are carried over in their order, but for those that were remov
   expect(watchItems.map(({ symbol, status }) => `${symbol} ${status}`)).toEqual(['A active', 'C active', 'B removed'])
   expect(watchCarryFromDate).toBe('2026-03-02')
   expect(watchItems[0]).toMatchObject({ ...why, carriedFromDate: '2026-03-02' })
+  expect(watchItems[1]!.sourceLabel).toBe(t('residualUi.review.carriedFromYesterday'))
 })
 
-test('a saved set of rules is replaced by its name, and a 21st is refused', async () => {
+test('a saved set of rules is replaced by its name, a 21st is refused, and a reset of the settings keeps them all', async () => {
   const { tab } = await openReview()
   const ids = Array.from({ length: 20 }, (_, index) => tab.state.saveConvergeRuleTemplate(`n${index}`))
+  const convergeRules = altered(DEFAULT_REVIEW_PREFERENCES.convergeRules)
+  tab.state.updatePreferences({ convergeRules, defaultTimeframe: '1h', carryWatchItems: false })
   expect(tab.state.saveConvergeRuleTemplate(' n3 ')).toBe(ids[3])
   expect([tab.state.saveConvergeRuleTemplate('new'), tab.state.saveConvergeRuleTemplate(' ')]).toEqual([null, null])
+  const { convergeRules: chosen, convergeRuleTemplates } = tab.state.preferences
+  expect(chosen).not.toEqual(DEFAULT_REVIEW_PREFERENCES.convergeRules)
+  expect(convergeRuleTemplates.filter(({ rules }) => isSameStoredValue(rules, chosen))).toMatchObject([{ name: 'n3' }])
+  tab.state.resetPreferences()
+  expect(tab.state.preferences).toEqual({ ...DEFAULT_REVIEW_PREFERENCES, convergeRuleTemplates })
 })
 
 test('money moves by entries, and nothing is no entry', async () => {

@@ -88,6 +88,21 @@ describe('the grid', () => {
     expect(grid()).toEqual(['B 1w', 'A 1w', 'C 5m'])
   })
 
+  test('a question shows the main chart, and the one that was left comes back after it', async () => {
+    const device = await openWorkspace()
+    workspace().setChartLayout({ rows: 1, cols: 3 })
+    workspace().setActiveChartIndex(2)
+    const activeAfter = (step: () => void) => (step(), workspace().activeChartIndex)
+    const { visitMainChart, leaveMainChart, bringChartIntoView } = workspace()
+    expect([visitMainChart, visitMainChart, leaveMainChart, leaveMainChart].map(activeAfter)).toEqual([0, 0, 2, 2])
+    visitMainChart()
+    useAppStore.setState({ showsOneChart: true })
+    const openOnSecond = () => bringChartIntoView(1)
+    expect([openOnSecond, leaveMainChart, visitMainChart].map(activeAfter)).toEqual([1, 1, 0])
+    await openWorkspace(device)
+    expect(workspace().activeChartIndex).toBe(1)
+  })
+
   test('only timeframes that the instrument lacks are replaced', () => {
     workspace().setCurrentSymbol({ code: '600519', name: '', market: 'SH', type: 'stock' })
     workspace().setChartLayout({ rows: 1, cols: 3 })
