@@ -4,14 +4,22 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
+import type { ChartController } from '#chart/engine/ChartController.ts'
 import { HostedChartContext, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { unpackVolumeProfileParams } from '#chart/indicators/catalogue/volumeProfilePacking.ts'
+import type {
+  ChanLunDivergence,
+  ChanLunEvidence,
+  ChanLunSignal,
+} from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import { EMPTY_RESONANCE_SNAPSHOT, type ResonanceSnapshot } from '#packages/core/analysis/resonance.ts'
 import type { CandleSignal, PatternStructure } from '#packages/core/analysis/patterns.ts'
 import type { WyckoffStructure } from '#packages/core/analysis/wyckoff.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { postDataKlineJson } from '#services/data/dataKlineClient.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
 import { PatternRecognitionStore, WyckoffStructureStore } from '#state/analyses/recognitionStores.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
@@ -19,15 +27,19 @@ import { undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIndexOf } from '#state/workspace/sessions/ChartSession.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { ChanLunExplainHost } from './chanlun/ChanLunExplainPanel.tsx'
 import { ChanLunSettingsSection } from './chanlun/ChanLunSettingsSection.tsx'
 import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSection.tsx'
 import { DowTheorySettingsSection } from './dow/DowTheorySettingsSection.tsx'
 import { PatternSettingsSection } from './patterns/PatternSettingsSection.tsx'
+import { MultiTimeframeLights } from './resonance/MultiTimeframeLights.tsx'
 import { ResonanceSettingsSection } from './resonance/ResonanceSettingsSection.tsx'
 import { SettingsNumberRow } from './sheet/SettingsNumberRow.tsx'
 import { SmcSettingsSection } from './smc/SmcSettingsSection.tsx'
 import { VolumeProfileSettingsSection } from './volume-profile/VolumeProfileSettingsSection.tsx'
 import { WyckoffSettingsSection } from './wyckoff/WyckoffSettingsSection.tsx'
+
+vi.mock('#services/data/dataKlineClient.ts', { spy: true })
 
 /** What the cards read of the first chart, to write prices and times as its axes do. */
 const CHART = {
@@ -36,12 +48,14 @@ const CHART = {
   currentSymbolCode: '600519',
   currentTimeframe: '1d',
   viewport: { getMarketTimezone: () => 'Asia/Shanghai' },
+  renderers: {},
 }
 const MONDAY = Date.parse('2026-03-02T00:00+08:00')
 
 /** Settings lie over the active chart. */
-function renderOver(chartId: string, section: ReactNode) {
-  const controller = { getViewport: () => ({ getAllCandles: () => ({ time: [] }) }), getContext: () => CHART }
+function renderOver(chartId: string, section: ReactNode, engine: Partial<Record<keyof ChartController, unknown>> = {}) {
+  const viewport = { getAllCandles: () => ({ time: [] }), indexToX: () => 0, getChartWidth: () => 1 }
+  const controller = { getViewport: () => viewport, getContext: () => CHART, ...engine }
   const chart = { chartId, chartIndex: chartIndexOf(chartId), controller } as unknown as HostedChart
   return render(<HostedChartContext value={chart}>{section}</HostedChartContext>)
 }
@@ -131,8 +145,13 @@ test('the cards give each level, time and rate under its name', async () => {
     state: 'forming',
     confidence: 'high',
     range: { startT: MONDAY, endT: 0, support: 20, resistance: 24 },
-    events: [],
+    events: [
+      { type: 'sc', t: MONDAY, p: 20, major: true, volumeRatio: 2.5, spreadAtr: 1.5 },
+      { type: 'ar', t: MONDAY + DAY_MS, p: 24, major: true, volumeRatio: 1, spreadAtr: 1 },
+      { type: 'st', t: MONDAY + 2 * DAY_MS, p: 21, major: false, volumeRatio: 1, spreadAtr: 1 },
+    ],
     levels: { invalidation: 19, measured1: 28, measured2: 0 },
+    pnf: { conservative: 26, aggressive: 30, columns: 7, box: 0.5, reversal: 3 },
   }
   PatternRecognitionStore.setState({
     result: { asOf: 0, structures: [pattern as unknown as PatternStructure], candles: [] },
@@ -153,16 +172,78 @@ test('the cards give each level, time and rate under its name', async () => {
     Confirmed: '2026-03-03',
   })
   const wyckoff = await renderOver('chart-0', <WyckoffSettingsSection />)
-  expect(figuresIn(wyckoff.container)).toMatchObject({
+  expect(figuresIn(wyckoff.container)).toEqual({
+    Phase: 'Phase B',
+    Evidence: 'High',
     Resistance: '24.00',
     Support: '20.00',
     Range: '2026-03-02 – …',
     Invalidation: '19.00',
     'Measured move 1': '28.00',
     'Measured move 2': '--',
+    'P&F conservative': '26.00',
+    'P&F aggressive': '30.00',
+  })
+  const events = [...wyckoff.container.querySelectorAll<HTMLElement>('.wyckoff-event')]
+  expect(events.map(({ innerText }) => innerText.split('\n'))).toEqual([
+    ['AR', 'Automatic rally', '2026-03-03 · 24.00'],
+    ['SC', 'Selling climax', '2026-03-02 · 20.00'],
+  ])
+  events[1]!.click()
+  expect(WyckoffStructureStore.getState()).toMatchObject({
+    selectedId: 'b',
+    highlight: { structureId: 'b', t: MONDAY },
   })
   const divergences = await renderOver('chart-0', <DivergenceSettingsSection />)
   expect(figuresIn(divergences.container)).toEqual({ Bearish: '60% of 10', Bullish: 'Too few cases (3)' })
+})
+
+test('a click on a signal of ChanLun tells each time, score and share under its name', async () => {
+  await speak('en')
+  const explain: Partial<ChanLunEvidence> = {
+    structureScore: 0.9,
+    divergenceScore: 0.8,
+    crossLevelScore: 0.7,
+    timelinessScore: 0.6,
+    penaltyScore: 0.1,
+    totalScore: 0.75,
+    confidence: 'medium',
+    triggers: ['a'],
+    missing: ['b'],
+    invalidation: ['c'],
+    divergenceDetail: { macdScore: 0.31, slopeScore: 0.32, volumeScore: 0.33, compositeScore: 0.34 },
+    confirmedAt: { index: 7, time: MONDAY + DAY_MS },
+  }
+  const mark = { index: 5, time: MONDAY, origin: 'assisted', explain }
+  const point = { ...mark, type: '1buy', invalidated: true, invalidatedAt: { time: MONDAY + 2 * DAY_MS } }
+  const divergence = { ...mark, type: 'top', category: 'trend', macdArea1: 4, macdArea2: 1 }
+  let click: (signal: ChanLunSignal | ChanLunDivergence) => void = () => {}
+  const { container } = await renderOver('chart-0', <ChanLunExplainHost />, {
+    setOnChanLunSignalClick: (listener: typeof click) => (click = listener),
+    setSignalExplained() {},
+    getChanLunResult() {},
+  })
+  const linesShown = () => [...container.querySelectorAll('.chanlun-explain__line')].map((line) => line.textContent)
+  const scores = {
+    'Rule score': '75 / 100',
+    Grade: 'Medium',
+    Structure: '90',
+    Divergence: '80',
+    'Other levels': '70',
+    Timeliness: '60',
+    Penalty: '10',
+  }
+  const lines = ['MACD: 31', 'Slope: 32', 'Volume: 33', 'Together: 34', 'a', 'b', 'c']
+  click(point as unknown as ChanLunSignal)
+  await expect.element(page.getByText('Upward turn, type 1')).toBeVisible()
+  const times = { Extreme: '2026-03-02', 'Known since': '2026-03-03' }
+  expect(figuresIn(container)).toEqual({ ...times, 'Void since': '2026-03-04', ...scores })
+  expect(linesShown()).toEqual(lines)
+  click(divergence as unknown as ChanLunDivergence)
+  await expect.element(page.getByText('Bearish divergence (BC)')).toBeVisible()
+  expect(figuresIn(container)).toEqual({ ...times, ...scores })
+  const structure = ['Structure: a trend through two pivot zones', 'The MACD area went from 4.00 to 1.00, 75% less']
+  expect(linesShown()).toEqual([...structure, ...lines])
 })
 
 test('each voter shows its own vote, and its pin puts it onto the chart', async () => {
@@ -179,6 +260,28 @@ test('each voter shows its own vote, and its pin puts it onto the chart', async 
   expect(rows).toEqual(expect.arrayContaining(['MACDLong', 'Parabolic SARShort', 'Bollinger midlineNeutral']))
   await page.getByRole('button', { name: 'Show Parabolic SAR on the chart' }).click()
   expect(workspace().indicators.map(({ type }) => type)).toEqual(['SAR'])
+})
+
+test('each light shows the vote of its own timeframe, and the summary counts them', async () => {
+  await speak('en')
+  const timeframes = {
+    '15m': { signal: 'bearish', score: 20 },
+    '1h': { signal: 'bullish', score: 70 },
+    '1d': { signal: 'bullish', score: 80 },
+    '1w': { error: 'No bars' },
+  }
+  vi.mocked(postDataKlineJson).mockResolvedValue({ results: { 600519: { timeframes } } })
+  useAuthStore.setState({ isLoggedIn: true })
+  const symbol = { code: '600519', name: '', market: 'SH', type: 'stock', instrumentId: 'cn.stock.sse.600519' } as const
+  const { container, getByTestId } = await render(<MultiTimeframeLights symbol={symbol} />)
+  await expect.element(getByTestId('resonance-summary')).toHaveTextContent('Mixed · 2 bullish, 1 bearish')
+  const lights = [...container.querySelectorAll<HTMLElement>('.resonance-lights .resonance-dot')]
+  expect(lights.map((light) => [light.parentElement!.textContent, light.dataset['tone']])).toEqual([
+    ['15 min', 'short'],
+    ['1 h', 'long'],
+    ['Daily', 'long'],
+    ['Weekly', 'none'],
+  ])
 })
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {

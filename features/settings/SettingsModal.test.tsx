@@ -1,5 +1,5 @@
 import '#app/kit/theme/theme.testing.ts'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { localeStore } from '#app/i18n/i18n.ts'
@@ -7,6 +7,7 @@ import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
+import { readAlertSoundSettings } from '#features/alerts/delivery/alertSounds.ts'
 import type { GpuAccelerationState } from '#packages/core/desktop/HostBridge.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
@@ -91,6 +92,15 @@ test('each theme and each zoom is taken from its own option', async () => {
   const section = document.querySelector('[data-setting-key="appearance"]')!
   const readSettings = () => ({ theme: useThemeStore.getState().currentTheme, zoom: useAppStore.getState().uiZoom })
   expect(await findMiswiredControls(section, readSettings)).toEqual([])
+})
+
+test('each choice of how this device announces an alert is kept in a setting of its own', async () => {
+  const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('KestruneDesktop')
+  onTestFinished(() => void agent.mockRestore())
+  await show('alerts')
+  await expect.element(page.getByRole('switch', { name: /tray icon/ })).toBeVisible()
+  const dialog = page.getByRole('dialog').element()
+  expect(await findMiswiredControls(dialog, readAlertSoundSettings)).toEqual([])
 })
 
 test('the dialog scrolls to the setting that it was opened for', async () => {

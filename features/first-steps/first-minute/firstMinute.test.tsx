@@ -44,6 +44,17 @@ test('without a reading there are no levels to mark, and nothing to say more pla
   expect(tour.getByRole('button', { name: 'Ask in plain words' }).elements()).toEqual([])
 })
 
+test('a popular instrument comes onto the chart, and a tour without its levels does not claim them', async () => {
+  await press(/^Show me around/)
+  await press('Bitcoin')
+  await expect.element(tour).toHaveAccessibleName('Let the Agent read the chart')
+  expect(workspace().currentSymbol).toMatchObject({ code: 'BTC/USDT' })
+  store().completeJourneyStep('read', 3)
+  await press('Skip')
+  store().completeJourneyStep('star', 4)
+  await expect.element(tour).toHaveTextContent('Bitcoin is on your watchlist, and the Agent has read its chart.')
+})
+
 test('an index that was watched from the start is no choice of the user, one that they add is', async () => {
   const toStar = ['pick', 'read', 'draw'] as const
   store().chooseDoor('novice', 2)

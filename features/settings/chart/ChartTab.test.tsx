@@ -43,6 +43,18 @@ test('each single color changes what its row names', async () => {
     await page.getByRole('textbox', { name: `${name} hex value`, exact: true }).fill(`#00000${index}`)
   const colors = Object.values(keys).map((key, index) => [key, `#00000${index}`])
   expect(workspace().themeOverrides).toEqual(Object.fromEntries(colors))
+
+  // A candle's colour takes its body and its volume along.
+  await page.getByRole('textbox', { name: 'Rising hex value', exact: true }).fill('#00aa00')
+  await page.getByRole('textbox', { name: 'Falling hex value', exact: true }).fill('#bb0000')
+  expect(workspace().themeOverrides).toMatchObject({
+    bullish: '#00aa00',
+    bullishFill: '#00aa00',
+    volumeBullish: 'rgba(0, 170, 0, 0.5)',
+    bearish: '#bb0000',
+    bearishFill: '#bb0000',
+    volumeBearish: 'rgba(187, 0, 0, 0.5)',
+  })
 })
 
 test.each(['#12', 'red', '<b>x<b>'])(

@@ -1,0 +1,149 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import '#app/kit/theme/theme.testing.ts'
+import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { ALERT_EVALUATOR, type CloudAlertRule, type CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openWorkspace, usStock } from '#state/workspace/workspace.testing.ts'
+import { AlertsPanel } from './AlertsPanel.tsx'
+import { alertsApi } from './rules/alertsApi.ts'
+import { useAlertStore } from './rules/AlertStore.ts'
+
+const NOON = '2026-03-02T12:00:00+08:00'
+
+const RULE: CloudAlertRule = {
+  id: 'rule',
+  clientId: 'alert',
+  name: 'AAPL',
+  symbol: 'AAPL',
+  targetScope: 'symbol',
+  type: 'price_below',
+  params: { price: 90, operator: 'crossing_down', frequency: 'once' },
+  enabled: true,
+  status: 'active',
+  triggerCount: 3,
+  createdAt: '2026-03-01T09:00:00+08:00',
+  triggeredAt: NOON,
+  expiresAt: '2030-02-01T00:00:00+08:00',
+  lastEvaluatedAt: '2026-03-02T12:30:00+08:00',
+  lastEvaluationStatus: 'ready_unmatched',
+  lastEvaluator: ALERT_EVALUATOR,
+  cloudExecution: { classification: 'executable', activationState: 'active' },
+  notifyPush: false,
+  notifyEmail: true,
+  notifySMS: false,
+  webhookEnabled: true,
+  ruleSchemaVersion: 1,
+  ruleVersion: 2,
+}
+const HIT: CloudAlertTriggerEvent = {
+  id: 'rule_2_1',
+  alertId: 'rule',
+  symbol: 'AAPL',
+  alertType: 'price_below',
+  currentValue: 89.5,
+  triggeredAt: NOON,
+  snapshotVersion: 2,
+  deliveryAttempts: [
+    { id: 'a', channel: 'email', status: 'permanent_failed', attemptCount: 3 },
+    { id: 'b', channel: 'webhook', status: 'sent', attemptCount: 1 },
+  ],
+}
+
+const store = useAlertStore.getState
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const openTab = (name: string) => page.getByRole('tab', { name }).click()
+/** Each row of the open list, line by line. */
+const rows = () =>
+  [...document.querySelectorAll<HTMLElement>('.alert-row')].map(({ innerText }) => innerText.replaceAll(/\n+/g, ' | '))
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  adoptCredentials('ada', 'token')
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'ada', username: 'ada' } as never })
+  onTestFinished(clearInMemoryCredentials)
+  onTestFinished(() => void vi.restoreAllMocks())
+  useAppStore.setState({ currentSymbol: usStock('AAPL') })
+  await render(
+    <>
+      <AlertsPanel />
+      <ConfirmDialog />
+    </>,
+  )
+})
+
+test('the lists tell how many alerts are on, what the service knows of a rule, and where a hit was delivered', async () => {
+  vi.spyOn(alertsApi, 'getAll').mockResolvedValue([RULE])
+  vi.spyOn(alertsApi, 'fetchTriggerEvents').mockResolvedValue({ data: [HIT] })
+  for (const value of [1, 2, 3]) store().addAlert({ code: 'AAPL', value, enabled: value === 1 })
+  useAlertStore.setState({ alerts: store().alerts.map((alert, i) => ({ ...alert, triggered: i > 0 })) })
+  await openTab('All')
+  await expect.poll(rows).toEqual(['AAPL | 3 alerts · 1 on · 2 triggered'])
+  await openTab('Manage')
+  await button('Details').click()
+  const facts = [
+    'AAPL | Running | Price falls to 90 | Version 2 · 3 triggers · Last 03-02 12:00',
+    'Hide details | Pause | Versions',
+    'Created | Beijing time 03/01/2026, 09:00',
+    'Ends | Beijing time 02/01/2030, 00:00',
+    'Source | Alerts panel',
+    'Last check | 03-02 12:30 · Condition not met',
+    'At the service | Being checked',
+    'Delivery | Email, Webhook',
+  ]
+  await expect.poll(rows).toEqual([facts.join(' | ')])
+  await openTab('History')
+  const deliveries = 'Email: failed (3 attempts) | Webhook: sent'
+  await expect.poll(rows).toEqual([`AAPL | AI | 03-02 12:00 | 89.50 · Version 2 | ${deliveries}`])
+})
+
+test('a stopped rule goes on without the channel that failed', async () => {
+  const failure = { channel: 'email', message: 'Mailbox full' } as const
+  const stopped = {
+    enabled: false,
+    status: 'stopped',
+    statusReason: 'delivery_failed',
+    deliveryFailure: failure,
+  } as const
+  vi.spyOn(alertsApi, 'getAll').mockResolvedValue([{ ...RULE, ...stopped }])
+  const update = vi.spyOn(alertsApi, 'update').mockResolvedValue(RULE)
+  await openTab('Manage')
+  await expect.element(page.getByText('Mailbox full')).toBeVisible()
+  await button('Resume without Email').click()
+  await expect.poll(() => update.mock.calls).toEqual([['rule', { notifyEmail: false, enabled: true, ruleVersion: 2 }]])
+})
+
+test('two conditions of another kind become one alert, with the wait that was chosen', async () => {
+  ingestSnapshotQuote(usStock('AAPL'), { price: 100, changePercent: 1 })
+  await button('New alert').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio', { name: 'Price' }).click()
+  await dialog.getByRole('button', { name: 'Add Price falls to' }).click()
+  await dialog.getByRole('textbox', { name: 'Condition 1 Price' }).fill('120')
+  await expect.element(dialog.getByText(/already at or past/)).toBeVisible()
+  await dialog.getByRole('textbox', { name: 'Condition 1 Price' }).fill('90')
+  await expect.element(dialog.getByText(/already at or past/)).not.toBeInTheDocument()
+  await dialog.getByLabelText('Search conditions').fill('rises')
+  await dialog.getByRole('button', { name: 'Add Price rises to' }).click()
+  await dialog.getByRole('textbox', { name: 'Condition 2 Price' }).fill('80')
+  await dialog.getByRole('radio', { name: 'All together' }).click()
+  await dialog.getByRole('combobox', { name: 'Frequency' }).selectOptions('Every time')
+  await dialog.getByRole('combobox', { name: 'Wait between triggers' }).selectOptions('4 h')
+  await dialog.getByRole('button', { name: 'Create alert' }).click()
+  await expect.poll(() => store().alerts.length).toBe(1)
+  expect(store().alerts[0]).toMatchObject({
+    serverConditions: [
+      { type: 'price_below', value: 90 },
+      { type: 'price_above', value: 80 },
+    ],
+    logicOperator: 'AND',
+    frequency: 'every_time',
+    cooldownMs: 4 * HOUR_MS,
+  })
+})
