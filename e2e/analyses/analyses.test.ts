@@ -39,6 +39,11 @@ test('the lamp follows the votes, keeps its settings through a reload, and goes 
   await waitForSeries(page)
   await page.getByRole('meter').waitFor()
   await page.waitForFunction(() => hostedChart.controller.getContext().resonanceThreshold === 0.6)
+  await page.waitForFunction(() => {
+    const tally = hostedChart.controller.getContext().resonanceBars.at(-1)
+    const lamp = document.querySelector('[role="meter"]')
+    return tally && lamp?.ariaValueText?.endsWith(`: ${tally.longVotes} long, ${tally.shortVotes} short`)
+  })
 
   await page.evaluate(() => workspaceState().removeIndicator('RESONANCE'))
   await page.getByRole('meter').waitFor({ state: 'detached' })

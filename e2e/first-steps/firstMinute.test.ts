@@ -59,6 +59,10 @@ test('a newcomer takes the tour with a reload at each step, and it never opens b
   await press(tour, 'Open')
   await page.getByRole('complementary', { name: 'Alerts' }).waitFor()
   await page.getByRole('button', { name: 'Tour' }).click()
+  await press(tour, 'Market')
+  await press(tour, 'Open')
+  await page.locator('.market-tab').waitFor()
+  await page.getByRole('button', { name: 'Tour' }).click()
   await press(tour, 'Done')
   await tour.waitFor({ state: 'detached' })
 

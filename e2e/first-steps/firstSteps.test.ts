@@ -146,11 +146,17 @@ test('a newcomer is offered the list once, finishes it, and is asked the survey 
 
   await page.reload()
   const survey = page.getByRole('dialog', { name: 'Three short questions' })
-  await survey.getByRole('button', { name: 'Elsewhere' }).click()
+  for (const name of ['Over 5 years', 'A-shares', 'Crypto', 'Elsewhere'])
+    await survey.getByRole('button', { name }).click()
   await page.keyboard.type(' a forum ')
   const sent = page.waitForRequest(`**${OPERATIONS_ROUTES.profileSurvey}`)
   await survey.getByRole('button', { name: 'Save answers' }).click()
-  expect((await sent).postDataJSON()).toEqual({ referralSource: 'other', referralSourceOther: 'a forum' })
+  expect((await sent).postDataJSON()).toEqual({
+    experience: 'veteran',
+    market: 'crypto',
+    referralSource: 'other',
+    referralSourceOther: 'a forum',
+  })
   await survey.waitFor({ state: 'detached' })
   expect(await page.getByRole('button', { name: /^First steps/ }).count()).toBe(0)
 })

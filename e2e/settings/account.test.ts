@@ -134,6 +134,16 @@ test('a service that offers them gets the distributor centre, the invitation and
   await page.keyboard.press('Escape')
   await chooseFromMenu(page, 'help', 'Invite friends')
   await page.getByText('/?code=K7M2QX').waitFor()
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = async (text) => void (document.body.dataset['copied'] = text)
+  })
+  for (const [name, text] of [
+    ['Copy code', /^K7M2QX$/],
+    ['Copy link', /^http.*code=K7M2QX$/],
+  ] as const) {
+    await page.getByRole('button', { name }).click()
+    await expect.poll(() => page.evaluate(() => document.body.dataset['copied'])).toMatch(text)
+  }
   await page.keyboard.press('Escape')
 
   const dialog = await openAccountDialog(page)
@@ -148,4 +158,24 @@ test('a service that offers them gets the distributor centre, the invitation and
   await dialog.getByLabel('Amount to estimate').fill('6000')
   await dialog.getByText('You receive ¥5700.00 · Income tax ¥240.00 · VAT ¥60.00 · Fee charged separately').waitFor()
   await dialog.getByText('no more than the remaining ¥5000.00').waitFor()
+
+  const accountRequest = (method: string) =>
+    page.waitForRequest((request) => request.method() === method && request.url().includes('/accounts'))
+  await dialog.getByRole('button', { name: 'Add account' }).click()
+  await dialog.getByLabel('Account holder').fill('Lin Wei')
+  await dialog.getByLabel('Bank', { exact: true }).fill('Lake Bank')
+  const added = accountRequest('POST')
+  await enterText(dialog.getByLabel('Account number'), '6200000000001234')
+  expect((await added).postDataJSON()).toEqual({
+    accountType: 'bank',
+    accountName: 'Lin Wei',
+    bankName: 'Lake Bank',
+    accountNo: '6200000000001234',
+  })
+  const alipay = dialog.locator('.ks-setting', { hasText: 'Lin Wei · Alipay ****8000' })
+  await alipay.getByRole('button', { name: 'Delete' }).click()
+  const deleted = accountRequest('DELETE')
+  const question = page.getByRole('dialog').filter({ hasText: 'Delete this payout account?' })
+  await question.getByRole('button', { name: 'Delete' }).click()
+  expect((await deleted).url()).toMatch(/\/accounts\/a$/)
 })

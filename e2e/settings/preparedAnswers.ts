@@ -30,6 +30,8 @@ export async function prepareHostedAnswers(page: Page): Promise<void> {
     [ROUTES.distributor]: CENTRE,
     [`${ROUTES.distributor}/payouts`]: PAYOUTS,
     [`${ROUTES.distributor}/contract`]: { status: 'signing', signUrl: 'https://sign.example/1' },
+    [`${ROUTES.distributor}/accounts`]: null,
+    [`${ROUTES.distributor}/accounts/a`]: null,
     [`${ROUTES.distributor}/estimate`]: { realAmount: 5700, personTax: 240, vaTax: 50, surtax: 10 },
     [ROUTES.groupQr]: { imageUrl: '/brand/logo.svg' },
   }

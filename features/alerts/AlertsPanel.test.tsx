@@ -147,3 +147,40 @@ test('two conditions of another kind become one alert, with the wait that was ch
     cooldownMs: 4 * HOUR_MS,
   })
 })
+
+test('each field of a card changes what its alert says', async () => {
+  await button('New alert').click()
+  const dialog = page.getByRole('dialog')
+  const add = async (category: string, name: string) => {
+    await dialog.getByRole('radio', { name: category }).click()
+    await dialog.getByRole('button', { name: `Add ${name}` }).click()
+  }
+  const fill = (name: string, text: string) => dialog.getByRole('textbox', { name, exact: true }).fill(text)
+  const choose = (name: string, option: string) =>
+    dialog.getByRole('combobox', { name, exact: true }).selectOptions(option)
+  await add('Indicator', 'Moving average (MA)')
+  await choose('Condition 1 Trigger', 'Golden cross (fast above slow)')
+  await fill('Condition 1 Fast period', '8')
+  await fill('Condition 1 Slow period', '34')
+  await add('Indicator', 'KDJ')
+  await choose('Condition 2 Trigger', 'Custom')
+  await fill('Condition 2 Period', '5')
+  await choose('Condition 2 Line', 'J')
+  await choose('Condition 2 Comparison', 'is below')
+  await fill('Condition 2 Level', '-5')
+  await add('Divergence', 'MACD divergence')
+  await dialog.getByRole('checkbox', { name: 'Bullish', exact: true }).click()
+  await dialog.getByRole('checkbox', { name: 'Hidden bearish' }).click()
+  await add('Price', 'Down on the day by')
+  await fill('Condition 4 Change (%)', '3')
+  await choose('Timeframe', '4 h')
+  await dialog.getByRole('button', { name: 'Create 4 alerts' }).click()
+  await expect
+    .poll(rows)
+    .toEqual([
+      expect.stringContaining('Down 3% on the day'),
+      expect.stringContaining('4 h · MACD bearish divergence or hidden bearish divergence'),
+      expect.stringContaining('4 h · KDJ J is below −5'),
+      expect.stringContaining('4 h · MA8/MA34 golden cross'),
+    ])
+})

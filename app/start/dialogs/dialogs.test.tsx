@@ -22,7 +22,7 @@ beforeEach(async () => {
   )
 })
 
-test('the exit guard saves on Enter, and cancels on Escape or when it is asked anew', async () => {
+test('the exit guard saves on Enter, discards when told to, and cancels on Escape or when it is asked anew', async () => {
   const overtaken = openExitGuard('logout')
   const saved = openExitGuard('window-close')
   await expect.element(page.getByRole('dialog', { name: 'Save before closing?' })).toBeVisible()
@@ -30,7 +30,11 @@ test('the exit guard saves on Enter, and cancels on Escape or when it is asked a
   const escaped = openExitGuard('logout')
   await expect.element(page.getByRole('dialog', { name: 'Save before signing out?' })).toBeVisible()
   await userEvent.keyboard('{Escape}')
-  expect(await Promise.all([overtaken, saved, escaped])).toEqual(['cancel', 'save', 'cancel'])
+  const discarded = openExitGuard('reload')
+  await expect.element(page.getByRole('dialog', { name: 'Save before reloading?' })).toBeVisible()
+  await page.getByRole('button', { name: 'Discard' }).click()
+  const choices = await Promise.all([overtaken, saved, escaped, discarded])
+  expect(choices).toEqual(['cancel', 'save', 'cancel', 'discard'])
 })
 
 test('the connection limit halts the streams and lists the newest notice’s connections, oldest first', async () => {
