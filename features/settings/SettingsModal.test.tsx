@@ -96,7 +96,7 @@ test('each theme and each zoom is taken from its own option', async () => {
 
 test('each choice of how this device announces an alert is kept in a setting of its own', async () => {
   const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('KestruneDesktop')
-  onTestFinished(() => void agent.mockRestore())
+  onTestFinished(() => agent.mockRestore())
   await show('alerts')
   await expect.element(page.getByRole('switch', { name: /tray icon/ })).toBeVisible()
   const dialog = page.getByRole('dialog').element()
