@@ -144,6 +144,36 @@ test('the list tells of each drawing what it is, the topmost first, and finds it
   }
 })
 
+test('several selected drawings are locked, hidden, aligned, grouped and deleted together', async () => {
+  const sent: object[] = []
+  const commands = ['setLockByIds', 'setVisibilityByIds', 'align', 'updateMetadataByIds', 'deleteByIds'] as const
+  for (const name of commands) onTestFinished(eventBus.on(`drawing:${name}`, (command) => void sent.push(command)))
+  const records = ['a', 'b', 'c'].map((id): DrawingRecord => ({
+    id,
+    type: 'trendLine',
+    points: [],
+    locked: id !== 'c',
+  }))
+  useActiveDrawingRecords.setState({ records })
+  const ids = ['a', 'b']
+  useDrawingsStore.setState({ selectedDrawingIds: ids })
+  await render(
+    <div style={{ width: 280, height: 600 }}>
+      <DrawingObjectsTabs />
+    </div>,
+  )
+  for (const name of ['Unlock', 'Hide', 'Align left', 'Group']) await button(name).click()
+  await userEvent.keyboard('Highs{Enter}')
+  await button('Delete').click()
+  expect(sent).toEqual([
+    { ids, locked: false },
+    { ids, visible: false },
+    { mode: 'left' },
+    { ids, groupName: 'Highs' },
+    { ids },
+  ])
+})
+
 test('a phone’s sheet sets the magnet, stars a tool that is held, and takes one in hand', async () => {
   await render(<MobileDrawingControls onClose={() => {}} />)
   await page.getByRole('radio', { name: 'Strong' }).click()
