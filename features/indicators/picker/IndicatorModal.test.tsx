@@ -1,0 +1,46 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { IndicatorModal } from './IndicatorModal.tsx'
+import { toggleFavorite } from './usePickerItems.ts'
+
+const onEdit = vi.fn<(type: string) => void>()
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  for (const type of ['RSI', 'MACD']) workspace().addIndicator(createIndicatorInstance(type))
+  toggleFavorite('BOLL')
+  await render(<IndicatorModal isOpen onClose={() => {}} setEditingIndicator={onEdit} />)
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+})
+
+test('each category counts the rows that it lists', async () => {
+  const categories = [...document.querySelectorAll<HTMLElement>('.indicator-modal__category')]
+  const counted: Record<string, string> = {}
+  const listed: Record<string, string> = {}
+  for (const category of categories) {
+    const [, name, count] = [...category.children].map(({ textContent }) => textContent)
+    if (name === 'Community') continue
+    category.click()
+    await expect.poll(() => category.ariaPressed).toBe('true')
+    counted[name!] = count!
+    listed[name!] = String(document.querySelectorAll('.indicator-row').length)
+  }
+  expect(listed).toEqual(counted)
+  expect(counted).toMatchObject({ Favorites: '1' })
+})
+
+test('a row tells where its indicator is drawn, explains it, and opens its settings', async () => {
+  await page.getByRole('textbox').fill('RSI')
+  const row = page.getByRole('button', { name: /^Relative strength index/ })
+  await expect.element(row).toHaveTextContent(/Pane$/)
+  await row.hover()
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent(INDICATOR_INFO_TEXTS.get('RSI')!.usage)
+  await page.getByRole('button', { name: /^Settings of Relative strength index/ }).click()
+  expect(onEdit.mock.calls).toEqual([['RSI']])
+})
