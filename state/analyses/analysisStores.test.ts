@@ -78,9 +78,13 @@ test('a stored vote is repaired: unknown voters go, missing ones join switched o
   ])
 })
 
-test('taking back the only override leaves a voter without overrides', () => {
+test('taking back the only override leaves a voter without overrides, and a reset leaves those of others', () => {
+  const voter = (name: string) => resonance().config.mountedIndicators.find(({ type }) => type === name)
   resonance().setRuleOverride('MACD', 'confirmBars', undefined)
-  expect(resonance().config.mountedIndicators[1]).toEqual({ type: 'MACD', enabled: true })
+  expect(voter('MACD')).toEqual({ type: 'MACD', enabled: true })
+  for (const type of ['MACD', 'MA']) resonance().setRuleOverride(type, 'confirmBars', 3)
+  resonance().resetRuleOverrides('MA')
+  expect([voter('MACD')?.ruleOverrides, voter('MA')?.ruleOverrides]).toEqual([{ confirmBars: 3 }, undefined])
 })
 
 test('a selection outlives a new result, but not another instrument', () => {

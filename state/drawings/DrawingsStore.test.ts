@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { fakeClock, muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
@@ -68,6 +69,18 @@ test('the drawing bar is after a reload as it was left', async () => {
   expect(preferences()).toEqual(left)
   await openWorkspace(device)
   expect(preferences()).toEqual(left)
+})
+
+test('a guest reads once where drawings are kept', async () => {
+  const device = await openApple()
+  vi.stubGlobal('localStorage', device.pageStore)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const toasts = collectToasts()
+  for (const id of ['a', 'b']) store().addDrawing(line(id))
+  await openWorkspace(device)
+  store().loadDrawingsForSymbol('AAPL', 'US')
+  store().addDrawing(line('c'))
+  expect(toasts).toEqual([t('stateUi.drawing.cloudSyncHint')])
 })
 
 test('a line drawn after another tab has signed out, and so emptied the cache, deletes no other line', async () => {

@@ -209,7 +209,10 @@ test.each([
 test('another market has its own days, and the first one comes back as it was left', async () => {
   const { tab } = await openReview()
   tab.state.updateNote('plan', 'mainland')
+  tab.state.setActiveStep('dragon')
   tab.state.setReviewMarket('US')
+  // It has no such step.
+  expect(tab.state.activeStep).toBe('market')
   tab.state.updateNote('plan', 'America')
   const planOf = () => tab.state.notesByDate[tab.state.reviewDate]?.plan
   expect(planOf()).toBe('America')

@@ -97,16 +97,17 @@ test('the session is written whole, read through its views, and removed by any o
 test.each([
   { platform: 'linux', states: ['maximized', 'normal'] },
   { platform: 'darwin', states: ['fullscreen', 'normal'] },
-])('on $platform the middle button leads to $states', async ({ platform, states }) => {
-  const { shell, main } = await openHandlers({ platform })
-  const press = async () => (await shell.invoke(main, 'window:maximize'), main.state)
-  expect([await press(), await shell.invoke(main, 'window:isMaximized'), await press()]).toEqual([
-    states[0],
-    true,
-    states[1],
-  ])
-  shell.post(main, 'window:minimize')
-  expect(main.state).toBe('minimized')
+])('on $platform the middle button leads to $states, each in its own window', async ({ platform, states }) => {
+  const { shell, main, charts } = await openHandlers({ platform })
+  const before = main.state
+  const [chart] = charts
+  const press = async () => (await shell.invoke(chart, 'window:maximize'), chart.state)
+  const isEnlarged = () => Promise.all([chart, main].map((window) => shell.invoke(window, 'window:isMaximized')))
+  expect([await press(), await isEnlarged(), await press()]).toEqual([states[0], [true, false], states[1]])
+  shell.post(chart, 'window:minimize')
+  expect([chart.state, main.state]).toEqual(['minimized', before])
+  shell.post(chart, 'window:close')
+  expect([chart.isDestroyed, main.isDestroyed]).toEqual([true, false])
 })
 
 test('a page knows whether it goes on once its window is closed', async () => {
@@ -164,10 +165,10 @@ test.each([
   { title: 'x'.repeat(121), shown: 'before' },
   { title: '\u0007 ', shown: 'before' },
 ])('the title $title shows as $shown', async ({ title, shown }) => {
-  const { shell, main } = await openHandlers()
-  main.title = 'before'
-  shell.post(main, 'window:update-title', title)
-  expect(main.title).toBe(shown)
+  const { shell, main, charts } = await openHandlers()
+  for (const window of [main, charts[0]]) window.title = 'before'
+  shell.post(charts[0], 'window:update-title', title)
+  expect([charts[0].title, main.title]).toEqual([shown, 'before'])
 })
 
 test('a notification brings the window back, and shows the program’s own pictures only', async () => {

@@ -80,6 +80,9 @@ onLinux('a notice reaches the desktop as plain text, and a click on it comes bac
   })
   server.ActionInvoked(1)
   await expect.poll(() => onClick.mock.calls.length).toBe(1)
+  await notices.show({ title: 'Saved', body: 'The picture' })
+  // The desktop takes it away after a time of its own.
+  expect(server.notices[1]!.at(-1)).toBe(-1)
 })
 
 test('no bus, no tray and no notices', async () => {
