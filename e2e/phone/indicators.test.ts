@@ -37,6 +37,10 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
   await page.getByRole('menuitem', { name: 'Rename' }).tap()
   await enterText(page.getByRole('textbox', { name: 'Template name' }), 'Evenings')
   await page.getByRole('button', { name: /^Evenings/, pressed: true }).waitFor()
+  await page.getByRole('button', { name: 'Actions for Evenings' }).tap()
+  await page.getByRole('menuitem', { name: 'Delete' }).tap()
+  await page.getByRole('button', { name: 'Delete template' }).tap()
+  await page.getByRole('button', { name: /^Evenings/ }).waitFor({ state: 'detached' })
   await page.goBack()
 
   await page

@@ -42,7 +42,8 @@ test('each combination shows its own figures in their columns, and the best one 
       onAsked={() => {}}
     />,
   )
-  expect({ best: labelled(), rows: figuresIn(page.getByRole('table').element()) }).toEqual({
+  const shown = () => ({ best: labelled(), rows: figuresIn(page.getByRole('table').element()) })
+  await expect.poll(shown).toEqual({
     best: ['Return +12.00%', 'Sharpe 1.50', 'Win rate 55.0%', 'Trades 30'],
     rows: [
       '# Length Return Win rate Drawdown Sharpe Trades',
@@ -77,7 +78,8 @@ test('the check on unseen bars keeps its figures apart from those of the bars th
     efficiencyRatio: 0.4,
   }
   await render(<WalkForwardPanel sweep={sweep} result={result as WalkForwardResult} resultCurrent onAsked={() => {}} />)
-  expect({ figures: labelled(), windows: figuresIn(page.getByRole('table').element()) }).toEqual({
+  const shown = () => ({ figures: labelled(), windows: figuresIn(page.getByRole('table').element()) })
+  await expect.poll(shown).toEqual({
     figures: [
       'Consistency 61/100',
       'Stability of values 72/100',

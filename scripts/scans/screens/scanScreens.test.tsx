@@ -109,11 +109,13 @@ test.each([
   const table = page.getByRole('grid')
   await expect.element(table).toBeVisible()
   const rows = () => figuresIn(table.element()).slice(1)
-  expect(rows()).toEqual([
-    `1 ${names}Rich +30.00% 10.00% 40.0% 1.00 7 50.5 2024-01-02 – 2024-06-28`,
-    `2 ${names}Sure +10.00% 2.00% 70.0% 0.50 8 59.8 2024-01-02 – 2024-06-28`,
-    `3 ${names}Calm −20.00% 20.00% 50.0% 2.00 9 24.5 2024-01-02 – 2024-06-28`,
-  ])
+  await expect
+    .poll(rows)
+    .toEqual([
+      `1 ${names}Rich +30.00% 10.00% 40.0% 1.00 7 50.5 2024-01-02 – 2024-06-28`,
+      `2 ${names}Sure +10.00% 2.00% 70.0% 0.50 8 59.8 2024-01-02 – 2024-06-28`,
+      `3 ${names}Calm −20.00% 20.00% 50.0% 2.00 9 24.5 2024-01-02 – 2024-06-28`,
+    ])
   const orders: Record<string, string[]> = {}
   for (const head of ['Win rate', 'Sharpe', 'Score', 'Return']) {
     await table.getByRole('button', { name: head }).click()

@@ -1,0 +1,84 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import type { PickerCatalogItem } from '#market-data/instruments/categories/pickerCategories.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { StockPickerPopup } from './StockPickerPopup.tsx'
+
+const item = (
+  code: string,
+  market: StockInfo['market'],
+  name: string,
+  pickerSubcategoryLabel: string,
+): PickerCatalogItem => {
+  const type = market === 'US' ? 'stock' : 'index'
+  return { code, market, name, type, pickerSubcategoryLabel, productKindLabel: '', localizedNames: {} }
+}
+const FOUND = {
+  'hk-stock': [item('ABC', 'HK', 'Alpha Index', 'Indices')],
+  'global:us': [item('ABC', 'US', 'Alpha Corp', 'US stocks')],
+}
+
+const chip = (name: string) => page.getByRole('button', { name, exact: true })
+const rows = () =>
+  page
+    .getByRole('option')
+    .elements()
+    .map((row) => [...row.children].flatMap(({ textContent }) => textContent || []).join(' '))
+
+async function search(): Promise<void> {
+  await page.getByRole('combobox').fill('ABC')
+  await expect.element(chip('All 2')).toBeVisible()
+}
+
+beforeEach(async () => {
+  vi.spyOn(marketDataApi, 'searchPickerCatalogGroups').mockResolvedValue(
+    Object.entries(FOUND).map(([key, items]) => ({ key, items, hasMore: false })),
+  )
+  vi.spyOn(marketDataApi, 'fetchPickerCatalog').mockImplementation(async ({ category = '', subcategory = 'all' }) => ({
+    items: [item(subcategory.toUpperCase(), 'US', `First of ${category}`, '')],
+    total: 1,
+    meta: { source: '', generatedAt: 0, category, subcategory, keyword: undefined },
+  }))
+  onTestFinished(() => void vi.restoreAllMocks())
+  await Promise.all([speak('en'), openWorkspace()])
+  workspace().openStockPicker('chart-override')
+  await render(<StockPickerPopup />)
+})
+
+test('a search shows each row whole, counts the markets, and shows one of them alone', async () => {
+  await search()
+  await expect.poll(() => rows().toSorted()).toEqual(['ABC Alpha Corp US stocks', 'ABC.HK Alpha Index Indices'])
+  await chip('US stocks 1').click()
+  await expect.poll(rows).toEqual(['ABC Alpha Corp'])
+})
+
+test('each part of a category lists its own', async () => {
+  await chip('Global').click()
+  for (const [name, code] of Object.entries({ Forex: 'FOREX', Crypto: 'CRYPTO', 'US stocks': 'US' })) {
+    await chip(name).click()
+    await expect.poll(rows).toEqual([`First of global ${code}`])
+  }
+})
+
+test('with groups of their own, users choose the group at the star, which then shows it', async () => {
+  workspace().addWatchlistGroup('Swing')
+  await search()
+  await chip('Add to a watchlist group').last().click()
+  const group = page.getByRole('menuitemcheckbox', { name: 'Swing' })
+  await group.click()
+  await expect.element(group).toBeChecked()
+  const { watchlist, watchlistGroups, watchlistGroupAssign } = workspace()
+  const { id } = watchlistGroups.find(({ name }) => name === 'Swing')!
+  expect({
+    isWatched: watchlist.some(({ code }) => code === 'ABC'),
+    groups: Object.values(watchlistGroupAssign),
+  }).toEqual({
+    isWatched: true,
+    groups: [[id]],
+  })
+})
