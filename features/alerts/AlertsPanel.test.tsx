@@ -81,6 +81,14 @@ beforeEach(async () => {
 test('the lists tell how many alerts are on, what the service knows of a rule, and where a hit was delivered', async () => {
   vi.spyOn(alertsApi, 'getAll').mockResolvedValue([RULE])
   vi.spyOn(alertsApi, 'fetchTriggerEvents').mockResolvedValue({ data: [HIT] })
+  const versionAt = (version: number, activatedAt: string, price: number) => {
+    const snapshot = { type: RULE.type, legacy: { type: RULE.type, params: { ...RULE.params, price } } }
+    return { id: `v${version}`, version, activatedAt, name: RULE.name, snapshot }
+  }
+  vi.spyOn(alertsApi, 'fetchRuleSnapshots').mockResolvedValue([
+    versionAt(2, NOON, 90),
+    versionAt(1, RULE.createdAt, 80),
+  ])
   for (const value of [1, 2, 3]) store().addAlert({ code: 'AAPL', value, enabled: value === 1 })
   useAlertStore.setState({ alerts: store().alerts.map((alert, i) => ({ ...alert, triggered: i > 0 })) })
   await openTab('All')
@@ -98,6 +106,11 @@ test('the lists tell how many alerts are on, what the service knows of a rule, a
     'Delivery | Email, Webhook',
   ]
   await expect.poll(rows).toEqual([facts.join(' | ')])
+  await button('Versions').click()
+  const versions = () => [...document.querySelectorAll('.alert-row__version')].map(({ textContent }) => textContent)
+  await expect
+    .poll(versions)
+    .toEqual(['Version 2 (current) · 03-02 12:00Price falls to 90', 'Version 1 · 03-01 09:00Price falls to 80Restore'])
   await openTab('History')
   const deliveries = 'Email: failed (3 attempts) | Webhook: sent'
   await expect.poll(rows).toEqual([`AAPL | AI | 03-02 12:00 | 89.50 · Version 2 | ${deliveries}`])

@@ -20,6 +20,8 @@ test('a scheme sets candles and volume, a single colour makes it custom, and a r
   await scheme.click()
   expect(workspace().themeOverrides).toMatchObject({ bullishFill: '#089981', volumeBearish: 'rgba(242, 54, 69, 0.5)' })
   await expect.element(scheme).toHaveAttribute('aria-pressed', 'true')
+  await page.getByRole('button', { name: /^Blue/ }).click()
+  expect(workspace().themeOverrides).toMatchObject({ bullishFill: '#5b5ef4', bearishFill: '#f59e0b' })
 
   await page.getByRole('button', { name: /^Single colors/ }).click()
   await page.getByRole('textbox', { name: 'Line hex value' }).fill('#123456')
