@@ -13,7 +13,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace, usStock } from '#state/workspace/workspace.testing.ts'
 import { AlertsPanel } from './AlertsPanel.tsx'
 import { alertsApi } from './rules/alertsApi.ts'
-import { useAlertStore } from './rules/AlertStore.ts'
+import { ingestLedgerEvents, useAlertStore } from './rules/AlertStore.ts'
 
 const NOON = '2026-03-02T12:00:00+08:00'
 
@@ -111,7 +111,13 @@ test('the lists tell how many alerts are on, what the service knows of a rule, a
   await expect
     .poll(versions)
     .toEqual(['Version 2 (current) · 03-02 12:00Price falls to 90', 'Version 1 · 03-01 09:00Price falls to 80Restore'])
+  ingestLedgerEvents([HIT, { ...HIT, id: 'rule_2_2', triggeredAt: RULE.createdAt }])
   await openTab('History')
+  await button('Mark read').click()
+  expect(store().notifications.map(({ id, read }) => [id, read])).toEqual([
+    [HIT.id, true],
+    ['rule_2_2', false],
+  ])
   const deliveries = 'Email: failed (3 attempts) | Webhook: sent'
   await expect.poll(rows).toEqual([`AAPL | AI | 03-02 12:00 | 89.50 · Version 2 | ${deliveries}`])
 })

@@ -103,6 +103,15 @@ test('each choice of how this device announces an alert is kept in a setting of 
   expect(await findMiswiredControls(dialog, readAlertSoundSettings)).toEqual([])
 })
 
+test('each language is taken from its own option', async () => {
+  await show('language')
+  const locales = { 繁體中文: 'zh-TW', 日本語: 'ja', 한국어: 'ko', 简体中文: 'zh-CN', English: 'en' }
+  for (const [name, locale] of Object.entries(locales)) {
+    await page.getByRole('radio', { name }).click()
+    await expect.poll(() => localeStore.getState().locale).toBe(locale)
+  }
+})
+
 test('the dialog scrolls to the setting that it was opened for', async () => {
   await page.viewport(1000, 400)
   await show('appearance', 'language')
