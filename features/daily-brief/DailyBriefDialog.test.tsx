@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { BriefSession } from '#packages/core/wire/dailyBriefs.ts'
 import { useBriefFace } from './briefEntry.ts'
@@ -52,8 +53,23 @@ test('the picture is that of the chosen day and edition, which is kept from day 
   }
   expect(seen).toEqual(['2026-03-06 close'])
 
+  await page.getByTitle('Enlarge the picture').click()
+  await page.getByTitle('Fit the picture to the window').click()
+  const saved: string[] = []
+  const press = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push(this.download)
+  })
+  onTestFinished(() => press.mockRestore())
+  await page.getByRole('button', { name: 'Download' }).click()
+  await expect.poll(() => saved).toEqual(['2026-03-06 Noon Map.svg'])
+
   const [picture] = document.querySelectorAll('.brief-dialog__picture img')
   picture!.dispatchEvent(new Event('error'))
   await page.getByRole('button', { name: 'Try again' }).click()
   await shows('2026-03-06, Noon')
+  await page.getByText('Ask AI').click()
+  expect(getAskAiMenuState()).toMatchObject({
+    values: { date: 'Fri 3/6', session: 'Noon' },
+    data: { briefId: '2026-03-06 noon', date: '2026-03-06', session: 'noon' },
+  })
 })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -24,6 +25,7 @@ import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
 import { InfowaySectionTable } from './financials/InfowaySectionTable.tsx'
 import { FutHoldingSummaryPanel } from './futures/FutHoldingSummaryPanel.tsx'
 import { FutHoldingPanel, FutWsrPanel } from './futures/FuturesMarketPanels.tsx'
+import { MarketIntelligencePanel } from './intelligence/MarketIntelligencePanel.tsx'
 import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
 import { MarketInstrumentContext } from './MarketInstrument.ts'
 import { MarketQuoteContext } from './MarketQuoteContext.ts'
@@ -80,7 +82,18 @@ test('running through a list asks for the first and the last instrument only', a
 
 test('nothing is asked for a guest, and a sign-in fills the panels', async () => {
   await openTab('600010')
-  await expect.poll(() => document.querySelectorAll('.login-to-view').length).toBe(4)
+  const openSections = () => document.querySelectorAll('.login-to-view').length
+  await expect.poll(openSections).toBe(4)
+  for (const [button, count] of [
+    ['Earnings flash', 3],
+    ['Collapse all', 0],
+    ['Earnings flash', 1],
+    ['Collapse all', 0],
+    ['Expand all', 4],
+  ] as const) {
+    await page.getByRole('button', { name: button }).click()
+    await expect.poll(openSections).toBe(count)
+  }
   expect(asked).toEqual([])
   signIn()
   await expect.poll(() => asked).toEqual(['600010.SH'])
@@ -111,9 +124,14 @@ test.each([
   const head = () => document.querySelector<HTMLElement>('.market-view__hero')
   await expect.poll(() => head()?.querySelector('span')?.textContent).toBe(change)
   const figures = document.querySelectorAll<HTMLElement>('.market-view__figures dd[data-sign]')
-  expect({ head: head()!.dataset['sign'], day: Array.from(figures, ({ dataset }) => dataset['sign']) }).toEqual({
+  const dayFigures = Array.from(figures, (figure) => [figure.parentElement!.textContent, figure.dataset['sign']])
+  expect({ head: head()!.dataset['sign'], day: dayFigures }).toEqual({
     head: sign,
-    day: ['0', '1', '-1'],
+    day: [
+      ['Open10.00', '0'],
+      ['High12.00', '1'],
+      ['Low9.00', '-1'],
+    ],
   })
 })
 
@@ -327,7 +345,25 @@ test('what analysts think of a company, and how it is valued, stands behind its 
     cur_dvd_yld: 0.03,
     avg_dvd_yld: 0.02,
   }
-  datasets = { infoway_security_intelligence: [{ ratings, valuation }] }
+  const industry = { name: 'Orchards', rank: 3, stock_num: 40, rise_num: 25, fall_num: 12 }
+  const details = {
+    panorama: { belonged_industry: industry, tags: ['Dividend payer'] },
+    company: {
+      company_profile: { company_name_en: 'Pear', profile: 'Grows fruit' },
+      related: [{ counter_id: 'PLUM', name: 'Plum' }],
+      historical: {
+        currency: 'USD',
+        business: [
+          { name: 'Fruit', value: 75 },
+          { name: 'Juice', value: 25 },
+        ],
+        regionals: [{ name: 'Europe', value: 8 }],
+      },
+    },
+    concepts: { concept: { tags: [{ counter_id: 'BK1', name: 'Food', chg: -1.2, inflow: 5e6 }] } },
+    events: { items: [{ id: '1', date: '2026-03-03', act_desc: 'Harvest report', date_type: 'After the close' }] },
+  }
+  datasets = { infoway_security_intelligence: [{ ratings, valuation, ...details }] }
   await render(
     <MarketInstrumentContext value={stock}>
       <SecurityIntelligencePanel />
@@ -344,6 +380,55 @@ test('what analysts think of a company, and how it is valued, stands behind its 
     'PS5.00Average 6.00',
     'Dividend yield3.00%Average 2.00%',
   ])
+  await page.getByRole('button', { name: 'Details' }).click()
+  await expect
+    .poll(() => textsIn('.research-card:last-of-type :is(p, li, .research-chips:not(:empty))'))
+    .toEqual([
+      'Pear Orchards',
+      'Grows fruit',
+      'Rank 3 of 40 in the industry · 25 up, 12 down',
+      'Dividend payer',
+      'FoodInflow +5.0M−1.20%',
+      'Fruit75.0%',
+      'Juice25.0%',
+      'Europe100.0%',
+      'Plum',
+      'Harvest report2026-03-03 · After the close',
+    ])
+})
+
+test('a whole market is told by its mood, by what rises and falls, and by its boards', async () => {
+  signIn()
+  const boardOf = (name: string, change_pct: number, rise: number, fall: number) => {
+    const leader = { leader_code: `${name}1`, leader_name: `${name} One`, leader_last: 12, leader_change_pct: 7 }
+    return { code: name, name, change_pct, rise, fall, ...leader }
+  }
+  const reply = {
+    market: 'US',
+    breadth: { rise: 60, flat: 10, fall: 30, buckets: { rise_less_than_two: 9, fall_less_than_two: 16 } },
+    temperature: { temp: 70, sentiment: 60, valuation: 20 },
+    industries: [boardOf('Oil', -1, 2, 8), boardOf('Banks', 2, 9, 1)],
+    leaders: [boardOf('Banks', 2, 9, 1)],
+  }
+  vi.stubGlobal('fetch', () => Promise.resolve(Response.json(reply)))
+  await render(
+    <MarketInstrumentContext value={usStock('AAPL', { providerBindings: [{ source: 'infoway' }] as never })}>
+      <MarketIntelligencePanel />
+    </MarketInstrumentContext>,
+  )
+  await expect
+    .poll(() => figuresIn(document))
+    .toEqual([
+      'Temperature 70/100',
+      'Sentiment 60',
+      'Valuation 20',
+      '0~2% 16',
+      'Banks 9 up, 1 down +2.00%',
+      'Oil 2 up, 8 down −1.00%',
+      'Banks One 12.00 +7.00%',
+    ])
+  const breadth = document.querySelectorAll('.breadth__counts, .breadth__rows')
+  expect(Array.from(breadth, ({ textContent }) => textContent)).toEqual(['Up 60Flat 10Down 30', '90~2%16'])
 })
 
 test('the range of the chips is that of the chosen shares, on the newest day', async () => {

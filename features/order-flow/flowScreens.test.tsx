@@ -2,6 +2,7 @@ import { getInstanceByDom } from 'echarts/core'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
@@ -14,7 +15,13 @@ import { OrderFlowTab } from './OrderFlowTab.tsx'
 import { orderFlowFeedOf, type OrderFlowViewState } from './OrderFlowFeed.ts'
 import type { OrderFlowTrade } from './orderFlowRecords.ts'
 
-const STOCK: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
+const STOCK: StockInfo = {
+  instrumentId: 'cn.stock.sse.600519',
+  code: '600519',
+  name: '',
+  market: 'SH',
+  type: 'stock',
+}
 
 beforeEach(() => speak('en'))
 
@@ -26,6 +33,18 @@ function tell(view: Partial<OrderFlowViewState>): void {
   vi.spyOn(feed, 'getView').mockReturnValue(told)
   onTestFinished(() => void vi.restoreAllMocks())
 }
+
+/** Each is of five seconds past ten. */
+function trade(side: OrderFlowTrade['side'], price: number, more = {}): OrderFlowTrade {
+  const timestamp = Date.parse('2026-03-03T10:00:05+08:00')
+  return { symbol: '600519.SH', tradeId: side, timestamp, price, volume: 300, turnover: 300 * price, side, ...more }
+}
+
+const tradesShown = () =>
+  Array.from(document.querySelectorAll<HTMLElement>('.trade-row'), ({ children, dataset }) => [
+    dataset['sign'],
+    ...Array.from(children, ({ textContent }) => textContent),
+  ])
 
 const textsIn = (selector: string) => Array.from(document.querySelectorAll(selector), ({ textContent }) => textContent)
 
@@ -82,28 +101,42 @@ test('the figures of both sides stand behind their own names', async () => {
     recently: 'Bought in the last minute: 25%, in the last hour: 90%',
     facts: ['Net buying−12', 'Balance−50.0%', 'From VWAP+1.5%', 'Large trades4'],
   })
+  await page.getByText('AI', { exact: true }).click()
+  expect(getAskAiMenuState()?.values['snapshot']).toBe('75.0% bought, 25.0% sold, From VWAP +1.5%')
+})
+
+test('the course of the net buying and the last trades stand below the book', async () => {
+  const at = (time: string) => Date.parse(`2026-03-03T${time}:00+08:00`)
+  const later = trade('sell', 10, { timestamp: at('10:01') })
+  const cvd = [at('09:45'), at('10:01')].map((time, place) => ({ time, cvd: -place, price: 10 + place }))
+  tell({ buys: [trade('buy', 11)], sells: [later], cvd, statisticsFrom: at('09:45'), restingSince: null })
+  await render(<LiveFlow stock={STOCK} segment="book" />)
+  expect({
+    trades: tradesShown().map((row) => row.slice(0, 3)),
+    course: [document.querySelector<HTMLElement>('.cvd-chart')!.dataset['sign'], ...textsIn('figcaption > span')],
+    note: textsIn('.market-section__note')[0],
+  }).toEqual({
+    trades: [
+      ['-1', '10:01:00', '10.00'],
+      ['1', '10:00:05', '11.00'],
+    ],
+    course: ['-1', '09:45', 'Net buyingPrice', '10:01'],
+    note: 'Since 09:45AI',
+  })
 })
 
 test('each list has the trades of its own side', async () => {
-  const trade = (side: OrderFlowTrade['side'], price: number, more = {}): OrderFlowTrade => {
-    const timestamp = Date.parse('2026-03-03T10:00:05+08:00')
-    return { symbol: '600519.SH', tradeId: side, timestamp, price, volume: 300, turnover: 300 * price, side, ...more }
-  }
   const large = trade('sell', 9, { volume: 9000, tier: 'xlarge' })
-  tell({ buys: [trade('buy', 11)], sells: [trade('sell', 10)], largeOrders: [large] })
+  tell({ buys: [trade('buy', 11)], sells: [trade('sell', 10)], neutral: [trade('neutral', 12)], largeOrders: [large] })
   await render(<LiveFlow stock={STOCK} segment="trades" />)
-  const shown = () =>
-    Array.from(document.querySelectorAll<HTMLElement>('.trade-row'), ({ children, dataset }) => [
-      dataset['sign'],
-      ...Array.from(children, ({ textContent }) => textContent),
-    ])
   for (const [list, row] of [
     ['Sold 1', ['-1', '10:00:05', '10.00', '3', '3,000', '']],
     ['Large 1', ['-1', '10:00:05', '9.00', '90', '2,700', 'Very large']],
     ['Bought 1', ['1', '10:00:05', '11.00', '3', '3,300', '']],
+    ['Neutral 1', ['0', '10:00:05', '12.00', '3', '3,600', '']],
   ] as const) {
     await page.getByRole('button', { name: list }).click()
-    await expect.poll(shown).toEqual([row])
+    await expect.poll(tradesShown).toEqual([row])
   }
 })
 
@@ -138,8 +171,19 @@ test('money flows are told by day, the newest first, and a chart tells of the da
     const [{ formatter }] = chart.getOption()['tooltip'] as [{ formatter: (bars: { dataIndex: number }[]) => string }]
     return formatter([{ dataIndex: 0 }])
   })
-  expect({ days: textsIn('.flow-table tr').slice(1), tips }).toEqual({
+  const [, { series }] = charts().map((chart) => chart.getOption()) as [unknown, { series: Record<string, unknown>[] }]
+  expect({
+    days: textsIn('.flow-table tr').slice(1),
+    tips,
+    notes: textsIn('.market-section__note'),
+    sizes: series.map(({ name, data }) => [name, data]),
+  }).toEqual({
     days: ['2026-03-04−1.00M', '2026-03-03−2.00M', '2026-03-02+4.00M', '3 days2 days out+1.00M'],
     tips: ['03-02<br>4.00M', '<b>Small</b><br>Inflow: 30.00K<br>Outflow: 50.00K'],
+    notes: ['Total +1.00M', '2026-03-04'],
+    sizes: [
+      ['Inflow', [3, 2, 1, 400]],
+      ['Outflow', [5, 4, 1, 500]],
+    ],
   })
 })

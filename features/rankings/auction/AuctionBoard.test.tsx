@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { AuctionBoard } from './AuctionBoard.tsx'
@@ -9,12 +10,11 @@ const row = (ts_code: string, price: number, vol: number, volume_ratio: number) 
   return { ts_code, price, vol, volume_ratio, pre_close: 10 }
 }
 
-test('each head and each tab puts its own figure in order, and the chosen boards add up', async () => {
+/** The auction of a morning. The names of the shares never come. */
+async function openBoard(rows: ReturnType<typeof row>[]) {
   await speak('en')
   adoptCredentials('ann', 'ann')
   vi.useFakeTimers({ now: Date.parse('2026-03-03T10:00+08:00'), toFake: ['Date'] })
-  const rows = [row('600001.SH', 10.5, 2000, 3), row('600002.SH', 9.5, 900, 1), row('300001.SZ', 10.9, 50, 2)]
-  // The names of the shares never come.
   vi.stubGlobal('fetch', (address: string) =>
     address.includes('stk_auction') ? Promise.resolve(Response.json({ rows })) : new Promise(() => {}),
   )
@@ -23,6 +23,22 @@ test('each head and each tab puts its own figure in order, and the chosen boards
     vi.unstubAllGlobals()
   })
   await render(<AuctionBoard />)
+}
+
+test('each figure stands under its own head, and a long list goes on where it ended', async () => {
+  await openBoard(Array.from({ length: 60 }, (_, place) => row(`${600_101 + place}.SH`, 10.9 - place / 100, 2000, 3)))
+  const rows = () => figuresIn(document).slice(1)
+  await expect.poll(() => rows().length).toBe(50)
+  expect(rows()[1]).toBe('2 600102.SH 10.89 +8.90% 600102.SH 21.8K 3.00')
+  await expect.element(page.getByText('60 stocks')).toBeVisible()
+  const more = page.getByRole('button', { name: 'Show more (50/60)' })
+  await more.click()
+  await expect.poll(() => rows().at(-1)).toMatch(/^60 600160/)
+  await expect.element(more).not.toBeInTheDocument()
+})
+
+test('each head and each tab puts its own figure in order, and the chosen boards add up', async () => {
+  await openBoard([row('600001.SH', 10.5, 2000, 3), row('600002.SH', 9.5, 900, 1), row('300001.SZ', 10.9, 50, 2)])
   const codes = () =>
     Array.from(document.querySelectorAll('.rank-row__under:nth-child(5)'), ({ textContent }) => textContent.slice(0, 6))
   const head = (name: string) => page.getByRole('columnheader', { name }).getByRole('button')

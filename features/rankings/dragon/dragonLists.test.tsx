@@ -1,24 +1,33 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { MarketInstrumentContext } from '#features/market/MarketInstrument.ts'
 import { listedShareOf } from '#features/rankings/listedShares.ts'
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { BranchDetailView } from './BranchDetailView.tsx'
+import { BranchRankView } from './BranchRankView.tsx'
 import { buildDailyViewModel, type DailyEntryView } from './dailyEntries.ts'
 import { DragonDailyView } from './DragonDailyView.tsx'
 import type { HotMoneyViewModel } from './hotMoney.ts'
 import { HotMoneyRadarView } from './HotMoneyRadarView.tsx'
 import { DailyEntryCard } from './ListingCard.tsx'
+import { TopListSummaryCard } from './TopListSummaryCard.tsx'
 import type { DragonBoardState } from './useDragonBoard.ts'
 import { NO_LIMIT_POOL } from './useLimitPool.ts'
+import { useSeatWatchStore } from './useSeatWatchStore.ts'
 
 const DAY = '2026-03-03'
 const ignore = () => {}
 
 beforeEach(() => speak('en'))
+
+const textsIn = (selector: string) => Array.from(document.querySelectorAll(selector), ({ textContent }) => textContent)
 
 const rowsOf = (table: string) =>
   Array.from(document.querySelectorAll<HTMLTableRowElement>(`${table} tr`), ({ cells }) =>
@@ -49,7 +58,7 @@ function seat(exalter: string, buy: number, sell: number) {
   return { exalter, subject, buy, sell, netBuy: buy - sell }
 }
 
-test('a listing tells its day, and opened what each seat has done', async () => {
+test('a listing tells its day and who stands out, and opened what each seat has done', async () => {
   const entry = {
     list: {
       tradeDate: DAY,
@@ -64,7 +73,7 @@ test('a listing tells its day, and opened what each seat has done', async () => 
   } as unknown as DailyEntryView
   const choices = { isWatchlist: false, isAskBusy: false, isDetailLoading: false, isExpanded: true }
   const acts = { onSelectStock: ignore, onAskStock: ignore, onToggleExpand: ignore, onOpenSeat: ignore }
-  await render(<DailyEntryCard entry={entry} {...choices} {...acts} />)
+  const { rerender } = await render(<DailyEntryCard entry={entry} {...choices} {...acts} />)
   const signed = document.querySelectorAll<HTMLElement>('.listing > [data-sign]')
   expect(Array.from(signed, ({ dataset, textContent }) => [dataset['sign'], textContent])).toEqual([
     ['-1', '−9.98%'],
@@ -75,6 +84,11 @@ test('a listing tells its day, and opened what each seat has done', async () => 
     ['60.0M', '10.0M', '+50.0M', '12.5%'],
     ['0', '20.0M', '−20.0M', '5.0%'],
   ])
+  await rerender(<DailyEntryCard entry={entry} {...choices} {...acts} isExpanded={false} />)
+  expect({ signals: textsIn('.listing__signals > span'), seats: textsIn('.listing__seats > div') }).toEqual({
+    signals: ['67% bought', 'top buyer 15%'],
+    seats: ['North Street+50.0M', 'South Street−20.0M'],
+  })
 })
 
 test('each head of the table sorts by its own figure, a second press turns the order, and a filter outlasts both', async () => {
@@ -107,9 +121,12 @@ test('each head of the table sorts by its own figure, a second press turns the o
   const names = () => Array.from(document.querySelectorAll('.listing__name'), ({ textContent }) => textContent)
 
   await page.getByRole('button', { name: 'Show as a table' }).click()
-  for (const head of heads) {
+  const figures = '.compact-listing:not(.compact-listing--head) [role="cell"] > span'
+  for (const [place, head] of heads.entries()) {
     await page.getByRole('columnheader', { name: head, exact: true }).getByRole('button').click()
     await expect.poll(() => names()[0]).toBe(head)
+    // The largest buyer stands before the others, below the name.
+    expect(textsIn(figures).findIndex((text) => text.includes('90'))).toBe((place + 1) % heads.length)
   }
   useAppStore.setState({ watchlist: [listedShareOf('900002.SH')] })
   await page.getByRole('combobox', { name: 'Filter' }).selectOptions('Watchlist 1')
@@ -135,8 +152,6 @@ test('each figure of a branch stands behind its own name', async () => {
     branch: { summary, items: [item], loading: false, error: null },
   } as unknown as DragonBoardState['seat']
   await render(<BranchDetailView state={state} windowSelect={null} onBack={ignore} onRetry={ignore} />)
-  const textsIn = (selector: string) =>
-    Array.from(document.querySelectorAll(selector), ({ textContent }) => textContent)
   const behind = (names: string[], values: string[]) =>
     Object.fromEntries(names.map((name, place) => [name, values[place]]))
   expect(behind(textsIn('.branch dt'), textsIn('.branch dd'))).toEqual({
@@ -156,4 +171,48 @@ test('each figure of a branch stands behind its own name', async () => {
     'Win rate': '75%',
     Last: '03-03',
   })
+})
+
+test('the branches are found by name and period, and one that is watched has its star', async () => {
+  const metrics = { totalNet: -40e6, appearances: 4, stockCount: 3, lastTradeDate: DAY }
+  const item = { entryId: 'A', position: 7, subject: { displayName: 'North Street' }, metrics }
+  const state = {
+    items: [item],
+    days: 60,
+    search: '',
+    entity: null,
+    loading: false,
+    error: null,
+  } as unknown as DragonBoardState['seat']
+  const acts = { onDaysChange: vi.fn(), onSearch: vi.fn(), onSelectEntity: vi.fn() }
+  useSeatWatchStore.setState({ seats: ['North Street'] })
+  await render(<BranchRankView state={state} visible {...acts} onRefresh={ignore} />)
+  expect(textsIn('.rank-rows .rank-row > *')).toEqual(['7', 'North Street', '−40.0M', '4 times · 3 stocks', '03-03'])
+  expect(document.querySelectorAll('.rank-rows .seat-star')).toHaveLength(1)
+
+  await page.getByRole('combobox', { name: 'Period' }).selectOptions('90 days')
+  const search = page.getByPlaceholder('Search branches')
+  await search.fill('South')
+  search.element().closest('form')!.requestSubmit()
+  await page.getByRole('button', { name: 'North Street' }).click()
+  expect(Object.values(acts).map(({ mock }) => mock.lastCall)).toEqual([[90], ['South'], [item]])
+})
+
+test('the market tab tells of the last day on the list', async () => {
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+  const listedOn = (asOf: string, pctChange: number) => {
+    const metrics = { pctChange, netBuy: -30e6, lAmount: 90e6, buySeatCount: 5, sellSeatCount: 4 }
+    return { entryId: asOf, asOf, subject: { subjectId: '600519.SH', symbol: '600519.SH', displayName: '' }, metrics }
+  }
+  const items = [listedOn('2026-02-03', 1), listedOn(DAY, -9.98)]
+  vi.stubGlobal('fetch', async () => Response.json({ data: { items }, meta: { quality: 'complete' } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await render(
+    <MarketInstrumentContext value={listedShareOf('600519.SH')}>
+      <TopListSummaryCard />
+    </MarketInstrumentContext>,
+  )
+  await expect.poll(() => figuresIn(document)).toEqual(['Change −9.98%', 'Net buying −30.0M', 'Seats 5 bought, 4 sold'])
+  expect(document.querySelector('.market-section__note')?.textContent).toBe(DAY)
 })
