@@ -95,6 +95,21 @@ test('the magnet takes the strength that is chosen, and marks it', async () => {
   await expect.element(strength('Weak')).toBeChecked()
 })
 
+test('the search offers the recent tools and the crosshair, and Enter takes the best match', async () => {
+  useDrawingsStore.setState({ recentTools: ['rectangle'] })
+  await mount()
+  await button('Search drawing tools').click()
+  const offered = () =>
+    page
+      .getByRole('menuitemradio')
+      .elements()
+      .map(({ textContent }) => textContent)
+  await expect.poll(offered).toEqual(['Rectangle', 'Crosshair'])
+  await userEvent.keyboard('trend{Enter}')
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  expect(store().currentTool).toBe('trendLine')
+})
+
 test('a saved set tells what it holds, and is renamed and deleted alone', async () => {
   const drawing = (id: string, type: string): DrawingRecord => ({ id, type, points: [] })
   const pair = [drawing('a', 'trendLine'), drawing('b', 'trendLine'), drawing('c', 'horizontalLine')]
