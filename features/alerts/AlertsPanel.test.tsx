@@ -122,7 +122,7 @@ test('the lists tell how many alerts are on, what the service knows of a rule, a
   await expect.poll(rows).toEqual([`AAPL | AI | 03-02 12:00 | 89.50 · Version 2 | ${deliveries}`])
 })
 
-test('a stopped rule goes on without the channel that failed', async () => {
+test('a list that could not be read is tried again, and a stopped rule goes on without the channel that failed', async () => {
   const failure = { channel: 'email', message: 'Mailbox full' } as const
   const stopped = {
     enabled: false,
@@ -130,9 +130,12 @@ test('a stopped rule goes on without the channel that failed', async () => {
     statusReason: 'delivery_failed',
     deliveryFailure: failure,
   } as const
-  vi.spyOn(alertsApi, 'getAll').mockResolvedValue([{ ...RULE, ...stopped }])
+  vi.spyOn(alertsApi, 'getAll')
+    .mockRejectedValueOnce(new Error('No answer'))
+    .mockResolvedValue([{ ...RULE, ...stopped }])
   const update = vi.spyOn(alertsApi, 'update').mockResolvedValue(RULE)
   await openTab('Manage')
+  await button('Try again').click()
   await expect.element(page.getByText('Mailbox full')).toBeVisible()
   await button('Resume without Email').click()
   await expect.poll(() => update.mock.calls).toEqual([['rule', { notifyEmail: false, enabled: true, ruleVersion: 2 }]])
