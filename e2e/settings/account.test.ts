@@ -178,4 +178,7 @@ test('a service that offers them gets the distributor centre, the invitation and
   const question = page.getByRole('dialog').filter({ hasText: 'Delete this payout account?' })
   await question.getByRole('button', { name: 'Delete' }).click()
   expect((await deleted).url()).toMatch(/\/accounts\/a$/)
+
+  await dialog.getByRole('tab', { name: 'Community' }).click()
+  await dialog.locator('.ks-setting', { hasText: 'Email' }).getByText('support@').waitFor()
 })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { getAgentRequest } from '#agent/asking/entry/agentRequests.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -53,6 +54,8 @@ test('a popular instrument comes onto the chart, and a tour without its levels d
   await press('Skip')
   store().completeJourneyStep('star', 4)
   await expect.element(tour).toHaveTextContent('Bitcoin is on your watchlist, and the Agent has read its chart.')
+  await press('Ask in plain words')
+  expect(getAgentRequest()).toMatchObject({ prompt: 'In plain words, what does this chart tell me?' })
 })
 
 test('an index that was watched from the start is no choice of the user, one that they add is', async () => {
