@@ -36,8 +36,8 @@ async function search(): Promise<void> {
 }
 
 beforeEach(async () => {
-  vi.spyOn(marketDataApi, 'searchPickerCatalogGroups').mockResolvedValue(
-    Object.entries(FOUND).map(([key, items]) => ({ key, items, hasMore: false })),
+  vi.spyOn(marketDataApi, 'searchPickerCatalogGroups').mockImplementation(async ({ keyword }) =>
+    Object.entries(FOUND).map(([key, items]) => ({ key, items: keyword === 'ABC' ? items : [], hasMore: false })),
   )
   vi.spyOn(marketDataApi, 'fetchPickerCatalog').mockImplementation(async ({ category = '', subcategory = 'all' }) => ({
     items: [item(subcategory.toUpperCase(), 'US', `First of ${category}`, '')],
@@ -55,6 +55,14 @@ test('a search shows each row whole, counts the markets, and shows one of them a
   await expect.poll(() => rows().toSorted()).toEqual(['ABC Alpha Corp US stocks', 'ABC.HK Alpha Index Indices'])
   await chip('US stocks 1').click()
   await expect.poll(rows).toEqual(['ABC Alpha Corp'])
+})
+
+test('a word that finds nothing is named, beside others that can be searched for at a click', async () => {
+  const field = page.getByRole('combobox')
+  await field.fill('ABD')
+  await expect.element(page.getByText(/ABD/)).toBeVisible()
+  await page.getByRole('group', { name: 'Try' }).getByRole('button', { name: '510300' }).click()
+  await expect.element(field).toHaveValue('510300')
 })
 
 test('each part of a category lists its own', async () => {
