@@ -32,6 +32,22 @@ test('a new brief is announced until its picture has been seen', async () => {
   await expect.element(page.getByText('Daily brief: the whole market')).toBeInTheDocument()
 })
 
+test('older briefs come when the days have been scrolled to their end', async () => {
+  await speak('en')
+  const dateOf = (day: number) => new Date(Date.UTC(2026, 2, 6 - day)).toISOString().slice(0, 10)
+  vi.stubGlobal('fetch', async (address: string) => {
+    const number = Number(new URL(address, location.href).searchParams.get('page'))
+    const items = Array.from({ length: 30 }, (_, day) => briefOf(dateOf(30 * (number - 1) + day), 'close'))
+    return Response.json({ success: true, data: { items, page: number, totalPages: 2 } })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await render(<DailyBriefDialog open onClose={() => {}} />)
+  const days = page.getByRole('radiogroup', { name: 'Day' }).getByRole('radio')
+  await expect.poll(() => days.elements().length).toBe(30)
+  document.querySelector('.brief-dialog__days')!.scrollTo({ left: 10_000 })
+  await expect.poll(() => days.elements().length).toBe(60)
+})
+
 test('the picture is that of the chosen day and edition, which is kept from day to day, and the newest counts as seen', async () => {
   await speak('en')
   const items = [briefOf('2026-03-06', 'close'), briefOf('2026-03-06', 'noon'), briefOf('2026-03-05', 'close')]

@@ -5,6 +5,7 @@ import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
@@ -409,6 +410,12 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
     temperature: { temp: 70, sentiment: 60, valuation: 20 },
     industries: [boardOf('Oil', -1, 2, 8), boardOf('Banks', 2, 9, 1)],
     leaders: [boardOf('Banks', 2, 9, 1)],
+    // The answer about the members of a board.
+    plate: 'Banks',
+    page: 1,
+    limit: MEMBER_PAGE_ROWS,
+    total: 1,
+    members: [{ symbol: 'BNK', name: 'Bank', change_pct: -3, last: 20 }],
   }
   vi.stubGlobal('fetch', () => Promise.resolve(Response.json(reply)))
   await render(
@@ -429,6 +436,8 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
     ])
   const breadth = document.querySelectorAll('.breadth__counts, .breadth__rows')
   expect(Array.from(breadth, ({ textContent }) => textContent)).toEqual(['Up 60Flat 10Down 30', '90~2%16'])
+  await page.getByRole('button', { name: 'Banks', exact: true }).click()
+  await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^BankBNK 20\.00 −3\.00%/)
 })
 
 test('the range of the chips is that of the chosen shares, on the newest day', async () => {

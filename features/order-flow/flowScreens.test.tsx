@@ -128,7 +128,9 @@ test('the course of the net buying and the last trades stand below the book', as
 test('each list has the trades of its own side', async () => {
   const large = trade('sell', 9, { volume: 9000, tier: 'xlarge' })
   tell({ buys: [trade('buy', 11)], sells: [trade('sell', 10)], neutral: [trade('neutral', 12)], largeOrders: [large] })
-  await render(<LiveFlow stock={STOCK} segment="trades" />)
+  useAuthStore.setState({ isLoggedIn: true })
+  await render(<OrderFlowTab currentSymbol={STOCK} visible />)
+  await page.getByRole('radio', { name: 'Trades' }).click()
   for (const [list, row] of [
     ['Sold 1', ['-1', '10:00:05', '10.00', '3', '3,000', '']],
     ['Large 1', ['-1', '10:00:05', '9.00', '90', '2,700', 'Very large']],

@@ -44,13 +44,16 @@ test('what a known trader bought stands under bought, and what they sold under s
     error: null,
     detailError: null,
   } as unknown as HotMoneyViewModel
-  await render(<HotMoneyRadarView state={state} onSelectHm={ignore} onRefresh={ignore} />)
+  const select = vi.fn()
+  await render(<HotMoneyRadarView state={state} onSelectHm={select} onRefresh={ignore} />)
   expect([...rowsOf('.traders'), ...rowsOf('.deals')]).toEqual([
     ['Trader', 'Sold', 'Bought', 'Net'],
     ['X 4', '20.0M / 50.0M', '+30.0M'],
     ['Date', 'Stock', 'Buy', 'Sell', 'Net'],
     ['03-03', 'Lanchuan Spirits', '50.0M', '20.0M', '+30.0M'],
   ])
+  await page.getByRole('button', { name: 'X 4', pressed: true }).click()
+  expect(select).toHaveBeenLastCalledWith(undefined)
 })
 
 function seat(exalter: string, buy: number, sell: number) {
@@ -72,7 +75,8 @@ test('a listing tells its day and who stands out, and opened what each seat has 
     insts: [seat('North Street', 60e6, 10e6), seat('South Street', 0, 20e6)],
   } as unknown as DailyEntryView
   const choices = { isWatchlist: false, isAskBusy: false, isDetailLoading: false, isExpanded: true }
-  const acts = { onSelectStock: ignore, onAskStock: ignore, onToggleExpand: ignore, onOpenSeat: ignore }
+  const openSeat = vi.fn()
+  const acts = { onSelectStock: ignore, onAskStock: ignore, onToggleExpand: ignore, onOpenSeat: openSeat }
   const { rerender } = await render(<DailyEntryCard entry={entry} {...choices} {...acts} />)
   const signed = document.querySelectorAll<HTMLElement>('.listing > [data-sign]')
   expect(Array.from(signed, ({ dataset, textContent }) => [dataset['sign'], textContent])).toEqual([
@@ -89,6 +93,8 @@ test('a listing tells its day and who stands out, and opened what each seat has 
     signals: ['67% bought', 'top buyer 15%'],
     seats: ['North Street+50.0M', 'South Street−20.0M'],
   })
+  await page.getByRole('button', { name: 'South Street' }).click()
+  expect(openSeat).toHaveBeenLastCalledWith('South Street')
 })
 
 test('each head of the table sorts by its own figure, a second press turns the order, and a filter outlasts both', async () => {
@@ -171,6 +177,10 @@ test('each figure of a branch stands behind its own name', async () => {
     'Win rate': '75%',
     Last: '03-03',
   })
+  for (const label of ['Watch this branch', 'Stop watching this branch']) {
+    await page.getByRole('button', { name: label }).click()
+  }
+  expect(useSeatWatchStore.getState().seats).toEqual([])
 })
 
 test('the branches are found by name and period, and one that is watched has its star', async () => {

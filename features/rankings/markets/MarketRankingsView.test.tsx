@@ -10,7 +10,7 @@ import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.te
 import { MarketRankingsView } from './MarketRankingsView.tsx'
 import '#features/rankings/RankingsTab.css'
 
-const CATEGORY = { key: 'gainers', type: 'ST', sorts: ['chg_pct', 'turnover'], default_sort: 'chg_pct' }
+const CATEGORY = { key: 'gainers', type: 'ST', sorts: ['chg_pct', 'turnover', 'market_cap'], default_sort: 'chg_pct' }
 
 /** The service's ranking, of which a test holds back each answer that isn't of the first page. */
 function serveRanking() {
@@ -32,7 +32,8 @@ function serveRanking() {
         name: symbol,
         last: 7,
         chg_pct: 1,
-        turnover: 2,
+        turnover: 2e6,
+        market_cap: 5e9,
       }
     })
     return Response.json({ ...query, page: number, limit: RANK_PAGE_ROWS, upstream_total: 3 * RANK_PAGE_ROWS, rows })
@@ -57,7 +58,7 @@ test('a replayed share’s row tells neither its price nor its change', async ()
   workspace().setCurrentSymbol(usStock('P1N1'))
   useAppStore.setState({ replayChartIndex: 0, replayCursorTime: 1 })
   await expect.poll(() => figuresOf('P1N1')).not.toMatch(/1\.00%|7\.00/)
-  expect(figuresOf('P1N2')).toMatch(/1\.00%7\.00/)
+  expect(figuresOf('P1N2')).toMatch(/\+1\.00%7\.002\.0M5\.0B$/)
 })
 
 test('rows keep their page until the next has come or failed, that begins at its top, and another order at page 1', async () => {
