@@ -32,16 +32,22 @@ test('a new brief is announced until its picture has been seen', async () => {
   await expect.element(page.getByText('Daily brief: the whole market')).toBeInTheDocument()
 })
 
-test('older briefs come when the days have been scrolled to their end', async () => {
+test('briefs that fail to load can be asked for again, and older ones come at the end of the days', async () => {
   await speak('en')
   const dateOf = (day: number) => new Date(Date.UTC(2026, 2, 6 - day)).toISOString().slice(0, 10)
+  let isBroken = true
   vi.stubGlobal('fetch', async (address: string) => {
+    if (isBroken) return Response.json({}, { status: 400 })
     const number = Number(new URL(address, location.href).searchParams.get('page'))
     const items = Array.from({ length: 30 }, (_, day) => briefOf(dateOf(30 * (number - 1) + day), 'close'))
     return Response.json({ success: true, data: { items, page: number, totalPages: 2 } })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   await render(<DailyBriefDialog open onClose={() => {}} />)
+  const again = page.getByRole('button', { name: 'Try again' })
+  await expect.element(again).toBeVisible()
+  isBroken = false
+  await again.click()
   const days = page.getByRole('radiogroup', { name: 'Day' }).getByRole('radio')
   await expect.poll(() => days.elements().length).toBe(30)
   document.querySelector('.brief-dialog__days')!.scrollTo({ left: 10_000 })
@@ -80,6 +86,7 @@ test('the picture is that of the chosen day and edition, which is kept from day 
   await expect.poll(() => saved).toEqual(['2026-03-06 Noon Map.svg'])
 
   const [picture] = document.querySelectorAll('.brief-dialog__picture img')
+  expect(picture!.getAttribute('src')).toMatch(/lang=en/)
   picture!.dispatchEvent(new Event('error'))
   await page.getByRole('button', { name: 'Try again' }).click()
   await shows('2026-03-06, Noon')

@@ -22,12 +22,14 @@ import {
   ShareFloatPanel,
   Top10HoldersPanel,
 } from './company/FundamentalCardPanels.tsx'
+import { CompanyProfileCard } from './company/CompanyProfileCard.tsx'
 import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
 import { InfowaySectionTable } from './financials/InfowaySectionTable.tsx'
 import { FutHoldingSummaryPanel } from './futures/FutHoldingSummaryPanel.tsx'
 import { FutHoldingPanel, FutWsrPanel } from './futures/FuturesMarketPanels.tsx'
 import { MarketIntelligencePanel } from './intelligence/MarketIntelligencePanel.tsx'
 import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
+import { InfowayMarketProfilePanel } from './InfowayMarketProfilePanel.tsx'
 import { MarketInstrumentContext } from './MarketInstrument.ts'
 import { MarketQuoteContext } from './MarketQuoteContext.ts'
 import { MarketTab } from './MarketTab.tsx'
@@ -395,6 +397,45 @@ test('what analysts think of a company, and how it is valued, stands behind its 
       'Europe100.0%',
       'Plum',
       'Harvest report2026-03-03 · After the close',
+    ])
+})
+
+test('a market says when it is closed, and a company where it is listed', async () => {
+  signIn()
+  vi.useFakeTimers({ now: Date.parse('2026-03-03T10:00-05:00'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const basics = { fullname: 'Lanchuan Spirits Co.', area: '上海', market: '主板', list_date: '20010827', is_hs: 'H' }
+  const open = ['20260303', '20260304', '20260306']
+  datasets = {
+    stock_basic: [{ ts_code: '600519.SH', ...basics }],
+    infoway_market_hours: [{ market: 'US', trade_schedules: [{ begin_time: '09:30', end_time: '16:00' }] }],
+    infoway_trading_days: [
+      { beginDay: '20260303', endDay: '20260306', trade_days: open, half_trade_days: ['20260306'] },
+    ],
+  }
+  await render(
+    <>
+      <MarketInstrumentContext value={usStock('AAPL', { providerBindings: [{ source: 'infoway' }] as never })}>
+        <InfowayMarketProfilePanel />
+      </MarketInstrumentContext>
+      <MarketInstrumentContext value={shareOf('600519')}>
+        <CompanyProfileCard />
+      </MarketInstrumentContext>
+    </>,
+  )
+  await expect
+    .poll(() => figuresIn(document))
+    .toEqual([
+      'Status Open',
+      'Local time 03/03/2026, 10:00',
+      'Trading hours 09:30–16:00',
+      'Closed on 2026-03-05',
+      'Half days 2026-03-06',
+      'Full name Lanchuan Spirits Co.',
+      'Region Shanghai',
+      'Board Main Board',
+      'Listed 2001-08-27',
+      'Stock Connect Shanghai',
     ])
 })
 

@@ -54,6 +54,8 @@ test('what a known trader bought stands under bought, and what they sold under s
   ])
   await page.getByRole('button', { name: 'X 4', pressed: true }).click()
   expect(select).toHaveBeenLastCalledWith(undefined)
+  await page.getByRole('button', { name: 'Close the trader' }).click()
+  expect(select.mock.calls).toEqual([[undefined], []])
 })
 
 function seat(exalter: string, buy: number, sell: number) {
@@ -122,10 +124,15 @@ test('each head of the table sorts by its own figure, a second press turns the o
   } as const
   const state = buildDailyViewModel({ ...rest, effectiveAsOf: DAY, entries }, NO_LIMIT_POOL, t)
   const choices = { expandedEntryId: null, isDetailLoading: false, selectedDate: undefined }
-  const acts = { onSelectDate: ignore, onOpenSeat: ignore, onToggleEntry: ignore, onRefresh: ignore }
+  const selectDate = vi.fn()
+  const acts = { onSelectDate: selectDate, onOpenSeat: ignore, onToggleEntry: ignore, onRefresh: ignore }
   await render(<DragonDailyView state={state} {...choices} {...acts} onLoadSeats={async () => []} />)
   const names = () => Array.from(document.querySelectorAll('.listing__name'), ({ textContent }) => textContent)
 
+  const dates = page.getByRole('combobox', { name: 'Trading day' })
+  const { value } = (dates.element() as HTMLSelectElement).options[1]!
+  await dates.selectOptions(value)
+  expect(selectDate).toHaveBeenLastCalledWith(value)
   await page.getByRole('button', { name: 'Show as a table' }).click()
   const figures = '.compact-listing:not(.compact-listing--head) [role="cell"] > span'
   for (const [place, head] of heads.entries()) {
