@@ -50,6 +50,7 @@ test('briefs that fail to load can be asked for again, and older ones come at th
   await again.click()
   const days = page.getByRole('radiogroup', { name: 'Day' }).getByRole('radio')
   await expect.poll(() => days.elements().length).toBe(30)
+  await expect.element(page.getByRole('radio', { name: 'Noon' })).toBeDisabled()
   document.querySelector('.brief-dialog__days')!.scrollTo({ left: 10_000 })
   await expect.poll(() => days.elements().length).toBe(60)
 })
