@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createDesktopBridge } from '#bridge/createDesktopBridge.ts'
+import { DESKTOP_EDITION } from '#packages/core/desktop/desktopEdition.ts'
 import { FakeShell } from '#src/main/shell/FakeShell.testing.ts'
 import { eventually } from '#tools/testing/eventually.ts'
 import { buildApplicationMenuTemplate } from './applicationMenu.ts'
@@ -28,7 +29,8 @@ function createHost({ shell = new FakeShell(), ...options }: Partial<Parameters<
 }
 
 test('the window opens with what its page needs, and a second start brings it forward', async () => {
-  const { shell, start } = createHost()
+  const link = `${DESKTOP_EDITION.deepLinkScheme}://wechat-login?token=a-new-token`
+  const { shell, start } = createHost({ argv: [link] })
   await start()
   const [window] = shell.windows
   expect(shell.started).toMatchObject({
@@ -42,6 +44,9 @@ test('the window opens with what its page needs, and a second start brings it fo
   await shell.invoke(window!, 'app:openExternal', 'https://kestrune.example/')
   await shell.invoke(window!, 'app:openExternal', 'file:///etc/passwd')
   expect(shell.openedLinks).toEqual(['https://kestrune.example/'])
+
+  window!.emit('loaded')
+  expect(window!.sent).toEqual([{ channel: 'wechat:desktop-handoff', args: ['a-new-token'] }])
 
   window!.setState('minimized')
   shell.emit('second-instance', [])
@@ -129,25 +134,53 @@ test('on a Mac the program goes on without a window, and a click on its icon ope
   const { shell, start } = createHost()
   await start()
   for (const item of shell.tray!.items) if (item.type === 'checkbox') item.click(false)
+  await shell.invoke(shell.windows[0]!, 'chart-window:open', { symbol: null }, 3)
   shell.windows[0]!.close()
+  expect(shell.windows.filter(({ isDestroyed }) => !isDestroyed)).toEqual([])
   shell.emit('window-all-closed')
   expect(shell.hasQuit).toBe(false)
   shell.emit('activate')
-  await expect.poll(() => shell.windows.length).toBe(2)
-  const window = shell.windows[1]!
+  await expect.poll(() => shell.windows.length).toBe(3)
+  const window = shell.windows[2]!
+  expect(await shell.invoke(window, 'chart-window:restore', 3)).toBe(1)
   window.emit('loaded')
   shell.emit('open-url', `${shell.schemes[0]}://wechat-login?token=a-new-token`)
   expect(window.sent).toContainEqual({ channel: 'wechat:desktop-handoff', args: ['a-new-token'] })
 })
 
-test('a chart window whose page crashes leaves a record', async () => {
+test('the page of any window that crashes leaves a record, and the graphics process is given up after three', async () => {
   const { shell, start } = createHost()
   await start()
   await shell.invoke(shell.windows[0]!, 'chart-window:open', { symbol: null }, 3)
-  shell.windows[1]!.emit('page-gone', { reason: 'crashed', exitCode: 1 })
-  await eventually(async () => {
-    expect(await shell.invoke(shell.windows[0]!, 'crash-get-recent')).toMatchObject([{ type: 'renderer' }])
-  })
+  for (const window of shell.windows) window.emit('page-gone', { reason: 'crashed', exitCode: 1 })
+  const recordsAre = (records: object[]) =>
+    eventually(async () => expect(await shell.invoke(shell.windows[0]!, 'crash-get-recent')).toMatchObject(records))
+  await recordsAre(Array(2).fill({ type: 'renderer', reason: 'crashed' }))
+  for (const reason of ['crashed', 'oom', 'crashed']) shell.emit('child-gone', { type: 'GPU', reason, exitCode: 1 })
+  await recordsAre(Array(5).fill({}))
+  shell.quit()
+  await createHost({ shell }).start()
+  expect(shell.started).toMatchObject({ gpu: false })
+  expect(await shell.invoke(shell.windows.at(-1)!, 'chart-window:restore', 3)).toBe(1)
+})
+
+test('live prices that a service has refused go on with the next token', async () => {
+  const { shell, start } = createHost()
+  const asked: (string | null)[] = []
+  shell.fetch = async (_url, request) => {
+    asked.push(new Headers(request?.headers).get('Authorization'))
+    return new Response(null, { status: 401 })
+  }
+  await start()
+  const [window] = shell.windows
+  await shell.invoke(window!, 'auth-access-token:set', 'old')
+  const lists = { quoteInstrumentIds: ['a'], barSeries: [], channelInstrumentIds: {}, topics: [] }
+  await shell.invoke(window!, 'realtime:poll-update', { accountKey: 'ann', ...lists })
+  await expect.poll(() => window!.sent.map(({ channel }) => channel)).toContain('realtime:auth-failure')
+  expect(asked).toContain('Bearer old')
+  await shell.invoke(window!, 'auth-access-token:set', 'newer')
+  await expect.poll(() => asked).toContain('Bearer newer')
+  await shell.invoke(window!, 'realtime:disconnect')
 })
 
 test('without services no window opens', async () => {

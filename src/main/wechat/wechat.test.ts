@@ -90,7 +90,7 @@ test('the login window finishes the sign-in itself, and lets the page do it when
 })
 
 test('the login window stays on the site, and says so when that leads in a circle', async () => {
-  const { shell, openMainWindow } = await open()
+  const { shell, locale, openMainWindow } = await open()
   const main = await openMainWindow()
   const openPopup = (url: unknown) => shell.invoke(main, IPC_CHANNELS.WECHAT_LOGIN_POPUP_OPEN, url)
   for (const url of ['https://stranger.example/', `${START}?${'a'.repeat(2048)}`, 7])
@@ -100,7 +100,9 @@ test('the login window stays on the site, and says so when that leads in a circl
   const { mayLoad } = popup.options
   expect([mayLoad('https://stranger.example/', false), mayLoad('file:///etc/passwd', true)]).toEqual([false, false])
   expect([1, 2, 3].map(() => mayLoad(START, false))).toEqual([true, true, false])
-  expect(decodeURIComponent(popup.loaded.at(-1)!)).toContain('<b>')
+  const hint = decodeURIComponent(popup.loaded.at(-1)!)
+  expect(hint).toContain(locale.mt('wechat.hintHeading', { brand: `<b>${locale.mainBrand()}</b>` }))
+  expect(hint).toContain(locale.mt('wechat.hintBody'))
 })
 
 test('the trace tells how the sign-in went, without what would let somebody else in', async () => {
