@@ -164,23 +164,25 @@ test('the page of any window that crashes leaves a record, and the graphics proc
   expect(await shell.invoke(shell.windows.at(-1)!, 'chart-window:restore', 3)).toBe(1)
 })
 
-test('live prices that a service has refused go on with the next token', async () => {
+test('live events that the service has refused go on with the next token', async () => {
   const { shell, start } = createHost()
   const asked: (string | null)[] = []
-  shell.fetch = async (_url, request) => {
+  shell.fetch = (url, request) => {
+    // The stream of prices tries again by itself, and has no answer here.
+    if (!String(url).includes('/events/')) return new Promise(() => {})
     asked.push(new Headers(request?.headers).get('Authorization'))
-    return new Response(null, { status: 401 })
+    return Promise.resolve(new Response(null, { status: 401 }))
   }
   await start()
   const [window] = shell.windows
+  onTestFinished(() => void shell.invoke(window!, 'realtime:disconnect'))
   await shell.invoke(window!, 'auth-access-token:set', 'old')
   const lists = { quoteInstrumentIds: ['a'], barSeries: [], channelInstrumentIds: {}, topics: [] }
   await shell.invoke(window!, 'realtime:poll-update', { accountKey: 'ann', ...lists })
   await expect.poll(() => window!.sent.map(({ channel }) => channel)).toContain('realtime:auth-failure')
-  expect(asked).toContain('Bearer old')
+  expect(asked).toEqual(['Bearer old'])
   await shell.invoke(window!, 'auth-access-token:set', 'newer')
   await expect.poll(() => asked).toContain('Bearer newer')
-  await shell.invoke(window!, 'realtime:disconnect')
 })
 
 test('without services no window opens', async () => {
