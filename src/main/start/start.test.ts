@@ -167,10 +167,11 @@ test('the page of any window that crashes leaves a record, and the graphics proc
 test('live events that the service has refused go on with the next token', async () => {
   const { shell, start } = createHost()
   const asked: (string | null)[] = []
-  shell.fetch = (url, request) => {
+  shell.fetch = (...request) => {
+    const { url, headers } = new Request(...request)
     // The stream of prices tries again by itself, and has no answer here.
-    if (!String(url).includes('/events/')) return new Promise(() => {})
-    asked.push(new Headers(request?.headers).get('Authorization'))
+    if (!url.includes('/events/')) return new Promise(() => {})
+    asked.push(headers.get('Authorization'))
     return Promise.resolve(new Response(null, { status: 401 }))
   }
   await start()
