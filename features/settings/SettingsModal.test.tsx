@@ -6,6 +6,7 @@ import { localeStore } from '#app/i18n/i18n.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
+import { keepToasts } from '#app/kit/toast/keepToasts.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import { readAlertSoundSettings } from '#features/alerts/delivery/alertSounds.ts'
 import type { GpuAccelerationState } from '#packages/core/desktop/HostBridge.ts'
@@ -19,6 +20,7 @@ import { SettingsModal } from './SettingsModal.tsx'
 beforeEach(() => localeStore.getState().setLocale('en'))
 
 async function show(...place: Parameters<typeof openSettings>) {
+  keepToasts()
   const onClose = vi.fn<() => void>()
   useAuthStore.setState({ isLoggedIn: true })
   openSettings(...place)

@@ -5,9 +5,18 @@ const MINUTE_MS = 60_000
 
 function startSleeper(options: { threads?: number; sharedDeadlineMs?: number } = {}) {
   const entry = { name: 'sleeper.testing', beside: import.meta.url, deadlineMs: MINUTE_MS, ...options }
-  const thread = new WorkThread<number, string>(entry)
+  const thread = new WorkThread<Int32Array, string>(entry)
   onTestFinished(() => thread.dispose())
   return thread
+}
+
+/** A run lasts until its bell is rung. */
+const newBell = () => new Int32Array(new SharedArrayBuffer(4))
+
+function ring(bell: Int32Array): Int32Array {
+  Atomics.store(bell, 0, 1)
+  Atomics.notify(bell, 0)
+  return bell
 }
 
 test.each([
@@ -15,17 +24,21 @@ test.each([
   { threads: 2, order: ['quiet', 'busy', 'busy', 'busy'] },
 ])('with $threads threads, an account with many runs holds up another by one at most', async ({ threads, order }) => {
   const thread = startSleeper({ threads })
-  await Promise.all(['first', 'second'].map((account) => thread.run(account, 0)))
+  const bells = { busy: newBell(), quiet: ring(newBell()) }
   const finished: string[] = []
-  const run = (account: string) => thread.run(account, account === 'busy' ? 500 : 0).then(() => finished.push(account))
-  await Promise.all(['busy', 'busy', 'busy', 'quiet'].map(run))
+  const run = (account: keyof typeof bells) => thread.run(account, bells[account]).then(() => finished.push(account))
+  const runs = (['busy', 'busy', 'busy', 'quiet'] as const).map(run)
+  // With a second thread, nobody waits for the busy account's first run.
+  if (threads > 1) await runs.at(-1)
+  ring(bells.busy)
+  await Promise.all(runs)
   expect(finished).toEqual(order)
 })
 
 test('a run that takes too long ends as soon as another account waits', async () => {
   const thread = startSleeper({ sharedDeadlineMs: 100 })
-  await thread.run('endless', 0)
-  const endless = thread.run('endless', MINUTE_MS)
-  expect(await thread.run('other', 0)).toBe('awake')
+  await thread.run('endless', ring(newBell()))
+  const endless = thread.run('endless', newBell())
+  expect(await thread.run('other', ring(newBell()))).toBe('awake')
   expect(await endless).toMatchObject({ wasTooSlow: true })
 })

@@ -105,7 +105,11 @@ test('of a party, those who name somebody else don’t wait behind a crowd', asy
   const served: string[] = []
   let open = () => {}
   const opened = new Promise<void>((resolve) => (open = resolve))
-  const findLine = (_: unknown, __: string, body: Buffer) => body.toString()
+  let arrivals = 0
+  const findLine = (_: unknown, __: string, body: Buffer) => {
+    arrivals++
+    return body.toString()
+  }
   app.use(openDoor({ findParty: () => 'ann', findLine, refuse: (context) => context.text('', 429) }))
   app.post('/', async (context) => {
     const name = await context.req.text()
@@ -117,8 +121,9 @@ test('of a party, those who name somebody else don’t wait behind a crowd', asy
   onTestFinished(() => server.close())
   const ask = (body: string) => fetch(server.origin, { method: 'POST', body })
   const crowd = many(200, () => ask('crowd'))
-  await Promise.all(many(5, () => new Promise((resolve) => setTimeout(resolve, 20))))
+  await expect.poll(() => arrivals).toBe(200)
   const other = ask('other')
+  await expect.poll(() => arrivals).toBe(201)
   open()
   await Promise.all([...crowd, other])
   expect(served.indexOf('other')).toBeLessThan(100)

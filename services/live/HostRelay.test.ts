@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { MAX_QUOTES_PER_WINDOW, type RealtimeWindowSubscription } from '#packages/core/desktop/realtime.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { HostRelay } from './HostRelay.ts'
@@ -19,7 +19,7 @@ test('a demand that the host would refuse as too long is shortened, but never by
     channelInstrumentIds: { trade: ['z-trades'] },
   })
   relay.start()
-  await vi.waitUntil(() => demands.length > 0)
+  await expect.poll(() => demands.length).toBeGreaterThan(0)
   expect(demands[0]!.quoteInstrumentIds).toHaveLength(MAX_QUOTES_PER_WINDOW)
   expect(demands[0]!.quoteInstrumentIds).toEqual(expect.arrayContaining(['z-chart', 'z-trades', 'row0']))
 })

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import { activeWatchItems } from '#packages/core/review/records/watchItems.ts'
@@ -127,7 +127,7 @@ test('a full account keeps what it could not take on the device, and takes it on
   await tab.review.outbox.settle()
   expect(tab.state).toMatchObject({ outbox: [], cloudError: null })
   other.state.deleteHolding(other.state.holdings[0]!.id)
-  await vi.waitFor(() => expect(other.state).toMatchObject({ outbox: [], cloudError: null }))
+  await expect.poll(() => other.state).toMatchObject({ outbox: [], cloudError: null })
 })
 
 test('a ledger that was cleared elsewhere takes the offline changes of its records with it', async () => {

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
+import { keepToasts } from '#app/kit/toast/keepToasts.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import { useActiveDrawingRecords, useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
 import { DrawingObjectsTabs } from '#features/drawings/objects/DrawingObjectsPanel.tsx'
@@ -199,6 +200,7 @@ test('a phone’s sheet sets the magnet, stars a tool that is held, and takes on
 })
 
 test('the offer to undo a deletion goes when another step would be undone instead', async () => {
+  keepToasts()
   const recordStep = () => pushAppHistoryAction({ label: 'step', undo() {}, redo() {} })
   onTestFinished(eventBus.on('drawing:deleteAll', recordStep))
   useActiveDrawings.setState({ count: 2 })

@@ -46,6 +46,9 @@ test('of three marks that were pressed in a row, only the last one shows its day
 })
 
 test('two clicks on refresh ask once, and a failure keeps the list', async () => {
+  // A busy machine may take longer than two clicks may lie apart.
+  vi.setSystemTime(Date.now())
+  onTestFinished(() => void vi.useRealTimers())
   const { result, act } = await renderHook(() => useDragonBoard())
   await expect.poll(() => requests.length).toBe(1)
   requests[0]!.answer(listOf('2026-03-03'))

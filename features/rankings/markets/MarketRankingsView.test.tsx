@@ -39,7 +39,11 @@ function serveRanking() {
     return Response.json({ ...query, page: number, limit: RANK_PAGE_ROWS, upstream_total: 3 * RANK_PAGE_ROWS, rows })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
-  return { asked, answerNext: async (isAnswered: boolean) => (await vi.waitUntil(() => held.shift()))(isAnswered) }
+  async function answerNext(isAnswered: boolean): Promise<void> {
+    await expect.poll(() => held.length).toBeGreaterThan(0)
+    held.shift()!(isAnswered)
+  }
+  return { asked, answerNext }
 }
 
 test('a replayed share’s row tells neither its price nor its change', async () => {

@@ -3,6 +3,7 @@ import { render, renderHook } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { keepToasts } from '#app/kit/toast/keepToasts.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
 import { newBlock, withPicked } from '#packages/core/canvas/CanvasBlock.ts'
@@ -23,6 +24,7 @@ beforeEach(async () => {
 })
 
 async function openHome() {
+  keepToasts()
   const service = openCanvasService([sampleDraft()])
   await render(
     <>

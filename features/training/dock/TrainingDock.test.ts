@@ -108,7 +108,7 @@ test('a trade is said to go on when the order that should end it was lost', asyn
   const { dock } = openDock()
   vi.mocked(drillApi.step).mockRejectedValueOnce(new HttpError('away', { status: 0, isNetworkError: true }))
   await dock.abandonTrade()
-  await vi.waitUntil(() => dock.hasNextBar)
+  await expect.poll(() => dock.hasNextBar).toBe(true)
   expect(dock.view.getState().message).toEqual({ key: 'drillSessionUi.orderLost' })
 })
 
@@ -128,7 +128,7 @@ test('after an order was lost with the connection, nothing goes on until the ser
   loseConnection()
   await closing
   expect(drillApi.step).toHaveBeenCalledOnce()
-  await vi.waitUntil(() => vi.mocked(drillApi.state).mock.calls.length === 1)
+  await expect.poll(() => vi.mocked(drillApi.state).mock.calls.length).toBe(1)
   expect({
     hasNextBar: dock.hasNextBar,
     isTaken: await dock.act(() => dock.runTrainingCommand({ type: 'reduce', fraction: 0.5 })),
@@ -136,7 +136,7 @@ test('after an order was lost with the connection, nothing goes on until the ser
 
   // It makes the page ask its services at once.
   window.dispatchEvent(new Event('online'))
-  await vi.waitUntil(() => dock.hasNextBar)
+  await expect.poll(() => dock.hasNextBar).toBe(true)
   expect(dock.run).toMatchObject({ position: { size: 0.5 } })
   expect(dock.view.getState().message).toEqual({ key: 'drillSessionUi.orderLost' })
 })

@@ -1,23 +1,24 @@
 import { expect, test } from 'vitest'
 import { isPasswordOf, type Asker } from './passwords.ts'
 
-/** Names the attempts in the order of their outcomes. */
+/**
+ * Names the attempts in the order of their outcomes, and in that of their turns. Two run at a time, and on a busy
+ * machine either may end first. Their turns come in order all the same.
+ */
 function tryPasswords() {
   const outcomes: string[] = []
+  const turns: string[] = []
+  const admit = (name: string) => () => void turns.push(name)
   const attempt = (name: string, more: Partial<Asker> = {}) =>
-    isPasswordOf('wrong-123', undefined, { name, isKnown: false, ...more }).then(
+    isPasswordOf('wrong-123', undefined, { name, isKnown: false, admit: admit(name), ...more }).then(
       () => outcomes.push(name),
       () => outcomes.push(`${name} left`),
     )
-  return { outcomes, attempt }
+  return { outcomes, turns, attempt }
 }
 
 test('a user signs in beside a flood of invented names, any other name soon, and who hangs up leaves', async () => {
-  const { outcomes, attempt: attemptOf } = tryPasswords()
-  // Two run at a time, and on a busy machine either may end first. Their turns come in order all the same.
-  const turns: string[] = []
-  const attempt = (name: string, more: Parameters<typeof attemptOf>[1] = {}) =>
-    attemptOf(name, { ...more, admit: () => void turns.push(name) })
+  const { outcomes, turns, attempt } = tryPasswords()
   const flood = Array.from({ length: 5 }, () => attempt('invented'))
   const client = new AbortController()
   const leaving = attempt('impatient', { hangUp: client.signal })
@@ -30,8 +31,7 @@ test('a user signs in beside a flood of invented names, any other name soon, and
 })
 
 test('attempts for one name run one after the other, also when it is known', async () => {
-  const { outcomes, attempt } = tryPasswords()
-  const attempts = ['user', 'user', 'other'].map((name) => attempt(name, { isKnown: true }))
-  await Promise.all(attempts)
-  expect(outcomes.at(-1)).toBe('user')
+  const { turns, attempt } = tryPasswords()
+  await Promise.all(['user', 'user', 'other'].map((name) => attempt(name, { isKnown: true })))
+  expect(turns).toEqual(['user', 'other', 'user'])
 })

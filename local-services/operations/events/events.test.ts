@@ -26,15 +26,17 @@ async function listen(services: TestServices, { token }: { token: string }, quer
   const next = async () => (await frames.next()).value
   const hello = await next()
   expect(hello?.event).toBe('hello')
+  /** On a busy machine heartbeats come between them. */
+  async function nextMessage() {
+    let frame = await next()
+    while (frame?.event === 'heartbeat') frame = await next()
+    return frame
+  }
   return {
     epoch: (hello!.data as { epoch: string }).epoch,
     next,
-    /** On a busy machine heartbeats come between them. */
-    async batch() {
-      let frame = await next()
-      while (frame?.event === 'heartbeat') frame = await next()
-      return frame?.data as Batch
-    },
+    nextMessage,
+    batch: async () => (await nextMessage())?.data as Batch,
   }
 }
 
@@ -149,7 +151,7 @@ test('a new password signs out the streams of the other sessions only, and nothi
   await Promise.all([own.batch(), other.batch()])
   const body = { currentPassword: ann.password, newPassword: 'second-22' }
   await services.call(ROUTES.password, { method: 'PUT', token: ann.token, body })
-  expect([await other.next(), await other.next(), await other.next()]).toMatchObject([
+  expect([await other.nextMessage(), await other.nextMessage(), await other.nextMessage()]).toMatchObject([
     { event: 'events', data: { events: [{ type: 'force_logout', payload: { reason: 'PASSWORD_CHANGED' } }] } },
     { event: 'error', data: { code: 'auth_expired' } },
     undefined,

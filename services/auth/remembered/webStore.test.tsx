@@ -1,11 +1,16 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { sealRememberedPassword, unsealRememberedPassword } from './passwordSeal.ts'
 import { loadRememberedAccount, saveRememberedAccount } from './rememberedAccount.ts'
 
 const ADA = { remember: true, account: 'ada', password: '密码-secret-1' }
 const RECORD_KEY = 'ks_remembered_account'
 
-beforeEach(() => localStorage.clear())
+/** The patience with the key's database runs on the fake clock, so a busy machine cannot use it up. */
+beforeEach(() => {
+  localStorage.clear()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  return () => void vi.useRealTimers()
+})
 
 const everythingStored = () => Object.values(localStorage).join()
 
