@@ -84,7 +84,7 @@ const COUNTED =
 
 /** "3天K线", "a 2-week chart". */
 const COUNTED_DAYS =
-  /(?<![\d.])([2-9]|[1-5]\d)[\s-]*(?:([天日](?=的?[k图圖])|日足|일봉|days?(?= (?:chart|candle|bar)))|(?:[周週](?=的?[k图圖])|週足|주봉|weeks?(?= (?:chart|candle|bar))))/i
+  /(?<![\d.月])([2-9]|[1-5]\d)[\s-]*(?:([天日](?=的?[k图圖])|日足|일봉|days?(?= (?:chart|candle|bar)))|(?:[周週](?=的?[k图圖])|週足|주봉|weeks?(?= (?:chart|candle|bar))))/i
 
 /** Also finds those that only a chart can show, such as bars of 7 minutes. */
 export function findChartTimeframe(text: string): { timeframe: string; word: string } | undefined {

@@ -41,18 +41,33 @@ const SIDES = ['support', 'resistance'] as const
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点|個點)/i
 const RISES = anyWordOf({
-  'zh-CN': '涨幅|涨|升|高于现价|比现价高',
-  'zh-TW': '漲幅|漲|升|高於現價|比現價高',
-  en: 'up|rises|rise|gains|gain|climbs|jumps|above|higher|over',
-  ja: '上が|上昇',
+  'zh-CN': '涨幅|涨|升',
+  'zh-TW': '漲幅|漲|升',
+  en: 'up|rises|rise|gains|gain|climbs|jumps',
+  ja: '上がっ|上が|上昇',
   ko: '오르|상승',
 })
 const FALLS = anyWordOf({
-  'zh-CN': '跌幅|跌|降|回撤|低于现价|比现价低',
-  'zh-TW': '跌幅|跌|降|回檔|低於現價|比現價低',
-  en: 'down|falls|fall|drops|drop|loses|dips|below|lower|under',
-  ja: '下が|下落',
+  'zh-CN': '跌幅|跌|降|回撤',
+  'zh-TW': '跌幅|跌|降|回檔',
+  en: 'down|falls|fall|drops|drop|loses|dips',
+  ja: '下がっ|下が|下落',
   ko: '내리|떨어|하락',
+})
+/** Where the price is to be from the present one. "Drops over 5%" has a verb that tells more. */
+const HIGHER = anyWordOf({
+  'zh-CN': '高于现价|比现价高',
+  'zh-TW': '高於現價|比現價高',
+  en: 'above the current price|above|higher|over',
+  ja: '現在値より\\s*高くなっ|高く',
+  ko: '현재가보다\\s*높아지|높',
+})
+const LOWER = anyWordOf({
+  'zh-CN': '低于现价|比现价低',
+  'zh-TW': '低於現價|比現價低',
+  en: 'below the current price|below|lower|under',
+  ja: '現在値より\\s*安くなっ|安く',
+  ko: '현재가보다\\s*낮아지|낮',
 })
 
 const IS_AT_PERCENT: Texts = {
@@ -160,7 +175,10 @@ async function alertAtPercents(
   percents: readonly number[],
 ): Promise<void> {
   const { text, quote } = request
-  const words = [PERCENT, RISES, FALLS].reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), text)
+  const words = [PERCENT, RISES, FALLS, HIGHER, LOWER].reduce(
+    (rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '),
+    text,
+  )
   const [instrumentId] = await instrumentOf(answering, request, words)
   if (!instrumentId) return
   const { language } = answering.reading
@@ -178,8 +196,9 @@ async function alertAtPercents(
 /** With its sign. */
 function percentIn(text: string): number | undefined {
   const percent = Number(PERCENT.exec(text)?.[1])
-  const rises = holdsAny(text, RISES)
-  return percent > 0 && rises !== holdsAny(text, FALLS) ? (rises ? percent : -percent) : undefined
+  const ways = [RISES, FALLS].some((words) => holdsAny(text, words)) ? [RISES, FALLS] : [HIGHER, LOWER]
+  const [rises, falls] = ways.map((words) => holdsAny(text, words))
+  return percent > 0 && rises !== falls ? (rises ? percent : -percent) : undefined
 }
 
 /** An instrument may be named by a number, too. */

@@ -12,7 +12,7 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import { addAlert } from './alertRequests.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
-import { ADD, GO, hasChartVerb, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
+import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, cutException, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
@@ -200,6 +200,7 @@ const SURE = 0.4
 /** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
 const LIKELY = 0.1
 const MAX_OFFERS = 2
+const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|ください|くれ/g
@@ -382,6 +383,10 @@ function guessesBesides(
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
+  // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
+  if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
+    return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
+  }
   const { rest, spared } = cutException(text)
   const isForOthers =
     holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS).replaceAll(PLEASE, ' '))

@@ -5,6 +5,8 @@ import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 
 const CHART = String.raw`(?:图表|圖表|图|圖|窗口|視窗|K[线線]|那[个個張张边邊只支檔]|[这這][个個張张边邊])`
 const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
+/** "Draw a line at the top" and "Pin BTC at the top" are about no chart there. */
+const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|ping|tell|remind|warn)\b.*)`
 
 type Pane = AgentLayout['panes'][number]
 type Place = { row: number; column: number; index: number }
@@ -13,28 +15,28 @@ type Place = { row: number; column: number; index: number }
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [
     RegExp(
-      String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?:的|那|(?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜])))|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|左(?:側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
+      String.raw`左[边邊侧側]?(?:的)?${CHART}|左[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b|^\W*(?:the )?left(?= to\b)|左(?:側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === 0,
   ],
   [
     RegExp(
-      String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?:的|那|(?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜])))|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|右(?:側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
+      String.raw`右[边邊侧側]?(?:的)?${CHART}|右[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b|^\W*(?:the )?right(?= to\b)|右(?:側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === cols - 1,
   ],
   [
     RegExp(
-      String.raw`上[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)|上のチャート|위(?:쪽)? ?차트`,
+      String.raw`上[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)${OF_CHARTS}|上のチャート|위(?:쪽)? ?차트`,
       'i',
     ),
     ({ row }, { rows }) => rows > 1 && row === 0,
   ],
   [
     RegExp(
-      String.raw`下[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)|下のチャート|아래(?:쪽)? ?차트`,
+      String.raw`下[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)${OF_CHARTS}|下のチャート|아래(?:쪽)? ?차트`,
       'i',
     ),
     ({ row }, { rows }) => rows > 1 && row === rows - 1,
@@ -68,6 +70,9 @@ export function namesShownChart(text: string): boolean {
 
 /** "AAPL on the left and ETH on the right" speaks of two charts, even if there is only one yet. */
 export function nameOtherCharts(one: string, other: string): boolean {
+  // "左边和右边都换成周线" asks for one thing.
+  const contents = PLACES.reduce((rest, [words]) => rest.replace(words, ' '), one)
+  if (!/[^\P{L}把将將和跟]/u.test(contents)) return false
   const placesIn = (text: string) => PLACES.flatMap(([words], place) => (words.test(text) ? place : []))
   const [places, others] = [placesIn(one), placesIn(other)]
   return places.length > 0 && others.length > 0 && places.join() !== others.join()

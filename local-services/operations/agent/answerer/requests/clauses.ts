@@ -29,7 +29,7 @@ import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要[^\s，。]{1,12})(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?=左[边邊])|(?<=(?:[しし消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|もら|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -56,6 +56,8 @@ const AVERAGES =
 const ONCE =
   /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
 const TAKES_OUT = /빼고\s*$/
+/** The verbs that put something on a list. "Open BTC" asks for its chart. */
+const LISTS = /\b(?:add|put)\b|(?<![叠疊])加|新增|追加|入れ|추가|넣어/i
 /** "Create a group and put AAPL in it" asks for one thing. */
 const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面|[进進]去/i
 const NOUNS = /指标|指標|参数|參數/g
@@ -98,7 +100,7 @@ const UNWANTED = RegExp(
 )
 /** "指标太多了，都去掉", "图太密了，放大点": the reason for what is asked next. */
 export const COMPLAINS =
-  /太[^，。]{1,3}了?$|^[\s，]*不是|\btoo (?:many |much )?\w+\W*$|(?:多|小さ|大き|見にく|細か)(?:すぎ|い)[^、。]{0,4}$|너무 \S+$/i
+  /(?<![以乙])太(?![平阳陽])[^，。]{1,3}了?$|^[\s，]*不是|\btoo (?:many |much )?\w+\W*$|(?:多|小さ|大き|見にく|細か)(?:すぎ|い)[^、。]{0,4}$|너무 \S+$/i
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
   /(?:[别別]|不要|不用)再?[显顯]示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
@@ -184,6 +186,11 @@ export function* clausesOf(
     found.push(...clauses)
   }
   return found.map((clause, index) => {
+    // "BTC 빼고 ETH 넣어줘"
+    if (TAKES_OUT.test(clause.text) && found[index + 1]?.guesses[0]!.kind === 'watch.add') {
+      const plain = clause.text.replace(TAKES_OUT, ' 삭제')
+      return { text: clause.text, guesses: [{ kind: 'watch.remove', probability: 1 }], plain }
+    }
     const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   })
@@ -212,7 +219,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   ) {
     return undefined
   }
-  return holdsAny(text, REMOVE) ? 'watch.remove' : holdsAny(text, ADD) ? 'watch.add' : undefined
+  return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
 }
 
 /** "不要KDJ，要MACD": what the chart lacks is wanted in place of the one before. */
@@ -275,7 +282,8 @@ function isTimeframeAlone(text: string): boolean {
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */
 function isBare(text: string, catalogue: Catalogue): boolean {
   return (
-    isNameAlone(text.replaceAll(NOUNS, ' '), catalogue) || (!ASIAN.test(text) && BARE.test(withSigns(text, catalogue)))
+    isNameAlone(text.replace(/^\s*[把将將]/, ' ').replaceAll(NOUNS, ' '), catalogue) ||
+    (!ASIAN.test(text) && BARE.test(withSigns(text, catalogue)))
   )
 }
 

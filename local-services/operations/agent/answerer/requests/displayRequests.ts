@@ -46,6 +46,7 @@ const VIEWS: readonly Row[] = [
   }).map(([scale, words]) => ({
     words: anyWord(words),
     change: { what: 'scale' as const, scale: scale as ScaleType },
+    hidden: { what: 'scale' as const, scale: 'linear' as const },
   })),
   {
     words: anyWord('成交量|volume|volume bars|volume pane|出来高|거래량'),
@@ -188,7 +189,7 @@ export const setChartType: RequestHandler = async (answering, request) => {
 /** The scale, what is drawn beside the bars, and the days that are in view. */
 export const changeView: RequestHandler = async (answering, request) => {
   const { text, quote } = request
-  const rows = VIEWS.filter(({ words }) => holdsAny(text, words))
+  const rows = viewsIn(text, answering.reading.request.chartDisplay?.scale)
   // "看最近三个月" names nothing else that could be changed.
   const isToDays = holdsAny(text, ZOOM) || rows.length === 0
   const [moment, end] = isToDays ? momentsIn(answering, text) : []
@@ -228,6 +229,15 @@ export const openPanel: RequestHandler = async (answering, { text, quote }) => {
 
 function rowIn(text: string, rows: readonly Row[]): Row | undefined {
   return rows.find(({ words }) => holdsAny(text, words))
+}
+
+/** "From percent to log" names the present scale as well as the one that takes its place. */
+function viewsIn(text: string, shownScale: string | undefined): Row[] {
+  const rows = VIEWS.filter(({ words }) => holdsAny(text, words))
+  const scales = rows.filter(({ change }) => change.what === 'scale')
+  if (scales.length < 2) return rows
+  const next = scales.find(({ change }) => change.what === 'scale' && change.scale !== shownScale)!
+  return [{ words: next.words, change: next.change }, ...rows.filter((row) => !scales.includes(row))]
 }
 
 export const controlReplay: RequestHandler = async (answering, { text, quote }) => {

@@ -82,12 +82,12 @@ const SHIFTS = (
     [1, String.raw`\b(?:up|higher)\b|[往向]?上[移挪调調]?|[调調抬提]高|위로|올려`],
     [-1, String.raw`\b(?:down|lower)\b|[往向]?下[移挪调調]?|[调調降放]低|아래로|내려`],
   ] as const
-).map(([sign, way]) => {
+).flatMap(([sign, way]) => {
   const distance = String.raw`(\d[\d.,]*)\s*([%％])?`
-  return {
-    sign,
-    words: RegExp(`(?:${way})(?: by)?[^\\d，。]{0,6}${distance}|${distance}[^\\d\\s，。]{0,6} ?(?:${way})`, 'i'),
-  }
+  // In "Move the 2000 line up 20", the distance stands behind.
+  return [`(?:${way})(?: by)?[^\\d，。]{0,6}${distance}`, `${distance}[^\\d\\s，。]{0,6} ?(?:${way})`].map((words) => {
+    return { sign, words: RegExp(words, 'i') }
+  })
 })
 /** How far a line may lie from the price by which it is named. */
 const SAME_PRICE = 0.005
@@ -174,8 +174,7 @@ function isNear(price: number, named: number): boolean {
 
 function shiftIn(text: string): { words: string; moved: (price: number) => number } | undefined {
   for (const { sign, words } of SHIFTS) {
-    const [found, ...parts] = words.exec(text) ?? []
-    const [distance, percent] = parts[0] ? parts : parts.slice(2)
+    const [found, distance, percent] = words.exec(text) ?? []
     if (!found || !distance) continue
     const by = sign * Number(distance.replaceAll(',', ''))
     return { words: found, moved: (price) => (percent ? price * (1 + by / 100) : price + by) }
