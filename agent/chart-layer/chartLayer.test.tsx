@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
@@ -207,9 +208,14 @@ test('the chip counts, hides and clears what the agent has put on the chart', as
   await expect.element(chip).toHaveTextContent(/^Agent marks 3$/)
   expect(presence()).toMatchObject({ present: 2, hidden: 0 })
 
-  await chip.getByRole('button', { name: 'Clear' }).click()
+  // The second click counts for three seconds only, and a busy machine may need longer for two of the mouse.
+  const press = (name: string) => {
+    const button = chip.getByRole('button', { name }).element() as HTMLElement
+    flushSync(() => button.click())
+  }
+  press('Clear')
   expect(idsOnChart()).toHaveLength(2)
-  await chip.getByRole('button', { name: 'Click again' }).click()
+  press('Click again')
   await expect.element(chip).not.toBeInTheDocument()
   expect({ drawings: idsOnChart(), notes: aiLayerRecords() }).toEqual({ drawings: [], notes: [] })
   undoAppHistory()

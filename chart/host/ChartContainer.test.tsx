@@ -220,7 +220,9 @@ test('a moment that stays out of reach in the new timeframe gives way to the new
   const hours = generateBars({ count: 300, intervalMs: 60 * MINUTE_MS })
   load(hours)
   await answer({ status: 'error' })
-  await expect.poll(frozen, { timeout: 4000 }).toBeNull()
+  await expect.poll(frozen).toBeNull()
+  // It would also go after eighty attempts, which take eight seconds.
+  expect(vi.mocked(getKlineService()).ensureEarlierHistory.mock.calls).toHaveLength(1)
   expect(rightEdgeTime()).toBe(hours.at(-1)!.time)
 })
 

@@ -138,10 +138,7 @@ test.each<{ name: string; logged: string; open: () => WorkerChart | Promise<Work
 ])('with $name the host is told once to draw on the page, and the log says why', async ({ logged, open }) => {
   const readLog = watchLog()
   const { clock, onWorkerFallback, context } = await open()
-  await vi.waitFor(() => {
-    clock.frame()
-    expect(onWorkerFallback).toHaveBeenCalled()
-  }, 20_000)
+  await expect.poll(() => (clock.frame(), onWorkerFallback.mock.calls.length)).toBeGreaterThan(0)
   context.redraw()
   clock.settle()
   expect(onWorkerFallback).toHaveBeenCalledOnce()

@@ -13,6 +13,10 @@ const MARKED_BAR = 280
 const MAGENTA = { r: 255, g: 0, b: 255 }
 const CYAN = { r: 0, g: 255, b: 255 }
 const COLOR_TOLERANCE = 90
+const MIN_PANS = 3
+/** A busy machine shows only some of the frames, so it gets more pans to show the bar in as many places. */
+const MAX_PANS = 60
+const MIN_PLACES = 6
 
 /** The parts of the browser's debugging protocol that give each picture as it reaches the screen. */
 interface Screencast {
@@ -21,7 +25,7 @@ interface Screencast {
 }
 
 /** Returns the top left of each picture, as large as the chart. */
-async function recordScreen(during: () => Promise<unknown>): Promise<ImageData[]> {
+async function recordScreen(during: (pictures: readonly string[]) => Promise<unknown>): Promise<ImageData[]> {
   const screen = cdp() as unknown as Screencast
   const pictures: string[] = []
   await screen.send('Page.enable')
@@ -30,7 +34,7 @@ async function recordScreen(during: () => Promise<unknown>): Promise<ImageData[]
     void screen.send('Page.screencastFrameAck', { sessionId })
   })
   await screen.send('Page.startScreencast', { format: 'png' })
-  await during()
+  await during(pictures)
   await screen.send('Page.stopScreencast')
   return Promise.all(pictures.map(decode))
 }
@@ -53,6 +57,11 @@ function middleOf({ data, width }: ImageData, { r, g, b }: Record<'r' | 'g' | 'b
     right = Math.max(right, x)
   }
   return (left + right) / 2
+}
+
+async function countPlaces(pictures: readonly string[]): Promise<number> {
+  const shown = await Promise.all(pictures.map(decode))
+  return new Set(shown.map((picture) => middleOf(picture, MAGENTA))).size
 }
 
 function openChart() {
@@ -84,8 +93,10 @@ test('a line lies on its bar in each picture of a fast pan, and when the worker 
   const { viewport, workerBridge, renderPipeline } = openChart()
   await nextFrame()
   await workerBridge!.capture()
-  const pictures = await recordScreen(async () => {
-    for (let pan = 0; pan < 3; pan++) {
+  const pictures = await recordScreen(async (shown) => {
+    const isEnough = async (pans: number) =>
+      pans >= MAX_PANS || (pans >= MIN_PANS && (await countPlaces(shown)) >= MIN_PLACES)
+    for (let pan = 0; !(await isEnough(pan)); pan++) {
       for (let step = 0; step < 30; step++) {
         await nextFrame()
         viewport.pan(step < 15 ? 7 : -7)
@@ -96,6 +107,6 @@ test('a line lies on its bar in each picture of a fast pan, and when the worker 
     }
   })
   const places = pictures.map((picture) => ({ bar: middleOf(picture, MAGENTA), line: middleOf(picture, CYAN) }))
-  expect(new Set(places.map(({ bar }) => bar)).size).toBeGreaterThan(5)
+  expect(new Set(places.map(({ bar }) => bar)).size).toBeGreaterThanOrEqual(MIN_PLACES)
   expect(places.filter(({ bar, line }) => !(Math.abs(bar - line) <= 1))).toEqual([])
 })

@@ -42,9 +42,12 @@ test('every process that ends unexpectedly leaves a record, which is sent', asyn
 test('the first uncaught exception ends the host, but not before its record is written', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const { shell, hostProcess, reporter } = openReporter()
+  const record = vi.spyOn(reporter, 'recordCrash')
   hostProcess.emit('uncaughtException', new Error('broken'))
   hostProcess.emit('uncaughtException', new Error('broken by the end'))
-  await eventually(async () => expect(await reporter.getRecentCrashes()).toMatchObject([{ reason: 'broken' }]))
+  // Each look of `eventually` turns the fake clock on. While the disk is busy, that would end the host.
+  await record.mock.results[0]!.value
+  expect(await reporter.getRecentCrashes()).toMatchObject([{ reason: 'broken' }])
   expect(shell.exitCode).toBeUndefined()
   vi.advanceTimersByTime(1000)
   vi.useRealTimers()

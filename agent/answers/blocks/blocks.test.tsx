@@ -89,6 +89,8 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
     for (const block of Object.values(BLOCKS)) {
       const { container, unmount } = await show(block, {}, { width: PANEL_ROOM_PX })
       await expect.poll(() => container.querySelector('h3, h4, dl, figure')).not.toBeNull()
+      // The fallback's figures are wider.
+      await document.fonts.ready
       broken.push(...brokenFigures(container).map((figure) => `${block.blockType}: ${figure}`))
       await unmount()
     }

@@ -143,6 +143,8 @@ test.each([0.8, 1.25, 1.5])(
           return Math.abs(gap - 6 * zoom) + Math.abs(margin - 8 * zoom)
         })
         .toBeLessThan(2)
+      // The text takes another size with its font.
+      await document.fonts.ready
       await frames(3)
       onRender.mockClear()
       await frames(3)

@@ -26,6 +26,8 @@ test('the exit guard saves on Enter, discards when told to, and cancels on Escap
   const overtaken = openExitGuard('logout')
   const saved = openExitGuard('window-close')
   await expect.element(page.getByRole('dialog', { name: 'Save before closing?' })).toBeVisible()
+  // The button has the focus a frame after the dialog shows.
+  await expect.element(page.getByRole('button', { name: 'Save and continue' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   const escaped = openExitGuard('logout')
   await expect.element(page.getByRole('dialog', { name: 'Save before signing out?' })).toBeVisible()

@@ -33,6 +33,8 @@ function openPool(options: IndicatorWorkerPoolOptions) {
 }
 
 test("every type has the page's digits in a worker, also from the worker's cache", async () => {
+  // The page's pool gives a worker half a minute, and a busy machine may need longer to serve its code for the first time.
+  await openPool({ createWorker: createIndicatorWorker, answerTimeoutMs: 600_000 }).calculateBatch(jobs.slice(0, 1))
   const onPage = watchFallback()
   const first = await calculateIndicatorsParallel(jobs)
   indicatorEngine.clearCache()

@@ -14,7 +14,6 @@ import { runEditorScript, stopRun } from './studioRun.ts'
 import { keepRunsOfRenamedScript, useStudioRunStore } from './studioRunStore.ts'
 
 const BARS = generateBars({ count: 100, intervalMs: DAY_MS })
-const SLOWLY = { timeout: 20_000 }
 const store = useScriptStore.getState
 
 let workers: FakeScriptWorker[]
@@ -39,7 +38,9 @@ async function startRun() {
   chart.own(new ChartScriptFeed(chart))
   setStudioCode('indicator("Own", overlay=true)\nplot(close, "Line")')
   const outcome = runEditorScript()
-  const worker = await vi.waitUntil(() => workers.find(({ isAsked }) => isAsked), SLOWLY)
+  const findAsked = () => workers.find(({ isAsked }) => isAsked)
+  await expect.poll(findAsked).toBeDefined()
+  const worker = findAsked()!
   const look = async () => ({
     state: (await outcome).status,
     plots: chart.controller.getContext().scriptPlotOverlays.map(({ title }) => title),

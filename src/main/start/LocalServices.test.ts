@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -27,19 +27,20 @@ async function createServices() {
     lookIntervalMs: 50,
   })
   const starts = () => readFileSync(join(folder, 'starts'), 'utf8').trim().split(' ').map(Number)
+  const ask = () => Promise.all([pagePort, dataPort].map((port) => fetch(`http://127.0.0.1:${port}`)))
   onTestFinished(() => {
     services.stop()
     ports.release()
     rmSync(folder, { recursive: true })
   })
-  return { services, script, starts }
+  return { services, script, starts, ask }
 }
 
 test('services that run already are used, and own ones take their place as often as they end', async () => {
-  const { services, script, starts } = await createServices()
+  const { services, script, starts, ask } = await createServices()
   const others = spawn(process.execPath, [script], { stdio: 'inherit' })
   onTestFinished(() => void others.kill())
-  await expect.poll(() => existsSync(join(script, '../starts'))).toBe(true)
+  await expect.poll(ask).toHaveLength(2)
   await services.start()
   expect(starts()).toEqual([others.pid])
 

@@ -11,8 +11,15 @@ async function openDisplay(): Promise<string> {
   onTestFinished(() => void server.kill())
   const [number] = (await once(server.stdout, 'data')) as [Buffer]
   const display = `:${number.toString().trim()}`
-  const manager = spawn('openbox', [], { env: { ...process.env, DISPLAY: display }, stdio: 'ignore' })
+  const manager = spawn('openbox', ['--startup', 'echo ready'], {
+    env: { ...process.env, DISPLAY: display },
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
   onTestFinished(() => void manager.kill())
+  // A window that opens before is on no list yet, and the shell would look for it in vain.
+  let said = ''
+  manager.stdout.on('data', (text: Buffer) => (said += text.toString()))
+  await expect.poll(() => said).toContain('ready')
   return display
 }
 
