@@ -170,6 +170,19 @@ test('two conditions of another kind become one alert, with the wait that was ch
   })
 })
 
+test('a form whose changes have been taken back closes without a question', async () => {
+  await button('New alert').click()
+  const dialog = page.getByRole('dialog')
+  const frequency = dialog.getByRole('combobox', { name: 'Frequency' })
+  await frequency.selectOptions('Every time')
+  await frequency.selectOptions('Once')
+  await dialog.getByText('Delivery').click()
+  await dialog.getByRole('checkbox', { name: 'Webhook' }).click()
+  await dialog.getByRole('checkbox', { name: 'Webhook' }).click()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
 test('each field of a card changes what its alert says', async () => {
   await button('New alert').click()
   const dialog = page.getByRole('dialog')

@@ -268,17 +268,19 @@ test('the trap below takes the focus when the opener of the closed one has gone'
 })
 
 test.each([
-  { name: 'grows', loaded: <p style={{ height: 90 }} /> },
-  { name: 'gets another part', loaded: [<p key="a" />, <p key="b" style={{ height: 90 }} />] },
-])('a region of a fixed size is a tab stop once its content $name and must be scrolled', async ({ loaded }) => {
+  { name: 'is too high', short: <p />, long: <p style={{ height: 90 }} /> },
+  { name: 'has a part too many', short: [<p key="a" />], long: [<p key="a" />, <p key="b" style={{ height: 90 }} />] },
+])('a region of a fixed size is a tab stop only while its content $name', async ({ short, long }) => {
   const regionWith = (content: ReactNode) => (
     <div ref={letKeysScroll} data-testid="region" style={{ height: 40, overflow: 'auto' }}>
       {content}
     </div>
   )
-  const { rerender } = await render(regionWith(<p />))
+  const { rerender } = await render(regionWith(short))
   const region = page.getByTestId('region')
   await expect.element(region).not.toHaveAttribute('tabindex')
-  await rerender(regionWith(loaded))
+  await rerender(regionWith(long))
   await expect.element(region).toHaveAttribute('tabindex', '0')
+  await rerender(regionWith(short))
+  await expect.element(region).not.toHaveAttribute('tabindex')
 })

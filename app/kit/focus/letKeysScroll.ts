@@ -12,14 +12,13 @@ export function letKeysScroll(region: HTMLElement | null): Release | undefined {
     if (overflows && findTabStops(region).length === 0) region.tabIndex = 0
     else region.removeAttribute('tabindex')
   })
-  // A region of a fixed size doesn't change with what loads into it.
-  const content = new MutationObserver((changes) => {
-    for (const { addedNodes, removedNodes } of changes) {
-      for (const part of removedNodes) if (part instanceof Element) sizes.unobserve(part)
-      for (const part of addedNodes) if (part instanceof Element) sizes.observe(part)
-    }
-  })
-  for (const part of [region, ...region.children]) sizes.observe(part)
+  // A region of a fixed size doesn't change with what comes into it or goes. Observing it anew has it looked at again.
+  const observeAll = () => {
+    sizes.disconnect()
+    for (const part of [region, ...region.children]) sizes.observe(part)
+  }
+  const content = new MutationObserver(observeAll)
+  observeAll()
   content.observe(region, { childList: true })
   return () => {
     content.disconnect()

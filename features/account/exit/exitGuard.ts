@@ -28,7 +28,8 @@ export function openExitGuard(intent: ExitIntent, unsaved: readonly string[] = [
     const stopFollowing = subscribeAuthIdentityChange(cancelExitGuard)
     const close = (choice: ExitChoice) => {
       stopFollowing()
-      useExitGuardStore.setState(CLOSED)
+      // The dialog still says what it was about while it fades.
+      useExitGuardStore.setState({ isOpen: false, close: CLOSED.close })
       resolve(choice)
     }
     useExitGuardStore.setState({ isOpen: true, intent, unsaved, close })

@@ -66,7 +66,7 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
   useEffect(() => void Object.assign(typed, { opened, draft }), [typed, opened, draft])
   const channels = useAlertChannelSettings(opened?.edited?.notificationSettings)
   const [openedForm] = useState(channels.form)
-  const hasNewChannels = channels.form !== openedForm
+  const hasNewChannels = !isSameStoredValue(channels.form, openedForm)
   const isChanged = !isSameStoredValue(draft, opened) || hasNewChannels
   const [isSaving, setSaving] = useState(false)
 

@@ -5,6 +5,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { MAX_NOTE_LENGTH } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
@@ -88,7 +89,7 @@ export function TradeForm(props: TradeFormProps) {
     autoFocus: field === AMOUNT_FIELDS[trade?.kind ?? initialKind][0],
   })
 
-  useUnsavedContent(fields !== opened, {
+  useUnsavedContent(!isSameJson(fields, opened), {
     reason: 'holding-trade',
     description: t('reviewFlow.tradeForm.unsaved'),
     discard: onCancel,
