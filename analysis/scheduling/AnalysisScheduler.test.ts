@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openFakePool } from '#analysis/worker/FakeWorker.testing.ts'
 import { walkCandles } from '#chart/indicators/engine/randomWalk.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { AnalysisScheduler } from './AnalysisScheduler.ts'
 import { createAnalyzedChart } from './createAnalyzedChart.testing.ts'
@@ -170,10 +171,10 @@ test('when the workers die, the page calculates all four, and refines ChanLun', 
   showAll()
   await wait()
   crashAll()
-  await vi.waitFor(() => {
+  await eventually(() => {
     expect([chart.smcResult, chart.mainForceResult, chart.dowTheoryResult]).not.toContain(null)
     const { index, explain } = chart.chanlunResult!.buySellPoints[0]!
     expect(explain.runtime?.source).toBe('local-main')
     expect(explain.confirmedAt!.index).toBeGreaterThan(index)
-  }, 15_000)
+  })
 })

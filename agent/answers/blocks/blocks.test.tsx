@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { registerCatalogInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
@@ -28,7 +29,7 @@ const textsOf = (role: 'cell' | 'columnheader') =>
 const PANEL_ROOM_PX = 272
 
 beforeEach(async () => {
-  await speak('en')
+  await Promise.all([speak('en'), loadUiFont()])
   for (const action of Object.values(actions)) action.mockClear()
 })
 
@@ -85,16 +86,12 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
   'in %s the panel has room for every figure of a card',
   async (locale) => {
     await speak(locale)
-    const broken: string[] = []
     for (const block of Object.values(BLOCKS)) {
       const { container, unmount } = await show(block, {}, { width: PANEL_ROOM_PX })
       await expect.poll(() => container.querySelector('h3, h4, dl, figure')).not.toBeNull()
-      // The fallback's figures are wider.
-      await document.fonts.ready
-      broken.push(...brokenFigures(container).map((figure) => `${block.blockType}: ${figure}`))
+      await expect.poll(() => brokenFigures(container), { message: block.blockType }).toEqual([])
       await unmount()
     }
-    expect(broken).toEqual([])
   },
 )
 
