@@ -17,6 +17,7 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
   await operationsClient().call(`${COMMUNITY_ROOT}/my/scripts`, { token: author.token, body: SHARED })
   const page = await openWorkbench('/', PHONE)
   const path = () => new URL(page.url()).pathname
+  const layersInHistory = () => page.evaluate(() => (history.state as { __ksOverlayDepth: number }).__ksOverlayDepth)
   await pressRow(page, 'indicators')
   await page.getByRole('button', { name: 'Scripts' }).tap()
   await page.getByRole('tab', { name: 'Community' }).tap()
@@ -41,6 +42,8 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
   await page.getByRole('menuitem', { name: 'Delete' }).tap()
   await page.getByRole('button', { name: 'Delete template' }).tap()
   await page.getByRole('button', { name: /^Evenings/ }).waitFor({ state: 'detached' })
+  // The question takes a step back of its own, and another one meanwhile would be lost.
+  await expect.poll(layersInHistory).toBe(1)
   await page.goBack()
 
   await page

@@ -21,15 +21,18 @@ const WAYS: Record<string, (page: Page) => Promise<Locator>> = {
     await page.locator('.alerts-panel').getByRole('tab', { name: 'All' }).click()
     return page.locator('.alert-row--group > button')
   },
-  async 'the news'(page) {
-    await pressRow(page, 'news')
-    return page.locator('.news-item__topic[data-topic="stock"]')
-  },
-  // It comes before the list itself, which looks up the same stocks.
+  // It comes before the news and the list, which may look up the same stocks.
   async 'an answer'(page) {
     await pressRow(page, 'agent')
     const answer = await ask(page.locator('.agent-panel'), 'Which stocks are on the Dragon-Tiger list?')
     return answer.getByRole('button', { name: /^View .+ on the chart$/ })
+  },
+  async 'the news'(page) {
+    await pressRow(page, 'news')
+    const stocks = page.locator('.news-item__topic[data-topic="stock"]')
+    const newest = await stocks.first().innerText()
+    // The next item may be about the same stock, which has been looked up by then.
+    return stocks.first().or(stocks.filter({ hasNotText: newest }))
   },
   async 'the Dragon-Tiger list'(page) {
     await pressRow(page, 'auction')
