@@ -1,17 +1,24 @@
-import type { Page } from 'playwright'
+import type { Page, Response } from 'playwright'
 import { expect, test } from 'vitest'
 import type { AgentProject } from '#packages/core/agent/conversations.ts'
 import { ask, openAgent } from './agentJourney.ts'
 
-/** What the service lists once the change is done. */
+/** What the service lists once the change is done. A list that was asked for earlier may still be on its way. */
 async function listedAfter(page: Page, change: () => Promise<void>): Promise<Record<string, number | undefined>> {
-  const reply = page.waitForResponse((response) => response.url().endsWith('/chart-agent/projects') && isRead(response))
+  let isDone = false
+  const noteAnswer = (answer: Response) => {
+    isDone ||= answer.request().method() !== 'GET' && /chart-agent\/(projects|conversations)/.test(answer.url())
+  }
+  page.on('response', noteAnswer)
+  const request = page.waitForRequest(
+    (asked) => isDone && asked.method() === 'GET' && asked.url().endsWith('/chart-agent/projects'),
+  )
   await change()
-  const { data } = (await (await reply).json()) as { data: { items: AgentProject[] } }
+  const reply = await (await request).response()
+  page.off('response', noteAnswer)
+  const { data } = (await reply!.json()) as { data: { items: AgentProject[] } }
   return Object.fromEntries(data.items.map(({ title, conversationCount }) => [title, conversationCount]))
 }
-
-const isRead = (response: { request(): { method(): string } }) => response.request().method() === 'GET'
 
 test('the history shows its projects as the service lists them after each change', async () => {
   const { page, panel } = await openAgent()

@@ -30,7 +30,7 @@ export async function clickChanLunPoint(page: Page): Promise<void> {
   await page.evaluate(() => workspaceState().updateChanLunParams({ signalMode: 'assisted', simplifyDisplay: false }))
   const place = await page.waitForFunction(() => {
     const { controller } = hostedChart
-    const { viewport, container, chanlunResult } = controller.getContext()
+    const { viewport, container, chanlunResult, renderers, host } = controller.getContext()
     const point = chanlunResult?.activeSignalMode === 'assisted' && chanlunResult.buySellPoints.at(-1)
     if (!point) return undefined
     const { start, end } = viewport.getVisibleRange()
@@ -38,8 +38,11 @@ export async function clickChanLunPoint(page: Page): Promise<void> {
     const pointX = viewport.indexToX(point.index)
     // The chart has yet to follow a window that has become narrower.
     if (pointX > container.clientWidth) return undefined
+    // What finds the point under a click, and what explains it, load after the result.
+    const place = { x: pointX, y: viewport.priceToY(point.price) }
+    if (!host.onChanLunSignalClick || !renderers.analysesRenderer?.chanLunSignalAt(place)) return undefined
     const { x, y } = container.getBoundingClientRect()
-    return { x: x + pointX, y: y + viewport.priceToY(point.price) }
+    return { x: x + place.x, y: y + place.y }
   })
   const { x, y } = (await place.jsonValue())!
   await page.mouse.move(x, y, { steps: 10 })

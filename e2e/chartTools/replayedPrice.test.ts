@@ -12,7 +12,8 @@ async function pricesTold(page: Page): Promise<string[]> {
   return page.evaluate(() => {
     const fields = [...document.querySelectorAll('input')].map(({ value }) => value)
     const text = [document.body.innerText, ...fields].join(' ').replaceAll(',', '')
-    return [...presentPrices].filter((price) => text.includes(price))
+    // The end of a longer number, such as another instrument's price, tells nothing.
+    return [...presentPrices].filter((price) => new RegExp(`(?<![\\d.])${price.replace('.', '\\.')}`).test(text))
   })
 }
 

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { openProduct, PHONE, photograph } from '#e2e/harness/openPage.ts'
+import { openChart } from '#e2e/liveChart/openChart.ts'
 
 test('a lesson finds its pattern on the chart', async () => {
-  const page = await openProduct('/', { language: 'en' })
+  // The panel can be used before there are bars, and would find nothing then.
+  const page = await openChart('/', { account: undefined })
   await page.getByRole('button', { name: 'Education' }).click()
   await page.getByRole('button', { name: /^Engulfing/ }).click()
   await page.getByRole('img', { name: 'Engulfing' }).waitFor()

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { registerAccount } from '#e2e/harness/accounts.ts'
+import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import type { ReviewWorkspaceDay } from '#packages/core/review/records/ReviewDay.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 const fill = (page: Page, field: string, text: string) => page.getByRole('textbox', { name: field }).fill(text)
 
@@ -48,6 +50,15 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
   await fill(page, 'Initial capital', '5,000')
   await page.keyboard.press('Escape')
 
+  // The other device reads the ledger only as it opens.
+  const storedCounts = async () => {
+    const path = `${OPERATIONS_ROUTES.review}/days/2026-01-05`
+    const { holdings, capitalLedger } = await operationsClient().call<ReviewWorkspaceDay>(path, {
+      token: account.token,
+    })
+    return { trades: holdings[0]?.trades.length, capital: capitalLedger?.length }
+  }
+  await expect.poll(storedCounts).toEqual({ trades: 3, capital: 1 })
   const other = await openWorkbench('/', { account })
   await openHoldings(other)
   const held = other.locator('.holding-row', { hasText: '900' })

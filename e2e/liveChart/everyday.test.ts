@@ -43,8 +43,7 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
   await waitForSeries(page, { code: '00700' })
 
   await keyboard.type('lcjy')
-  await complete.waitFor()
-  expect(await options.first().textContent()).toContain('Lanchuan Spirits')
+  await options.first().filter({ hasText: 'Lanchuan Spirits' }).waitFor()
   await keyboard.press('Enter')
   await waitForSeries(page, { code: '600519' })
 

@@ -39,11 +39,13 @@ export async function waitForSeries(page: Page, series: { code?: string; timefra
   }, series)
 }
 
-/** Types on the chart, and opens the first candidate. */
+/**
+ * Types on the chart, and opens the first candidate. Enter may come before there is any. A complete list closes after
+ * three seconds, so nothing waits for it.
+ */
 export async function typeSymbol(page: Page, text: string, code: string): Promise<void> {
   await page.locator('.chart-container').focus()
   await page.keyboard.type(text)
-  await page.locator('.quick-search[aria-busy="false"]').waitFor()
   await page.keyboard.press('Enter')
   await waitForSeries(page, { code })
 }
@@ -60,8 +62,9 @@ export function viewOf(page: Page) {
   })
 }
 
-/** Takes the picture once the worker has drawn all that the page has. */
+/** Takes the picture once the worker has drawn all that the page has, under `npm run pictures` only. */
 export async function photographChart(page: Page, name: string): Promise<void> {
+  if (!process.env['KESTRUNE_PICTURES']) return
   await page.evaluate(async () => {
     await new Promise(requestAnimationFrame)
     await hostedChart.controller.getContext().workerBridge?.capture()

@@ -61,6 +61,8 @@ test('an evening question is put together once, and its answer rests on figures 
   const other = await open()
   await other.locator('[data-row="review"]').click()
   await press(cardOf(other, 'New canvas'), 'Edit canvas')
+  // It must have the canvas as it was before the other one renames it.
+  await review(other).getByRole('textbox', { name: 'Canvas name' }).waitFor()
   await press(review(page), 'Edit')
   for (const [browser, name] of [
     [page, 'Evening leads'],

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright'
+import { expect } from 'vitest'
 
 /** A point on the plot between the last close, 0, and the plot's upper or lower edge, 1 and −1. */
 export function pointAt(page: Page, share: number) {
@@ -12,4 +13,16 @@ export function pointAt(page: Page, share: number) {
     const edgeY = wanted > 0 ? padding.top : height - padding.bottom
     return { x: left + (width - padding.right) / 2, y: top + closeY + (edgeY - closeY) * Math.abs(wanted) }
   }, share)
+}
+
+/** Gives the plan the price at such a point. The chart takes one as soon as a tip follows the pointer. */
+export async function pickPrice(page: Page, share: number): Promise<void> {
+  const { x, y } = await pointAt(page, share)
+  const isAsked = async () => {
+    await page.mouse.move(x, y - 1)
+    await page.mouse.move(x, y)
+    return page.locator('.training-pick-tip').isVisible()
+  }
+  await expect.poll(isAsked).toBe(true)
+  await page.mouse.click(x, y)
 }

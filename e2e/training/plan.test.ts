@@ -4,14 +4,9 @@ import { enterText } from '#e2e/harness/enterText.ts'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { openChart } from '#e2e/liveChart/openChart.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
-import { pointAt } from './chartPrices.ts'
+import { pickPrice } from './chartPrices.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-
-async function clickPrice(page: Page, share: number): Promise<void> {
-  const { x, y } = await pointAt(page, share)
-  await page.mouse.click(x, y)
-}
 
 const line = (page: Page, kind: string) => page.locator(`.training-line[data-line="${kind}"]`)
 /** The middle of a line, once it stands still. The price range may still glide, and takes the line with it. */
@@ -36,10 +31,10 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
   await button(page, 'Start').click()
   await page.getByText(/of 40$/).waitFor()
   await page.getByRole('radio', { name: 'Plan' }).click()
-  await clickPrice(page, -0.1)
+  await pickPrice(page, -0.1)
   await line(page, 'entry').waitFor()
-  await clickPrice(page, -0.6)
-  await clickPrice(page, 0.5)
+  await pickPrice(page, -0.6)
+  await pickPrice(page, 0.5)
   await page.getByText('The plan is set. Play to begin.').waitFor()
   await photograph(page, 'plan/set')
 

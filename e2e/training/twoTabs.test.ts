@@ -2,7 +2,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { exposeChart, openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
-import { pointAt } from './chartPrices.ts'
+import { pickPrice } from './chartPrices.ts'
 import { button, endQuestion, playTo, tradeHalf } from './finishQuestion.ts'
 
 async function openQuestion(page: Page): Promise<void> {
@@ -23,10 +23,7 @@ test('two tabs of a question have the same trades, and a plan that one withdraws
   expect(marks.length).toBeGreaterThan(1)
 
   await page.getByRole('radio', { name: 'Plan' }).click()
-  for (const share of [-0.1, -0.6, 0.5]) {
-    const { x, y } = await pointAt(page, share)
-    await page.mouse.click(x, y)
-  }
+  for (const share of [-0.1, -0.6, 0.5]) await pickPrice(page, share)
   const isPlanned = 'The plan is set. Play to begin.'
   await page.getByText(isPlanned).waitFor()
   const tab = await page.context().newPage()
@@ -34,7 +31,7 @@ test('two tabs of a question have the same trades, and a plan that one withdraws
   await tab.goto(page.url())
   await openQuestion(tab)
   await tab.getByText(isPlanned).waitFor()
-  expect(await marksOf(tab)).toEqual(marks)
+  await expect.poll(() => marksOf(tab)).toEqual(marks)
 
   await button(page, 'Clear').click()
   await page.getByText(isPlanned).waitFor({ state: 'detached' })
@@ -46,7 +43,7 @@ test('two tabs of a question have the same trades, and a plan that one withdraws
   await page.reload()
   await openQuestion(page)
   await page.getByText(`Day ${day + 2} of 20`).waitFor()
-  expect(await marksOf(page)).toEqual(marks)
+  await expect.poll(() => marksOf(page)).toEqual(marks)
   await tab.close()
   await endQuestion(page)
   await button(page, 'My records').click()
