@@ -29,11 +29,11 @@ import { GuidePointer } from './guide/GuidePointer.tsx'
 import { pulseGuideTarget } from './guide/spotlight.ts'
 import './FirstStepsList.css'
 
-/** A place loads its code as it opens, so its control is looked for this often, and this long. */
+/** A place loads its code as it opens, so its control is looked for this often until it is there. */
 const SEARCH_INTERVAL_MS = 100
-const SEARCH_ATTEMPTS = 15
-/** In a narrow window the controls that have no room are behind this one. */
+/** In a narrow window the controls that have no room are behind this one, which is pointed at after so many attempts. */
 const FALLBACK_TARGET = 'more-btn'
+const FALLBACK_ATTEMPTS = 15
 
 /** The list, and after a task has been started the pointer at its control. */
 export function FirstSteps() {
@@ -158,12 +158,13 @@ function Guide({ task }: { task: FirstRunTask }) {
     const search = setInterval(() => {
       const found =
         task.guideTargets.findLast((candidate) => guideTargetBounds([candidate])) ??
-        (++attempts >= SEARCH_ATTEMPTS && FALLBACK_TARGET)
+        (++attempts >= FALLBACK_ATTEMPTS && FALLBACK_TARGET)
       // A sheet slides in, and the spotlight does not follow its control.
       const rect = found ? guideTargetBounds([found]) : undefined
       const isAtRest = isSameRect(rect, lastRect)
       lastRect = rect
-      if (!found || !isAtRest) return
+      // A wide window has no fallback, and its place may be slow to load.
+      if (!found || !rect || !isAtRest) return
       clearInterval(search)
       setTarget(found)
       endPulse = pulseGuideTarget(found)
