@@ -87,9 +87,9 @@ test('a finger works the small controls, also from just beside them', async () =
   await page.touchscreen.tap(box.x + box.width / 2, box.y - 5)
   await expect.poll(() => chip.getAttribute('aria-pressed')).toBe('true')
   await page.getByRole('switch', { name: 'Log' }).tap()
-  expect(await page.getByRole('switch', { name: 'Log' }).isChecked()).toBe(true)
+  await expect.poll(() => page.getByRole('switch', { name: 'Log' }).isChecked()).toBe(true)
   await page.getByRole('button', { name: 'Clear' }).tap()
-  expect(await page.getByRole('textbox', { name: 'Search name or code' }).inputValue()).toBe('')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Search name or code' }).inputValue()).toBe('')
 })
 
 test('hover, press and focus move nothing', async () => {

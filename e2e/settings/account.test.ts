@@ -41,15 +41,18 @@ test('name, picture, password and phone number change, and the export holds them
   await dialog.locator('[data-strength="medium"]').waitFor()
   await dialog.getByLabel('New password', { exact: true }).fill('another-1234')
   await dialog.locator('[data-strength="strong"]').waitFor()
-  await enterText(dialog.getByLabel('Repeat the new password'), 'another-1234')
-  await dialog.getByText('Password changed').waitFor()
+  // The form says so for a moment, and closes.
+  await Promise.all([
+    dialog.getByText('Password changed').waitFor(),
+    enterText(dialog.getByLabel('Repeat the new password'), 'another-1234'),
+  ])
 
   const phone = `139${randomInt(1e7, 1e8)}`
   await dialog.getByRole('button', { name: 'Link a phone number' }).click()
   const binding = page.getByRole('dialog', { name: 'Link a phone number' })
   await binding.getByLabel('Phone number').fill(phone.replace(/(\d{3})(\d{4})/, '$1 $2 '))
   await binding.getByRole('button', { name: 'Send code' }).dblclick()
-  await binding.getByRole('button', { name: /Resend/ }).waitFor()
+  await binding.locator('[autocomplete="one-time-code"]:focus').waitFor()
   await page.keyboard.insertText(printedCode(phone).replace(/\d{3}/, '$& '))
   await page.keyboard.press('Enter')
   await dialog.getByText(phone).waitFor()

@@ -27,6 +27,11 @@ async function dragSlider(page: Page, share: number): Promise<void> {
   await page.mouse.up()
 }
 
+/** The toast that says so goes by itself, so the wait for it begins before the registration. */
+async function untilCreated(page: Page, register: () => Promise<void>): Promise<void> {
+  await Promise.all([page.getByText('Account created').waitFor(), register()])
+}
+
 test('a visitor registers on one page, stays signed in through a reload, and signs out and in again', async () => {
   const page = await openProduct('/', ENGLISH)
   const username = newUsername()
@@ -52,8 +57,7 @@ test('a visitor registers on one page, stays signed in through a reload, and sig
   await press(dialog, 'Sign up')
   await dialog.getByText('Complete the slider check').waitFor()
   await dragSlider(page, 1)
-  await dialog.getByRole('button', { name: 'Sign up', exact: true }).dblclick()
-  await page.getByText('Account created').waitFor()
+  await untilCreated(page, () => dialog.getByRole('button', { name: 'Sign up', exact: true }).dblclick())
 
   await page.reload()
   await expectUser(page, username)
@@ -81,8 +85,7 @@ test('a phone registers in three steps, by keyboard alone', async () => {
   await typeIn('password', PASSWORD)
   await typeIn('confirmPassword', PASSWORD)
   await typeIn('terms', ' ')
-  await dialog.getByRole('slider').press('End')
-  await page.getByText('Account created').waitFor()
+  await untilCreated(page, () => dialog.getByRole('slider').press('End'))
   await expectUser(page, username)
 })
 

@@ -113,8 +113,9 @@ test('a root that fails in its first render is reported, shown without the skele
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect.poll(() => reportedErrors(page)).toEqual(['No width', 'No width'])
 
-  await page.getByRole('button', { name: 'Copy details' }).click()
-  await page.getByRole('button', { name: 'Copied' }).waitFor()
+  // The button says so for two seconds.
+  const copied = page.getByRole('button', { name: 'Copied' })
+  await Promise.all([copied.waitFor(), page.getByRole('button', { name: 'Copy details' }).click()])
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^Message: No width\nType: Error\n\nCall/)
   await page.getByRole('button', { name: 'Show details' }).click()
   await photograph(page, 'start/recovery')

@@ -1,5 +1,6 @@
 // Finds texts that read badly: a bare key or placeholder, a cut label, a text of another language.
 import type { Page } from 'playwright'
+import { expect } from 'vitest'
 import { translateForLocale } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -39,13 +40,27 @@ export function followBrowserLanguage(): void {
 export async function findWordingFaults(page: Page): Promise<string[]> {
   const faults: string[] = []
   for (const language of LANGUAGES) {
-    await changeLanguage(page, language)
-    for (const shown of await page.evaluate(readTexts, UNTRANSLATED)) {
+    for (const shown of await readTextsIn(page, language)) {
       const fault = faultOf(shown, language)
       if (fault) faults.push(`${language}, ${fault}: "${shown.text}" in ${shown.place}`)
     }
   }
   return faults
+}
+
+/**
+ * Of a language that the page has spoken before, it may hold only the texts of that time. One that is still on its way
+ * shows as its key, and so does one that is missing.
+ */
+async function readTextsIn(page: Page, language: Locale): Promise<ShownText[]> {
+  let shown: ShownText[] = []
+  const findBareKeys = async () => {
+    await changeLanguage(page, language)
+    shown = await page.evaluate(readTexts, UNTRANSLATED)
+    return shown.filter(({ text }) => BARE_KEY.test(text))
+  }
+  await expect.poll(findBareKeys, { message: `bare keys in ${language}` }).toEqual([])
+  return shown
 }
 
 export async function changeLanguage(page: Page, language: Locale): Promise<void> {
@@ -67,7 +82,6 @@ interface ShownText {
 }
 
 function faultOf({ text, isCut }: ShownText, language: Locale): string | undefined {
-  if (BARE_KEY.test(text)) return 'bare key'
   if (!isCut && !FOREIGN[language]?.test(text)) return undefined
   const wording = INSTRUMENT_NAMES.reduce((rest, name) => rest.replaceAll(name, ''), text)
   if (FOREIGN[language]?.test(wording)) return 'foreign'
