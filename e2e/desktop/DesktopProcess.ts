@@ -104,6 +104,10 @@ export class DesktopProcess {
   }
 }
 
+export function isChartWindow(page: Page): boolean {
+  return page.url().includes('mode=chart')
+}
+
 function isRunning(processId: number): boolean {
   try {
     return process.kill(processId, 0)
@@ -123,7 +127,7 @@ export async function showInLanguage(window: Page, locale: string): Promise<void
   await untilOpen(window)
 }
 
-/** The first page of a browser that is about to start on this profile. */
+/** The main page of a browser that is about to start on this profile. */
 export async function connectToBrowser(profile: string): Promise<Page> {
   const portFile = join(profile, 'DevToolsActivePort')
   rmSync(portFile, { force: true })
@@ -133,5 +137,7 @@ export async function connectToBrowser(profile: string): Promise<Page> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const [context] = browser.contexts()
   context!.setDefaultTimeout(PAGE_TIMEOUT_MS)
-  return context!.pages()[0] ?? (await context!.waitForEvent('page'))
+  // On a busy machine, chart windows may have come back by now.
+  const main = context!.pages().find((page) => !isChartWindow(page))
+  return main ?? (await context!.waitForEvent('page'))
 }

@@ -14,7 +14,7 @@ import { signIn, untilOpen } from '#e2e/start/visitor.ts'
 import { pressAll } from '#e2e/workbench/frameButtons.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
 import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
-import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
+import { DesktopProcess, isChartWindow, showInLanguage } from './DesktopProcess.ts'
 
 const DOCK = '[data-row="chart-window-dock"]'
 /** Without a display, no window can stay above others. */
@@ -122,7 +122,8 @@ test('linked charts share range and crosshair between windows, and an opening wi
   const back = await scrollBack(main, 120)
   await expect.poll(() => endTimeOf(chart)).toBe(back)
   await chooseFromMenu(main, 'display', 'Link charts')
-  await chart.waitForFunction(() => !workspaceState().chartSyncEnabled)
+  // `waitForFunction` looks again at each frame, and this page isn't in front.
+  await expect.poll(() => chart.evaluate(() => workspaceState().chartSyncEnabled)).toBe(false)
   await scrollBack(main, 100)
   expect(await endTimeOf(chart)).toBe(back)
 })
@@ -170,9 +171,10 @@ test('after a sudden end the windows are back, and so is what was drawn', async 
   const again = await desktop.start()
   await again.context().addInitScript(exposeChart)
   await again.reload()
-  const isChart = (page: Page) => page.url().includes('mode=chart')
-  await expect.poll(() => again.context().pages().filter(isChart)).toHaveLength(1)
-  const chartAgain = again.context().pages().find(isChart)!
+  await expect.poll(() => again.context().pages().filter(isChartWindow)).toHaveLength(1)
+  const chartAgain = again.context().pages().find(isChartWindow)!
+  // On a busy machine it may have opened before the script that exposes its chart was there.
+  await chartAgain.reload()
   await useChartWindow(chartAgain)
   expect(await look(chartAgain)).toEqual(shown)
   await again.bringToFront()

@@ -25,9 +25,8 @@ async function pull(page: Page, from: Locator, { dx = 0, dy, ms }: { dx?: number
       timestamp: startS + (share * ms) / 1000,
       touchPoints: type === 'touchEnd' ? [] : [{ x: box.x + 60 + dx * share, y: box.y + box.height / 2 + dy * share }],
     })
-  // On a busy machine, a finger that begins to move with the next command would count as a long press.
-  await Promise.all([touch('touchStart', 0), touch('touchMove', 0.6)])
-  await touch('touchMove', 1)
+  await touch('touchStart', 0)
+  for (const share of [0.6, 1]) await touch('touchMove', share)
   await touch('touchEnd', 1)
   await page.evaluate(() => new Promise(requestAnimationFrame))
 }
