@@ -24,7 +24,6 @@ const ROADS: Record<string, (page: Page) => Promise<unknown>> = {
   async 'another instrument'(page) {
     await page.locator('.chart-container').focus()
     await page.keyboard.type('000001')
-    await page.locator('.quick-search[aria-busy="false"]').waitFor()
     await page.keyboard.press('Enter')
   },
   'a replay': (page) => pressRow(page, 'replay'),

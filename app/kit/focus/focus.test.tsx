@@ -109,6 +109,22 @@ test('when the opener is gone, Tab stays in the trap below', async () => {
   await expect.element(button('below')).toHaveFocus()
 })
 
+test('whoever takes another field before the next frame keeps it', async () => {
+  const frames: FrameRequestCallback[] = []
+  const delayed = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((frame) => frames.push(frame))
+  onTestFinished(() => delayed.mockRestore())
+  await render(
+    <Trap>
+      <input data-autofocus aria-label="account" />
+      <input aria-label="password" />
+    </Trap>,
+  )
+  const field = page.getByLabelText('password')
+  ;(field.element() as HTMLElement).focus()
+  for (const frame of frames) frame(0)
+  await expect.element(field).toHaveFocus()
+})
+
 test('whoever goes on elsewhere before the next frame keeps the focus there', async () => {
   const stack = (isOpen: boolean) => (
     <>

@@ -76,7 +76,13 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
     cancelAnimationFrame(restoreFrame.current)
     leftOpeners = []
     traps.add(trap)
-    const frame = requestAnimationFrame(() => isCurrent() && enter())
+    const before = document.activeElement
+    const frame = requestAnimationFrame(() => {
+      // On a busy page the frame comes late, and the user may be typing into a field inside by then.
+      const { activeElement } = document
+      const isTaken = activeElement !== before && holds(containerRef.current, activeElement)
+      if (isCurrent() && !isTaken) enter()
+    })
     const stopListening = listen(document, 'keydown', (event: KeyboardEvent) => {
       if (event.key === 'Tab' && !event.defaultPrevented && isCurrent()) onKeyDown(event)
     })
