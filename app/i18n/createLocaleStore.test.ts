@@ -89,6 +89,18 @@ test('a page begins with its first texts, and speaks whole languages as soon as 
   expect(spoken()).toBe('ko')
 })
 
+test('a language of which only the first texts are here is not spoken before all are', async () => {
+  const { catalogs, getState, spoken } = openLanguage()
+  catalogs.beginWithFirstTexts()
+  await getState().startCatalogLoad()
+  await getState().setLocale('ko')
+  await catalogs.loadTexts('ko', 'all')
+  const returned = getState().setLocale('zh-CN')
+  expect(spoken()).toBe('ko')
+  await returned
+  expect(spoken()).toBe('zh-CN')
+})
+
 test('first texts that arrive after all others change nothing', async () => {
   const { catalogs, getState, spoken } = openLanguage()
   catalogs.beginWithFirstTexts()

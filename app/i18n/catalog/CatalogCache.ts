@@ -33,10 +33,16 @@ export class CatalogCache {
     return () => void this.listeners.delete(listener)
   }
 
-  /** The global edition never falls back to a language that its user may not be able to read. */
+  /**
+   * The language of which the most texts are here, since a missing one would show as its bare key. The global edition never
+   * falls back to a language that its user may not be able to read.
+   */
   getCatalogWithFallback(locale: Locale): LocaleCatalog | undefined {
-    const catalog = this.catalogs.get(locale) ?? this.catalogs.get(DEFAULT_LOCALE)
-    return catalog ?? (EDITION === 'cn' && this.lastLoaded ? this.catalogs.get(this.lastLoaded) : undefined)
+    const known = [locale, DEFAULT_LOCALE, ...(EDITION === 'cn' && this.lastLoaded ? [this.lastLoaded] : [])]
+    const fullest = known.reduce((best, next) => {
+      return covers(this.scopes.get(best), this.scopes.get(next)) ? best : next
+    })
+    return this.catalogs.get(fullest)
   }
 
   beginWithFirstTexts(): void {
@@ -93,7 +99,7 @@ export class CatalogCache {
   }
 }
 
-function covers(scope: TextScope | undefined, wanted: TextScope): boolean {
+function covers(scope: TextScope | undefined, wanted: TextScope | undefined): boolean {
   return SCOPES.indexOf(scope) >= SCOPES.indexOf(wanted)
 }
 
