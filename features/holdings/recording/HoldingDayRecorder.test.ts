@@ -294,11 +294,21 @@ test('a sold share that stands in two accounts is sold in neither until the user
   const { day, diff } = recorder.store.getState().lastConfirmed!
   expect(findUnsold(day, diff, review().holdings)).toMatchObject([{ symbol, reason: 'differs' }])
 
+  // One that is bought later has nothing to do with that day.
+  const later = [entry('buy 10 @9 2026-03-10'), entry('sell 10 @10 2026-03-11')]
+  review().upsertHolding({ symbol, name, market: 'SH', accountName: 'third', trades: later })
+  expect(findUnsold(day, diff, review().holdings)).toMatchObject([{ symbol, reason: 'differs' }])
+
   const sold = review().holdings.find(({ quantity }) => quantity === 50)!
   review().updateHolding(sold.id, { trades: [...trades, entry('sell 50 @10 2026-03-09')] })
   expect(findUnsold(day, diff, review().holdings)).toEqual([])
   await recorder.retryLedger([symbol])
-  expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600526.SH 200 active'])
+  expect(ledger().toSorted()).toEqual([
+    '600519.SH 100 active',
+    '600526.SH 0 closed',
+    '600526.SH 0 closed',
+    '600526.SH 200 active',
+  ])
 })
 
 /** The service confirms at once, but its answers wait for `answerNow`. */

@@ -3,7 +3,7 @@ import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { appendClearingSell } from '#packages/core/review/ledger/appendClearingSell.ts'
 import { bookSnapshotsOf, isSameQuantity } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { ledgerTradesOf, type Holding, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 import {
   isHoldingDaySymbol,
   type HoldingDay,
@@ -196,10 +196,12 @@ function unsoldOn(date: string, symbol: string, holdings: readonly Holding[]): H
   if (!isHoldingDaySymbol(symbol)) return []
   const own = holdingsOf(holdings, identityOf(symbol, '')).filter(({ deletedAt }) => !deletedAt)
   const held = own.filter((holding) => isHeldSince(date, holding))
-  const isSoldOut = own.some(
-    (holding) =>
-      !held.includes(holding) && ledgerTradesOf(holding).some((trade) => trade.date >= date && trade.side === 'sell'),
-  )
+  const isSoldOut = own.some((holding) => {
+    // What was bought after that day is another position.
+    const wasHeld = quantityOn(holding, date) > 0
+    const isItsSale = (trade: LedgerTrade) => (wasHeld ? trade.date >= date : trade.date === date)
+    return !held.includes(holding) && ledgerTradesOf(holding).some((trade) => trade.side === 'sell' && isItsSale(trade))
+  })
   return isSoldOut ? [] : held
 }
 
