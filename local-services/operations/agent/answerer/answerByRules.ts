@@ -14,7 +14,7 @@ import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
-import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
+import { asksAboutOwnStocks, greetingTopic, scriptsTopic, tellOwnNews, trainingTopic, TRY } from './memberTopics.ts'
 import { newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
@@ -214,6 +214,10 @@ async function answerQuestion(
       continue
     }
     if (!part.topic || !ABOUT_PROGRAM.includes(part.topic)) details.push(answering.details)
+    if (part.topic === newsTopic && next.instrumentIds.length === 0 && asksAboutOwnStocks(part.text)) {
+      await tellOwnNews(answering)
+      continue
+    }
     const hasSubject = subject.instrumentIds.length > 0 || request.context !== null
     if (
       menu?.isAboutMarket ||

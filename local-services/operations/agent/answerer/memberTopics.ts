@@ -2,6 +2,7 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { OWN_DAYS } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
@@ -12,15 +13,19 @@ import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflo
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { Answering } from './Answering.ts'
+import { checkWatchlist } from './checkupTopic.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
 import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
+import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import { WHY } from './words.ts'
 
 /** As many quotes as one tool call reads. */
 const MAX_HOLDINGS = 20
 const MAX_SCRIPTS = 8
+/** Each has a list of its own below the answer. */
+const MAX_NEWS = 3
 
 const HOLDINGS = {
   lead: {
@@ -219,10 +224,41 @@ function tellDay(answering: Answering, { dayProfits, daySums }: Workspace): void
 async function tellMover(answering: Answering, profits: DayProfit[]): Promise<void> {
   const [largest] = profits.toSorted((a, b) => Math.abs(b.profit) - Math.abs(a.profit))
   const mover = largest && answering.reading.markets.catalogue.findBySymbol(largest.symbol)
-  if (!mover) return
+  if (mover) await tellNewsOf(answering, mover)
+}
+
+async function tellNewsOf(answering: Answering, instrument: Instrument): Promise<void> {
   answering.startParagraph()
-  answering.write(`${nameIn(mover, answering.reading.language)} · `)
-  await newsTopic.answer(answering, mover.instrumentId)
+  answering.write(`${nameIn(instrument, answering.reading.language)} · `)
+  await newsTopic.answer(answering, instrument.instrumentId)
+}
+
+/** "Any news on my stocks?" */
+const OWN_STOCKS =
+  /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|我(?:的|[买買]的|持有的)?(?:股票|[个個]股|持[仓倉股])|自[选選]|^\W*持[仓倉股]|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
+const MORE_STOCKS: Texts = {
+  'zh-CN': '另有 {count} 只没有列出，说出名称就能查它的资讯。',
+  'zh-TW': '另有 {count} 檔沒有列出，說出名稱就能查它的新聞。',
+  en: 'Of your other stocks ({count}), name one to get its news.',
+  ja: 'ほかの{count}銘柄のニュースは、銘柄名を指定すると確認できます。',
+  ko: '나머지 {count}개 종목의 뉴스는 종목명을 말하면 확인할 수 있습니다.',
+}
+
+export function asksAboutOwnStocks(question: string): boolean {
+  return OWN_STOCKS.test(question)
+}
+
+/** Of what the user holds, and then of what else the watchlist has. */
+export async function tellOwnNews(answering: Answering): Promise<void> {
+  const { reading } = answering
+  const { holdings = [] } = (await answering.use('read_review_workspace', {})) ?? {}
+  const held = holdings.flatMap(({ symbol }) => reading.markets.catalogue.findBySymbol(symbol) ?? [])
+  const own = [...new Set([...held, ...watchedInstruments(reading)])].filter(toCompanies)
+  if (own.length === 0) return checkWatchlist(answering)
+  for (const instrument of own.slice(0, MAX_NEWS)) await tellNewsOf(answering, instrument)
+  if (own.length <= MAX_NEWS) return
+  answering.startParagraph()
+  answering.write(fillText(MORE_STOCKS[reading.language], { count: own.length - MAX_NEWS }))
 }
 
 function signedAmount(value: number): string {

@@ -642,6 +642,7 @@ test("the user's holdings are told with their profit at the present price, and t
     named: await tell("What's my average cost for 600519?"),
     other: await tell('How many bitcoin do I own?'),
     plan: await tell("What's my plan for tomorrow?"),
+    news: await tell('Any news on my stocks?'),
   }).toEqual({
     holdings: expect.stringMatching(
       /Lanchuan Spirits: 100 at 2000, now 2041\.71, \+4171\.00 CNY \(\+2\.09%\) \[ref-1\]$/,
@@ -651,5 +652,6 @@ test("the user's holdings are told with their profit at the present price, and t
     // From the close before, at 2010.31.
     day: 'Your holdings on 2026-03-06: +3140.00 CNY.\n\n- Lanchuan Spirits +3140.00 CNY',
     plan: expect.stringMatching(/^The plan from the review of 2026-03-06:\n\n- 岚川酒业 600519\.SH · Core · 2000$/),
+    news: expect.stringMatching(/^Lanchuan Spirits · [^·]+$/),
   })
 })

@@ -16,7 +16,7 @@ import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chart
 import { clausesOf, COMPLAINS, CORRECTS, cutException, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
-import { addDrawings, changeDrawing, hideDrawings, removeDrawings } from './drawingRequests.ts'
+import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
 import { addIndicators, changeIndicators, hideIndicators, INDICATORS, removeIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
@@ -385,6 +385,9 @@ function guessesBesides(
   if (kind) return [{ kind, probability: 1 }]
   // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
+    return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
+  }
+  if (namesIndicatorsToo(text) && holdsAny(text, REMOVE)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
   }
   const { rest, spared } = cutException(text)

@@ -15,7 +15,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { HIDES } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, tellWhichDrawing } from './drawingsInRequest.ts'
-import { addIndicators } from './indicatorRequests.ts'
+import { addIndicators, hideIndicators, INDICATORS, removeIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 
@@ -27,6 +27,8 @@ const AGENTS = anyWordOf({
   ja: 'あなたの|エージェントの|マーク',
   ko: '네가|에이전트|표시한',
 })
+
+const AND = /\band\b|[&和与與跟及、]|と|[와과랑]\s|하고\s/i
 
 const LEVELS = anyWordOf({
   'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
@@ -182,10 +184,17 @@ function shiftIn(text: string): { words: string; moved: (price: number) => numbe
   return undefined
 }
 
-export const removeDrawings: RequestHandler = (answering, request) => changeDrawings(answering, request, 'remove')
+export const removeDrawings: RequestHandler = async (answering, request) => {
+  const isUnderstood = await changeDrawings(answering, request, 'remove')
+  if (!namesIndicatorsToo(request.text)) return isUnderstood
+  return removeIndicators(answering, { ...request, text: 'remove all indicators' })
+}
 
-export const hideDrawings: RequestHandler = (answering, request) => {
-  return changeDrawings(answering, request, HIDES.test(request.text) ? 'hide' : 'show')
+export const hideDrawings: RequestHandler = async (answering, request) => {
+  const change = HIDES.test(request.text) ? 'hide' : 'show'
+  const isUnderstood = await changeDrawings(answering, request, change)
+  if (!namesIndicatorsToo(request.text)) return isUnderstood
+  return hideIndicators(answering, { ...request, text: `${change} all indicators` })
 }
 
 async function changeDrawings(
@@ -226,6 +235,12 @@ async function changeDrawings(
   if (areAgents && change === 'remove' && indicatorsNamedIn(text, asked.indicators).length > 0) {
     answering.write(NOTES_STAY[language])
   } else if (answering.proposals.length === proposedBefore) answering.write(NONE_LEFT[language])
+}
+
+/** "Clear all drawings and indicators", but not "delete the marks on the indicators". */
+export function namesIndicatorsToo(text: string): boolean {
+  const isForDrawings = (part: string) => findDrawingType(part) !== undefined
+  return isForDrawings(text) && text.split(AND).some((part) => holdsAny(part, INDICATORS) && !isForDrawings(part))
 }
 
 function tellWhatCanBeDrawn(answering: Answering): void {

@@ -125,6 +125,9 @@ test.each<[string, string[]]>([
   // Drawings
   ['隐藏全部画线', ['update line {"visible":false}', 'update level {"visible":false}']],
   ['Remove all my drawings', ['remove line', 'remove level']],
+  ['Clear all drawings and indicators', ['remove line', 'remove level', 'clear indicators']],
+  ['清空所有指标和绘图', ['remove line', 'remove level', 'clear indicators']],
+  ['Delete all drawings, not the indicators', ['remove line', 'remove level']],
   ['画一条1680的支撑线', ['horizontalLine 1680']],
   ['Draw a resistance line at 2150', ['horizontalLine 2150']],
   ['在最高点画条线', ['horizontalLine 2211.69']],
