@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
+import { useActivationOrder } from '#app/kit/focus/useActivationOrder.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -46,8 +47,11 @@ export function TrainingLobbyDropdown() {
   // While the hub hides the lobby, its contents are gone.
   const [unfolded, setUnfolded] = useState<Entry | null>(() => (consumeLobbyExpandRequest() ? 'official' : 'personal'))
   const draft = useQuestionDraft()
+  const order = useActivationOrder(true)
   const close = () => {
-    if (dialogStack.getState().stack.length === 0) useAppStore.getState().setReplayMode(false)
+    // A dialog that has opened since, such as the sign-in, belongs to the lobby. One from before lies beneath it.
+    const hasOwnDialog = dialogStack.getState().stack.some((dialog) => dialog.order > order)
+    if (!hasOwnDialog) useAppStore.getState().setReplayMode(false)
   }
   return (
     <Surface label={t('miscUi.appShell.training')} isOpen={!isHidden} onClose={close}>
