@@ -6,6 +6,7 @@ import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
 import { useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
 import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
+import type { VoiceRecorderOptions } from '#agent/voice/VoiceRecorder.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { AgentCapabilities, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
@@ -21,7 +22,20 @@ import { listUsStock, openWorkspace, usStock, workspace } from '#state/workspace
 import { AgentPanelHeader } from './AgentPanelHeader.tsx'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
+import type { PanelError } from './PanelState.ts'
 import { TurnController } from './TurnController.ts'
+
+/** Stands for the microphone: what the composer has asked of it. */
+const recorder = vi.hoisted(() => ({
+  options: undefined as VoiceRecorderOptions<unknown> | undefined,
+  start: vi.fn(),
+}))
+vi.mock('#agent/voice/useVoiceRecorder.ts', () => ({
+  useVoiceRecorder(options: VoiceRecorderOptions<unknown>) {
+    recorder.options = options
+    return { ...recorder, state: 'idle', error: '', finish() {}, cancel() {}, clearError() {} }
+  },
+}))
 
 const MODELS = ['Oracle', 'Sage'].map((name) => ({ id: name, displayName: name, tier: 'own', vision: false }))
 const POLICY: AgentCapabilities = {
@@ -57,6 +71,8 @@ async function openPanel() {
     submit: vi.spyOn(controller, 'submitTurn').mockReturnValue(),
     stop: vi.spyOn(controller, 'stopTurn').mockReturnValue(),
     begin: vi.spyOn(controller, 'newConversation').mockReturnValue(),
+    look: vi.spyOn(controller, 'lookForAnswer').mockReturnValue(),
+    giveUp: vi.spyOn(controller, 'stopWaiting').mockReturnValue(),
   }
   await render(
     <div className="agent-panel">
@@ -79,6 +95,45 @@ test('an answer that is being written can be stopped, and names the model that h
   controller.store.setState({ live: null, isPending: false, unresolved: null, question: 'And now?' })
   await press('Send')
   expect({ stopped: stop.mock.calls.length, sent: submit.mock.calls }).toEqual({ stopped: 1, sent: [[]] })
+})
+
+test('a failure offers what helps, and each button does what it says', async () => {
+  const { controller, begin, submit, look, giveUp } = await openPanel()
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const composer = page.elementLocator(document.querySelector('.agent-composer')!)
+  const pressAfter = (failure: Partial<PanelError>, name: string) => {
+    controller.store.setState({ error: { text: () => 'It failed', ...failure } })
+    return composer.getByRole('button', { name, exact: true }).click()
+  }
+  for (const [failure, name, remedy] of [
+    [{ action: 'newChat' }, 'New chat', begin],
+    [{ action: 'copyCode', code: 'HTTP_500' }, 'Copy code', copy],
+    [{ retry: 'resend' }, 'Try again', submit],
+    [{ retry: 'replay' }, 'Try again', look],
+    [{ retry: 'replay' }, 'Stop waiting', giveUp],
+  ] as const) {
+    await pressAfter(failure, name)
+    expect(remedy).toHaveBeenCalledTimes(1)
+  }
+  expect(copy).toHaveBeenCalledWith('HTTP_500')
+  await pressAfter({ action: 'login' }, 'Sign in')
+  expect(workspace().accountModalVisible).toBe(true)
+})
+
+test('a spoken question can stand word for word, or be spoken again below what was written before', async () => {
+  useAgentPolicy.setState({ policy: { ...POLICY, voice: { maxSeconds: 60 } } })
+  const { controller } = await openPanel()
+  const field = page.getByRole('textbox', { name: 'Question' })
+  await field.fill('Look:')
+  const [raw, polished] = ['how uh is it', 'How is it?'].map((text) => ({ text, mentions: [] }))
+  const spokenIn = controller.store.getState().conversation.key
+  recorder.options!.onResult({ spokenIn, variants: { raw, polished } })
+  await expect.element(field).toHaveValue('Look:\nHow is it?')
+  await press('Use exact words')
+  await expect.element(field).toHaveValue('Look:\nhow uh is it')
+  await press('Record again')
+  await expect.element(field).toHaveValue('Look:')
+  expect(recorder.start).toHaveBeenCalledTimes(1)
 })
 
 test('the user chooses who answers, and whether that model thinks first', async () => {

@@ -2,6 +2,8 @@ import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { createStore } from 'zustand'
+import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
@@ -33,6 +35,7 @@ import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSectio
 import { DowTheorySettingsSection } from './dow/DowTheorySettingsSection.tsx'
 import { PatternSettingsSection } from './patterns/PatternSettingsSection.tsx'
 import { MultiTimeframeLights } from './resonance/MultiTimeframeLights.tsx'
+import { ResonanceLayer } from './resonance/ResonanceLayer.tsx'
 import { ResonanceSettingsSection } from './resonance/ResonanceSettingsSection.tsx'
 import { SettingsNumberRow } from './sheet/SettingsNumberRow.tsx'
 import { SmcSettingsSection } from './smc/SmcSettingsSection.tsx'
@@ -40,6 +43,8 @@ import { VolumeProfileSettingsSection } from './volume-profile/VolumeProfileSett
 import { WyckoffSettingsSection } from './wyckoff/WyckoffSettingsSection.tsx'
 
 vi.mock('#services/data/dataKlineClient.ts', { spy: true })
+// The lamp shows the votes that a test gives it.
+vi.mock('#chart/host/analyses/useResonanceMarks.ts', () => ({ useResonanceMarks() {} }))
 
 /** What the cards read of the first chart, to write prices and times as its axes do. */
 const CHART = {
@@ -56,7 +61,8 @@ const MONDAY = Date.parse('2026-03-02T00:00+08:00')
 function renderOver(chartId: string, section: ReactNode, engine: Partial<Record<keyof ChartController, unknown>> = {}) {
   const viewport = { getAllCandles: () => ({ time: [] }), indexToX: () => 0, getChartWidth: () => 1 }
   const controller = { getViewport: () => viewport, getContext: () => CHART, ...engine }
-  const chart = { chartId, chartIndex: chartIndexOf(chartId), controller } as unknown as HostedChart
+  const status = createStore(() => ({ insetBottom: 0 }))
+  const chart = { chartId, chartIndex: chartIndexOf(chartId), controller, status } as unknown as HostedChart
   return render(<HostedChartContext value={chart}>{section}</HostedChartContext>)
 }
 
@@ -64,6 +70,12 @@ function renderOver(chartId: string, section: ReactNode, engine: Partial<Record<
 function figuresIn(container: Element): Record<string, string> {
   const names = [...container.querySelectorAll('dt')]
   return Object.fromEntries(names.map((name) => [name.textContent, name.nextElementSibling!.textContent]))
+}
+
+/** The words of the badges, with the direction that their colour tells. */
+function chipsIn(container: Element): [string, string | undefined][] {
+  const chips = [...container.querySelectorAll('.ks-badge')]
+  return chips.map(({ textContent, className }) => [textContent, /--(up|down|neutral)/.exec(className)?.[1]])
 }
 
 /** Each indicator of a list stands as a field of its own. */
@@ -171,6 +183,15 @@ test('the cards give each level, time and rate under its name', async () => {
     'Known since': '2026-03-02',
     Confirmed: '2026-03-03',
   })
+  expect(chipsIn(patterns.container)).toEqual([['Confirmed', 'up']])
+  useAppStore.setState({ replayMode: true, replayChartIndex: 0 })
+  await expect.element(page.getByText('In a replay, only the revealed bars are read.')).toBeVisible()
+  useAppStore.setState({ replayMode: false })
+  await page.getByRole('button', { name: 'Ask' }).click()
+  expect(getAskAiMenuState()?.values).toEqual({
+    name: 'Double bottom',
+    detail: 'Confirmed; breakout 12.00, target 14.00, invalidation 10.00',
+  })
   const wyckoff = await renderOver('chart-0', <WyckoffSettingsSection />)
   expect(figuresIn(wyckoff.container)).toEqual({
     Phase: 'Phase B',
@@ -260,6 +281,63 @@ test('each voter shows its own vote, and its pin puts it onto the chart', async 
   expect(rows).toEqual(expect.arrayContaining(['MACDLong', 'Parabolic SARShort', 'Bollinger midlineNeutral']))
   await page.getByRole('button', { name: 'Show Parabolic SAR on the chart' }).click()
   expect(workspace().indicators.map(({ type }) => type)).toEqual(['SAR'])
+  for (const [name, count] of [
+    ['All off', 0],
+    ['All on', store.config.mountedIndicators.length],
+  ] as const) {
+    await page.getByRole('button', { name }).click()
+    const { mountedIndicators } = ResonancePanelStore.getState().config
+    expect(mountedIndicators.filter(({ enabled }) => enabled)).toHaveLength(count)
+  }
+})
+
+test('the needle of the lamp stands on the leading side, and its tooltip tells each vote', async () => {
+  await speak('en')
+  const votes: ResonanceSnapshot['votes'] = [
+    { type: 'MACD', bias: 'long' },
+    { type: 'SAR', bias: 'short' },
+  ]
+  const store = ResonancePanelStore.getState()
+  store.setEnabled(true)
+  store.enableAllIndicators()
+  store.setShowFloatingLamp(true)
+  const vote = (longVotes: number, shortVotes: number, neutralVotes: number) => {
+    const counts = { longVotes, shortVotes, neutralVotes, totalEnabledIndicators: 10 }
+    store.setChartRuntimeSnapshot('chart-0', { ...EMPTY_RESONANCE_SNAPSHOT, ...counts, votes })
+  }
+  vote(6, 4, 0)
+  const engine = { getCanvasElements: () => ({ main: document.createElement('canvas') }), setResonanceLampBox() {} }
+  const { container } = await renderOver('chart-0', <ResonanceLayer isActive showsLegend compact={false} />, engine)
+  const needle = () => {
+    const { dataset, style } = container.querySelector<HTMLElement>('.resonance-lamp .resonance-dot')!
+    return [dataset['tone'], style.left]
+  }
+  expect(needle()).toEqual(['long', '60%'])
+  await page.getByRole('meter').hover()
+  const told = page.getByRole('group', { name: 'Votes' })
+  await expect.element(told).toHaveTextContent('4 short · 0 neutral · 6 long')
+  const dots = told.element().querySelectorAll<HTMLElement>('.resonance-dot')
+  expect(Array.from(dots, (dot) => [dot.dataset['tone'], dot.parentElement!.textContent])).toEqual([
+    ['long', 'MACD · Long'],
+    ['short', 'Parabolic SAR · Short'],
+  ])
+  vote(5, 4, 1)
+  await expect.poll(needle).toEqual(['neutral', '55%'])
+  vote(3, 5, 2)
+  await expect.poll(needle).toEqual(['short', '40%'])
+})
+
+test('each preset of Dow theory sets the swings and the range that it names', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  await renderOver('chart-0', <DowTheorySettingsSection />)
+  for (const [name, primaryMinChangePct, analysisWindow] of [
+    ['Long term Swings of 15%, over all bars', 0.15, 0],
+    ['Short term Swings of 4%, over 60 bars', 0.04, 60],
+    ['Swing Swings of 8%, over 120 bars', 0.08, 120],
+  ] as const) {
+    await page.getByRole('button', { name, exact: true }).click()
+    expect(workspace().dowTheoryParams).toMatchObject({ primaryMinChangePct, analysisWindow })
+  }
 })
 
 test('each light shows the vote of its own timeframe, and the summary counts them', async () => {

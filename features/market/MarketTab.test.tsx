@@ -1,8 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
@@ -24,18 +25,27 @@ import {
 } from './company/FundamentalCardPanels.tsx'
 import { CompanyProfileCard } from './company/CompanyProfileCard.tsx'
 import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
+import { NorthboundTop10Panel } from './company/NorthboundTop10Panel.tsx'
+import { InfowayFinancialsPanel } from './financials/InfowayFinancialsPanel.tsx'
 import { InfowaySectionTable } from './financials/InfowaySectionTable.tsx'
 import { FutHoldingSummaryPanel } from './futures/FutHoldingSummaryPanel.tsx'
 import { FutHoldingPanel, FutWsrPanel } from './futures/FuturesMarketPanels.tsx'
+import { InstrumentResearchPanel } from './intelligence/InstrumentResearchPanel.tsx'
 import { MarketIntelligencePanel } from './intelligence/MarketIntelligencePanel.tsx'
 import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
 import { InfowayMarketProfilePanel } from './InfowayMarketProfilePanel.tsx'
+import { MarketHero } from './MarketHero.tsx'
 import { MarketInstrumentContext } from './MarketInstrument.ts'
 import { MarketQuoteContext } from './MarketQuoteContext.ts'
 import { MarketTab } from './MarketTab.tsx'
 import { DetailsPanel, QuoteOverviewPanel } from './quotePanels.tsx'
 
+vi.mock('#market-data/instruments/resolveAndOpenStock.ts', () => ({ resolveAndOpenStock: vi.fn() }))
+
 const shareOf = (code: string): StockInfo => ({ code, name: '', market: 'SH', type: 'stock' })
+
+/** The research source knows the instrument. */
+const BOUND = [{ source: 'infoway' }] as never
 
 /** The instruments whose forecasts were asked for. */
 let asked: string[]
@@ -138,6 +148,28 @@ test.each([
   })
 })
 
+test('on a phone, too, each figure of a company stands behind its own name', async () => {
+  signIn()
+  const worth = { pe: 20, pe_ttm: 21, pb: 3, ps: 4, ps_ttm: 5, dv_ttm: 1.5, total_mv: 900_000, circ_mv: 600_000 }
+  datasets = {
+    daily_basic: [{ ts_code: '600025.SH', trade_date: '20260303', turnover_rate: 2, volume_ratio: 1.2, ...worth }],
+  }
+  workspace().setCurrentSymbol(shareOf('600025'))
+  await render(<MobileMarketView visible isFull={false} onFullChange={() => {}} />)
+  await expect
+    .poll(() => figuresIn(document))
+    .toEqual([
+      'Turnover rate 2.00%',
+      'Vol ratio 1.20',
+      'P/E 21.00',
+      'P/B 3.00',
+      'Market cap 9.00B',
+      'Float cap 6.00B',
+      'Dividend yield 1.50%',
+      'P/S 5.00',
+    ])
+})
+
 test('each figure of the day and of the company stands behind its own name', async () => {
   signIn()
   const stock = shareOf('600030')
@@ -147,7 +179,8 @@ test('each figure of the day and of the company stands behind its own name', asy
   const dailyBasic = { ...worth, totalShare: 80_000, floatShare: 50_000 } as DailyBasic
   await render(
     <MarketInstrumentContext value={stock}>
-      <MarketQuoteContext value={{ quoteSnapshot: quote, dailyBasic }}>
+      <MarketQuoteContext value={{ quoteSnapshot: quote, dailyBasic, change: -0.5, changePercent: -4.76 }}>
+        <MarketHero />
         <QuoteOverviewPanel />
         <DetailsPanel />
       </MarketQuoteContext>
@@ -175,6 +208,8 @@ test('each figure of the day and of the company stands behind its own name', asy
     'Dividend yield': '1.50%',
     'Float shares': '500.00M',
   })
+  expect(document.querySelector('.market-hero')?.textContent).toBe('600030.SH10.50A-shares−0.50 −4.76%')
+  expect(miscoloredIn(document)).toEqual([])
 })
 
 test.each([
@@ -257,7 +292,17 @@ test.each([
     Panel: FutHoldingSummaryPanel,
     stock: FUTURE,
     rows: POSITIONS,
-    shown: ['Most long Held Change', 'A 50 +5', 'B 20 −2', 'Most short Held Change', 'B 90 +9', 'A 10 −1'],
+    shown: [
+      'Net position −30Long 70, short 100',
+      'Change today −5Long +3, short +8',
+      'Top 5, long / short 100.0% / 100.0%Traded: 170',
+      'Most long Held Change',
+      'A 50 +5',
+      'B 20 −2',
+      'Most short Held Change',
+      'B 90 +9',
+      'A 10 −1',
+    ],
   },
   {
     dataset: 'fut_holding',
@@ -265,6 +310,19 @@ test.each([
     stock: FUTURE,
     rows: POSITIONS,
     shown: ['Member Long Change Short Change', 'A 50 +5 10 −1', 'Traded: 90', 'B 20 −2 90 +9', 'Traded: 80'],
+  },
+  {
+    dataset: 'hsgt_top10',
+    Panel: NorthboundTop10Panel,
+    rows: [
+      { ...OWN, market_type: '3', ts_code: '000001.SZ', amount: 5e8 },
+      { ...OWN, market_type: '1', ts_code: '600519.SH', amount: 9e8, buy: 2e8, sell: 7e8, net_amount: -5e8 },
+    ],
+    shown: [
+      'Name Channel Turnover Buy Sell Net',
+      'Lanchuan Spirits Shanghai 900.0M 200.0M 700.0M −500.0M',
+      'Jingzhou Bank Shenzhen 500.0M -- -- --',
+    ],
   },
   {
     dataset: 'fut_wsr',
@@ -302,27 +360,86 @@ test.each([
       <Panel />
     </MarketInstrumentContext>,
   )
-  const lines = () =>
-    Array.from(document.querySelectorAll<HTMLTableRowElement>('.market-table tr'), ({ cells }) =>
-      Array.from(cells, ({ textContent }) => textContent).join(' '),
-    )
-  await expect.poll(lines).toEqual(shown)
+  await expect.poll(() => figuresIn(document)).toEqual(shown)
+  expect(miscoloredIn(document)).toEqual([])
 })
 
-test('earnings stand beside what was expected of them', async () => {
-  const documented = { unitSource: 'documented', scaleSource: 'documented', currencySource: 'documented' }
-  const row = {
-    source: 'infoway',
-    asOf: 1,
-    period: '2026Q3',
-    scale: 1,
-    unit: 'currency',
-    currency: 'USD',
-    ...documented,
+test('the accounts are those of the chosen period, below what the company is', async () => {
+  signIn()
+  const serve = fetch
+  let periodAsked: string | null = null
+  vi.stubGlobal('fetch', (input: string) => {
+    const { pathname, searchParams } = new URL(input, location.href)
+    if (pathname.endsWith('infoway_statistics')) periodAsked = searchParams.get('period_type')
+    return serve(input)
+  })
+  const shares = { total_shares: 9e9, circulating_shares: 6e9, eps: 1, eps_ttm: 2, bps: 3 }
+  const company = { exchange: 'NASDAQ', industry: 'Fruit', ceo: 'Ann', total_employees: 500, founded: '1976' }
+  datasets = { infoway_symbol_info: [{ ...shares, ...company, website: 'pear.example', isin: 'US1' }] }
+  const stock = usStock('PEAR', { lotSize: 1, tickSize: 0.01, currency: 'USD', providerBindings: BOUND })
+  datasets['infoway_trading_schedule'] = [
+    {
+      timezone: 'America/New_York',
+      trading_hours: { summary: ['09:30–16:00'] },
+      break_time: { summary: ['none'] },
+      holidays: { dates: ['2026-07-03'] },
+    },
+  ]
+  await render(
+    <MarketInstrumentContext value={stock}>
+      <InfowayFinancialsPanel />
+      <InstrumentResearchPanel />
+    </MarketInstrumentContext>,
+  )
+  await expect
+    .poll(() => figuresIn(document))
+    .toEqual([
+      'Exchange NASDAQ',
+      'Industry Fruit',
+      'Total shares 9,000,000,000',
+      'Float shares 6,000,000,000',
+      'EPS 1',
+      'EPS TTM 2',
+      'BPS 3',
+      'CEO Ann',
+      'Employees 500',
+      'Founded 1976',
+      'Website pear.example',
+      'ISIN US1',
+      'Currency USD',
+      'Lot size 1',
+      'Tick size 0.01',
+      'Time zone America/New_York',
+      'Hours 09:30–16:00',
+      'Breaks none',
+      'Next holidays 2026-07-03',
+    ])
+  for (const [name, period] of [
+    ['Half-year', 'fh'],
+    ['Year', 'fy'],
+  ] as const) {
+    await page.getByRole('radio', { name, exact: true }).click()
+    await expect.poll(() => periodAsked).toBe(period)
   }
+})
+
+/** What the research source says of its amounts. Without it, none is shown. */
+const IN_DOLLARS = {
+  source: 'infoway',
+  asOf: 1,
+  period: '2026Q3',
+  scale: 1,
+  unit: 'currency',
+  currency: 'USD',
+  unitSource: 'documented',
+  scaleSource: 'documented',
+  currencySource: 'documented',
+}
+
+test('earnings stand beside what was expected of them', async () => {
   const earned = { epsActual: 2, epsEstimate: 1.5, epsPercentage: 33.33 }
   const sold = { revenueActual: 9e9, revenueEstimate: 8e9, revenuePercentage: 12.5 }
-  await render(<InfowaySectionTable type="infoway_earnings" rows={[{ ...row, ...earned, ...sold }]} />)
+  await render(<InfowaySectionTable type="infoway_earnings" rows={[{ ...IN_DOLLARS, ...earned, ...sold }]} />)
   expect(Array.from(document.querySelectorAll('td'), ({ textContent }) => textContent)).toEqual([
     '2026Q3',
     '2 USD/share',
@@ -336,7 +453,7 @@ test('earnings stand beside what was expected of them', async () => {
 
 test('what analysts think of a company, and how it is valued, stands behind its own name', async () => {
   signIn()
-  const stock = usStock('AAPL', { providerBindings: [{ source: 'infoway' }] as never })
+  const stock = usStock('AAPL', { providerBindings: BOUND })
   const ratings = { total: 10, buy: 6, hold: 3, sell: 1, target_low: 9, target_high: 15, close: 12 }
   const valuation = {
     cur_pe: 28,
@@ -366,7 +483,14 @@ test('what analysts think of a company, and how it is valued, stands behind its 
     concepts: { concept: { tags: [{ counter_id: 'BK1', name: 'Food', chg: -1.2, inflow: 5e6 }] } },
     events: { items: [{ id: '1', date: '2026-03-03', act_desc: 'Harvest report', date_type: 'After the close' }] },
   }
-  datasets = { infoway_security_intelligence: [{ ratings, valuation, ...details }] }
+  const [last, next] = [
+    { latestReportedPeriod: '2026Q1', latestEpsActual: 1, latestRevenueActual: 5e9 },
+    { nextPeriod: '2026Q2', nextEpsEstimate: 2, nextRevenueEstimate: 6e9 },
+  ]
+  datasets = {
+    infoway_security_intelligence: [{ ratings, valuation, ...details }],
+    infoway_earning_status: [{ ...IN_DOLLARS, ...last, ...next }],
+  }
   await render(
     <MarketInstrumentContext value={stock}>
       <SecurityIntelligencePanel />
@@ -398,6 +522,19 @@ test('what analysts think of a company, and how it is valued, stands behind its 
       'Plum',
       'Harvest report2026-03-03 · After the close',
     ])
+  await expect
+    .poll(() => textsIn('.market-facts[data-wide] > div'))
+    .toEqual([
+      'Last report2026Q1',
+      'Next report2026Q2',
+      'Last EPS1 USD/share',
+      'Expected EPS2 USD/share',
+      'Last revenue5,000,000,000 USD',
+      'Expected revenue6,000,000,000 USD',
+    ])
+  expect(miscoloredIn(document)).toEqual([])
+  await page.getByRole('button', { name: 'Plum' }).click()
+  expect(vi.mocked(resolveAndOpenStock).mock.lastCall?.[0]).toEqual({ displaySymbol: 'PLUM', market: 'US' })
 })
 
 test('a market says when it is closed, and a company where it is listed', async () => {
@@ -415,7 +552,7 @@ test('a market says when it is closed, and a company where it is listed', async 
   }
   await render(
     <>
-      <MarketInstrumentContext value={usStock('AAPL', { providerBindings: [{ source: 'infoway' }] as never })}>
+      <MarketInstrumentContext value={usStock('AAPL', { providerBindings: BOUND })}>
         <InfowayMarketProfilePanel />
       </MarketInstrumentContext>
       <MarketInstrumentContext value={shareOf('600519')}>
@@ -460,7 +597,7 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
   }
   vi.stubGlobal('fetch', () => Promise.resolve(Response.json(reply)))
   await render(
-    <MarketInstrumentContext value={usStock('AAPL', { providerBindings: [{ source: 'infoway' }] as never })}>
+    <MarketInstrumentContext value={usStock('AAPL', { providerBindings: BOUND })}>
       <MarketIntelligencePanel />
     </MarketInstrumentContext>,
   )
@@ -479,6 +616,11 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
   expect(Array.from(breadth, ({ textContent }) => textContent)).toEqual(['Up 60Flat 10Down 30', '90~2%16'])
   await page.getByRole('button', { name: 'Banks', exact: true }).click()
   await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^BankBNK 20\.00 −3\.00%/)
+  await page.getByRole('button', { name: 'Add to watchlist' }).click()
+  expect(workspace().watchlist.at(-1)).toMatchObject({ code: 'BNK', market: 'US' })
+  await page.getByRole('button', { name: 'Banks One' }).click()
+  expect(vi.mocked(resolveAndOpenStock).mock.lastCall?.[0]).toEqual({ displaySymbol: 'Banks1', market: 'US' })
+  expect(miscoloredIn(document)).toEqual([])
 })
 
 test('the range of the chips is that of the chosen shares, on the newest day', async () => {

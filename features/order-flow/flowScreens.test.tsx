@@ -4,9 +4,12 @@ import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import { MarketQuoteContext } from '#features/market/MarketQuoteContext.ts'
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { LiveFlow } from './LiveFlow.tsx'
 import { MoneyFlowSurface } from './money-flow/MoneyFlowSurface.tsx'
@@ -52,30 +55,65 @@ test('prices fall from the highest offer to the lowest bid, five of each side, i
   const levelsOf = (count: number, step: number) =>
     Array.from({ length: count }, (_, i) => ({ price: 10 + step * (i + 1), volume: 100 * (i + 1) }))
   const view = { asks: levelsOf(6, 0.1), bids: levelsOf(2, -0.1), lastPrice: 10, hasDepthData: true }
-  await render(<OrderBook stock={STOCK} view={view as unknown as OrderFlowViewState} isOpen retry={() => {}} />)
-  const rows = Array.from(document.querySelectorAll<HTMLElement>('.order-book tr'), ({ children, dataset }) => [
-    dataset['sign'],
-    ...Array.from(children, ({ textContent }) => textContent),
+  await render(
+    <MarketQuoteContext value={{ change: -0.5 }}>
+      <OrderBook stock={STOCK} view={view as unknown as OrderFlowViewState} isOpen retry={() => {}} />
+    </MarketQuoteContext>,
+  )
+  const rows = Array.from(document.querySelectorAll<HTMLElement>('.order-book tr'), (row) => [
+    row.dataset['sign'],
+    ...Array.from(row.children, ({ textContent }) => textContent),
+    row.querySelector('i')?.style.width,
   ])
   expect(rows).toEqual([
-    ['-1', 'Ask 5', '10.50', '5'],
-    ['-1', 'Ask 4', '10.40', '4'],
-    ['-1', 'Ask 3', '10.30', '3'],
-    ['-1', 'Ask 2', '10.20', '2'],
-    ['-1', 'Ask 1', '10.10', '1'],
-    ['0', '', '10.00', 'spread 0.20'],
-    ['1', 'Bid 1', '9.90', '1'],
-    ['1', 'Bid 2', '9.80', '2'],
-    [undefined, 'Bid 3', '--', '--'],
-    [undefined, 'Bid 4', '--', '--'],
-    [undefined, 'Bid 5', '--', '--'],
+    ['-1', 'Ask 5', '10.50', '5', '100%'],
+    ['-1', 'Ask 4', '10.40', '4', '80%'],
+    ['-1', 'Ask 3', '10.30', '3', '60%'],
+    ['-1', 'Ask 2', '10.20', '2', '40%'],
+    ['-1', 'Ask 1', '10.10', '1', '20%'],
+    ['-1', '', '10.00', 'spread 0.20', undefined],
+    ['1', 'Bid 1', '9.90', '1', '20%'],
+    ['1', 'Bid 2', '9.80', '2', '40%'],
+    [undefined, 'Bid 3', '--', '--', undefined],
+    [undefined, 'Bid 4', '--', '--', undefined],
+    [undefined, 'Bid 5', '--', '--', undefined],
   ])
+})
+
+const INDEX: StockInfo = { ...STOCK, code: '000300', type: 'index' }
+const QUOTED_TODAY = { price: 10, preClose: 10, timestamp: Date.parse('2026-03-03T10:00+08:00') }
+
+test.each([
+  { name: 'one that is on its way', told: 'Waiting for the order book…' },
+  {
+    name: 'one that returns with the next session',
+    isOpen: false,
+    told: 'Closed. The book returns with the next session.',
+  },
+  { name: 'one that has not come', hasTimedOut: true, told: 'The order book has not arrivedTry again' },
+  { name: 'that of a market without any', stock: INDEX, hasTimedOut: true, told: 'This market has no order book' },
+  { name: 'that of a suspended share', volume: 0, hasTimedOut: true, told: 'Suspended' },
+])('in place of a book, $name, stands why it is missing', async (row) => {
+  const { stock = STOCK, isOpen = true, hasTimedOut = false, volume = 100, told } = row
+  vi.stubGlobal('fetch', async () => Response.json({ capabilities: {} }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const quoteSnapshot = { ...QUOTED_TODAY, volume, receivedAt: QUOTED_TODAY.timestamp } as Quote
+  const view = { hasDepthData: false, depthTimedOut: hasTimedOut } as OrderFlowViewState
+  const retry = vi.fn()
+  await render(
+    <MarketQuoteContext value={{ quoteSnapshot }}>
+      <OrderBook stock={stock} view={view} isOpen={isOpen} retry={retry} />
+    </MarketQuoteContext>,
+  )
+  await expect.poll(() => textsIn('.order-flow__note')).toEqual([told])
+  document.querySelector<HTMLElement>('.order-flow__note button')?.click()
+  expect(retry).toHaveBeenCalledTimes(told.endsWith('Try again') ? 1 : 0)
 })
 
 test.each([
   { symbol: STOCK, last: 'Money flow' },
   { symbol: { ...STOCK, code: 'RB9999.SHF', market: 'FUTURES', type: 'futures' } as const, last: 'Positions' },
-  { symbol: { ...STOCK, code: '000300', type: 'index' } as const, last: 'Trades' },
+  { symbol: INDEX, last: 'Trades' },
 ])('the last part for a $symbol.type is "$last"', async ({ symbol, last }) => {
   await render(<OrderFlowTab currentSymbol={symbol} visible={false} />)
   expect(textsIn('[role="radio"]').at(-1)).toBe(last)
@@ -150,8 +188,16 @@ test('trades that have not arrived can be asked for again', async () => {
   expect(retry).toHaveBeenCalledTimes(1)
 })
 
+interface Bars {
+  name: string
+  data: { itemStyle: { color: string } }[]
+  itemStyle: { color: string }
+}
+
 test('money flows are told by day, the newest first, and a chart tells of the day or the size under the pointer', async () => {
   useAuthStore.setState({ isLoggedIn: true })
+  vi.useFakeTimers({ now: Date.parse('2026-03-04T20:00+08:00'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const day = (tradeDate: string, buyElgAmount: number) => {
     const [bought, sold] = [
       { buyLgAmount: 1, buyMdAmount: 2, buySmAmount: 3 },
@@ -173,19 +219,26 @@ test('money flows are told by day, the newest first, and a chart tells of the da
     const [{ formatter }] = chart.getOption()['tooltip'] as [{ formatter: (bars: { dataIndex: number }[]) => string }]
     return formatter([{ dataIndex: 0 }])
   })
-  const [, { series }] = charts().map((chart) => chart.getOption()) as [unknown, { series: Record<string, unknown>[] }]
+  const [days, sizes] = charts().map((chart) => chart.getOption()['series'] as Bars[])
+  const { up, down } = readChartTheme()
   expect({
     days: textsIn('.flow-table tr').slice(1),
     tips,
     notes: textsIn('.market-section__note'),
-    sizes: series.map(({ name, data }) => [name, data]),
+    sizes: sizes!.map(({ name, data, itemStyle }) => [name, data, itemStyle.color]),
+    colors: days![0]!.data.map(({ itemStyle }) => itemStyle.color),
+    bars: Array.from(document.querySelectorAll<HTMLElement>('.flow-table i'), ({ style }) => style.width),
+    update: textsIn('.order-flow__note'),
   }).toEqual({
     days: ['2026-03-04−1.00M', '2026-03-03−2.00M', '2026-03-02+4.00M', '3 days2 days out+1.00M'],
     tips: ['03-02<br>4.00M', '<b>Small</b><br>Inflow: 30.00K<br>Outflow: 50.00K'],
     notes: ['Total +1.00M', '2026-03-04'],
     sizes: [
-      ['Inflow', [3, 2, 1, 400]],
-      ['Outflow', [5, 4, 1, 500]],
+      ['Inflow', [3, 2, 1, 400], up],
+      ['Outflow', [5, 4, 1, 500], down],
     ],
+    colors: [up, down, down],
+    bars: ['12.5%', '25%', '50%'],
+    update: ['As of 2026-03-04'],
   })
 })

@@ -113,9 +113,17 @@ test('a busy service is not asked for the money flow of each day', async () => {
   expect(new Set(asked).size).toBe(1)
 })
 
-test('the breadth is that of the latest day with rows, and survives a missing list of limits', async () => {
+test.each([
+  { name: 'without a list of limits', limits: 'fails' as const, counts: [0, 0, 0] },
+  {
+    name: 'with those at their limits',
+    limits: ['U 2', 'U 3', 'Z 9', 'D 5'].map((text) => ({ limit: text[0], limit_times: Number(text[2]) })),
+    counts: [2, 1, 3],
+  },
+])('the breadth is that of the latest day with rows, $name', async ({ limits, counts }) => {
+  const [limitUpCount, limitDownCount, maxLimitTimes] = counts
   answerDatasets((dataset, tradeDate) => {
-    if (dataset === 'limit_list_d') return 'fails'
+    if (dataset === 'limit_list_d') return limits
     if (dataset !== 'daily') return undefined
     if (tradeDate === '20260303') return 'fails'
     return tradeDate === '20260302' ? [{ pct_chg: 1 }, { pct_chg: -1 }, { pct_chg: 0 }, { pct_chg: null }] : []
@@ -125,9 +133,9 @@ test('the breadth is that of the latest day with rows, and survives a missing li
     upCount: 1,
     downCount: 1,
     flatCount: 1,
-    limitUpCount: 0,
-    limitDownCount: 0,
-    maxLimitTimes: 0,
+    limitUpCount,
+    limitDownCount,
+    maxLimitTimes,
   })
 })
 

@@ -113,6 +113,38 @@ test('a detail joins what there is about its members, and reads each day once, u
   expect(countReads('moneyflow')).toBeGreaterThan(failed)
 })
 
+test('a member has each of its figures under its own name, and whoever traded it', async () => {
+  const share = { ts_code: '600519.SH' }
+  serveRows({
+    ...FLOWS,
+    ths_member: [{ con_code: '600519.SH', con_name: 'One' }],
+    daily: [{ ...share, close: 12, pct_chg: 9.9 }],
+    moneyflow: [{ ...share, net_mf_amount: -700, buy_lg_amount: 5 }],
+    limit_list_d: [{ ...share, limit: 'u', limit_times: 3, first_time: '93500', fd_amount: 8e7, open_times: 2 }],
+    hsgt_top10: [share],
+    top_inst: [],
+    hm_detail: [{ ...share, hm_name: 'First' }],
+  })
+  const { members, meta } = await within(0, fetchBoardDetailSnapshot({ kind: 'industry', id: 'A', window: 1 }))
+  expect(members).toEqual([
+    {
+      tsCode: '600519.SH',
+      name: 'One',
+      close: 12,
+      pctChg: 9.9,
+      netMfAmount: -700,
+      limit: 'U',
+      limitTimes: 3,
+      firstTime: '93500',
+      fdAmount: 8e7,
+      openTimes: 2,
+      northTop10: true,
+      hmName: 'First',
+    },
+  ])
+  expect(meta).toMatchObject({ quoteCovered: 1, flowCovered: 1, limitCovered: 1, seatCovered: 1 })
+})
+
 test.each([
   [
     { code: 'I1', name: '白酒' },

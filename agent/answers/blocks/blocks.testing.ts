@@ -25,10 +25,11 @@ export function figuresIn(root: ParentNode): string[] {
 
 /** The figures whose colour tells another direction than their sign. */
 export function miscoloredIn(root: ParentNode): string[] {
-  return [...root.querySelectorAll<HTMLElement>('[data-tone], [data-heat]')].flatMap(({ dataset, textContent }) => {
-    const tone = dataset['tone'] ?? dataset['heat']
+  const colored = root.querySelectorAll<HTMLElement>('[data-tone], [data-heat], [data-sign]')
+  return [...colored].flatMap(({ dataset, textContent }) => {
+    const tone = dataset['tone'] ?? dataset['heat'] ?? dataset['sign']!
     const sign = /[+−]/.exec(textContent)?.[0]
-    return !sign || tone === (sign === '+' ? 'up' : 'down') ? [] : `${tone}: ${textContent}`
+    return !sign || (sign === '+' ? ['up', '1'] : ['down', '-1']).includes(tone) ? [] : `${tone}: ${textContent}`
   })
 }
 

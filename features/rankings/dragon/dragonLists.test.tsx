@@ -1,11 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { MarketInstrumentContext } from '#features/market/MarketInstrument.ts'
 import { listedShareOf } from '#features/rankings/listedShares.ts'
+import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
@@ -13,6 +15,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { BranchDetailView } from './BranchDetailView.tsx'
 import { BranchRankView } from './BranchRankView.tsx'
 import { buildDailyViewModel, type DailyEntryView } from './dailyEntries.ts'
+import { DragonBoard } from './DragonBoard.tsx'
 import { DragonDailyView } from './DragonDailyView.tsx'
 import type { HotMoneyViewModel } from './hotMoney.ts'
 import { HotMoneyRadarView } from './HotMoneyRadarView.tsx'
@@ -21,6 +24,8 @@ import { TopListSummaryCard } from './TopListSummaryCard.tsx'
 import type { DragonBoardState } from './useDragonBoard.ts'
 import { NO_LIMIT_POOL } from './useLimitPool.ts'
 import { useSeatWatchStore } from './useSeatWatchStore.ts'
+
+vi.mock('#market-data/instruments/resolveAndOpenStock.ts', () => ({ resolveAndOpenStock: vi.fn() }))
 
 const DAY = '2026-03-03'
 const ignore = () => {}
@@ -219,6 +224,69 @@ test('the branches are found by name and period, and one that is watched has its
   search.element().closest('form')!.requestSubmit()
   await page.getByRole('button', { name: 'North Street' }).click()
   expect(Object.values(acts).map(({ mock }) => mock.lastCall)).toEqual([[90], ['South'], [item]])
+})
+
+test('a seat leads to the trader or the branch behind it, and each list says when it was read', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-03T20:00+08:00'), toFake: ['Date'] })
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+  const asked: string[] = []
+  const seatOf = (entityType: string, name: string, displayName: string) => {
+    const bought = seat(name, 60e6, 10e6)
+    return { ...bought, subject: { ...bought.subject, entityType, entityId: `id of ${displayName}`, displayName } }
+  }
+  const buySeats = [seatOf('hot_money', 'North Street', 'Chen'), seatOf('branch', 'South Street', 'South Street')]
+  const traded = { totalBuy: 60e6, totalSell: 10e6, totalNet: 50e6 }
+  const item = { entryId: 'A', asOf: DAY, subject: { symbol: '600519.SH', displayName: '' }, metrics: traded, buySeats }
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { pathname, searchParams } = new URL(address, location.href)
+    if (pathname === DATA_ROUTES.dragonHistory) asked.push([...searchParams.values()].join(' '))
+    const items = searchParams.get('kind') === 'hot-money' || pathname.includes('/dragon/') ? [item] : []
+    return Response.json({ data: { items }, meta: { quality: 'complete', effectiveAsOf: DAY } })
+  })
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    vi.useRealTimers()
+  })
+  await render(<DragonBoard />)
+  const readAt = () => (page.getByRole('button', { name: 'Refresh' }).element() as HTMLElement).title
+  await expect.poll(readAt).toBe('Refresh · read at 20:00')
+
+  vi.setSystemTime(Date.parse('2026-03-03T20:05+08:00'))
+  await page.getByRole('button', { name: 'Chen' }).click()
+  await expect.poll(() => textsIn('.trader-deals h3')).toEqual(['Chen 30 days'])
+  await expect.poll(readAt).toBe('Refresh · read at 20:05')
+  await page.getByRole('tab', { name: 'Daily list' }).click()
+  await page.getByRole('button', { name: 'South Street' }).click()
+  await expect.element(page.getByRole('heading', { name: 'South Street' })).toBeVisible()
+  await page.getByRole('combobox', { name: 'Period' }).selectOptions('90 days')
+  await expect
+    .poll(() => asked)
+    .toEqual(['hot_money id of Chen 30', 'branch id of South Street 60', 'branch id of South Street 90'])
+  await page.getByRole('button', { name: 'Lanchuan Spirits' }).click()
+  expect(resolveAndOpenStock).toHaveBeenLastCalledWith({ displaySymbol: '600519.SH', market: 'SH' })
+  expect(miscoloredIn(document)).toEqual([])
+})
+
+test('what stands out of a listing says who bought and who sold', async () => {
+  const list = { tradeDate: DAY, tsCode: '600519.SH', name: '', pctChange: 5, netAmount: 1, amount: 1e9, reason: '' }
+  const choices = { isWatchlist: false, isAskBusy: false, isDetailLoading: false, isExpanded: false }
+  const acts = { onSelectStock: ignore, onAskStock: ignore, onToggleExpand: ignore, onOpenSeat: ignore }
+  const signalsOf = async (...insts: ReturnType<typeof seat>[]) => {
+    const entry = { list, insts } as unknown as DailyEntryView
+    const { unmount } = await render(<DailyEntryCard entry={entry} {...choices} {...acts} />)
+    const signals = document.querySelectorAll<HTMLElement>('.listing__signals > span')
+    const told = Array.from(signals, ({ textContent, title, dataset }) => [textContent, title, dataset['sign']])
+    await unmount()
+    return told.slice(1)
+  }
+  expect(await signalsOf(seat('机构专用', 0, 30e6), seat('X', 20e6, 18e6))).toEqual([
+    ['institutions −30.0M', 'Institutions on 1 seat sold 30.0M net', '-1'],
+    ['top buyer 2%', "The largest buyer's part of the day's turnover", undefined],
+    ['1 back and forth', 'Seats that bought and sold alike: 1. 18.0M of it cancels out.', undefined],
+  ])
+  const [core] = await signalsOf(seat('公募基金专用', 40e6, 0), seat('机构专用', 0, 10e6))
+  expect(core).toEqual(['1 core seat', 'Core institutions on 1 seat. All institutions: net bought 30.0M.', '1'])
 })
 
 test('the market tab tells of the last day on the list', async () => {

@@ -1,14 +1,16 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { RankingsTab } from '#features/rankings/RankingsTab.tsx'
 import { RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { MarketRankingsView } from './MarketRankingsView.tsx'
-import '#features/rankings/RankingsTab.css'
 
 const CATEGORY = { key: 'gainers', type: 'ST', sorts: ['chg_pct', 'turnover', 'market_cap'], default_sort: 'chg_pct' }
 
@@ -63,6 +65,27 @@ test('a replayed share’s row tells neither its price nor its change', async ()
   useAppStore.setState({ replayChartIndex: 0, replayCursorTime: 1 })
   await expect.poll(() => figuresOf('P1N1')).not.toMatch(/1\.00%|7\.00/)
   expect(figuresOf('P1N2')).toMatch(/\+1\.00%7\.002\.0M5\.0B$/)
+  await page.getByRole('button', { name: /.+P1N2$/ }).click()
+  expect(getAskAiMenuState()).toMatchObject({
+    values: { price: '7.00', change: '+1.00%' },
+    data: { board: { sortKey: 'chg_pct', rank: 2 }, quote: { price: 7, changePct: 1, amount: 2e6 } },
+  })
+})
+
+test('the sectors are those of the market that was chosen last', async () => {
+  await speak('en')
+  await openWorkspace()
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+  serveRanking()
+  rightPanelSectionStore.getState().setSection('auction', 'plates')
+  const marketOf = (name: string) =>
+    page.getByRole('radiogroup', { name: 'Market of the sectors' }).getByRole('radio', { name })
+  const { unmount } = await render(<RankingsTab />)
+  await marketOf('HK').click()
+  await unmount()
+  await render(<RankingsTab />)
+  await expect.element(marketOf('HK')).toBeChecked()
 })
 
 test('rows keep their page until the next has come or failed, that begins at its top, and another order at page 1', async () => {

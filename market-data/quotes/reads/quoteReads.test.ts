@@ -4,6 +4,7 @@ import { fetchBatchQuotes, fetchQuoteSnapshotsWithMeta, quoteMapKey } from '#mar
 import { SnapshotCooldownError } from '#market-data/facade/SnapshotCache.ts'
 import { connectQuoteService, failWith, NEVER } from '#market-data/quotes/quotes.testing.ts'
 import { ingestQuote, selectQuote, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import type { QuoteV3 } from '#packages/core/wire/quotes.ts'
 import { pickQuoteForSecurity } from './AggregatedQuote.ts'
 import { fetchSecurityQuotes, fetchWatchlistQuotesWithFallback } from './fetchSecurityQuotes.ts'
 import { refreshQuotesInBatches, type BatchProgress } from './refreshQuotesInBatches.ts'
@@ -29,6 +30,16 @@ test('a stock without a quote does not get that of the index with its code', asy
     quotes['600519.SH'],
   )
   expect(meta).toMatchObject({ requested: 3, returned: 2, missingSymbols: ['000001.SZ'] })
+})
+
+test('each figure of a quote is the one that was sent', async () => {
+  let sent: QuoteV3[] = []
+  connectQuoteService().rewriteQuotes((reply) => (sent = reply.quotes))
+  const { quotes } = await within(0, fetchSecurityQuotes(securities('RB9999.SHF')))
+  const [{ last: price, previousClose: preClose, asOfMs: time, ...figures }] = sent as [QuoteV3]
+  const { open, high, low, volume, turnover, openInterest, previousSettlement } = figures
+  const rest = { open, high, low, volume, turnover, openInterest, previousSettlement }
+  expect(quotes['RB9999.SHF']).toMatchObject({ price, preClose, time, ...rest })
 })
 
 test('overlapping lists ask for each instrument once in a tick', async () => {

@@ -7,9 +7,10 @@ import { buildCnQuoteOverlay } from './marketWideQuotes.ts'
 import { toScreenerRow, toScreenerSnapshot } from './screenerRows.ts'
 
 test('the overlay tells a stock from the index with its code, and says what it lacks', async () => {
+  let sent: MarketQuoteSnapshot['quotes'] = []
   connectDataService().intercept(async (_, serve) => {
     const reply = (await (await serve()).json()) as MarketQuoteSnapshot
-    const quotes = reply.quotes.filter(({ instrumentId }) => /000001|600519/.test(instrumentId))
+    const quotes = (sent = reply.quotes.filter(({ instrumentId }) => /000001|600519/.test(instrumentId)))
     quotes.find(({ instrumentId }) => instrumentId.endsWith('600519'))!.last = 0
     return Response.json({ ...reply, quotes, universeCount: 4 })
   })
@@ -17,6 +18,15 @@ test('the overlay tells a stock from the index with its code, and says what it l
   expect(new Set(items.keys())).toEqual(
     new Set(['000001.SH', '000001.SZ'].map((symbol) => listedStock(symbol).instrumentId)),
   )
+  const { last, previousClose, volume, turnover, asOfMs } = sent.find(({ last: price }) => price)!
+  expect([...items.values()][0]).toEqual({
+    last,
+    preClose: previousClose,
+    changePercent: ((last! - previousClose!) / previousClose!) * 100,
+    volume,
+    turnoverAmount: turnover,
+    tsMs: asOfMs,
+  })
   expect(coverage).toMatchObject({ quoteCount: 3, resolutionFailureCount: 1, complete: false })
   expect(degradedReason).toBe('Market Data V3 overlay coverage incomplete (2/4)')
 })
