@@ -4,6 +4,7 @@ import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agen
 import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { keepTouches } from '#app/kit/touch/keepTouches.ts'
 import { openShellPath, startShellHistory } from '#app/platform/back/useOverlayBackClose.ts'
 import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
 import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNavigator.ts'
@@ -83,6 +84,7 @@ function Shell() {
   const path = usePathname()
   const page = pages.find((row) => row.path === path)
   useEffect(startShellHistory, [])
+  useEffect(keepTouches, [])
   useEffect(() => {
     if (path === MARKET_PATH) openMarketSheet()
     if (!page) openShellPath(redirectOf(path, location.search), { replace: true })

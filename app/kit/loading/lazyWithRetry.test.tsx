@@ -73,6 +73,8 @@ test.each([
   expect(container.textContent).toBe('loading')
   await close()
   await expect.poll(() => container.textContent).toBe('closed')
+  // A new entry during the dialog's own step back would undo that step.
+  await expect.poll(() => history.state as unknown).toBeNull()
 })
 
 test('one click asks again for every part that failed', async () => {

@@ -1,7 +1,10 @@
+import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { keepTouches } from './keepTouches.ts'
 import { PullToRefresh } from './PullToRefresh.tsx'
 import { SwipeRow } from './SwipeRow.tsx'
 import { usePriceFlash } from './usePriceFlash.ts'
@@ -102,6 +105,22 @@ test('a pull beyond the threshold refreshes, and a failure leaves the list usabl
 
   list.scrollTop = 1
   await drag(list, [0, 10], [0, 900])
+  expect(onRefresh).toHaveBeenCalledOnce()
+})
+
+test('a pull that begins on a placeholder goes on once the rows have taken its place', async () => {
+  onTestFinished(keepTouches())
+  function List() {
+    const [hasLoaded, setLoaded] = useState(false)
+    return hasLoaded ? 'Rows' : <p onTouchMove={() => flushSync(() => setLoaded(true))}>Loading</p>
+  }
+  const onRefresh = vi.fn(async () => {})
+  await render(
+    <PullToRefresh onRefresh={onRefresh}>
+      <List />
+    </PullToRefresh>,
+  )
+  await drag(page.getByText('Loading').element(), [0, 10], [0, 900])
   expect(onRefresh).toHaveBeenCalledOnce()
 })
 
