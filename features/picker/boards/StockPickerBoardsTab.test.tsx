@@ -1,0 +1,68 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
+import type { AggregatedQuote } from '#market-data/quotes/reads/AggregatedQuote.ts'
+import type { BoardFlowRow, BoardMoneyFlow } from '#market-data/reference/boardMoneyFlow.ts'
+import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { StockPickerBoardsTab } from './StockPickerBoardsTab.tsx'
+
+const FLOWS: BoardFlowRow[] = [
+  { code: '1.TI', name: 'Banks', netAmount: 2.5, memberCount: 2 },
+  { code: '2.TI', name: 'Mines', netAmount: -4, memberCount: 9 },
+]
+const sealed = {
+  tsCode: '600519.SH',
+  tradeDate: '20260302',
+  limit: 'U',
+  limitTimes: 3,
+  fdAmount: 1.2e8,
+  firstTime: '93100',
+}
+const textsOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map((row) =>
+    [...row.children].flatMap(({ textContent }) => textContent || []).join(' | '),
+  )
+
+test('the members of a sector show their prices and limit facts under the heads, and which of them is new or on the chart', async () => {
+  const joinedDaysAgo = (days: number) =>
+    dateKeyOfDay(zonedDay(Date.now(), BEIJING_TIME_ZONE) - days).replaceAll('-', '')
+  const member = (tsCode: string, name: string, inDate: string) => ({ tsCode, name, inDate, outDate: '' })
+  const quote = (price: number, changePercent: number) =>
+    ({ price, changePercent, time: Date.now() }) as AggregatedQuote
+  const quotes = { '600519.SH': quote(1500, 1.25), '000001.SZ': quote(12.5, -2) }
+  vi.spyOn(marketDataApi, 'fetchBoardMoneyFlow').mockResolvedValue({
+    boards: FLOWS,
+    tradeDate: '20260302',
+  } as BoardMoneyFlow)
+  vi.spyOn(marketDataApi, 'fetchLimitList').mockResolvedValue({ items: [sealed as LimitListRow], tradeDate: '' })
+  vi.spyOn(marketDataApi, 'fetchIndustryStocks').mockResolvedValue({
+    items: [member('600519.SH', 'Alpha', '20200101'), member('000001.SZ', 'Beta', joinedDaysAgo(3))],
+  })
+  vi.spyOn(marketDataApi, 'fetchQuotes').mockResolvedValue({ quotes } as never)
+  await Promise.all([speak('en'), openWorkspace()])
+  workspace().setCurrentSymbol({ code: '000001', name: 'Beta', market: 'SZ', type: 'stock' })
+  await render(<StockPickerBoardsTab />)
+  await page.getByRole('button', { name: /^Banks/ }).click()
+  await expect
+    .poll(() => textsOf('li.board-member'))
+    .toEqual([
+      'Lanchuan Spirits600519.SH | 1500.00 | +1.25% | 3 | 120.00M | 09:31',
+      'Jingzhou Bank000001.SZNew | 12.50 | −2.00% | -- | -- | --',
+    ])
+  expect(textsOf('.board-member--header')).toEqual(['Name | Last | Change % | Streak | Sealed | First hit'])
+  expect(textsOf('.board-item')).toEqual(['Banks | +250.00M | 2 stocks', 'Mines | −400.00M | 9 stocks'])
+  expect(
+    page
+      .getByRole('listitem')
+      .elements()
+      .map(({ ariaCurrent }) => ariaCurrent),
+  ).toEqual(['false', 'true'])
+  await expect.element(page.getByText('Money flow and limit-ups as of the close of 2026-03-02')).toBeVisible()
+})

@@ -1,0 +1,142 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import type {
+  AuthorPage,
+  CommunityComment,
+  CommunityPerson,
+  CommunityScriptDetail,
+  CommunityVersions,
+  ScriptViewer,
+} from '#packages/core/wire/community.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { ScriptDetail } from './detail/ScriptDetail.tsx'
+import { ScriptViewersPanel } from './publishing/ScriptViewersPanel.tsx'
+
+const [ada, bob, cleo]: CommunityPerson[] = ['ada', 'bob', 'cleo'].map((username) => ({ id: username, username }))
+/** Noon, so that the day is the same in most time zones. */
+const noonOn = (day: number) => `2026-03-0${day}T12:00:00Z`
+
+function comment(id: string, user: CommunityPerson, details: Partial<CommunityComment> = {}): CommunityComment {
+  return { id, userId: user.id, user, content: `Says ${id}`, createdAt: noonOn(1), likes: 0, replies: [], ...details }
+}
+
+const DETAIL: CommunityScriptDetail = {
+  id: 'midline',
+  kind: 'indicator',
+  language: 'pine',
+  title: 'Midline',
+  description: 'The middle of each bar.',
+  authorContact: 'ada@example.com',
+  tags: ['Trend', 'Smooth'],
+  visibility: 'private',
+  sourceVisible: true,
+  license: 'attribution',
+  author: ada!,
+  status: 'active',
+  version: '2',
+  installs: 1200,
+  favoriteCount: 34,
+  forkCount: 5,
+  avgRating: 0,
+  ratingCount: 0,
+  isFavorited: true,
+  updatedAt: noonOn(2),
+  script: { code: 'plot(hl2)' },
+  comments: [
+    comment('first', bob!, { likes: 7, replies: [comment('answer', ada!)] }),
+    comment('second', cleo!),
+    comment('third', bob!, { deletedAt: noonOn(3), content: '' }),
+  ],
+}
+const VERSIONS: CommunityVersions = {
+  versions: [
+    { id: 'b', version: 2, createdAt: noonOn(2), changelog: 'Smoother' },
+    { id: 'a', version: 1, createdAt: noonOn(1), changelog: '' },
+  ],
+  currentVersion: 2,
+}
+const AUTHOR: AuthorPage = { author: { ...ada!, isFollowing: false, followers: 3 }, scripts: [] }
+const VIEWERS: ScriptViewer[] = [bob!, cleo!].map(({ id }, index) => ({
+  userId: id,
+  displayName: id,
+  addedAt: noonOn(index + 1),
+}))
+const REPLIES: Record<string, unknown> = {
+  'scripts/midline': DETAIL,
+  'scripts/midline/versions': VERSIONS,
+  'scripts/midline/user-status': { isFavorited: true, hasReported: false },
+  'authors/ada': AUTHOR,
+  'my/scripts/midline/viewers': VIEWERS,
+}
+
+/** What the page has sent, as "METHOD path body". */
+let sent: string[]
+
+beforeEach(async () => {
+  sent = []
+  vi.stubGlobal('fetch', async (input: RequestInfo, init?: RequestInit) => {
+    const request = new Request(input, init)
+    const path = new URL(request.url).pathname.split('/community/')[1]!
+    if (request.method !== 'GET') sent.push(`${request.method} ${path} ${await request.text()}`)
+    return Response.json({ success: true, data: REPLIES[path] ?? {} })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await speak('en')
+})
+
+/** The texts as they stand below one another, without the hours, which depend on the time zone. */
+const linesOf = (element: Element) =>
+  (element as HTMLElement).innerText
+    .replaceAll(/, \d+:\d+ [AP]M/g, '')
+    .split('\n')
+    .filter(Boolean)
+
+test("a script's page tells all about it, its versions, and its comments in their order", async () => {
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
+  await render(
+    <ScriptDetail
+      scriptId="midline"
+      isInstalling={false}
+      onInstall={() => {}}
+      onViewAuthor={() => {}}
+      onBack={() => {}}
+    />,
+  )
+  await expect
+    .poll(() => linesOf(document.querySelector('.community-page')!))
+    .toEqual([
+      ...['Midline', 'Indicator', 'Private'],
+      ...['A', 'ada', 'Follow', 'Installs 1,200 · Favorites 34 · Forks 5 · Reuse with credit'],
+      ...['The middle of each bar.', 'Trend · Smooth', 'Contact: ada@example.com'],
+      ...['Install', 'Fork', 'Copy link', 'Report', 'plot(hl2)'],
+      ...['Versions · now v2', 'v2', 'Latest', 'Smoother', 'Mar 2, 2026', 'v1', 'No notes', 'Mar 1, 2026'],
+      ...['Comments · 3', 'Post'],
+      // Bob may delete his own alone.
+      ...['B', 'bob', 'Mar 1, 2026', 'Says first', '7', 'Reply', 'Delete'],
+      ...['A', 'ada', 'Mar 1, 2026', 'Says answer', 'Reply'],
+      ...['C', 'cleo', 'Mar 1, 2026', 'Says second', 'Reply'],
+      ...['B', 'bob', 'Mar 1, 2026', 'This comment was deleted'],
+    ])
+  await page.getByRole('button', { name: 'Like' }).nth(1).click()
+  await expect.poll(() => sent).toEqual(['POST comments/answer/like '])
+  await page.getByRole('button', { name: 'Reply' }).nth(2).click()
+  await expect.element(page.getByText('Replying to cleo')).toBeVisible()
+  await page.getByRole('textbox', { name: 'Your reply' }).fill('Yes')
+  await page.getByRole('button', { name: 'Reply', exact: true }).first().click()
+  await expect.poll(() => sent[1]).toMatch(/^POST scripts\/midline\/comments .*"content":"Yes","parentId":"second"/)
+})
+
+test('the viewers of a private script are listed with the day on which each was added, and one is removed alone', async () => {
+  await render(<ScriptViewersPanel scriptId="midline" />)
+  const rows = () => [...document.querySelectorAll('li')].map((row) => linesOf(row).slice(1))
+  await expect.poll(rows).toEqual([
+    ['bob', 'Added Mar 1, 2026'],
+    ['cleo', 'Added Mar 2, 2026'],
+  ])
+  await expect.element(page.getByText('2 added')).toBeVisible()
+  await page.getByRole('button', { name: 'Remove cleo' }).click()
+  await expect.poll(rows).toEqual([['bob', 'Added Mar 1, 2026']])
+  expect(sent).toEqual(['DELETE my/scripts/midline/viewers/cleo '])
+})
