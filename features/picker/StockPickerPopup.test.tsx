@@ -22,6 +22,7 @@ const FOUND = {
   'hk-stock': [item('ABC', 'HK', 'Alpha Index', 'Indices')],
   'global:us': [item('ABC', 'US', 'Alpha Corp', 'US stocks')],
 }
+const SHARES = [item('ONE', 'US', 'One', 'Main board'), item('TWO', 'US', 'Two', 'Growth board')]
 
 const chip = (name: string) => page.getByRole('button', { name, exact: true })
 const rows = () =>
@@ -40,7 +41,7 @@ beforeEach(async () => {
     Object.entries(FOUND).map(([key, items]) => ({ key, items: keyword === 'ABC' ? items : [], hasMore: false })),
   )
   vi.spyOn(marketDataApi, 'fetchPickerCatalog').mockImplementation(async ({ category = '', subcategory = 'all' }) => ({
-    items: [item(subcategory.toUpperCase(), 'US', `First of ${category}`, '')],
+    items: category === 'a-stock' ? SHARES : [item(subcategory.toUpperCase(), 'US', `First of ${category}`, '')],
     total: 1,
     meta: { source: '', generatedAt: 0, category, subcategory, keyword: undefined },
   }))
@@ -89,4 +90,17 @@ test('with groups of their own, users choose the group at the star, which then s
     isWatched: true,
     groups: [[id]],
   })
+})
+
+test('a category ranks its instruments, and what is picked there comes first among the recent ones', async () => {
+  await expect.poll(rows).toEqual(['1 ONE One Main board', '2 TWO Two Growth board'])
+  for (const name of ['One', 'Two']) {
+    workspace().openStockPicker('chart-override', 0)
+    await page.getByRole('option', { name }).click()
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  }
+  workspace().openStockPicker('chart-override', 0)
+  const recent = () => [...document.querySelectorAll('[aria-label="Recent"] .picker-chips__row button')]
+  await expect.poll(() => recent().map(({ textContent }) => textContent)).toEqual(['Two', 'One'])
+  await expect.poll(() => workspace().currentSymbol?.code).toBe('TWO')
 })

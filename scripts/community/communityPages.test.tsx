@@ -86,12 +86,12 @@ beforeEach(async () => {
   await speak('en')
 })
 
-/** The texts as they stand below one another, without the hours, which depend on the time zone. */
-const linesOf = (element: Element) =>
+/** The text as it is read, without the hours, which depend on the time zone. */
+const textOf = (element: Element) =>
   (element as HTMLElement).innerText
+    .replaceAll(/\s+/g, ' ')
     .replaceAll(/, \d+:\d+ [AP]M/g, '')
-    .split('\n')
-    .filter(Boolean)
+    .trim()
 
 test("a script's page tells all about it, its versions, and its comments in their order", async () => {
   useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
@@ -104,21 +104,20 @@ test("a script's page tells all about it, its versions, and its comments in thei
       onBack={() => {}}
     />,
   )
-  await expect
-    .poll(() => linesOf(document.querySelector('.community-page')!))
-    .toEqual([
-      ...['Midline', 'Indicator', 'Private'],
-      ...['A', 'ada', 'Follow', 'Installs 1,200 · Favorites 34 · Forks 5 · Reuse with credit'],
-      ...['The middle of each bar.', 'Trend · Smooth', 'Contact: ada@example.com'],
-      ...['Install', 'Fork', 'Copy link', 'Report', 'plot(hl2)'],
-      ...['Versions · now v2', 'v2', 'Latest', 'Smoother', 'Mar 2, 2026', 'v1', 'No notes', 'Mar 1, 2026'],
-      ...['Comments · 3', 'Post'],
-      // Bob may delete his own alone.
-      ...['B', 'bob', 'Mar 1, 2026', 'Says first', '7', 'Reply', 'Delete'],
-      ...['A', 'ada', 'Mar 1, 2026', 'Says answer', 'Reply'],
-      ...['C', 'cleo', 'Mar 1, 2026', 'Says second', 'Reply'],
-      ...['B', 'bob', 'Mar 1, 2026', 'This comment was deleted'],
-    ])
+  const told = [
+    'Midline Indicator Private',
+    'A ada Follow Installs 1,200 · Favorites 34 · Forks 5 · Reuse with credit',
+    'The middle of each bar. Trend · Smooth Contact: ada@example.com',
+    'Install Fork Copy link Report plot(hl2)',
+    'Versions · now v2 v2 Latest Smoother Mar 2, 2026 v1 No notes Mar 1, 2026',
+    'Comments · 3 Post',
+    // Bob may delete his own alone.
+    'B bob Mar 1, 2026 Says first 7 Reply Delete',
+    'A ada Mar 1, 2026 Says answer Reply',
+    'C cleo Mar 1, 2026 Says second Reply',
+    'B bob Mar 1, 2026 This comment was deleted',
+  ]
+  await expect.poll(() => textOf(document.querySelector('.community-page')!)).toBe(told.join(' '))
   await page.getByRole('button', { name: 'Like' }).nth(1).click()
   await expect.poll(() => sent).toEqual(['POST comments/answer/like '])
   await page.getByRole('button', { name: 'Reply' }).nth(2).click()
@@ -130,13 +129,10 @@ test("a script's page tells all about it, its versions, and its comments in thei
 
 test('the viewers of a private script are listed with the day on which each was added, and one is removed alone', async () => {
   await render(<ScriptViewersPanel scriptId="midline" />)
-  const rows = () => [...document.querySelectorAll('li')].map((row) => linesOf(row).slice(1))
-  await expect.poll(rows).toEqual([
-    ['bob', 'Added Mar 1, 2026'],
-    ['cleo', 'Added Mar 2, 2026'],
-  ])
+  const rows = () => [...document.querySelectorAll('li')].map(textOf)
+  await expect.poll(rows).toEqual(['B bob Added Mar 1, 2026', 'C cleo Added Mar 2, 2026'])
   await expect.element(page.getByText('2 added')).toBeVisible()
   await page.getByRole('button', { name: 'Remove cleo' }).click()
-  await expect.poll(rows).toEqual([['bob', 'Added Mar 1, 2026']])
+  await expect.poll(rows).toEqual(['B bob Added Mar 1, 2026'])
   expect(sent).toEqual(['DELETE my/scripts/midline/viewers/cleo '])
 })

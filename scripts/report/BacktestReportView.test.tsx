@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
@@ -141,6 +142,34 @@ test('a row takes the chart to its entry, and its button only shows the fills', 
   expect(scrollToBar.mock.calls.flat()).toMatchObject([
     { chartIndex: 0, time: Date.parse('2024-01-04T00:00+08:00'), flashDirection: 'bullish' },
     { time: Date.parse('2024-01-06T00:00+08:00'), flashDirection: 'bearish' },
+  ])
+})
+
+test('the result names its figures and what was tested, and each fill tells why it was made', async () => {
+  const orders = [
+    'if bar_index == 0 or bar_index == 3\n    strategy.entry("L", strategy.long, qty=10)',
+    'strategy.exit("X", "L", limit=12, stop=9.5)',
+  ].join('\n')
+  await show(sampleReport({ closes: [10, 11, 12, 11, 10, 10], orders }))
+  await expect.element(page.getByText('Lanchuan Spirits · Daily · 6 bars')).toBeVisible()
+  expect(figuresIn(summary().element())).toEqual([
+    'Profit +¥5',
+    'Max drawdown 0.50%',
+    'Win rate 50.0%',
+    'Profit factor 2.00',
+    'Trades 1 won · 1 lost 2',
+    'Sharpe ratio 3.51',
+    'Annualized 35.5%',
+  ])
+  for (const index of [1, 2]) {
+    await page.getByRole('button', { name: `Show the fills of Trade ${index}`, exact: true }).click()
+  }
+  const fills = [...document.querySelectorAll<HTMLElement>('.report-trades__fill')]
+  expect(fills.map(({ innerText }) => innerText.replaceAll(/\s+/g, ' ').trim())).toEqual([
+    'Buy B 2024-01-01 @10.00 × 10 Signal',
+    'Sell S 2024-01-02 @9.50 × 10 Stop loss',
+    'Buy B 2024-01-04 @11.00 × 10 Signal',
+    'Sell S 2024-01-05 @12.00 × 10 Take profit',
   ])
 })
 

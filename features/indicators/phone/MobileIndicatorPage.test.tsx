@@ -60,14 +60,14 @@ test('a long press explains an indicator, and offers to add it with its settings
   const row = button(/^Relative strength index/)
   await row.click({ button: 'right' })
   await expect.element(page.getByText(INDICATOR_INFO_TEXTS.get('RSI')!.usage)).toBeVisible()
-  expect(menuItems()).toEqual(['Add and open settings', 'Add to favorites'])
+  await expect.poll(menuItems).toEqual(['Add and open settings', 'Add to favorites'])
   await menuItem('Add and open settings').click()
   expect({
     onChart: workspace().indicators.map(({ type }) => type),
     editing: useIndicatorScreens.getState().editing,
   }).toEqual({ onChart: ['RSI'], editing: { type: 'RSI', chartIndex: 0 } })
   await row.click({ button: 'right' })
-  expect(menuItems()).toEqual(['Settings', 'Add to favorites'])
+  await expect.poll(menuItems).toEqual(['Settings', 'Add to favorites'])
 })
 
 test('each category counts the rows that it lists, and a second press on it leaves it', async () => {
@@ -107,9 +107,9 @@ test('of the scripts, an own one is deleted, and one that others wrote is uninst
     createdAt: 1,
     updatedAt: 1,
   }
-  const { addScript, installScript } = useScriptStore.getState()
-  addScript(own)
-  installScript('community_other', {
+  const library = useScriptStore.getState()
+  library.addScript(own)
+  library.installScript('community_other', {
     title: 'Beta',
     code,
     kind: 'indicator',
@@ -122,6 +122,7 @@ test('of the scripts, an own one is deleted, and one that others wrote is uninst
   const offered: Record<string, unknown> = {}
   for (const [title, answer] of Object.entries({ Beta: 'Uninstall', Alpha: 'Delete script' })) {
     await button(`Actions for ${title}`).click()
+    await expect.element(menuItem('Add to favorites')).toBeVisible()
     offered[title] = menuItems()
     await menuItem(menuItems().at(-1)!).click()
     await button(answer).click()

@@ -84,6 +84,29 @@ test('the source, the sight and the timeframes are set apart, and the defaults b
   expect(workspace().indicators).toEqual([before])
 })
 
+test('each line has a look of its own, and a manual parameter comes and goes', async () => {
+  await mountHost()
+  await open('BOLL')
+  const params = paramsOnChart()
+  await page.getByRole('textbox', { name: 'Parameter name' }).fill('offset')
+  await page.getByRole('textbox', { name: 'Parameter value' }).fill('7')
+  await page.getByRole('button', { name: 'Add the manual parameter' }).click()
+  expect(paramsOnChart()).toEqual({ ...params, offset: 7 })
+  await page.getByRole('button', { name: 'Remove the parameter offset' }).click()
+  expect(paramsOnChart()).toEqual(params)
+
+  await page.getByRole('tab', { name: 'Style' }).click()
+  const lower = page.getByRole('group', { name: 'Lower' })
+  await lower.getByRole('radio', { name: 'Dotted' }).click()
+  await lower.getByRole('radio', { name: 'Line width 3px' }).click()
+  await page.getByRole('checkbox', { name: 'Middle' }).click()
+  expect(workspace().indicators[0]!.style).toMatchObject({
+    lineStyles: ['solid', 'solid', 'dotted'],
+    lineWidths: [1, 1, 3],
+    lineVisibility: [false, true, true],
+  })
+})
+
 test('of the saved presets, each deletes itself', async () => {
   const { savePreset } = IndicatorUserPresets.getState()
   for (const [name, period] of Object.entries({ Quick: 5, Calm: 40 })) savePreset('RSI', name, { period })

@@ -65,4 +65,12 @@ test('the members of a sector show their prices and limit facts under the heads,
       .map(({ ariaCurrent }) => ariaCurrent),
   ).toEqual(['false', 'true'])
   await expect.element(page.getByText('Money flow and limit-ups as of the close of 2026-03-02')).toBeVisible()
+  for (const [order, first] of Object.entries({
+    'Largest outflow': 'Mines',
+    'By name': 'Banks',
+    'Most members': 'Mines',
+  })) {
+    await page.getByRole('combobox', { name: 'Sort sectors by' }).selectOptions(order)
+    await expect.poll(() => textsOf('.board-item')[0]).toMatch(first)
+  }
 })

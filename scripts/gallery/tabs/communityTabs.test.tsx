@@ -10,6 +10,7 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { CommunityTab, FavoritesTab } from './communityTabs.tsx'
 import { MyCustomScriptsTab } from './MyCustomScriptsTab.tsx'
+import { PublishedTab } from './PublishedTab.tsx'
 
 const MESSAGE = 'Failed to load the list'
 const SCRIPT = { id: 'a', kind: 'indicator', title: 'Midline', author: {}, installs: 0 } as CommunityScript
@@ -76,4 +77,33 @@ test('the own scripts are counted by kind, and each deletes itself', async () =>
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   const titles = () => [...document.querySelectorAll('.gallery-row__title')].map(({ textContent }) => textContent)
   await expect.poll(titles).toEqual(['Alpha', 'Gamma'])
+})
+
+test('the published scripts show their state and figures, and are asked for by the state that is chosen', async () => {
+  await speak('en')
+  const published = {
+    ...SCRIPT,
+    kind: 'strategy',
+    status: 'removed',
+    visibility: 'private',
+    version: '3',
+    installs: 1200,
+  }
+  const stats = { scripts: 1, installs: 1300, favorites: 40, followers: 5 }
+  const asked: (string | null)[] = []
+  vi.stubGlobal('fetch', async (request: RequestInfo) => {
+    const { pathname, searchParams } = new URL(new Request(request).url)
+    if (pathname.endsWith('/stats')) return Response.json({ success: true, data: stats })
+    asked.push(searchParams.get('status'))
+    return Response.json({ ...ANSWER, data: [{ ...published, updatedAt: '2024-03-02T12:00:00Z' }] })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await render(<PublishedTab isShown onViewDetail={() => {}} onStartPublishing={() => {}} onManage={() => {}} />)
+  await expect.element(page.getByText('Installs 1,300 · Favorites 40 · Followers 5')).toBeVisible()
+  const row = () => document.querySelector<HTMLElement>('.gallery-row')?.innerText.split('\n').filter(Boolean)
+  await expect
+    .poll(row)
+    .toEqual(['Midline', 'Strategy', 'Unpublished', 'Private', 'v3 · Installs 1,200 · Mar 2, 2024', 'Manage'])
+  for (const name of ['Live', 'Unpublished']) await page.getByRole('radio', { name }).click()
+  await expect.poll(() => asked).toEqual([null, 'active', 'removed'])
 })

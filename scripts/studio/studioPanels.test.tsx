@@ -1,0 +1,89 @@
+import { beforeEach, expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { analyzePineCompatibility } from '#pine/engine/analyzePineCompatibility.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { ScriptOutputPanel } from './log/ScriptLog.tsx'
+import { ScriptSidebar } from './modal/ScriptSidebar.tsx'
+import { CompatibilityBanner, ScriptStatusBar } from './ScriptFooter.tsx'
+
+const store = useScriptStore.getState
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+})
+
+test('the output counts its lines by level and by subject, and each of them can be left out', async () => {
+  store().addOutputLog(
+    { level: 'info', message: 'Began', category: 'lifecycle' },
+    { level: 'warn', message: 'A gap', category: 'data' },
+    { level: 'warn', message: 'One lot', category: 'market' },
+    { level: 'error', message: 'Broke', category: 'syntax' },
+  )
+  await render(<ScriptOutputPanel onAsked={() => {}} />)
+  const chips = () =>
+    [...document.querySelectorAll('.script-log__filters .ks-filter-chip')].map((chip) => chip.textContent)
+  await expect
+    .poll(chips)
+    .toEqual(['All 4', 'Info 1', 'Warning 2', 'Error 1', 'Success', 'Run 1', 'Syntax 1', 'Data 1', 'Market 1'])
+  const lines = () => [...document.querySelectorAll('[role="log"] p > :last-child')].map((line) => line.textContent)
+  await page.getByRole('button', { name: /^Data/ }).click()
+  await expect.poll(lines).toEqual(['Began', 'One lot', 'Broke'])
+  await page.getByRole('button', { name: /^Warning/ }).click()
+  await expect.poll(lines).toEqual(['Began', 'Broke'])
+  await page.getByRole('button', { name: /^All/ }).click()
+  await expect.poll(lines).toEqual(['Began', 'A gap', 'One lot', 'Broke'])
+})
+
+test("the strips under a script tell what the engine lacks, the first error and the cursor's place", async () => {
+  const code = 'indicator("x")\nplot(ta.nothing(close))\nplot(ta.sma(close, 5))'
+  store().setCurrentCode(code)
+  await render(
+    <>
+      <CompatibilityBanner report={analyzePineCompatibility(code)} />
+      <ScriptStatusBar cursorPos={{ line: 2, col: 7 }} />
+    </>,
+  )
+  await page.getByRole('button').click()
+  const linesOf = (strip: string) => document.querySelector<HTMLElement>(strip)!.innerText.split('\n').slice(-4)
+  await expect
+    .poll(() => linesOf('.script-compatibility'))
+    .toEqual(['75% runs as written · 1 to check', 'Hide', 'Line 2', 'Unknown function: ta.nothing'])
+  expect(linesOf('.script-status')).toEqual(['Ready', 'Ln 2, Col 7', '3 lines', 'Pine Script'])
+})
+
+test('the sidebar lists the own scripts by name, those in a folder under it, and marks the open one', async () => {
+  const saved = (title: string, kind: SavedScript['kind'], folderId = ''): SavedScript => ({
+    id: title,
+    title,
+    kind,
+    folderId,
+    code: 'plot(close)',
+    language: 'pine',
+    createdAt: 1,
+    updatedAt: 1,
+  })
+  store().addFolder({ id: 'tried', name: 'Tried' })
+  for (const script of [saved('Beta', 'strategy'), saved('Gamma', 'indicator', 'tried'), saved('Alpha', 'indicator')])
+    store().addScript(script)
+  const other = { code: 'plot(open)', language: 'pine', description: '', tags: [] as string[] } as const
+  store().installScript('community_a', { ...other, title: 'Installed strategy', kind: 'strategy' })
+  store().installScript('community_b', { ...other, title: 'Installed indicator', kind: 'indicator', code: 'plot(low)' })
+  await render(<ScriptSidebar />)
+  const rows = () =>
+    [...document.querySelectorAll('.script-sidebar__row')].map((row) =>
+      [...row.querySelectorAll('.script-sidebar__kind, .script-sidebar__name')]
+        .map(({ textContent }) => textContent)
+        .join(' '),
+    )
+  await expect.poll(rows).toEqual(['I Alpha', 'S Beta', 'S Installed strategy', 'Tried', 'I Gamma'])
+  const open = page.getByRole('button', { name: 'Open Beta' })
+  await open.click()
+  await expect.element(open).toHaveAttribute('aria-current', 'true')
+  await page.getByRole('button', { name: 'Actions for Installed strategy' }).click()
+  await page.getByRole('menuitem', { name: 'Uninstall' }).click()
+  await expect.poll(rows).toEqual(['I Alpha', 'S Beta', 'Tried', 'I Gamma'])
+})
