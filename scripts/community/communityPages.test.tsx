@@ -10,8 +10,12 @@ import type {
   CommunityVersions,
   ScriptViewer,
 } from '#packages/core/wire/community.ts'
+import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { FavoriteStrategiesMenu } from '#scripts/studio/bar/FavoriteStrategiesMenu.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { ReportScriptDialog } from './detail/ReportScriptDialog.tsx'
 import { ScriptDetail } from './detail/ScriptDetail.tsx'
+import { PublishScriptPage } from './publishing/PublishScriptPage.tsx'
 import { ScriptViewersPanel } from './publishing/ScriptViewersPanel.tsx'
 
 const [ada, bob, cleo]: CommunityPerson[] = ['ada', 'bob', 'cleo'].map((username) => ({ id: username, username }))
@@ -69,6 +73,7 @@ const REPLIES: Record<string, unknown> = {
   'scripts/midline/user-status': { isFavorited: true, hasReported: false },
   'authors/ada': AUTHOR,
   'my/scripts/midline/viewers': VIEWERS,
+  'my/favorites': [DETAIL, { ...DETAIL, id: 'crossing', title: 'Crossing', kind: 'strategy' }],
 }
 
 /** What the page has sent, as "METHOD path body". */
@@ -80,7 +85,7 @@ beforeEach(async () => {
     const request = new Request(input, init)
     const path = new URL(request.url).pathname.split('/community/')[1]!
     if (request.method !== 'GET') sent.push(`${request.method} ${path} ${await request.text()}`)
-    return Response.json({ success: true, data: REPLIES[path] ?? {} })
+    return Response.json({ success: true, data: REPLIES[path] ?? {}, pagination: { page: 1, totalPages: 1 } })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
   await speak('en')
@@ -135,4 +140,53 @@ test('the viewers of a private script are listed with the day on which each was 
   await page.getByRole('button', { name: 'Remove cleo' }).click()
   await expect.poll(rows).toEqual(['B bob Added Mar 1, 2026'])
   expect(sent).toEqual(['DELETE my/scripts/midline/viewers/cleo '])
+})
+
+test('what an author fills in is sent under its own name', async () => {
+  const code = 'indicator("x")\nplot(close)'
+  const script: SavedScript = {
+    id: 'own',
+    title: '',
+    kind: 'indicator',
+    code,
+    language: 'pine',
+    createdAt: 1,
+    updatedAt: 1,
+  }
+  await render(<PublishScriptPage script={script} onPublished={() => {}} onBack={() => {}} />)
+  const texts = { Title: 'Midline', Description: 'The middle.', Contact: 'ada@example.com', Tags: 'Trend' }
+  for (const [name, text] of Object.entries(texts)) await page.getByRole('textbox', { name }).fill(text)
+  await page.getByRole('radio', { name: 'Private' }).click()
+  await page.getByRole('combobox', { name: 'License' }).selectOptions('Free to use')
+  await page.getByText('Show the code', { exact: true }).click()
+  await page.getByRole('button', { name: 'Publish', exact: true }).click()
+  await expect.poll(() => sent[0]).toMatch(/^POST my\/scripts /)
+  expect(JSON.parse(sent[0]!.replace('POST my/scripts ', ''))).toMatchObject({
+    title: 'Midline',
+    description: 'The middle.',
+    authorContact: 'ada@example.com',
+    tags: ['Trend'],
+    visibility: 'private',
+    license: 'free-use',
+    sourceVisible: false,
+    code,
+  })
+})
+
+test('a report names the reason that was chosen, and what was written to it', async () => {
+  await render(<ReportScriptDialog scriptId="midline" scriptTitle="Midline" onClose={() => {}} />)
+  await page.getByRole('button', { name: /^Copied/ }).click()
+  await page.getByRole('textbox').fill('It is mine')
+  await page.getByRole('button', { name: 'Send report' }).click()
+  await expect.poll(() => sent).toEqual(['POST scripts/midline/report {"reason":"copied","description":"It is mine"}'])
+})
+
+test("the studio's list of favorites names the kind of each, and takes back one of them", async () => {
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
+  await render(<FavoriteStrategiesMenu />)
+  await page.getByRole('button', { name: /Favorites/ }).click()
+  const items = () => [...document.querySelectorAll<HTMLElement>('.studio-favorite')].map(textOf)
+  await expect.poll(items).toEqual(['Midline Indicator', 'Crossing Strategy'])
+  await page.getByRole('menuitem', { name: 'Remove Crossing from favorites' }).click()
+  await expect.poll(() => sent).toEqual(['POST scripts/crossing/favorite {"favorited":false}'])
 })
