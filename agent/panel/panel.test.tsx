@@ -120,6 +120,23 @@ test('a failure offers what helps, and each button does what it says', async () 
   expect(workspace().accountModalVisible).toBe(true)
 })
 
+test('a notice goes when it is dismissed, and a conversation that was not read can be read again', async () => {
+  const { controller } = await openPanel()
+  const load = vi.spyOn(controller, 'loadConversation').mockResolvedValue(true)
+  for (const [notice, told] of [
+    [{ isStoppedBeforeStart: true }, 'Stopped before the answer began. Your question is back in the input.'],
+    [{ draftWarning: 'lost' }, 'Questions that you had begun could not be restored'],
+  ] as const) {
+    controller.store.setState(notice)
+    await expect.element(page.getByText(told)).toBeVisible()
+    await press('Dismiss')
+    await expect.element(page.getByText(told)).not.toBeInTheDocument()
+  }
+  controller.store.setState({ conversationNotice: 'chartAgent.errors.conversationGone', failedConversationId: 'c1' })
+  await press('Try again')
+  expect(load).toHaveBeenCalledExactlyOnceWith('c1')
+})
+
 test('a spoken question can stand word for word, or be spoken again below what was written before', async () => {
   useAgentPolicy.setState({ policy: { ...POLICY, voice: { maxSeconds: 60 } } })
   const { controller } = await openPanel()

@@ -205,6 +205,7 @@ test('the cards give each level, time and rate under its name', async () => {
     'P&F conservative': '26.00',
     'P&F aggressive': '30.00',
   })
+  expect(wyckoff.container.textContent).toContain('Point and figure: 7 columns, box 0.50, reversal 3.')
   const events = [...wyckoff.container.querySelectorAll<HTMLElement>('.wyckoff-event')]
   expect(events.map(({ innerText }) => innerText.split('\n'))).toEqual([
     ['AR', 'Automatic rally', '2026-03-03 · 24.00'],
@@ -351,7 +352,7 @@ test('each light shows the vote of its own timeframe, and the summary counts the
   vi.mocked(postDataKlineJson).mockResolvedValue({ results: { 600519: { timeframes } } })
   useAuthStore.setState({ isLoggedIn: true })
   const symbol = { code: '600519', name: '', market: 'SH', type: 'stock', instrumentId: 'cn.stock.sse.600519' } as const
-  const { container, getByTestId } = await render(<MultiTimeframeLights symbol={symbol} />)
+  const { container, getByRole, getByTestId, getByText } = await render(<MultiTimeframeLights symbol={symbol} />)
   await expect.element(getByTestId('resonance-summary')).toHaveTextContent('Mixed · 2 bullish, 1 bearish')
   const lights = [...container.querySelectorAll<HTMLElement>('.resonance-lights .resonance-dot')]
   expect(lights.map((light) => [light.parentElement!.textContent, light.dataset['tone']])).toEqual([
@@ -360,6 +361,11 @@ test('each light shows the vote of its own timeframe, and the summary counts the
     ['Daily', 'long'],
     ['Weekly', 'none'],
   ])
+  await getByText('15 min').hover()
+  await expect.element(page.getByText('Short 20')).toBeVisible()
+  vi.mocked(postDataKlineJson).mockResolvedValue({ results: { 600519: { timeframes: { '1w': timeframes['1d'] } } } })
+  await getByRole('button', { name: 'Refresh' }).click()
+  await expect.element(getByTestId('resonance-summary')).toHaveTextContent('All bullish · 1/1')
 })
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {
@@ -388,6 +394,7 @@ test('indicators that agree on a divergence which is still forming say so', asyn
   DivergencePanelStore.getState().setChartRuntime('chart-1', [{ ...record, resonance } as DivergenceRecord])
   const { container } = await renderOver('chart-1', <DivergenceSettingsSection />)
   expect(container.textContent).toContain('MACD · RSIForming · Bullish')
+  expect(container.textContent).toContain('RSIShared · Forming · Bullish 50%')
 })
 
 test('each drag of a slider of the volume profile is one undo step', async () => {

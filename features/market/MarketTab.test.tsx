@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
@@ -208,6 +209,8 @@ test('each figure of the day and of the company stands behind its own name', asy
     'Dividend yield': '1.50%',
     'Float shares': '500.00M',
   })
+  const marks = Array.from(document.querySelectorAll('.day-range line'), (line) => line.getAttribute('x1'))
+  expect(marks).toEqual([null, '55%', '75%'])
   expect(document.querySelector('.market-hero')?.textContent).toBe('600030.SH10.50A-shares−0.50 −4.76%')
   expect(miscoloredIn(document)).toEqual([])
 })
@@ -364,6 +367,27 @@ test.each([
   expect(miscoloredIn(document)).toEqual([])
 })
 
+test('a long list shows its rest when asked, and marks the large trades', async () => {
+  signIn()
+  const volumes = [1, 2, 3, 4, 5, 6, 7]
+  datasets = {
+    block_trade: volumes.map((vol) => ({ ...OWN, ts_code: '600065.SH', price: 50, vol: vol * 1e6, amount: vol * 5e7 })),
+  }
+  await render(
+    <MarketInstrumentContext value={shareOf('600065')}>
+      <BlockTradePanel />
+    </MarketInstrumentContext>,
+  )
+  const volumesOf = (rows: string) =>
+    Array.from(document.querySelectorAll(`${rows} td:nth-child(3)`), ({ textContent }) => parseInt(textContent))
+  await expect.poll(() => volumesOf('tr')).toEqual([1, 2, 3, 4, 5])
+  await page.getByRole('button', { name: 'Show all' }).click()
+  expect({ all: volumesOf('tr'), marked: volumesOf('[data-marked]') }).toEqual({
+    all: volumes,
+    marked: volumes.slice(1),
+  })
+})
+
 test('the accounts are those of the chosen period, below what the company is', async () => {
   signIn()
   const serve = fetch
@@ -451,9 +475,29 @@ test('earnings stand beside what was expected of them', async () => {
   ])
 })
 
+test('the accounts stand by subject, each with its change since the year before', async () => {
+  const item = (itemId: string, itemGroup: string, period: string, itemValue: number, unit = 'percent') => {
+    return { ...IN_DOLLARS, itemId, itemName: itemId, itemGroup, period, itemValue, unit }
+  }
+  const rows = [
+    item('Debt', 'solvency_ratios', '2026Q3', 3, 'times'),
+    item('Margin', 'profitability_ratios', '2025Q3', 20),
+    item('Margin', 'profitability_ratios', '2026Q3', 15),
+  ]
+  await render(<InfowaySectionTable type="infoway_statistics" rows={rows} />)
+  expect(figuresIn(document)).toEqual([
+    'Item 2026Q3 2025Q3 Now YoY',
+    'Profitability',
+    'Margin 15.00% 20.00% -- −25%',
+    'Solvency',
+    'Debt 3.00× -- -- --',
+  ])
+  expect(miscoloredIn(document)).toEqual([])
+})
+
 test('what analysts think of a company, and how it is valued, stands behind its own name', async () => {
   signIn()
-  const stock = usStock('AAPL', { providerBindings: BOUND })
+  const stock = usStock('AAPL', { instrumentId: 'global.us-stock.infoway.aapl', providerBindings: BOUND })
   const ratings = { total: 10, buy: 6, hold: 3, sell: 1, target_low: 9, target_high: 15, close: 12 }
   const valuation = {
     cur_pe: 28,
@@ -507,6 +551,13 @@ test('what analysts think of a company, and how it is valued, stands behind its 
     'PS5.00Average 6.00',
     'Dividend yield3.00%Average 2.00%',
   ])
+  for (const [card, told] of [
+    ['Analysts', { summary: '10 analysts, Buy 6, Hold 3, Sell 1, Target, low 9.00, Target, high 15.00' }],
+    ['Valuation', { metrics: 'PE 28.00, PB 3.00, PS 5.00, Dividend yield 3.00%' }],
+  ] as const) {
+    await page.getByRole('heading', { name: card }).getByRole('button').click()
+    expect(getAskAiMenuState()?.values).toMatchObject(told)
+  }
   await page.getByRole('button', { name: 'Details' }).click()
   await expect
     .poll(() => textsIn('.research-card:last-of-type :is(p, li, .research-chips:not(:empty))'))
@@ -614,6 +665,8 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
     ])
   const breadth = document.querySelectorAll('.breadth__counts, .breadth__rows')
   expect(Array.from(breadth, ({ textContent }) => textContent)).toEqual(['Up 60Flat 10Down 30', '90~2%16'])
+  const parts = document.querySelectorAll<HTMLElement>('.breadth__track span')
+  expect(Array.from(parts, ({ style }) => style.width)).toEqual(['60%', '10%', '30%'])
   await page.getByRole('button', { name: 'Banks', exact: true }).click()
   await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^BankBNK 20\.00 −3\.00%/)
   await page.getByRole('button', { name: 'Add to watchlist' }).click()

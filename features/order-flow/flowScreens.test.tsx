@@ -5,6 +5,7 @@ import { page } from 'vitest/browser'
 import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import { MarketInstrumentContext } from '#features/market/MarketInstrument.ts'
 import { MarketQuoteContext } from '#features/market/MarketQuoteContext.ts'
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
@@ -25,6 +26,9 @@ const STOCK: StockInfo = {
   market: 'SH',
   type: 'stock',
 }
+
+const INDEX: StockInfo = { ...STOCK, code: '000300', type: 'index' }
+const FUTURE: StockInfo = { ...STOCK, code: 'RB9999.SHF', market: 'FUTURES', type: 'futures' }
 
 beforeEach(() => speak('en'))
 
@@ -80,7 +84,6 @@ test('prices fall from the highest offer to the lowest bid, five of each side, i
   ])
 })
 
-const INDEX: StockInfo = { ...STOCK, code: '000300', type: 'index' }
 const QUOTED_TODAY = { price: 10, preClose: 10, timestamp: Date.parse('2026-03-03T10:00+08:00') }
 
 test.each([
@@ -111,12 +114,19 @@ test.each([
 })
 
 test.each([
-  { symbol: STOCK, last: 'Money flow' },
-  { symbol: { ...STOCK, code: 'RB9999.SHF', market: 'FUTURES', type: 'futures' } as const, last: 'Positions' },
-  { symbol: INDEX, last: 'Trades' },
-])('the last part for a $symbol.type is "$last"', async ({ symbol, last }) => {
-  await render(<OrderFlowTab currentSymbol={symbol} visible={false} />)
+  { symbol: STOCK, last: 'Money flow', sections: [] },
+  { symbol: FUTURE, last: 'Positions', sections: ['Largest positions'] },
+  { symbol: INDEX, last: 'Trades', sections: [] },
+])('the last part for a $symbol.type is "$last"', async ({ symbol, last, sections }) => {
+  useAuthStore.setState({ isLoggedIn: false })
+  await render(
+    <MarketInstrumentContext value={symbol}>
+      <OrderFlowTab currentSymbol={symbol} visible />
+    </MarketInstrumentContext>,
+  )
   expect(textsIn('[role="radio"]').at(-1)).toBe(last)
+  await page.getByRole('radio', { name: last }).click()
+  await expect.poll(() => [textsIn('.market-section h3'), textsIn('.login-to-view').length]).toEqual([sections, 1])
 })
 
 test('the figures of both sides stand behind their own names', async () => {
@@ -161,6 +171,12 @@ test('the course of the net buying and the last trades stand below the book', as
     course: ['-1', '09:45', 'Net buyingPrice', '10:01'],
     note: 'Since 09:45AI',
   })
+})
+
+test('after the close, the figures say of when they are', async () => {
+  tell({ buyTurnover: 1, restingSince: Date.parse('2026-03-03T15:00+08:00'), statisticsFrom: 1 })
+  await render(<LiveFlow stock={STOCK} segment="book" />)
+  expect(textsIn('.market-section__note')[0]).toBe('Closed 03/03 15:00AI')
 })
 
 test('each list has the trades of its own side', async () => {

@@ -54,6 +54,29 @@ test('a refused nickname says why, and an accepted one closes the field', async 
   expect(document.querySelector('strong')?.textContent).toBe('Bea')
 })
 
+test('new passwords that differ are not sent, and settings that were not read can be read again', async () => {
+  const preference = `GET ${ROUTES.notificationPreference}`
+  answers[preference] = new HttpError('No room')
+  await render(<AccountTab />)
+  await expect.element(page.getByText('Could not sync: No room')).toBeVisible()
+  const allowed = page.getByRole('switch', { name: 'Allow service notifications' })
+  expect(allowed.element()).toBeDisabled()
+  answers[preference] = { pushEnabled: true }
+  await press('Try again')
+  await expect.element(allowed).toBeChecked()
+
+  await press('Change password')
+  for (const [label, text] of [
+    ['Current password', 'old-1234'],
+    ['New password', 'new-1234'],
+    ['Repeat the new password', 'new-4321'],
+  ] as const) {
+    await page.getByLabelText(label, { exact: true }).fill(text)
+  }
+  await press('Save password')
+  await expect.element(page.getByText('The new passwords do not match')).toBeVisible()
+})
+
 test('an export says which of its parts are missing', async () => {
   const save = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
   onTestFinished(() => save.mockRestore())
@@ -73,7 +96,7 @@ test('an export says which of its parts are missing', async () => {
 
 test('the payee contract tells its newest state, and a deleted payout account is gone', async () => {
   const payouts = (contract: PayeeContract | null, accounts = [BANK]) => ({
-    info: {},
+    info: { nextWithdrawDate: '2027-02-25' },
     accounts,
     contract,
     withdrawals: [],
@@ -100,6 +123,7 @@ test('the payee contract tells its newest state, and a deleted payout account is
   }
   await expect.element(page.getByRole('button', { name: 'Refresh' })).not.toBeInTheDocument()
 
+  await expect.element(page.getByText('Next window: 2/25 to 2/28')).toBeVisible()
   const account = page.getByText('Lin Wei · Harbor Bank ****4321')
   await press('Delete')
   answers[`GET ${PAYOUTS}`] = payouts(signed, [])

@@ -57,6 +57,9 @@ test('what a known trader bought stands under bought, and what they sold under s
     ['Date', 'Stock', 'Buy', 'Sell', 'Net'],
     ['03-03', 'Lanchuan Spirits', '50.0M', '20.0M', '+30.0M'],
   ])
+  // Both bars have the scale of the largest.
+  const bars = Array.from(document.querySelectorAll<HTMLElement>('.traders i'), ({ style }) => style.width)
+  expect(bars).toEqual(['20%', '50%'])
   await page.getByRole('button', { name: 'X 4', pressed: true }).click()
   expect(select).toHaveBeenLastCalledWith(undefined)
   await page.getByRole('button', { name: 'Close the trader' }).click()
@@ -77,11 +80,11 @@ test('a listing tells its day and who stands out, and opened what each seat has 
       pctChange: -9.98,
       netAmount: 30e6,
       amount: 400e6,
-      reason: '',
+      reason: '连续三个交易日内，涨幅偏离值累计达到20%的证券',
     },
     insts: [seat('North Street', 60e6, 10e6), seat('South Street', 0, 20e6)],
   } as unknown as DailyEntryView
-  const choices = { isWatchlist: false, isAskBusy: false, isDetailLoading: false, isExpanded: true }
+  const choices = { isWatchlist: true, isAskBusy: false, isDetailLoading: false, isExpanded: true }
   const openSeat = vi.fn()
   const acts = { onSelectStock: ignore, onAskStock: ignore, onToggleExpand: ignore, onOpenSeat: openSeat }
   const { rerender } = await render(<DailyEntryCard entry={entry} {...choices} {...acts} />)
@@ -90,6 +93,9 @@ test('a listing tells its day and who stands out, and opened what each seat has 
     ['-1', '−9.98%'],
     ['1', '+30.0M'],
   ])
+  expect(textsIn('.listing__facts')).toEqual(['600519.SH3-day riseAI3 days'])
+  expect(document.querySelector('.listing .ks-badge--up')?.textContent).toBe('3-day rise')
+  expect(page.getByRole('img', { name: 'In the watchlist' }).query()).not.toBeNull()
   expect(rowsOf('.seat-table').map((cells) => cells.slice(1))).toEqual([
     ['Buy', 'Sell', 'Net buy', 'Share'],
     ['60.0M', '10.0M', '+50.0M', '12.5%'],
@@ -241,8 +247,9 @@ test('a seat leads to the trader or the branch behind it, and each list says whe
   vi.stubGlobal('fetch', async (address: string) => {
     const { pathname, searchParams } = new URL(address, location.href)
     if (pathname === DATA_ROUTES.dragonHistory) asked.push([...searchParams.values()].join(' '))
-    const items = searchParams.get('kind') === 'hot-money' || pathname.includes('/dragon/') ? [item] : []
-    return Response.json({ data: { items }, meta: { quality: 'complete', effectiveAsOf: DAY } })
+    const items = pathname.includes('/dragon/') ? [item] : []
+    const seats = [...buySeats, seatOf('branch', 'East Street', 'East Street')]
+    return Response.json({ data: { items, seats }, meta: { quality: 'complete', effectiveAsOf: DAY } })
   })
   onTestFinished(() => {
     vi.unstubAllGlobals()
@@ -251,6 +258,9 @@ test('a seat leads to the trader or the branch behind it, and each list says whe
   await render(<DragonBoard />)
   const readAt = () => (page.getByRole('button', { name: 'Refresh' }).element() as HTMLElement).title
   await expect.poll(readAt).toBe('Refresh · read at 20:00')
+  await page.getByRole('button', { name: 'Show all seats' }).click()
+  await expect.element(page.getByRole('button', { name: 'East Street', exact: true })).toBeVisible()
+  await page.getByRole('button', { name: 'Hide the seats' }).click()
 
   vi.setSystemTime(Date.parse('2026-03-03T20:05+08:00'))
   await page.getByRole('button', { name: 'Chen' }).click()
@@ -266,6 +276,19 @@ test('a seat leads to the trader or the branch behind it, and each list says whe
   await page.getByRole('button', { name: 'Lanchuan Spirits' }).click()
   expect(resolveAndOpenStock).toHaveBeenLastCalledWith({ displaySymbol: '600519.SH', market: 'SH' })
   expect(miscoloredIn(document)).toEqual([])
+})
+
+test('a list that has failed offers a second try, or the sign-in that it needs', async () => {
+  const failed = { tradeDate: DAY, loading: false, partialReason: undefined, limitPool: NO_LIMIT_POOL, entries: [] }
+  const refresh = vi.fn()
+  const acts = { onSelectDate: ignore, onOpenSeat: ignore, onToggleEntry: ignore, onLoadSeats: async () => [] }
+  const props = { ...acts, expandedEntryId: null, isDetailLoading: false, selectedDate: undefined, onRefresh: refresh }
+  const { rerender } = await render(<DragonDailyView {...props} state={{ ...failed, error: 'Broken' }} />)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  expect(refresh).toHaveBeenCalledTimes(1)
+  await rerender(<DragonDailyView {...props} state={{ ...failed, error: 'Unauthorized' }} />)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  expect(useAppStore.getState().accountModalVisible).toBe(true)
 })
 
 test('what stands out of a listing says who bought and who sold', async () => {
