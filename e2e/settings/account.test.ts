@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { json } from 'node:stream/consumers'
+import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient, printedCode, registerAccount } from '#e2e/harness/accounts.ts'
 import { enterText } from '#e2e/harness/enterText.ts'
@@ -131,7 +132,12 @@ test('a ticket survives a failed send and a closed dialog, and a double click fi
 })
 
 test('a service that offers them gets the distributor centre, the invitation and the chat group shown', async () => {
-  const page = await openWorkbench('/', { prepare: prepareHostedAnswers })
+  const prepare = async (page: Page) => {
+    await prepareHostedAnswers(page)
+    // While a page starts, an answer may come too late.
+    await page.route(`**${ROUTES.groupQr}`, (route) => route.abort(), { times: 1 })
+  }
+  const page = await openWorkbench('/', { prepare })
   await page.getByRole('button', { name: 'Join the community' }).click()
   await page.getByAltText('QR code of the chat group').waitFor()
   await page.keyboard.press('Escape')
