@@ -1,13 +1,14 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { readChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { connectDataService, within } from '#market-data/dataService.testing.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { until } from '#services/page.testing.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
-import { startWorkspaceUpkeep, useFirstSymbolStore } from './workspaceUpkeep.ts'
+import { findSymbol, startWorkspaceUpkeep, useFirstSymbolStore } from './workspaceUpkeep.ts'
 
 async function start(stored: Record<string, unknown>, search = '') {
   await openWorkspace(deviceWith(stored))
@@ -33,6 +34,19 @@ test.each([
   await start(stored, search)
   useAuthStore.setState({ isHydrated: true })
   expect(await untilShown()).toBe(shown)
+})
+
+test.each([
+  { text: 'aapl', limitMs: 10_000, found: { code: 'AAPL', market: 'US' } },
+  { text: '000001.SZ', limitMs: 4000, found: { code: '000001', market: 'SZ' } },
+])('$text waits for a slow catalogue only as far as it needs it', async ({ text, limitMs, found }) => {
+  const service = connectDataService()
+  await openWorkspace()
+  service.intercept(async (_request, serve) => {
+    await new Promise((resolve) => setTimeout(resolve, 8000))
+    return serve()
+  })
+  expect(await within(limitMs, findSymbol(text))).toMatchObject(found)
 })
 
 test('a chart tab has one chart of its own, whatever the workbench shows', async () => {

@@ -28,7 +28,7 @@ import { selectChartSymbol, setChartOnlySymbol, showSingleChart } from '#state/w
 const EMBED_SYMBOL = { text: '600519.SH', name: '贵州茅台' }
 /** Longer than any instrument's identifier. The rest would only fill the title and the requests. */
 const MAX_SYMBOL_TEXT_LENGTH = 64
-/** The page waits on its boot screen for this answer. */
+/** The page waits on its boot screen for the catalogue's answer. After this long, it goes by the text's spelling. */
 const CATALOGUE_WAIT_MS = 3000
 
 const log = createLogger('FirstSymbol')
@@ -118,13 +118,16 @@ function symbolTextOf({ isChartOnly, isMarketingEmbed, initialSymbol }: ChartOnl
 export async function findSymbol(text: string, market?: MarketCode): Promise<StockInfo | undefined> {
   if (!text) return undefined
   const watched = useAppStore.getState().watchlist.find((item) => item.code === text || toQualifiedCode(item) === text)
-  return watched ?? (await askCatalogue(text)) ?? guessSymbol(text, market)
+  if (watched) return watched
+  const spelled = parseSymbolText(instrumentLookupOf({ code: text })) ?? (market && { code: text, market })
+  // Only the catalogue knows the market of a text such as AAPL. A page that stopped waiting would open a wrong one.
+  const found = await askCatalogue(text, spelled && AbortSignal.timeout(CATALOGUE_WAIT_MS))
+  return found ?? guessSymbol(text, spelled ?? { code: text, market: 'SH' })
 }
 
-/** A text such as AAPL shows no market, and only the catalogue knows it. */
-async function askCatalogue(code: string): Promise<StockInfo | null> {
+async function askCatalogue(code: string, signal: AbortSignal | undefined): Promise<StockInfo | null> {
   try {
-    const { instrument } = await resolveInstrumentStatus({ code }, undefined, AbortSignal.timeout(CATALOGUE_WAIT_MS))
+    const { instrument } = await resolveInstrumentStatus({ code }, undefined, signal)
     return instrument ? catalogInstrumentToStockInfo(instrument) : null
   } catch (error) {
     log.info('The catalogue did not name the instrument of the address.', error)
@@ -132,8 +135,7 @@ async function askCatalogue(code: string): Promise<StockInfo | null> {
   }
 }
 
-function guessSymbol(text: string, usualMarket: MarketCode = 'SH'): StockInfo {
-  const { code, market } = parseSymbolText(instrumentLookupOf({ code: text })) ?? { code: text, market: usualMarket }
+function guessSymbol(text: string, { code, market }: { code: string; market: MarketCode }): StockInfo {
   const name = text === EMBED_SYMBOL.text ? EMBED_SYMBOL.name : ''
   return { code, market, name, type: inferInstrumentType(code, market) }
 }
