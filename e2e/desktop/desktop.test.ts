@@ -20,9 +20,13 @@ test('account, workspace and language are back after a restart', async () => {
   const first = await desktop.start()
   await showInLanguage(first, 'en')
   await signIn(first, account)
-  await pickInstrument(first.locator('.instrument-button'), '000001')
+  const instrument = first.locator('.instrument-button')
+  const before = await instrument.innerText()
+  await pickInstrument(instrument, '000001')
+  // The catalogue is asked before the chart changes.
+  await expect.poll(() => instrument.innerText()).not.toBe(before)
+  const symbol = await instrument.innerText()
   await first.getByRole('button', { name: '1h', exact: true }).click()
-  const symbol = await first.locator('.instrument-button').innerText()
   expect(await desktop.startAgain()).toBe(0)
   await desktop.stop()
 

@@ -47,8 +47,8 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
   await keyboard.press('Enter')
   await waitForSeries(page, { code: '600519' })
 
-  await keyboard.type('qqzzx')
-  await page.getByText('No instrument matches').waitFor()
+  // The list closes by itself after three seconds.
+  await Promise.all([page.getByText('No instrument matches').waitFor(), keyboard.type('qqzzx')])
   await keyboard.press('Escape')
 
   await keyboard.type('000001')

@@ -11,7 +11,11 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const line = (page: Page, kind: string) => page.locator(`.training-line[data-line="${kind}"]`)
 /** The middle of a line, once it stands still. The price range may still glide, and takes the line with it. */
 async function placeOf(page: Page, kind: string) {
-  const look = async () => (await line(page, kind).boundingBox())!
+  const look = async () => {
+    // Within one frame, a line that glides has the same place twice.
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+    return (await line(page, kind).boundingBox())!
+  }
   let place = await look()
   const standsStill = async () => {
     const before = place

@@ -31,9 +31,13 @@ test('a finished question is shown as a whole, played again, and left for what t
   await review.waitFor()
   await photograph(page, 'review/static')
   // With other charts beside it, the chart's own head names the instrument too, not the question's code.
-  const name = await page.locator('.drill-review__title').innerText()
   await showCharts(page, 2)
-  await page.locator('.chart-cell__instrument').getByText(name, { exact: true }).waitFor()
+  // Both show the code until the catalogue has told the name.
+  const countNamed = async () => {
+    const name = await page.locator('.drill-review__title').innerText()
+    return page.locator('.chart-cell__instrument').getByText(name, { exact: true }).count()
+  }
+  await expect.poll(countNamed).toBe(1)
   await showCharts(page, 1)
   const end = await lastBarTime(page)
   await page.getByRole('radio', { name: 'Bar by bar' }).click()
