@@ -1,4 +1,4 @@
-import type { Page } from 'playwright'
+import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
@@ -9,6 +9,11 @@ const fill = (page: Page, field: string, text: string) => page.getByRole('textbo
 
 async function openHoldings(page: Page): Promise<void> {
   await page.getByRole('tab', { name: 'Holdings' }).click()
+}
+
+/** Clicks, and takes it back. The toast with Undo goes by itself, so the wait for it begins before the click. */
+async function clickAndUndo(page: Page, control: Locator): Promise<void> {
+  await Promise.all([page.getByRole('button', { name: 'Undo', exact: true }).click(), control.click()])
 }
 
 /** The figure beside its label in the dialog of the capital. */
@@ -40,8 +45,7 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Edit Cash dividend' }).waitFor()
   await page.getByRole('button', { name: 'Remove Sell' }).click()
-  await page.getByRole('button', { name: 'Remove', exact: true }).click()
-  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await clickAndUndo(page, page.getByRole('button', { name: 'Remove', exact: true }))
   const sale = page.locator('.trade-history__table tr', { hasText: 'Sell' }).locator('td')
   await expect.poll(async () => (await sale.allInnerTexts()).slice(1, 4)).toEqual(['110.0000', '100', '12.34'])
   await page.keyboard.press('Escape')
@@ -64,8 +68,7 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
   const held = other.locator('.holding-row', { hasText: '900' })
   await held.hover()
   await other.getByRole('button', { name: 'Actions for' }).click()
-  await other.getByRole('menuitem', { name: 'Delete holding' }).click()
-  await other.getByRole('button', { name: 'Undo' }).click()
+  await clickAndUndo(other, other.getByRole('menuitem', { name: 'Delete holding' }))
   await held.waitFor()
   await other.getByRole('button', { name: 'Capital and cash' }).click()
   await expect.poll(() => figureOf(other, 'Cash')).toBe('16,037.66')

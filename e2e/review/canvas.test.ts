@@ -78,8 +78,11 @@ test('an evening question is put together once, and its answer rests on figures 
 
   await review(page).getByRole('tab', { name: 'All canvases' }).click()
   await press(cardOf(page, 'Evening leads'), 'Delete canvas')
-  await press(page.getByRole('dialog', { name: 'Delete canvas' }), 'Delete')
-  await cardOf(page, 'Evening leads').waitFor({ state: 'detached' })
+  // The toast goes by itself.
+  await Promise.all([
+    cardOf(page, 'Evening leads').waitFor({ state: 'detached' }),
+    press(page.getByRole('dialog', { name: 'Delete canvas' }), 'Delete'),
+  ])
   await press(page.getByRole('status').filter({ hasText: 'Deleted' }), 'Undo')
   await cardOf(page, 'Evening leads').waitFor()
 })
