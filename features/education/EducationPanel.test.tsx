@@ -9,6 +9,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { EducationPanel } from './EducationPanel.tsx'
+import { TeachVideoModal } from './videos/TeachVideoModal.tsx'
 
 /** Quiet bars with one bullish engulfing, whose second bar is the one at this time. */
 function barsAround(engulfingTime: number, firstTime: number, lastTime: number): Candle[] {
@@ -186,4 +187,34 @@ test('rubbish on the bus changes no category', async () => {
   await expect.element(page.getByRole('radio', { name: /^Candles/ })).toBeChecked()
   eventBus.emit('education-switch-category', { category: 'chanLun' })
   await expect.element(page.getByRole('radio', { name: /^ChanLun/ })).toBeChecked()
+})
+
+test('a film tells its level, length and size, each level is shown alone, and the pressed one plays', async () => {
+  const film = (id: string, type: string, more = {}) => ({
+    id,
+    title: `Film ${id}`,
+    type,
+    videoUrl: `/${id}.mp4`,
+    ...more,
+  })
+  const films = [
+    film('one', 'professional', { durationSec: 65, fileSize: 3 * 2 ** 20, description: 'About one' }),
+    film('two', 'advanced', { durationSec: 600, fileSize: 2 ** 19, description: 'About two' }),
+  ]
+  vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ success: true, data: films })))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await render(<TeachVideoModal open onClose={() => {}} />)
+  await expect.element(page.getByRole('button', { name: 'Play Film two' })).toBeVisible()
+  const cards = () => [...document.querySelectorAll('.teach-videos__card')].map((card) => card.textContent)
+  for (const [level, shown] of [
+    ['Intermediate', 'Intermediate · 1:05 · 3.0MBFilm oneAbout onePlay'],
+    ['Advanced', 'Advanced · 10:00 · 512.0KBFilm twoAbout twoPlay'],
+  ] as const) {
+    await page.getByRole('button', { name: level, exact: true }).click()
+    await expect.poll(cards).toEqual([shown])
+  }
+  await page.getByRole('button', { name: 'Play Film two' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'Film two' })).toHaveTextContent(/About two/)
+  await page.getByRole('button', { name: 'All videos' }).click()
+  await expect.element(page.getByRole('button', { name: 'Play Film one' })).toBeVisible()
 })

@@ -2,8 +2,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { ResonanceRequest } from '#packages/core/wire/analyses.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -14,6 +16,8 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { shareOf, showAsSignedIn, TestPanel, tick } from './panel.testing.tsx'
+import { WatchlistGroupSheet } from './phone/WatchlistGroupSheet.tsx'
+import { publishWatchlistRowQuotes } from './quotes/rowQuotes.ts'
 
 const [A, B, C, D] = ['600001', '600002', '600003', '600004'].map(shareOf) as [
   StockInfo,
@@ -38,11 +42,14 @@ beforeEach(async () => {
   setList(A, B, C, D, US_STOCK)
   requests = []
   vi.spyOn(realtimeDataManager, 'subscribe').mockImplementation(({ code }) => void requests.push(code))
-  // Each share gets as many long votes as its last digit says. No other request is ever answered.
+  // Each share gets one short vote, and as many long ones as its last digit says. No other request is ever answered.
   vi.stubGlobal('fetch', (url: string, { body }: { body: string }) => {
     requests.push(url)
+    if (url.endsWith(DATA_ROUTES.resolve)) return Promise.resolve(Response.json(resolve(JSON.parse(body))))
     if (!url.endsWith(DATA_ROUTES.resonance)) return new Promise(() => {})
-    const vote = (bullish: number) => ({ timeframes: { '1d': { indicatorCounts: { bullish, neutral: 4 - bullish } } } })
+    const vote = (bullish: number) => ({
+      timeframes: { '1d': { indicatorCounts: { bullish, bearish: 1, neutral: 5 - bullish } } },
+    })
     const { items } = JSON.parse(body) as ResonanceRequest
     return Promise.resolve(
       Response.json({ results: Object.fromEntries(items.map(({ symbol }) => [symbol, vote(Number(symbol.at(-1)))])) }),
@@ -53,6 +60,23 @@ beforeEach(async () => {
     vi.restoreAllMocks()
   })
 })
+
+/** Shares of Hong Kong are listed from 00700 on. */
+function resolve({ lookups }: { lookups: string[] }) {
+  const results = lookups.map((lookup) => {
+    const code = lookup.slice(0, 5)
+    const instrumentId = `cn.stock.hkex.${code}`
+    const instrument = {
+      instrumentId,
+      displaySymbol: lookup,
+      name: `Share ${code}`,
+      assetClass: 'hk-stock',
+      status: 'active',
+    }
+    return code < '00700' ? { lookup, status: 'not_found' } : { lookup, status: 'resolved', instrumentId, instrument }
+  })
+  return { results }
+}
 
 async function pin(stock: StockInfo): Promise<void> {
   await userEvent.click(rowOf(stock), { button: 'right' })
@@ -85,9 +109,10 @@ test('a panel that is not shown asks for nothing; shown, it tags the A-shares an
   await page.getByRole('button', { name: 'Sort by long votes' }).click()
   await expectRows(D, C, B, A, US_STOCK)
   expect({ tag: rowOf(C).textContent, draggable: rowOf(C).draggable }).toEqual({
-    tag: expect.stringContaining('3/4'),
+    tag: expect.stringContaining('3/6'),
     draggable: false,
   })
+  expect(rowOf(C).querySelector('[role="img"]')).toHaveAccessibleName('Long 3 · Short 1 · Neutral 2')
 
   await page.getByRole('button', { name: 'Watchlist actions' }).click()
   await page.getByRole('menuitemcheckbox').click()
@@ -127,6 +152,71 @@ test('a new price changes its own row only, and no column moves', async () => {
   observer.disconnect()
   expect({ changed: [...changed], edges: edgesOf() }).toEqual({ changed: [rowOf(B)], edges })
   expect(rowOf(B).querySelector('.m-flash-down')).not.toBeNull()
+})
+
+test('a row without a live price says why, and only a live one has a colour', async () => {
+  showAsSignedIn()
+  await render(<TestPanel enabled={false} />)
+  const now = Date.now()
+  const quote = {
+    price: 99,
+    preClose: 100,
+    previousSettlement: null,
+    change: -1,
+    changePercent: -1,
+    time: now,
+    eventTime: now,
+    receivedAt: now,
+    source: 'http' as const,
+    isSuspended: false,
+  }
+  const old = Date.parse('2026-01-05T14:30+08:00')
+  publishWatchlistRowQuotes({
+    [canonicalSymbolKey(A)]: quote,
+    [canonicalSymbolKey(B)]: { ...quote, isSuspended: true, changePercent: 0 },
+    [canonicalSymbolKey(C)]: { ...quote, price: 0, isPermissionDenied: true },
+    [canonicalSymbolKey(D)]: { ...quote, eventTime: old },
+  })
+  const shown = () =>
+    [A, B, C, D].map((stock) => {
+      const [price, change] = [...rowOf(stock).children].slice(-2) as [HTMLElement, HTMLElement]
+      const reasons = [...rowOf(stock).querySelectorAll('svg[aria-label]')].map((icon) =>
+        icon.getAttribute('aria-label'),
+      )
+      return [price.textContent, change.textContent, change.dataset['sign'], ...reasons].join('|')
+    })
+  await expect
+    .poll(shown)
+    .toEqual([
+      '99.00|−1.00%|-1',
+      '99.00|Suspended|0',
+      '--|||Your account has no access to this price',
+      '99.00|−1.00%|0|Price as of 01-05 14:30',
+    ])
+})
+
+test('a filter that finds nothing says so and leads back, and the instrument on the chart joins the list', async () => {
+  showAsSignedIn()
+  setList(A, B)
+  const screen = await render(<TestPanel current={A} />)
+  await expectRows(A, B)
+  tick([A, B], 101)
+  await expect.element(rowOf(A)).toHaveAttribute('aria-current', 'true')
+  await page.getByRole('button', { name: 'Falling: 0' }).click()
+  await expect.element(page.getByText('Nothing here is falling')).toBeVisible()
+  await page.getByRole('button', { name: 'Show all' }).click()
+  await expectRows(A, B)
+
+  await screen.rerender(<TestPanel current={C} />)
+  await page.getByRole('button', { name: 'Add 600003' }).click()
+  await expect
+    .poll(() =>
+      workspace()
+        .watchlist.map(({ name }) => name)
+        .sort(),
+    )
+    .toEqual(['600001', '600002', '600003'])
+  await expect.element(page.getByRole('button', { name: 'Add 600003' })).not.toBeInTheDocument()
 })
 
 test('a drag moves the instrument that was taken, whatever the filter and another device do to the list', async () => {
@@ -176,7 +266,12 @@ test('a row tells of its own group and its own day, and a group keeps its stocks
   const added = { '600001.SH': '2026-03-02T12:00', '600002.SH': '2026-03-05T12:00' }
   const watchlistAddedAt = Object.fromEntries(Object.entries(added).map(([code, time]) => [code, Date.parse(time)]))
   useAppStore.setState({ watchlistAddedAt })
-  await render(<TestPanel />)
+  await render(
+    <>
+      <TestPanel />
+      <ConfirmDialog />
+    </>,
+  )
   await userEvent.click(rowOf(B), { button: 'right' })
   await page.getByRole('menuitem', { name: 'Choose groups' }).click()
   await page.getByRole('menuitemcheckbox', { name: 'Macro' }).click()
@@ -196,6 +291,87 @@ test('a row tells of its own group and its own day, and a group keeps its stocks
   await page.getByRole('button', { name: 'Rename' }).click()
   await expect.element(page.getByRole('tab', { name: 'Rates', selected: true })).toBeVisible()
   await expectRows(B)
+  const tabTitles = () => [...document.querySelectorAll<HTMLElement>('[role="tab"] span')].map(({ title }) => title)
+  expect(tabTitles()).toEqual(['All · 5', 'Ungrouped · 4', 'Coins · 0', 'Rates · 1', 'Holdings'])
+
+  await page.getByRole('button', { name: 'Watchlist actions' }).click()
+  await page.getByRole('menuitem', { name: 'Delete group' }).click()
+  await page.getByRole('dialog', { name: 'Delete "Rates"?' }).getByRole('button', { name: 'Delete group' }).click()
+  await expect.poll(tabTitles).toEqual(['All · 5', 'Ungrouped · 5', 'Coins · 0', 'Holdings'])
+  await expectRows(A, B, C, D, US_STOCK)
+})
+
+test('the sheet of a phone renames one group, deletes another, and takes the stock out of a third', async () => {
+  for (const name of ['Coins', 'Macro', 'Rates']) workspace().addWatchlistGroup(name)
+  workspace().setStockGroups(
+    '600002.SH',
+    workspace().watchlistGroups.map(({ id }) => id),
+  )
+  await render(<WatchlistGroupSheet stock={B} open onClose={() => {}} />)
+  await page.getByRole('button', { name: 'Rename Macro' }).click()
+  await page.getByRole('textbox', { name: 'Rename Macro' }).fill('Bonds')
+  await userEvent.keyboard('{Enter}')
+  await page.getByRole('button', { name: 'Delete Coins' }).click()
+  expect(workspace().watchlistGroups).toHaveLength(3)
+  await page.getByRole('button', { name: 'Delete now' }).click()
+  await page.getByRole('button', { name: 'Rates', exact: true }).click()
+  const { watchlistGroups, watchlistGroupAssign } = workspace()
+  const nameOf = (groupId: string) => watchlistGroups.find(({ id }) => id === groupId)?.name
+  expect({
+    groups: watchlistGroups.map(({ name }) => name),
+    own: watchlistGroupAssign['600002.SH']?.map(nameOf),
+  }).toEqual({ groups: ['Bonds', 'Rates'], own: ['Bonds'] })
+})
+
+/** Slides the row of a phone's list by so many CSS px, which shows its actions. */
+function swipe(stock: StockInfo, byPx: number): void {
+  const target = rowOf(stock)
+  const send = (type: string, x: number) => {
+    const touches = [new Touch({ identifier: 1, target, clientX: 200 + x, clientY: 200 })]
+    target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }))
+  }
+  send('touchstart', 0)
+  send('touchmove', byPx / 2)
+  send('touchmove', byPx)
+  send('touchend', byPx)
+}
+
+test('on a phone, each action works on its own row, and a market is moved by its menu', async () => {
+  document.documentElement.dataset['mobileUi'] = 'v2'
+  onTestFinished(() => void delete document.documentElement.dataset['mobileUi'])
+  await render(<TestPanel />)
+  await expectRows(A, B, C, D, US_STOCK)
+  swipe(C, 160)
+  await page.getByRole('button', { name: 'Pin', exact: true }).click()
+  await expectRows(C, A, B, D, US_STOCK)
+  swipe(B, -230)
+  await page.getByRole('button', { name: 'Remove', exact: true }).click()
+  await expectRows(C, A, D, US_STOCK)
+  const market = page.getByRole('button', { name: /^A-shares/ })
+  for (const [step, rows] of [
+    ['Move down', [US_STOCK, C, A, D]],
+    ['Move up', [C, A, D, US_STOCK]],
+  ] as const) {
+    await market.click({ button: 'right' })
+    await page.getByRole('menuitem', { name: step }).click()
+    await expectRows(...rows)
+  }
+})
+
+test('pasted codes are read for the chosen market, and what is not listed or no code is named', async () => {
+  setList(A)
+  await render(<TestPanel />)
+  await page.getByRole('button', { name: 'Watchlist actions' }).click()
+  await page.getByRole('menuitem', { name: 'Import codes' }).click()
+  await page.getByLabelText('Market of the codes').selectOptions('HK stocks')
+  await page.getByLabelText('Codes', { exact: true }).fill('700 2800 ??? 5')
+  const preview = page.getByRole('dialog').getByText(/^Found/)
+  await expect.element(preview).toHaveTextContent('Found 2 to import · 1 not listed · 1 not recognized')
+  expect(
+    [...document.querySelectorAll('.watchlist-import__preview p')].slice(1).map((line) => line.textContent),
+  ).toEqual(['Share 00700, Share 02800', 'Left out: 00005.HK', 'Not recognized: ???'])
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await expect.poll(() => workspace().watchlist.map(({ code }) => code)).toEqual(['600001', '00700.HK', '02800.HK'])
 })
 
 test('a stock that another tab has pinned stays so when this one pins the next', async () => {
@@ -205,6 +381,9 @@ test('a stock that another tab has pinned stays so when this one pins the next',
   await expectRows(C, A, B, D, US_STOCK)
   await pin(D)
   await expect.poll(storedPins).toHaveLength(2)
+  await userEvent.click(rowOf(C), { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Unpin' }).click()
+  await expectRows(D, A, B, C, US_STOCK)
 })
 
 test('the keyboard moves rows and sections, folds, and removes', async () => {
@@ -215,6 +394,10 @@ test('the keyboard moves rows and sections, folds, and removes', async () => {
   await userEvent.keyboard('{Delete}')
   await expect.element(rowOf(D)).toHaveFocus()
   await userEvent.keyboard('{Tab}{Tab}{ArrowUp}')
+  await expectRows(US_STOCK, A, C, D)
+  await userEvent.keyboard('{ArrowDown}')
+  await expectRows(A, C, D, US_STOCK)
+  await userEvent.keyboard('{ArrowUp}')
   await expectRows(US_STOCK, A, C, D)
   await page.getByRole('button', { name: /^A-shares/ }).click()
   await expectRows(US_STOCK)

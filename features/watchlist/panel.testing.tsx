@@ -22,12 +22,12 @@ export function tick(stocks: readonly StockInfo[], price: number): void {
   )
 }
 
-export function TestPanel({ enabled = true }: { enabled?: boolean }) {
+export function TestPanel({ enabled = true, current = null }: { enabled?: boolean; current?: StockInfo | null }) {
   return (
     <div style={{ display: 'flex', width: 296, height: 900 }}>
       <WatchlistPanel
         controller={useWatchlistController({ enabled })}
-        currentSymbol={null}
+        currentSymbol={current}
         setCurrentSymbol={() => {}}
         openStockPicker={() => {}}
       />

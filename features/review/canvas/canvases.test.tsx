@@ -146,6 +146,24 @@ test('chosen stocks that were replaced can be brought back, and a canvas with a 
   expect(calls.filter((call) => call.endsWith(':run'))).toEqual([])
 })
 
+test('a ranking keeps its other order and how many stay, and a question what it does', async () => {
+  const { stored } = await openHome()
+  await page.getByRole('button', { name: 'Evening leads' }).click()
+  await page.getByRole('button', { name: /^03/ }).click()
+  await page.getByRole('radio', { name: 'Lowest first' }).click()
+  await page.getByRole('button', { name: 'First 20' }).click()
+  await page.getByRole('button', { name: /^04/ }).click()
+  await page.getByRole('radio', { name: 'Filter' }).click()
+  await expect
+    .poll(() =>
+      stored
+        .get('c1')!
+        .blocks.slice(2)
+        .map(({ params }) => params),
+    )
+    .toMatchObject([{ by: { token: 'turnover', order: 'asc' }, keep: 20 }, { mode: 'filter' }])
+})
+
 test('the line says how many stocks enter each block, as the filter counts them and as the last run did', async () => {
   await openHome()
   await page.getByRole('button', { name: 'Evening leads' }).click()

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { createStore, useStore } from 'zustand'
@@ -10,10 +10,14 @@ import { TrainingPlanCard } from '#features/training/plan/TrainingPlanCard.tsx'
 import { TrainingShadeDialog } from '#features/training/plan/TrainingShadeDialog.tsx'
 import { updateTrainingShades } from '#features/training/plan/trainingShades.ts'
 import { TrainingQuickPanel } from '#features/training/quick/TrainingQuickPanel.tsx'
+import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
+import { TrainingQuestionSetup, useQuestionDraft } from '#features/training/start/TrainingQuestionSetup.tsx'
+import { loadTrainingQuestionPrefs } from '#features/training/start/trainingSettings.ts'
 import { readStoredJson } from '#state/persistence/storedJson.ts'
-import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { ScaleOperations } from './ScaleOperations.ts'
-import type { TrainingDock } from './TrainingDock.ts'
+import { TrainingBottomDock } from './TrainingBottomDock.tsx'
+import { TrainingDock } from './TrainingDock.ts'
 import { TrainingScalePanel } from './TrainingScalePanel.tsx'
 
 type Order = Parameters<typeof play>[1]
@@ -120,4 +124,70 @@ test('each shade over the chart has its own slider', async () => {
   await render(<TrainingShadeDialog isOpen anchorRef={{ current: document.body }} onClose={() => {}} />)
   await expect.element(page.getByRole('slider').first()).toBeVisible()
   expect(await findMiswiredControls(document, () => readStoredJson('training-shades') as object)).toEqual([])
+})
+
+test('a plan is typed, held within its other prices, played, and told with its result', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const { symbol, candles } = openTestRun(
+    [10, 10, 10.5, 10, 9.5, 9.5].map((price) => [price, price, price, price]),
+  ).source
+  workspace().setReplayMode(true)
+  workspace().setReplayTrainingMode(true)
+  const facts = { chartId: 'chart-0', timeframe: '1d', authority: null, noMoreHistory: true, cursorIndex: 0 }
+  setReplaySnapshotFromTraining({ symbol, candles, ...facts })
+  const dock = new TrainingDock('manual')
+  onTestFinished(() => dock.dispose())
+  const { container } = await render(<TrainingBottomDock dock={dock} onFold={() => {}} />)
+  await page.getByRole('radio', { name: 'Plan' }).click()
+  await page.getByRole('radio', { name: 'Short' }).click()
+  const type = async (kind: string, price: string) => {
+    await page.getByRole('button', { name: new RegExp(`^${kind} [\\d-]`) }).click()
+    await page.getByRole('textbox', { name: `Price: ${kind}` }).fill(price)
+    await userEvent.keyboard('{Enter}')
+  }
+  await type('Entry', '10.5')
+  await type('Stop', '9')
+  await expect.element(page.getByText('Enter a price above 10.50')).toBeVisible()
+  await page.getByRole('textbox', { name: 'Price: Stop' }).fill('11')
+  await userEvent.keyboard('{Enter}')
+  await button('Target at 1:2').click()
+  await expect
+    .poll(() => dock.run?.plan)
+    .toMatchObject({
+      side: 'short',
+      entryCents: 1050,
+      stopCents: 1100,
+      targetCents: 950,
+    })
+  for (let bar = 0; bar < 4; bar++) {
+    await expect.element(button('Step forward')).toHaveAttribute('aria-disabled', 'false')
+    await button('Step forward').click()
+  }
+  await expect.element(page.getByRole('group', { name: 'Last trade' })).toHaveTextContent(/Target reached/)
+  expect(container.querySelector('.training-trade')).toHaveTextContent(
+    'ReturnQuickPlan+9.52% · +2RAccount +9.52%Short · Reward to risk 1:2 · Held 3 days · Drawdown 0.00%',
+  )
+})
+
+function Setup({ onStart }: { onStart: () => void }) {
+  return <TrainingQuestionSetup busy={false} draft={useQuestionDraft()} onStart={onStart} />
+}
+
+test('a question is asked for as it was chosen, and a length that cannot be played is refused', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const asked: object[] = []
+  await render(<Setup onStart={() => asked.push(loadTrainingQuestionPrefs())} />)
+  await button('STAR').click()
+  await button('60 bars').click()
+  await button('Start').click()
+  const length = page.getByRole('textbox', { name: 'Number of bars' })
+  await length.fill('4')
+  await expect.element(page.getByText('Enter 5 to 500 bars')).toBeVisible()
+  await expect.element(button('Start')).toBeDisabled()
+  await length.fill('33')
+  await button('Start').click()
+  expect(asked).toMatchObject([
+    { board: 'star', bars: 60 },
+    { board: 'star', bars: 33 },
+  ])
 })

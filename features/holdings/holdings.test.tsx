@@ -1,0 +1,323 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { ingestQuotes, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import type { HoldingDay } from '#packages/core/review/records/HoldingDay.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import type { AuthUser } from '#services/auth/api/authReplies.ts'
+import { noteFirstSync } from '#state/sync/firstSync.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { CapitalDialog } from './capital/CapitalDialog.tsx'
+import { holdingInstrument } from './holdingInstrument.ts'
+import { WatchlistHoldingsPane } from './pane/WatchlistHoldingsPane.tsx'
+import { holdingDayApi } from './recording/holdingDayApi.ts'
+import { HoldingDayPendingBar } from './recording/HoldingDayPendingBar.tsx'
+import type { HoldingDayPrompt } from './recording/holdingDayPending.ts'
+import { ledgerPatchOf } from './trades/saveTrades.ts'
+import { HoldingsView } from './view/HoldingsView.tsx'
+
+function holding(symbol: string, trades: string[], more: Partial<Holding> = {}): Holding {
+  const entries = trades.map((text) => entry(text))
+  const own = { symbol, name: `Share ${symbol}`, market: symbol.slice(-2), ...more }
+  return holdingOf(entries, { ...own, ...ledgerPatchOf(own, entries) })
+}
+
+/** With each price, and the close of the day before. */
+const PRICED: [Holding, price: number, before: number][] = [
+  [holding('600001.SH', ['buy 100 @10 2024-03-04', 'buy 100 @12 2024-03-05']), 12, 12.5],
+  [holding('600002.SH', ['buy 100 @50 2024-03-04'], { accountName: 'Second' }), 60, 58],
+  [holding('600003.SH', ['buy 500 @4 2024-03-04']), 3, 2.9],
+  [holding('AAPL', ['buy 10 @180 2024-03-04'], { market: 'US', currency: 'USD' }), 170, 165],
+]
+const SOLD = holding('600004.SH', ['buy 100 @5 2024-03-04', 'sell 100 @6 -1 2024-03-06'])
+
+const ledger = () => useReviewWorkspaceStore.getState()
+const holdingNow = ({ id }: Holding) => ledger().holdings.find((own) => own.id === id)!
+
+beforeEach(async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    vi.restoreAllMocks()
+  })
+  await Promise.all([speak('en'), openWorkspace()])
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'ann' } as AuthUser })
+  useReviewWorkspaceStore.setState({
+    holdings: [...PRICED.map(([own]) => own), SOLD],
+    capitalLedger: [],
+    initialCapital: 0,
+    hydratedDates: { '2024-03-06': 1 },
+  })
+  noteFirstSync('holdings', 'filled')
+  ingestQuotes(
+    PRICED.map(([own, price, preClose]) => ({
+      ...toSnapshotQuote(holdingInstrument(own), { price, preClose, time: Date.now() }),
+      source: 'ws',
+    })),
+  )
+})
+
+test('each figure stands in its column and has its colour, each head sorts, and each currency has its own list', async () => {
+  const { container } = await render(<HoldingsView />)
+  const tables = () => [...container.querySelectorAll('table')].map(figuresIn)
+  await expect
+    .poll(() => tables()[0])
+    .toEqual([
+      'Instrument Quantity Cost Market value Unrealized P&L Day',
+      'Share 600002.SH600002.SH · Second 100 50.000 6,000.0060.00 +1,000.00+20.00% +200.00+3.45%',
+      'Share 600001.SH600001.SH 200 11.000 2,400.0012.00 +200.00+9.09% −100.00−4.00%',
+      'Share 600003.SH600003.SH 500 4.000 1,500.003.00 −500.00−25.00% +50.00+3.45%',
+    ])
+  const summary = [...container.querySelectorAll('.holdings-summary > div, .holdings-summary li')]
+  expect({ closed: tables()[1], summary: summary.map(({ textContent }) => textContent) }).toEqual({
+    closed: [
+      'Instrument Held Largest size Cost / last sale Realized P&L Since then',
+      'Share 600004.SH600004.SH 03-04 to 03-06 · days: 2 100 · cost 500 5.0006.000 +99.00+19.80% —',
+    ],
+    summary: [
+      'Market value9,900.00',
+      'Today+150.00',
+      'Unrealized P&L+700.00',
+      'Realized P&L+99.00',
+      'Dividends0.00',
+      'Best of the day: Share 600002.SH +200.00',
+      'Worst of the day: Share 600001.SH −100.00',
+    ],
+  })
+  expect(miscoloredIn(container)).toEqual([])
+  const order = () => [...container.querySelectorAll('tbody td:first-child small')].map((code) => code.textContent[5])
+  for (const [head, first, second] of [
+    ['Instrument', '123', '321'],
+    ['Quantity', '312', '213'],
+    ['Cost', '213', '312'],
+    ['Market value', '213', '312'],
+    ['Unrealized P&L', '213', '312'],
+    ['Day', '231', '132'],
+  ] as const) {
+    for (const symbols of [first, second]) {
+      await page.getByRole('columnheader', { name: head }).getByRole('button').click()
+      await expect.poll(() => `${head}: ${order().slice(0, 3).join('')}`).toBe(`${head}: ${symbols}`)
+    }
+  }
+  await page.getByRole('button', { name: 'USD' }).click()
+  await expect
+    .poll(() => tables().flat().slice(1))
+    .toEqual(['Qiaomo SoftwareAAPL 10 180.000 1,700.00170.00 −100.00−5.56% +50.00+3.03%'])
+})
+
+test("the pane tells of each holding's day and whole profit, and its menu records, hides and decides", async () => {
+  const { container } = await render(<WatchlistHoldingsPane />)
+  await expect
+    .poll(() => figuresIn(container))
+    .toEqual([
+      'Quantity Value / price Day / unrealized',
+      'Share 600002.SH100 · Second6,000.0060.00+200.00+1,000.00',
+      'Share 600001.SH2002,400.0012.00−100.00+200.00',
+      'Share 600003.SH5001,500.003.00+50.00−500.00',
+      'Qiaomo Software101,700.00170.00+50.00−100.00',
+    ])
+  expect(miscoloredIn(container)).toEqual([])
+  const [second] = PRICED[1]!
+  const choose = async (item: string) => {
+    await page.getByRole('button', { name: 'Actions for Share 600002.SH' }).click()
+    await page.getByRole('menuitem', { name: item }).click()
+  }
+  await choose('Record dividend')
+  await page.getByRole('textbox', { name: 'Dividend received' }).fill('30')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => holdingNow(second).trades.at(-1)).toMatchObject({ kind: 'dividend', cashAmount: 30 })
+  await userEvent.keyboard('{Escape}')
+  await choose('Decision and thesis')
+  await page.getByRole('combobox', { name: 'Decision' }).selectOptions('Reduce')
+  await page.getByRole('textbox', { name: 'Why you hold it' }).fill('Cheap')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => holdingNow(second).thesis).toBe('Cheap')
+  expect(Object.values(ledger().holdingReviewsByDate).flat()).toMatchObject([
+    { holdingId: second.id, decision: 'reduce' },
+  ])
+  await choose('Hide')
+  await expect.poll(() => holdingNow(second).status).toBe('hidden')
+})
+
+test('a sale of all takes what was held on its day, and an edited entry keeps what was not touched', async () => {
+  const [first] = PRICED[0]!
+  await render(<WatchlistHoldingsPane />)
+  await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()
+  await page.getByRole('menuitem', { name: 'Record sale' }).click()
+  await page.getByRole('textbox', { name: 'Price' }).fill('13')
+  await page.getByLabelText('Date', { exact: true }).fill('2024-03-04')
+  await page.getByRole('button', { name: 'All', exact: true }).click()
+  await expect.element(page.getByText('Held 200 · after this 100, at 12.0000 CNY')).toBeVisible()
+  await page.getByRole('button', { name: 'Record', exact: true }).click()
+  await page.getByRole('button', { name: 'Edit Buy of 2024-03-05' }).click()
+  await page.getByRole('textbox', { name: 'Quantity' }).fill('150')
+  await page.getByRole('button', { name: 'Save changes' }).click()
+  await expect.poll(() => holdingNow(first).quantity).toBe(150)
+  const [before] = PRICED[0]!
+  expect(holdingNow(first).trades).toMatchObject([
+    before.trades[0]!,
+    { ...before.trades[1], quantity: 150 },
+    { side: 'sell', price: 13, quantity: 100, date: '2024-03-04' },
+  ])
+})
+
+test('the history of the capital tells of each trade and payment, and only what can go is deleted', async () => {
+  useReviewWorkspaceStore.setState({
+    holdings: [SOLD],
+    initialCapital: 1000,
+    capitalLedger: [
+      { id: 'lent', date: '2024-03-01', ts: 1, type: 'deposit', amount: 500, note: 'Lent' },
+      { id: 'spent', date: '2024-03-07', ts: 2, type: 'withdraw', amount: -1200, note: 'Spent' },
+    ],
+  })
+  const { baseElement } = await render(
+    <>
+      <CapitalDialog onClose={() => {}} />
+      <ConfirmDialog />
+    </>,
+  )
+  await expect
+    .poll(() => figuresIn(baseElement))
+    .toEqual([
+      'Cash 399.00',
+      'Total capital 300.00',
+      'Deposits less withdrawals −700.00',
+      'Realized P&L +99.00',
+      'Dividends 0.00',
+      'Date Type Instrument Amount Cash after Note',
+      '2024-03-07 Withdrawal — −1,200.00 399.00 Spent',
+      '2024-03-06 Sold out Share 600004.SH +599.00 1,599.00',
+      '2024-03-04 Buy Share 600004.SH −500.00 1,000.00',
+      '2024-03-01 Deposit — +500.00 1,500.00 Lent',
+      '— Initial capital — +1,000.00 1,000.00 Initial capital',
+    ])
+  const remove = (row: number) => page.getByRole('button', { name: 'Delete entry' }).nth(row).click()
+  await remove(1)
+  await expect.element(page.getByText('Without it, cash would be −101.00.')).toBeVisible()
+  await page.getByRole('button', { name: 'Got it' }).click()
+  await remove(0)
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect.poll(() => ledger().capitalLedger.map(({ id }) => id)).toEqual(['lent'])
+})
+
+test('an earlier recorded day shows its own positions, and each kind of change alone', async () => {
+  const recorded = (day: string, rows: HoldingDay['rows']): HoldingDay => {
+    return { day, revision: 1, status: 'confirmed', rows, issues: [], absent: [] }
+  }
+  const days = {
+    '2024-03-06': {
+      day: recorded('2024-03-06', [{ symbol: '600001.SH', quantity: 200, cost: 11, price: 12 }]),
+      previousDay: '2024-03-05',
+    },
+    '2024-03-05': {
+      day: recorded('2024-03-05', [
+        { symbol: '600001.SH', name: 'One', quantity: 200, cost: 11, price: 12 },
+        { symbol: '600002.SH', name: 'Two', quantity: 100, cost: 50, price: 49 },
+        { symbol: '600003.SH', name: 'Three', quantity: 400, cost: 4, price: 5 },
+      ]),
+      diff: {
+        added: [{ symbol: '600002.SH' }],
+        cleared: [{ symbol: '600004.SH', name: 'Four', quantity: 100, cost: 5 }],
+        increased: [{ symbol: '600001.SH', from: 150, to: 200 }],
+        reduced: [{ symbol: '600003.SH', from: 500, to: 400 }],
+        costChanged: [],
+      },
+      previousDay: '2024-03-04',
+    },
+  }
+  vi.spyOn(holdingDayApi, 'getHoldingDayCurrent').mockResolvedValue({
+    recordDay: '2024-03-06',
+    day: null,
+    lastConfirmed: { day: '2024-03-06' },
+    canRead: true,
+  })
+  vi.spyOn(holdingDayApi, 'getHoldingDay').mockImplementation((day) => Promise.resolve(days[day as keyof typeof days]))
+  vi.spyOn(holdingDayApi, 'listHoldingDays').mockResolvedValue({
+    items: [
+      { day: '2024-03-06', count: 1, marketValue: 2400, changes: { added: 0, cleared: 2, increased: 0, reduced: 0 } },
+      { day: '2024-03-05', count: 3, marketValue: 9300, changes: { added: 1, cleared: 2, increased: 3, reduced: 4 } },
+    ],
+    next: '',
+  })
+  const { container } = await render(<HoldingsView />)
+  await page.getByRole('button', { name: 'Recorded days' }).click()
+  const list = page.getByRole('list', { name: 'Recorded days' })
+  await expect.element(list).toBeVisible()
+  expect([...list.element().querySelectorAll('li')].map((row) => row.innerText.split(/\s*\n\s*/).join(' '))).toEqual([
+    'Mar 6 Holdings: 1 2,400 +0 −2 ↑0 ↓0',
+    'Mar 5 Holdings: 3 9,300 +1 −2 ↑3 ↓4',
+  ])
+  await page.getByRole('button', { name: 'Mar 5' }).click()
+  const table = () => figuresIn(container.querySelector('table')!)
+  const [one, two, three] = [
+    'One600001.SH 200 11.000 2,400.00 +200.00 +50',
+    'Two600002.SH 100 50.000 4,900.00 −100.00 New',
+    'Three600003.SH 400 4.000 2,000.00 +400.00 −100',
+  ]
+  await expect.poll(() => table().slice(1)).toEqual([one, two, three])
+  for (const [kind, row] of [
+    ['New', two],
+    ['Sold out', 'Four600004.SH 100 5.000 -- -- Sold out'],
+    ['Added to', one],
+    ['Reduced', three],
+  ] as const) {
+    await page.getByRole('button', { name: new RegExp(`^${kind}`) }).click()
+    await expect.poll(() => [kind, ...table().slice(1)]).toEqual([kind, row])
+  }
+  await page.getByRole('button', { name: 'Back to today' }).click()
+  await expect.element(page.getByText('Since Mar 5')).toBeVisible()
+})
+
+const SPIRITS = { symbol: '600519.SH', name: 'Spirits', quantity: 100, cost: 90, from: 'shot', lastDay: null } as const
+const BANK = { ...SPIRITS, symbol: '600526.SH', name: 'Bank' }
+
+test.each<[HoldingDayPrompt, answers: Record<string, unknown[]>]>([
+  [
+    { kind: 'cut', text: 'More below?' },
+    { 'Add a screenshot': ['upload'], 'That is all': ['dismiss'] },
+  ],
+  [
+    { kind: 'code', index: 3, row: { name: 'Spirit', candidates: [SPIRITS, BANK] } },
+    { '600526 Bank': ['code', 3, '600526.SH'], 'Leave out': ['leave', 3] },
+  ],
+  [
+    { kind: 'fill', index: 2, field: 'cost', count: 4, row: { name: 'Spirits' } },
+    { 'Fill in': ['full'], 'Leave out': ['leave', 2] },
+  ],
+  [
+    { kind: 'absent', items: [SPIRITS, BANK] },
+    { Record: ['confirm'], 'Add a screenshot': ['upload'], 'Bank 600526.SH': ['toggle', '600526.SH'] },
+  ],
+])('what a recorded day needs is answered by its buttons: %j', async (pending, answers) => {
+  const calls: unknown[][] = []
+  const note =
+    (name: string) =>
+    (...details: unknown[]) =>
+      void calls.push([name, ...details])
+  await render(
+    <HoldingDayPendingBar
+      pending={pending}
+      busy={false}
+      held={new Set(['600519.SH'])}
+      onToggleHeld={note('toggle')}
+      onPickCode={note('code')}
+      onLeaveOut={note('leave')}
+      onUploadMore={() => note('upload')()}
+      onDismissCut={() => note('dismiss')()}
+      onConfirmAbsent={() => note('confirm')()}
+      onSubmitPrice={note('price')}
+      onOpenFull={() => note('full')()}
+    />,
+  )
+  for (const name of Object.keys(answers)) {
+    const control = name.startsWith('Bank') ? page.getByRole('checkbox', { name }) : page.getByRole('button', { name })
+    await control.click()
+  }
+  expect(calls).toEqual(Object.values(answers))
+})

@@ -1,0 +1,395 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
+import { marketOverviewCacheKey } from '#market-data/end-of-day/endOfDayReaders.ts'
+import { writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { DragonStep } from './dragon/DragonStep.tsx'
+import { GlobalMarketStep } from './global/GlobalMarketStep.tsx'
+import { GlobalSectorStep } from './global/GlobalSectorStep.tsx'
+import { MarketStep } from './market/MarketStep.tsx'
+import { NewsStep } from './news/NewsStep.tsx'
+import { BattlePlanRecap } from './plan/BattlePlanRecap.tsx'
+import { ConvergeItemRow } from './stocks/ConvergeItemRow.tsx'
+import { ConvergeRulesDialog } from './stocks/ConvergeRulesDialog.tsx'
+import { HoldingHistoryStep } from './window/holdings/HoldingHistoryStep.tsx'
+import { notesOf, useReviewWorkflow, workflowOf } from './window/reviewDay.ts'
+import { ReviewStepNav } from './window/ReviewStepNav.tsx'
+import { WatchDock } from './window/WatchDock.tsx'
+
+const DAY = '2026-03-03'
+const EVENING = Date.parse(`${DAY}T21:00+08:00`)
+
+const review = () => useReviewWorkspaceStore.getState()
+const watched = () => workflowOf(review()).watchItems
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: EVENING, toFake: ['Date'] })
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  onTestFinished(() => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+  await Promise.all([speak('en'), openWorkspace()])
+  useReviewWorkspaceStore.setState({ reviewDate: DAY, notesDate: DAY, reviewMarket: 'CN', holdings: [] })
+})
+
+/** Puts final figures where the steps look before they ask the service. */
+function know(key: string, value: unknown): void {
+  writeReviewCache(key, { value, failures: [] }, HOUR_MS)
+}
+
+function watch(...sources: ('news' | 'dragon' | 'sector')[]): void {
+  review().upsertWatchItems(
+    sources.map((source, index) => ({
+      symbol: `60000${index + 1}.SH`,
+      name: `Share ${index + 1}`,
+      market: 'SH',
+      type: 'stock',
+      source,
+    })),
+  )
+}
+
+/** The figures with a colour, as "up +1.00%". */
+function tonesIn(root: ParentNode): string[] {
+  return [...root.querySelectorAll('[class*="review-tone-"]')].flatMap(({ className, textContent }) =>
+    textContent ? `${/review-tone-(\w+)/.exec(className)![1]} ${textContent}` : [],
+  )
+}
+
+test("the mainland's day tells each figure under its name and in its colour", async () => {
+  const limit = { limit: 'U', tradeDate: '20260303', close: 11, pctChg: 10, fdAmount: 3e8 }
+  know(marketOverviewCacheKey(DAY), {
+    tradeDate: DAY,
+    up: 3000,
+    down: 1000,
+    isSample: false,
+    floatMvYi: 900_000,
+    fundFlows: [
+      { tradeDate: '2026-03-02', netAmount: 30, buyElgAmount: 9 },
+      { tradeDate: DAY, netAmount: -12, buyElgAmount: 4 },
+    ],
+    northFlows: [{ tradeDate: DAY, metric: 'net_flow', northMoney: 8 }],
+    limitList: [
+      { ...limit, tsCode: '600001.SH', name: 'One', limitTimes: 1 },
+      { ...limit, tsCode: '600002.SH', name: 'Two', limitTimes: 3 },
+      { ...limit, tsCode: '600003.SH', name: 'Three', limitTimes: 1, limit: 'D', pctChg: -10 },
+    ],
+    indices: [
+      { code: '000001.SH', name: 'Rising', price: 3000, changePercent: 1, spark: [1, 2], asOfDate: DAY },
+      { code: '399001.SZ', name: 'Falling', price: 9000, changePercent: -2, spark: [2, 1], asOfDate: '2026-03-02' },
+    ],
+  })
+  const { container } = await render(<MarketStep />)
+  await expect
+    .poll(() => ({ figures: figuresIn(container).filter(Boolean), tones: tonesIn(container) }))
+    .toEqual({
+      figures: [
+        'SSE Composite 3,000.00 +1.00%',
+        'Falling 9,000.00 −2.00% Close of 2026-03-02',
+        'Limit up 2',
+        'Limit down 1',
+        'Float market value 90.00T Whole market',
+        'Northbound, net +800.00M',
+        'Net of 2 days +1.80B',
+        'Daily average +900.00M',
+        'Largest orders +400.00M',
+        'Days of outflow 1 day',
+        'Two600002.SH 3 in a row +10.00% Watch',
+        'One600001.SH +10.00% Watch',
+        'Rising stocks 75% +45',
+        'Limit up / down 2 / 1 0',
+        'Northbound +800.00M +2',
+        'Main force −1.20B 0',
+        'Limit-up opened 0 0',
+        'Sealed orders 600.00M +2',
+        'Longest row 3 in a row +3',
+        'Did an index break a key level on volume?',
+        'Does the breadth support the index?',
+        'Do the strong sectors follow through?',
+        'Are there signs of risk?',
+      ],
+      tones: [
+        'up +1.00%',
+        'down −2.00%',
+        'up Up 3,000',
+        'down Down 1,000',
+        'up 2',
+        'down 1',
+        'flat 90.00T',
+        'up +800.00M',
+        'down −1.20B',
+        'up +1.80B',
+        'up +900.00M',
+        'up +400.00M',
+        'up 1 day',
+        'up +10.00%',
+        'up +10.00%',
+        'up 71 · Bullish',
+      ],
+    })
+  await page.getByRole('checkbox', { name: 'Do the strong sectors follow through?' }).click()
+  await page.getByRole('button', { name: /Watch this stock.*One/ }).click()
+  expect({ checks: workflowOf(review()).marketChecks, watched: watched().map(({ symbol }) => symbol) }).toEqual({
+    checks: { sectorFollow: true },
+    watched: ['600001.SH'],
+  })
+})
+
+test("another market's day tells its indices, its breadth and its boards, the concepts too", async () => {
+  useReviewWorkspaceStore.setState({ reviewMarket: 'US', reviewDate: '2026-03-02' })
+  const board = (name: string, changePct: number, more: object = {}) => {
+    return { code: name, name, changePct, rise: 7, fall: 2, turnover: 5e9, ...more }
+  }
+  know('review:global-index:US:2026-03-02', [
+    { code: 'SPX', name: 'Broad', price: 6000, changePercent: -1, spark: [2, 1], asOfDate: '2026-03-02' },
+    { code: 'DJI', name: 'Old', price: 40_000, changePercent: 2, spark: [1, 2], asOfDate: '2026-03-02' },
+  ])
+  know('review:market-overview-remote:visitor:US:en', {
+    market: 'US',
+    lang: 'en',
+    breadth: { rise: 300, fall: 100, flat: 5, buckets: {} },
+    summary: 'A calm day.',
+    leaders: [
+      board('Metals', 1, { leaderName: 'Iron', leaderChangePct: 9 }),
+      board('Banks', 3, { leaderName: 'Vault', leaderChangePct: 8 }),
+    ],
+    industries: [board('Metals', 1), board('Banks', 3)],
+    concepts: [board('Robots', -4), board('Chips', 5, { rise: 1, fall: 3 })],
+    meta: null,
+  })
+  const { container, rerender } = await render(<GlobalMarketStep />)
+  await expect.element(page.getByText('A calm day.')).toBeVisible()
+  await expect
+    .poll(() => ({ figures: figuresIn(container).filter(Boolean).slice(0, 4), tones: tonesIn(container) }))
+    .toEqual({
+      figures: [
+        'Broad 6,000.00 −1.00%',
+        'Old 40,000.00 +2.00%',
+        'Banks Leader Vault +8.00% 7 up, 2 down +3.00%',
+        'Metals Leader Iron +9.00% 7 up, 2 down +1.00%',
+      ],
+      tones: ['down −1.00%', 'up +2.00%', 'up Up 300', 'down Down 100', 'up +3.00%', 'up +1.00%'],
+    })
+  const facts = [...container.querySelectorAll<HTMLElement>('.review-side__fact')]
+  expect(facts.map(({ dataset, textContent }) => `${dataset['dot']} ${textContent}`)).toEqual([
+    'flat 1 up · 1 down',
+    'up Old +2.00%',
+    'down Broad −1.00%',
+    'flat Stocks: 300 up · 100 down',
+  ])
+
+  await rerender(<GlobalSectorStep />)
+  await page.getByRole('radio', { name: 'Concepts' }).click()
+  await expect
+    .poll(() => figuresIn(container))
+    .toEqual([
+      'Robots−4.00%',
+      'Chips+5.00%',
+      'ChipsTurnover 5.00B1 up, 3 down+5.00%',
+      'RobotsTurnover 5.00B7 up, 2 down−4.00%',
+    ])
+})
+
+test("a seat's buying and the list's own figures keep their sign, and a listed stock is watched with its source", async () => {
+  const seat = (exalter: string, buy: number, sell: number) => {
+    return { exalter, buy, sell, netBuy: buy - sell, subject: { entityType: 'branch', displayName: exalter } }
+  }
+  const listed = (code: string, netBuy: number, pctChange: number) => ({
+    entryId: `entry ${code}`,
+    subject: { subjectId: code, symbol: code, displayName: `Share ${code}` },
+    metrics: { netBuy, pctChange },
+    reason: { displayName: '' },
+    buySeats: [seat('North', 6e7, 1e7)],
+    sellSeats: [seat('South', 0, 2e7)],
+  })
+  know(`review:dragon-step:${DAY}`, [listed('600001.SH', 3e7, -5), listed('600002.SH', -4e7, 6)])
+  const { container } = await render(<DragonStep />)
+  await expect
+    .poll(() => tonesIn(container))
+    .toEqual(['up +30.00M', 'down −5.00%', 'down −40.00M', 'up +6.00%', 'up +100.00M', 'down −40.00M'])
+  await page.getByRole('button', { name: /Watch this stock.*600002/ }).click()
+  expect(watched()).toMatchObject([{ symbol: '600002.SH', source: 'dragon', sourceId: 'entry 600002.SH' }])
+})
+
+test('each filter of the news shows its own kind, and a chosen item tells what belongs to it', async () => {
+  const item = (title: string, more: object = {}) => {
+    const feed = { source: 'sina', sourceLabel: 'Feed', datetime: '2026-03-03 10:00', topics: [] }
+    return { id: title, title, content: `About ${title}`, ...feed, ...more }
+  }
+  const share = { type: 'stock', code: '600001.SH', name: 'Share 1' }
+  know('review:news:cn:120', [
+    item('国务院'),
+    item('Share 1 wins an order', { topics: [share] }),
+    item('Indices rise', { topics: [{ type: 'concept', code: 'c', name: 'Concept' }] }),
+  ])
+  const { container } = await render(<NewsStep />)
+  const titles = () => Array.from(container.querySelectorAll('.news-row > button > [lang]'), (own) => own.textContent)
+  await expect.poll(titles).toHaveLength(3)
+  for (const [filter, shown] of [
+    ['Policy', ['国务院']],
+    ['Companies', ['Share 1 wins an order']],
+    ['In the plan', []],
+    ['All', ['Share 1 wins an order', '国务院', 'Indices rise']],
+  ] as const) {
+    await page.getByRole('button', { name: filter, exact: true }).click()
+    await expect.poll(titles).toEqual(shown)
+  }
+  await page.getByRole('button', { name: /^Share 1 wins/ }).click()
+  const detail = page.getByRole('complementary', { name: 'News item' })
+  await expect.element(detail).toHaveTextContent('About Share 1 wins an order')
+  await detail.getByRole('button', { name: 'Ignore' }).click()
+  await detail.getByRole('button', { name: /Watch this stock/ }).click()
+  expect({ actions: workflowOf(review()).newsActions, watched: watched() }).toMatchObject({
+    actions: { 'Share 1 wins an order': 'ignored' },
+    watched: [{ symbol: '600001.SH', source: 'news', newsEventIds: ['Share 1 wins an order'] }],
+  })
+})
+
+function WatchedRows() {
+  const { watchItems } = useReviewWorkflow()
+  return watchItems.map((item) => (
+    <ConvergeItemRow key={item.id} item={item} metrics={undefined} votes={undefined} quote={undefined} result="match" />
+  ))
+}
+
+test('a watched stock is kept, dropped and restored by the words on its button, and the star only keeps', async () => {
+  watch('news', 'dragon')
+  await render(<WatchedRows />)
+  const second = page.getByRole('listitem').nth(1)
+  const stages = () => watched().map(({ stage }) => stage)
+  for (const [button, stage] of [
+    ['Keep', 'kept'],
+    ['Drop', 'dropped'],
+    ['Restore', 'pool'],
+    ['Keep Share 1', 'kept'],
+    ['No longer keep Share 1', 'pool'],
+  ] as const) {
+    await second.getByRole('button', { name: button, exact: true }).click()
+    await expect.poll(stages).toEqual(['pool', stage])
+  }
+})
+
+test('each rule changes its own setting', async () => {
+  const screen = await render(<ConvergeRulesDialog onClose={() => {}} />)
+  const settings = () => {
+    const { convergeRules, convergeTarget, resonanceDirection } = review().preferences
+    const { watchResonanceTimeframe } = workflowOf(review())
+    return { ...convergeRules, convergeTarget, resonanceDirection, watchResonanceTimeframe }
+  }
+  expect(await findMiswiredControls(screen.baseElement, settings)).toEqual([])
+})
+
+test('the plan keeps what is decided about each stock and each holding, and its words, until it is opened again', async () => {
+  watch('news', 'dragon')
+  const held = ['600003.SH', '600004.SH'].map((symbol) =>
+    holdingOf([entry('buy 100 @10 2026-01-05')], { symbol, name: `Held ${symbol}`, quantity: 100, avgCost: 10 }),
+  )
+  useReviewWorkspaceStore.setState({ holdings: held })
+  await render(<BattlePlanRecap onStepChange={() => {}} />)
+  const row = (index: number) => page.getByRole('listitem').filter({ hasText: `Share ${index}` })
+  await row(2).getByRole('button', { name: 'Probe' }).click()
+  await row(2).getByPlaceholder('Price').fill('12')
+  await row(2).getByPlaceholder('Condition').fill('On volume')
+  await page.getByRole('textbox', { name: 'Memo' }).fill('Be calm')
+  await page.getByRole('textbox', { name: 'Conclusion' }).fill('A good day')
+  await page.getByRole('combobox', { name: 'Decision · Held 600004.SH' }).selectOptions('Exit')
+  const plan = () => workflowOf(review()).battlePlanItems
+  await expect
+    .poll(plan)
+    .toMatchObject([{ symbol: '600002.SH', stance: 'probe', priceLevel: '12', condition: 'On volume' }])
+  await row(2).getByRole('button', { name: 'Clear the plan for Share 2' }).click()
+  await expect.poll(plan).toEqual([])
+  const words = () => ({
+    memo: workflowOf(review()).battleMemo,
+    conclusion: notesOf(review()).conclusion,
+    decisions: review().holdingReviewsByDate[DAY],
+  })
+  await expect.poll(words).toMatchObject({
+    memo: 'Be calm',
+    conclusion: 'A good day',
+    decisions: [{ holdingId: held[1]!.id, decision: 'exit' }],
+  })
+  await page.getByRole('button', { name: 'Complete review' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Memo' })).toHaveAttribute('readonly')
+  await page.getByRole('button', { name: 'Open again' }).click()
+  await expect.element(page.getByRole('button', { name: 'Complete review' })).toBeVisible()
+})
+
+test('the dock opens the stock that was pressed, keeps its remark, and removes it alone', async () => {
+  watch('news', 'dragon', 'sector')
+  await render(
+    <>
+      <WatchDock />
+      <ConfirmDialog />
+    </>,
+  )
+  await page.getByRole('button', { name: 'Share 2' }).click()
+  const detail = page.getByRole('dialog', { name: 'Share 2' })
+  await detail.getByRole('textbox', { name: 'Remark' }).fill('Too dear')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => watched().map(({ note }) => note)).toEqual([undefined, 'Too dear', undefined])
+  await detail.getByRole('button', { name: 'Remove' }).click()
+  await expect.element(page.getByText('Watching 2')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Share 2' })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Remove all' }).click()
+  await page.getByRole('dialog', { name: 'Remove all 2' }).getByRole('button', { name: 'Remove all' }).click()
+  await expect.element(page.getByRole('contentinfo')).not.toBeInTheDocument()
+})
+
+test('the way through the review leads where it says, and counts the stocks of each step', async () => {
+  watch('news', 'dragon', 'news')
+  const opened: string[] = []
+  const { container } = await render(
+    <ReviewStepNav activeStep="market" onStepChange={(step) => opened.push(step)} onPlan={() => opened.push('plan')} />,
+  )
+  const stops = [...container.querySelectorAll<HTMLElement>('.review-nav__stop')]
+  for (const stop of stops) stop.click()
+  const texts = stops.map((stop) => stop.textContent)
+  expect(Object.fromEntries(texts.map((text, index) => [text, opened[index]]))).toEqual({
+    '1Market': 'market',
+    '2Sectors': 'sector',
+    'Dragon-Tiger+1': 'dragon',
+    '4News+2': 'news',
+    '5Stocks': 'stock',
+    'Battle plan': 'plan',
+    Holdings: 'holdings',
+  })
+})
+
+test('a past day tells what was held then, with the trades until then', async () => {
+  const trades = [entry('buy 200 @10 -3 2026-01-05'), entry('sell 100 @12 2026-01-07'), entry('buy 100 @9 2026-02-02')]
+  const sold = [entry('buy 100 @5 2026-01-05'), entry('sell 100 @6 2026-01-06')]
+  useReviewWorkspaceStore.setState({
+    holdings: [
+      holdingOf(trades, { name: 'One', symbol: '600001.SH' }),
+      holdingOf(sold, { name: 'Two', symbol: '600002.SH' }),
+    ],
+  })
+  const { container } = await render(<HoldingHistoryStep reviewDate="2026-01-08" />)
+  const lines = [...container.querySelectorAll('summary, summary + p')].map(({ textContent }) => textContent)
+  expect({ lines, trades: figuresIn(container) }).toEqual({
+    lines: [
+      'One · 600001.SH · Main account · 100 at 10.0150',
+      'Held 100 at 10.0150 · Realized P&L 198.50 · Dividends 0.00',
+      'Two · 600002.SH · Main account · sold out',
+      'Realized P&L 100.00 · Dividends 0.00',
+    ],
+    trades: [
+      'Date Type Price or payout Quantity Fees Note Ask AI about this trade',
+      '2026-01-07 Sell 12.0000 100 0.00 AI',
+      '2026-01-05 Buy 10.0000 200 3.00 AI',
+      'Date Type Price or payout Quantity Fees Note Ask AI about this trade',
+      '2026-01-06 Sell 6.0000 100 0.00 AI',
+      '2026-01-05 Buy 5.0000 100 0.00 AI',
+    ],
+  })
+})
