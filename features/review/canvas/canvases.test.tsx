@@ -153,7 +153,7 @@ test('a ranking keeps its other order and how many stay, and a question what it 
   await page.getByRole('radio', { name: 'Lowest first' }).click()
   await page.getByRole('button', { name: 'First 20' }).click()
   await page.getByRole('button', { name: /^04/ }).click()
-  await page.getByRole('radio', { name: 'Filter' }).click()
+  await page.getByRole('button', { name: /^Filter/ }).click()
   await expect
     .poll(() =>
       stored
