@@ -11,10 +11,13 @@ import type { HoldingDay } from '#packages/core/review/records/HoldingDay.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { noteFirstSync } from '#state/sync/firstSync.ts'
+import { reviewApi } from '#state/review/outbox/reviewApi.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { CapitalDialog } from './capital/CapitalDialog.tsx'
 import { holdingInstrument } from './holdingInstrument.ts'
+import { RecordingStatus } from './recording/RecordingStatus.tsx'
+import { recorder } from './recording/useHoldingDayImport.ts'
 import { WatchlistHoldingsPane } from './pane/WatchlistHoldingsPane.tsx'
 import { holdingDayApi } from './recording/holdingDayApi.ts'
 import { HoldingDayPendingBar } from './recording/HoldingDayPendingBar.tsx'
@@ -143,6 +146,121 @@ test("the pane tells of each holding's day and whole profit, and its menu record
   ])
   await choose('Hide')
   await expect.poll(() => holdingNow(second).status).toBe('hidden')
+})
+
+test('a sold, a deleted and a wrong holding lead back to their own entries', async () => {
+  const [[deleted], [wrong]] = [PRICED[0]!, PRICED[2]!]
+  const oversold = [...wrong.trades, entry('sell 600 @4 2024-03-05')]
+  useReviewWorkspaceStore.setState({
+    holdings: [{ ...deleted, deletedAt: 1 }, PRICED[1]![0], { ...wrong, trades: oversold }, SOLD],
+  })
+  const { container, rerender } = await render(<WatchlistHoldingsPane />)
+  await expect.element(page.getByText('Holdings that sell more than was held: 1')).toBeVisible()
+  await page.getByRole('button', { name: 'Check trades' }).click()
+  await expect.element(page.getByRole('dialog', { name: /Share 600003/ })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await page.getByRole('button', { name: 'Sold 1' }).click()
+  await expect
+    .poll(() => container.querySelector('.holding-row--sold button')?.textContent)
+    .toBe('Share 600004.SH+99.00')
+
+  await rerender(<HoldingsView />)
+  await page.getByRole('button', { name: 'Deleted 1' }).click()
+  await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()
+  await page.getByRole('menuitem', { name: 'Restore' }).click()
+  await expect.poll(() => holdingNow(deleted).deletedAt).toBeNull()
+})
+
+test('of the earlier versions of a holding, the chosen one comes back', async () => {
+  const [own] = PRICED[0]!
+  const version = (revision: number, trades: string[]) => {
+    return { revision, createdAt: Date.parse('2024-03-06T12:00'), holding: holding(own.symbol, trades) }
+  }
+  vi.spyOn(reviewApi, 'listHoldingVersions').mockResolvedValue([
+    version(2, ['buy 300 @10 2024-03-04', 'sell 100 @11 2024-03-05']),
+    version(1, ['buy 70 @10 2024-03-04']),
+  ])
+  await render(
+    <>
+      <WatchlistHoldingsPane />
+      <ConfirmDialog />
+    </>,
+  )
+  await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()
+  await page.getByRole('menuitem', { name: 'Trade history' }).click()
+  await page.getByRole('button', { name: 'Show earlier versions' }).click()
+  await expect.element(page.getByText(/^Version 2 .* entries: 2/)).toBeVisible()
+  await page.getByRole('button', { name: 'Restore' }).nth(1).click()
+  await page.getByRole('dialog', { name: 'Restore this version?' }).getByRole('button', { name: 'Restore' }).click()
+  await expect.poll(() => holdingNow(own).quantity).toBe(70)
+})
+
+test('where a recorded day and the ledger differ, each button settles its own positions', async () => {
+  const calls: unknown[][] = []
+  for (const name of ['retryLedger', 'keepLedger'] as const) {
+    vi.spyOn(recorder, name).mockImplementation(async (symbols) => void calls.push([name, ...symbols]))
+  }
+  const day: HoldingDay = {
+    day: '2024-03-06',
+    revision: 1,
+    status: 'confirmed',
+    rows: [{ symbol: '600009.SH', name: 'Nine', quantity: 100, cost: 5 }],
+    issues: [],
+    absent: [],
+  }
+  const cleared = [{ symbol: '600002.SH', name: 'Two', quantity: 100, cost: 50 }]
+  const diff = { added: [], cleared, increased: [], reduced: [], costChanged: [] }
+  const recording = {
+    ...recorder.store.getInitialState(),
+    pending: null,
+    lastConfirmed: { day, diff, previousDay: null },
+  }
+  await render(<RecordingStatus recording={recording} notice={null} onUploadMore={() => {}} />)
+  await expect.element(page.getByText(/^Not in the ledger: Nine/)).toBeVisible()
+  await expect.element(page.getByText(/still held in the ledger: Two/)).toBeVisible()
+  for (const name of ['Try again', 'Keep ledger', 'Record sale', 'Still held']) {
+    await page.getByRole('button', { name }).click()
+  }
+  expect(calls).toEqual([
+    ['retryLedger', '600009.SH'],
+    ['keepLedger', '600009.SH'],
+    ['retryLedger', '600002.SH'],
+    ['keepLedger', '600002.SH'],
+  ])
+})
+
+test('a draft has a field for each figure that its screenshots lack', async () => {
+  const row = { symbol: '600003.SH', name: 'Three', quantity: 500, price: 5 }
+  const draft: HoldingDay = {
+    day: '2024-03-06',
+    revision: 4,
+    status: 'draft',
+    rows: [
+      { ...row, cost: 4 },
+      { symbol: '600002.SH', name: 'Two', price: 60, missing: ['quantity', 'cost'] },
+    ],
+    issues: [],
+    absent: [],
+  }
+  const current = { recordDay: draft.day, day: draft, lastConfirmed: null, canRead: true }
+  vi.spyOn(holdingDayApi, 'getHoldingDayCurrent').mockResolvedValue(current)
+  const put = vi.spyOn(holdingDayApi, 'putHoldingDay').mockResolvedValue(draft)
+  await render(<HoldingsView />)
+  const table = page.getByRole('table', { name: 'To be recorded for Mar 6' })
+  await expect.element(table.getByRole('row').nth(1)).toHaveTextContent('Three600003.SH5004.0002,500.00+500.00')
+  for (const [field, text] of [
+    ['Quantity of Two', '100'],
+    ['Cost of Two', '50.5'],
+  ] as const) {
+    await table.getByRole('textbox', { name: field }).fill(text)
+    await userEvent.keyboard('{Enter}')
+  }
+  await expect
+    .poll(() => put.mock.calls.map(([day, { revision, rows }]) => [day, revision, rows[1]]))
+    .toMatchObject([
+      ['2024-03-06', 4, { quantity: 100 }],
+      ['2024-03-06', 4, { cost: 50.5 }],
+    ])
 })
 
 test('a sale of all takes what was held on its day, and an edited entry keeps what was not touched', async () => {

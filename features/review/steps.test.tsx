@@ -10,6 +10,7 @@ import { writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { DragonStep } from './dragon/DragonStep.tsx'
 import { GlobalMarketStep } from './global/GlobalMarketStep.tsx'
@@ -17,7 +18,9 @@ import { GlobalSectorStep } from './global/GlobalSectorStep.tsx'
 import { MarketStep } from './market/MarketStep.tsx'
 import { NewsStep } from './news/NewsStep.tsx'
 import { BattlePlanRecap } from './plan/BattlePlanRecap.tsx'
+import { SectorPane } from './sectors/SectorPane.tsx'
 import { ConvergeItemRow } from './stocks/ConvergeItemRow.tsx'
+import { AddWatchedStocks } from './stocks/AddWatchedStocks.tsx'
 import { ConvergeRulesDialog } from './stocks/ConvergeRulesDialog.tsx'
 import { HoldingHistoryStep } from './window/holdings/HoldingHistoryStep.tsx'
 import { notesOf, useReviewWorkflow, workflowOf } from './window/reviewDay.ts'
@@ -88,6 +91,16 @@ test("the mainland's day tells each figure under its name and in its colour", as
       { code: '399001.SZ', name: 'Falling', price: 9000, changePercent: -2, spark: [2, 1], asOfDate: '2026-03-02' },
     ],
   })
+  know('review:macro', {
+    gdp: [
+      { quarter: '2025Q3', gdpYoy: 4.8 },
+      { quarter: '2025Q4', gdpYoy: 5 },
+    ],
+    cpi: [
+      { month: '202601', ntYoy: 0.2, ntMom: 0.1 },
+      { month: '202602', ntYoy: -0.3, ntMom: 0.4 },
+    ],
+  })
   const { container } = await render(<MarketStep />)
   await expect
     .poll(() => ({ figures: figuresIn(container).filter(Boolean), tones: tonesIn(container) }))
@@ -116,6 +129,9 @@ test("the mainland's day tells each figure under its name and in its colour", as
         'Does the breadth support the index?',
         'Do the strong sectors follow through?',
         'Are there signs of risk?',
+        'GDP 2025Q4, on the year ↑0.2 5.0%',
+        'CPI 2026-02, on the year ↓0.5 −0.3%',
+        'CPI, on the month 0.4%',
       ],
       tones: [
         'up +1.00%',
@@ -134,6 +150,9 @@ test("the mainland's day tells each figure under its name and in its colour", as
         'up +10.00%',
         'up +10.00%',
         'up 71 · Bullish',
+        'up 5.0%',
+        'down −0.3%',
+        'up 0.4%',
       ],
     })
   await page.getByRole('checkbox', { name: 'Do the strong sectors follow through?' }).click()
@@ -197,6 +216,63 @@ test("another market's day tells its indices, its breadth and its boards, the co
       'ChipsTurnover 5.00B1 up, 3 down+5.00%',
       'RobotsTurnover 5.00B7 up, 2 down−4.00%',
     ])
+  const member = (symbol: string, changePct: number) => ({ symbol, name: symbol, changePct })
+  know('review:plate-members:Robots:en', { members: [member('AAA', 1), member('BBB', -2)] })
+  await page.getByRole('button', { name: /^Robots.*Turnover/ }).click()
+  await page.getByRole('button', { name: /Watch this stock.*BBB/ }).click()
+  expect(watched()).toMatchObject([{ symbol: 'BBB', source: 'sector', sourceId: 'Robots', changePercent: -2 }])
+})
+
+test('a sector tells of each stock, sorts by each head, and is marked by itself', async () => {
+  const member = (code: string, price: number, changePercent: number, netInflow: number, tag: string) => ({
+    stock: { code, name: `Share ${code}`, market: 'SH', type: 'stock' },
+    price,
+    changePercent,
+    netInflow,
+    limitTimes: 0,
+    sealedAmount: null,
+    tags: [tag],
+    trader: null,
+  })
+  know(`review:board-detail-snapshot:v1:concept:b2:5:${DAY}:en`, {
+    members: [
+      member('600001', 9, 3, -1, 'first'),
+      member('600002', 30, 1, 2, 'second'),
+      member('600003', 20, 2, 1, 'third'),
+    ],
+    news: [],
+    upRatio: 0.75,
+    limitUpCount: 2,
+    leaderLimitTimes: 3,
+    sealedAmount: 3e8,
+    tradeDate: DAY,
+  })
+  const board = { code: 'b2', name: 'Board', netBuyAmount: 7, netSellAmount: 4 }
+  const { container } = await render(<SectorPane board={board} kind="concept" days={5} />)
+  await expect
+    .poll(() => container.querySelector('.review-page__note')?.textContent)
+    .toBe('In 700.00M · out 400.00M · 75% rose · 2 limit-up · 3 in a row · Sealed orders 300.00M')
+  const rows = () => figuresIn(container)
+  expect(rows()).toContain('Share 600001600001.SH · first 9.00−100.00M +3.00% Watch')
+  for (const [head, order] of [
+    ['Name', '123'],
+    ['Price', '231'],
+    ['Main force', '231'],
+    ['Change', '132'],
+  ] as const) {
+    await page.getByRole('button', { name: `Sort by ${head}` }).click()
+    await expect
+      .poll(
+        () =>
+          head +
+          rows()
+            .map((row) => /60000(\d)/.exec(row)![1])
+            .join(''),
+      )
+      .toBe(head + order)
+  }
+  await page.getByRole('button', { name: 'Key sector' }).click()
+  expect(workflowOf(review()).sectorMarks).toEqual({ b2: 'focus' })
 })
 
 test("a seat's buying and the list's own figures keep their sign, and a listed stock is watched with its source", async () => {
@@ -288,13 +364,58 @@ test('each rule changes its own setting', async () => {
   expect(await findMiswiredControls(screen.baseElement, settings)).toEqual([])
 })
 
+test('rules come back under the name that they were saved with, and those of another name stay', async () => {
+  await render(<ConvergeRulesDialog onClose={() => {}} />)
+  const limit = page.getByRole('spinbutton', { name: 'P/E up to' })
+  for (const [name, value] of [
+    ['Calm', '20'],
+    ['Bold', '90'],
+  ] as const) {
+    await limit.fill(value)
+    await page.getByRole('textbox', { name: 'Name' }).fill(name)
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await expect.element(page.getByRole('button', { name, exact: true })).toBeVisible()
+  }
+  for (const [name, value] of [
+    ['Calm', 20],
+    ['Bold', 90],
+  ] as const) {
+    await page.getByRole('button', { name, exact: true }).click()
+    await expect.element(limit).toHaveValue(value)
+  }
+  await page.getByRole('button', { name: 'Delete the rules Calm' }).click()
+  await expect.poll(() => review().preferences.convergeRuleTemplates.map(({ name }) => name)).toEqual(['Bold'])
+})
+
+test("the watchlist's stocks of the market are offered, and watched one by one or all", async () => {
+  const stock = (code: string, market: 'SH' | 'US') => ({ code, name: `Share ${code}`, market, type: 'stock' }) as const
+  const watchlist = [stock('600001', 'SH'), stock('AAA', 'US'), stock('600002', 'SH'), stock('600003', 'SH')]
+  useAppStore.setState({ watchlist })
+  await render(<AddWatchedStocks />)
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('button', { name: /^Share 600002/ }).click()
+  await expect.poll(() => watched().map(({ symbol }) => symbol)).toEqual(['600002.SH'])
+  await page.getByRole('button', { name: 'Add all' }).click()
+  await expect
+    .poll(() =>
+      watched()
+        .map(({ symbol, source }) => `${symbol} ${source}`)
+        .sort(),
+    )
+    .toEqual(['600001.SH watchlist', '600002.SH watchlist', '600003.SH watchlist'])
+})
+
 test('the plan keeps what is decided about each stock and each holding, and its words, until it is opened again', async () => {
   watch('news', 'dragon')
   const held = ['600003.SH', '600004.SH'].map((symbol) =>
     holdingOf([entry('buy 100 @10 2026-01-05')], { symbol, name: `Held ${symbol}`, quantity: 100, avgCost: 10 }),
   )
   useReviewWorkspaceStore.setState({ holdings: held })
+  review().updateNote('market', 'Calm')
+  review().updateNote('news', 'Few')
   await render(<BattlePlanRecap onStepChange={() => {}} />)
+  await page.getByText('Notes of the day').click()
+  await page.getByRole('textbox', { name: 'News' }).fill('Many')
   const row = (index: number) => page.getByRole('listitem').filter({ hasText: `Share ${index}` })
   await row(2).getByRole('button', { name: 'Probe' }).click()
   await row(2).getByPlaceholder('Price').fill('12')
@@ -310,12 +431,12 @@ test('the plan keeps what is decided about each stock and each holding, and its 
   await expect.poll(plan).toEqual([])
   const words = () => ({
     memo: workflowOf(review()).battleMemo,
-    conclusion: notesOf(review()).conclusion,
+    notes: notesOf(review()),
     decisions: review().holdingReviewsByDate[DAY],
   })
   await expect.poll(words).toMatchObject({
     memo: 'Be calm',
-    conclusion: 'A good day',
+    notes: { market: 'Calm', news: 'Many', conclusion: 'A good day' },
     decisions: [{ holdingId: held[1]!.id, decision: 'exit' }],
   })
   await page.getByRole('button', { name: 'Complete review' }).click()

@@ -287,6 +287,8 @@ test('a row tells of its own group and its own day, and a group keeps its stocks
   await page.getByRole('tab', { name: 'Macro' }).click()
   await page.getByRole('button', { name: 'Watchlist actions' }).click()
   await page.getByRole('menuitem', { name: 'Rename group' }).click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Coins')
+  await expect.element(page.getByText('Enter a name that no other group has')).toBeVisible()
   await page.getByRole('textbox', { name: 'Name' }).fill('Rates')
   await page.getByRole('button', { name: 'Rename' }).click()
   await expect.element(page.getByRole('tab', { name: 'Rates', selected: true })).toBeVisible()
@@ -338,7 +340,9 @@ function swipe(stock: StockInfo, byPx: number): void {
 
 test('on a phone, each action works on its own row, and a market is moved by its menu', async () => {
   document.documentElement.dataset['mobileUi'] = 'v2'
-  onTestFinished(() => void delete document.documentElement.dataset['mobileUi'])
+  onTestFinished(() => {
+    delete document.documentElement.dataset['mobileUi']
+  })
   await render(<TestPanel />)
   await expectRows(A, B, C, D, US_STOCK)
   swipe(C, 160)
@@ -384,6 +388,9 @@ test('a stock that another tab has pinned stays so when this one pins the next',
   await userEvent.click(rowOf(C), { button: 'right' })
   await page.getByRole('menuitem', { name: 'Unpin' }).click()
   await expectRows(D, A, B, C, US_STOCK)
+  await userEvent.click(rowOf(B), { button: 'right' })
+  await page.getByRole('menuitem', { name: 'Remove from watchlist' }).click()
+  await expectRows(D, A, C, US_STOCK)
 })
 
 test('the keyboard moves rows and sections, folds, and removes', async () => {
