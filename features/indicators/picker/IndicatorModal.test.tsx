@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { IndicatorModal } from './IndicatorModal.tsx'
 import { toggleFavorite } from './usePickerItems.ts'
@@ -43,4 +44,35 @@ test('a row tells where its indicator is drawn, explains it, and opens its setti
   await expect.element(page.getByRole('tooltip')).toHaveTextContent(INDICATOR_INFO_TEXTS.get('RSI')!.usage)
   await page.getByRole('button', { name: /^Settings of Relative strength index/ }).click()
   expect(onEdit.mock.calls).toEqual([['RSI']])
+})
+
+test('a community indicator tells who wrote it and how it is liked, and Enter would add it', async () => {
+  const shared = {
+    id: 'a',
+    kind: 'indicator',
+    title: 'Midline',
+    description: '',
+    author: { id: 'ada', username: 'ada' },
+  }
+  const data = [{ ...shared, installs: 12, avgRating: 4.5, isFavorited: true, sourceVisible: true }]
+  vi.stubGlobal('fetch', async () => Response.json({ success: true, data, pagination: {} }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
+  await page.getByRole('button', { name: 'Community' }).click()
+  await expect
+    .element(page.getByRole('button', { name: /^Midline/ }))
+    .toHaveTextContent('Midlineada · 12 installs · ★4.5Community')
+  await expect.element(page.getByRole('status')).toHaveTextContent('Enter adds Midline')
+  await expect.element(page.getByRole('button', { name: 'Remove from favorites' })).toBeVisible()
+})
+
+test('an empty category says which one it is', async () => {
+  workspace().updateChartSettings({ showVolume: false })
+  for (const type of ['RSI', 'MACD']) workspace().removeIndicator(type)
+  toggleFavorite('BOLL')
+  const told = { 'On the chart': 'No indicators on the chart', Favorites: 'No favorites yet' }
+  for (const [category, text] of Object.entries(told)) {
+    await page.getByRole('button', { name: category }).click()
+    await expect.element(page.getByText(text)).toBeVisible()
+  }
 })
