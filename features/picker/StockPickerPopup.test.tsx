@@ -33,12 +33,16 @@ const rows = () =>
 
 async function search(): Promise<void> {
   await page.getByRole('combobox').fill('ABC')
-  await expect.element(chip('All 2')).toBeVisible()
+  await expect.element(chip('All 2+')).toBeVisible()
 }
 
 beforeEach(async () => {
   vi.spyOn(marketDataApi, 'searchPickerCatalogGroups').mockImplementation(async ({ keyword }) =>
-    Object.entries(FOUND).map(([key, items]) => ({ key, items: keyword === 'ABC' ? items : [], hasMore: false })),
+    Object.entries(FOUND).map(([key, items]) => ({
+      key,
+      items: keyword === 'ABC' ? items : [],
+      hasMore: key === 'global:us',
+    })),
   )
   vi.spyOn(marketDataApi, 'fetchPickerCatalog').mockImplementation(async ({ category = '', subcategory = 'all' }) => ({
     items: category === 'a-stock' ? SHARES : [item(subcategory.toUpperCase(), 'US', `First of ${category}`, '')],
@@ -54,7 +58,7 @@ beforeEach(async () => {
 test('a search shows each row whole, counts the markets, and shows one of them alone', async () => {
   await search()
   await expect.poll(() => rows().toSorted()).toEqual(['ABC Alpha Corp US stocks', 'ABC.HK Alpha Index Indices'])
-  await chip('US stocks 1').click()
+  await chip('US stocks 1+').click()
   await expect.poll(rows).toEqual(['ABC Alpha Corp'])
 })
 
@@ -103,4 +107,14 @@ test('a category ranks its instruments, and what is picked there comes first amo
   const recent = () => [...document.querySelectorAll('[aria-label="Recent"] .picker-chips__row button')]
   await expect.poll(() => recent().map(({ textContent }) => textContent)).toEqual(['Two', 'One'])
   await expect.poll(() => workspace().currentSymbol?.code).toBe('TWO')
+})
+
+test('a pick for the watchlist joins the group that is open there', async () => {
+  workspace().addWatchlistGroup('Swing')
+  const { id } = workspace().watchlistGroups.find(({ name }) => name === 'Swing')!
+  workspace().setWatchlistActiveGroup(id)
+  workspace().openStockPicker('watchlist')
+  await page.getByRole('option', { name: 'Two' }).click()
+  await expect.poll(() => workspace().watchlist.some(({ code }) => code === 'TWO')).toBe(true)
+  expect(Object.values(workspace().watchlistGroupAssign)).toEqual([[id]])
 })

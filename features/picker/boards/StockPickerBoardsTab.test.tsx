@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -30,7 +30,7 @@ const textsOf = (selector: string) =>
     [...row.children].flatMap(({ textContent }) => textContent || []).join(' | '),
   )
 
-test('the members of a sector show their prices and limit facts under the heads, and which of them is new or on the chart', async () => {
+beforeEach(async () => {
   const joinedDaysAgo = (days: number) =>
     dateKeyOfDay(zonedDay(Date.now(), BEIJING_TIME_ZONE) - days).replaceAll('-', '')
   const member = (tsCode: string, name: string, inDate: string) => ({ tsCode, name, inDate, outDate: '' })
@@ -48,6 +48,9 @@ test('the members of a sector show their prices and limit facts under the heads,
   vi.spyOn(marketDataApi, 'fetchQuotes').mockResolvedValue({ quotes } as never)
   await Promise.all([speak('en'), openWorkspace()])
   workspace().setCurrentSymbol({ code: '000001', name: 'Beta', market: 'SZ', type: 'stock' })
+})
+
+test('the members of a sector show their prices and limit facts under the heads, and which of them is new or on the chart', async () => {
   await render(<StockPickerBoardsTab />)
   await page.getByRole('button', { name: /^Banks/ }).click()
   await expect
@@ -73,4 +76,15 @@ test('the members of a sector show their prices and limit facts under the heads,
     await page.getByRole('combobox', { name: 'Sort sectors by' }).selectOptions(order)
     await expect.poll(() => textsOf('.board-item')[0]).toMatch(first)
   }
+})
+
+test('on a phone the limit facts stand under a member with their names, and the back button leads to the sectors', async () => {
+  await render(<StockPickerBoardsTab layout="mobile" />)
+  await page.getByRole('button', { name: /^Banks/ }).click()
+  await expect
+    .poll(() => [...document.querySelectorAll('.board-member__facts')].map(({ textContent }) => textContent))
+    .toEqual(['Streak 3 · Sealed 120.00M · First hit 09:31'])
+  expect(textsOf('.board-item')).toEqual([])
+  await page.getByRole('button', { name: 'Banks' }).click()
+  await expect.poll(() => textsOf('.board-item').length).toBe(2)
 })
