@@ -170,6 +170,18 @@ test('two conditions of another kind become one alert, with the wait that was ch
   })
 })
 
+test('a refused form leads to its mistake before anything else can be typed', async () => {
+  await button('New alert').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio', { name: 'Price' }).click()
+  await dialog.getByRole('button', { name: 'Add Price falls to' }).click()
+  const price = dialog.getByRole('textbox', { name: 'Condition 1 Price' })
+  await price.fill('')
+  await dialog.getByLabelText('Search conditions').click()
+  ;(dialog.getByRole('button', { name: 'Create alert' }).element() as HTMLElement).click()
+  expect(document.activeElement).toBe(price.element())
+})
+
 test('a form whose changes have been taken back closes without a question', async () => {
   await button('New alert').click()
   const dialog = page.getByRole('dialog')

@@ -48,6 +48,20 @@ test('a name that an input method has completed without a key is searched, and t
   await expect.element(field).toHaveValue('@璟洲银行 ')
 })
 
+test('the key after a choice in the middle of a text writes behind the name', async () => {
+  await speak('zh-CN')
+  useAppStore.setState({ watchlist: [stockOf('璟洲银行', '600000')] })
+  await render(<Field />)
+  const field = page.getByRole('textbox')
+  await field.fill('@璟洲 涨了')
+  const input = field.element() as HTMLTextAreaElement
+  input.setSelectionRange(3, 3)
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^璟洲银行$/)
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  document.execCommand('insertText', false, '又')
+  await expect.element(field).toHaveValue('@璟洲银行 又涨了')
+})
+
 test('a menu that was closed opens again for the next "@" at its place, with the first option chosen', async () => {
   await speak('zh-CN')
   useAppStore.setState({ watchlist: [stockOf('岚川酒业', '600519'), stockOf('璟洲银行', '600000')] })

@@ -1,4 +1,5 @@
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { instrumentMentionFor, plainMentionLabel } from '#agent/asking/entry/askedObjects.ts'
 import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
@@ -75,12 +76,13 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
   const pick = ({ mention }: MentionOption) => {
     if (!found || !input) return
     const next = insertMention(question, found, mention)
-    onChange(next.text, [...mentions.filter(({ id }) => id !== mention.id), mention])
-    requestAnimationFrame(() => {
-      input.focus()
-      input.setSelectionRange(next.caret, next.caret)
+    // The text changes at once, so that the next key that is typed already stands behind the name.
+    flushSync(() => {
+      onChange(next.text, [...mentions.filter(({ id }) => id !== mention.id), mention])
       setCaret(next.caret)
     })
+    input.focus()
+    input.setSelectionRange(next.caret, next.caret)
   }
   const menu: MentionMenuModel | undefined = isOpen
     ? {

@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { useEffect, useState, type FormEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -149,15 +150,17 @@ function Editor({ isChanged, hasNewChannels, isSaving, setSaving, onCancel, onCl
 
   /** Resolves to whether the alert was saved. When it was not, the form says why. */
   async function save(): Promise<boolean> {
-    setTried(true)
     const hasChannelProblem = channelProblem(form) !== undefined
-    if (hasChannelProblem) {
+    // The form says at once what is wrong. A frame later, the focus would be taken from whoever has gone on to a field.
+    flushSync(() => {
+      setTried(true)
+      if (!hasChannelProblem) return
       setShowsChannels(true)
       // That a code was sent would stand where the email field says that its address is still unverified.
       channels.dispatch({ type: 'SET_FEEDBACK', feedback: undefined })
-    }
+    })
     if (problem || hasEnded({ expiresAt: expiryOf(draft) }) || hasChannelProblem) {
-      requestAnimationFrame(() => document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus())
+      document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus()
       return false
     }
     if (isSaving) return false

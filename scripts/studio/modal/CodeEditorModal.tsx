@@ -7,6 +7,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogCloseButton, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { ScriptCodeEditor } from '#scripts/editor/ScriptCodeEditor.tsx'
 import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
@@ -92,15 +93,18 @@ export function CodeEditorModal({ editor, files, onClose, ...runControls }: Code
 /** The code editor, showing whatever text the store holds. */
 function StoreEditor({ editor }: { editor: CodeEditor }) {
   const { editorRef, editorReady } = editor
+  const [opener] = useState(() => document.activeElement)
   useEffect(() => {
     // Setting the text also empties the undo stack, which must not bring one script's text back under another's name.
     const follow = ({ currentCode }: { currentCode: string }) => {
       const model = editorRef.current?.getModel()
       if (model && !isSameScriptCode(model.getValue(), currentCode)) model.setValue(currentCode)
     }
-    editorRef.current?.focus()
+    // The editor may load for a while. Whoever types a script's name meanwhile would lose the field, and half the name.
+    const { activeElement } = document
+    if (activeElement === opener || !takesTypedText(activeElement)) editorRef.current?.focus()
     return useScriptStore.subscribe((state, before) => state.currentCode !== before.currentCode && follow(state))
-  }, [editorRef, editorReady])
+  }, [editorRef, editorReady, opener])
   const code = useScriptStore((state) => state.currentCode)
   return <ScriptCodeEditor editor={editor} initialCode={code} onChange={takeEditedText} />
 }
