@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defaultExclude, defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
-import { findBrowser } from './tools/browser.js'
+import { BROWSER_START_TIMEOUT_MS, findBrowser } from './tools/browser.js'
 import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
@@ -47,6 +47,8 @@ function project(
 export default defineConfig({
   test: {
     sequence: { sequencer: LongestFirst },
+    // The first page waits until the packages are bundled for it, while the tests in Node already keep the cores busy.
+    browser: { connectTimeout: TIMEOUT_MS },
     projects: [
       project({
         name: 'node',
@@ -67,7 +69,9 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             viewport: { width: 1280, height: 800 },
-            provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
+            provider: playwright({
+              launchOptions: { executablePath: findBrowser(), timeout: BROWSER_START_TIMEOUT_MS },
+            }),
             instances: [{ browser: 'chromium' }],
           },
           // Files share a browser but not a document: what one leaves on the page must not reach the next.

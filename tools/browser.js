@@ -4,6 +4,9 @@ import { delimiter, join } from 'node:path'
 /** A full Chromium starts toolbar pages for every window; without them the journeys take half the time. */
 export const FASTEST_BROWSER = 'chromium-headless-shell'
 
+/** Playwright itself gives up after half a minute, which a busy machine may need to start a browser. */
+export const BROWSER_START_TIMEOUT_MS = 120_000
+
 /** In order of preference. */
 const NAMES = [FASTEST_BROWSER, 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 

@@ -98,10 +98,11 @@ test('whatever the agent has done goes back, although the user has worked elsewh
     await workElsewhere(page, asked, '1h')
     // What only marks the answer's own chart is there already. All else waits, since no words have asked for it.
     const confirm = cardIn(answer, 'awaiting_confirmation').locator('.action-card__buttons button').first()
+    const undo = answer.getByRole('button', { name: 'Undo', exact: true })
+    await confirm.or(undo).first().waitFor()
     if (await confirm.isVisible()) await confirm.click()
     await expect.poll(() => look(page, chartIndex), { message: tool }).not.toEqual(before)
     if (!(await panel.isVisible())) await page.locator('[data-row="agent"]').click()
-    const undo = answer.getByRole('button', { name: 'Undo', exact: true })
     await undo.waitFor()
     await workElsewhere(page, asked, '4h')
     await undo.click()

@@ -134,7 +134,7 @@ export async function connectToBrowser(profile: string): Promise<Page> {
   // The browser makes the file first and then writes the port and a path into it.
   while (!existsSync(portFile) || !readFileSync(portFile, 'utf8').includes('\n')) await wait(POLL_MS)
   const [port] = readFileSync(portFile, 'utf8').split('\n')
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: PAGE_TIMEOUT_MS })
   const [context] = browser.contexts()
   context!.setDefaultTimeout(PAGE_TIMEOUT_MS)
   // On a busy machine, chart windows may have come back by now.

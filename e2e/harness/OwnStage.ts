@@ -3,7 +3,7 @@ import { chromium, type Browser, type Page } from 'playwright'
 import { onTestFinished } from 'vitest'
 import type { Fault } from '#local-services/data/faults/Fault.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
-import { findBrowser } from '#tools/browser.js'
+import { BROWSER_START_TIMEOUT_MS, findBrowser } from '#tools/browser.js'
 import { operationsClient, registerAccount } from './accounts.ts'
 import { openPage, type PageOptions } from './openPage.ts'
 import { browserArgumentsFor, ServicesProcess, type ServicesAddress } from './ServicesProcess.ts'
@@ -54,6 +54,7 @@ export class OwnStage {
     const browser = await chromium.launch({
       executablePath: findBrowser(),
       args: [...browserArgumentsFor(address), ...browserArguments],
+      timeout: BROWSER_START_TIMEOUT_MS,
     })
     onTestFinished(() => browser.close())
     const stage = new OwnStage(services, address, browser)

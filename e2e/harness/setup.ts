@@ -6,7 +6,7 @@ import { chromium } from 'playwright'
 import { build, preview } from 'vite'
 import type { TestProject } from 'vitest/node'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
-import { findBrowser } from '#tools/browser.js'
+import { BROWSER_START_TIMEOUT_MS, findBrowser } from '#tools/browser.js'
 import { listSources } from '#tools/sources.js'
 import { buildSettings } from '#vite.config.ts'
 import { browserArgumentsFor, ServicesProcess, type ServicesAddress } from './ServicesProcess.ts'
@@ -25,7 +25,11 @@ declare module 'vitest' {
 export default async function setup(project: TestProject) {
   const product = new ServicesProcess()
   const [address, cn, global] = await Promise.all([product.start(), serveShowcase('cn'), serveShowcase('global')])
-  const browser = await chromium.launchServer({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
+  const browser = await chromium.launchServer({
+    executablePath: findBrowser(),
+    args: browserArgumentsFor(address),
+    timeout: BROWSER_START_TIMEOUT_MS,
+  })
   project.provide('stage', {
     ...address,
     browserEndpoint: browser.wsEndpoint(),

@@ -5,7 +5,8 @@ import { join } from 'node:path'
 import { chromium, type Browser } from 'playwright'
 import { build, preview } from 'vite'
 import { beforeAll, describe, expect, onTestFinished, test } from 'vitest'
-import { findBrowser } from '#tools/browser.js'
+import { PAGE_TIMEOUT_MS } from '#e2e/harness/openPage.ts'
+import { BROWSER_START_TIMEOUT_MS, findBrowser } from '#tools/browser.js'
 import { button } from './locate.ts'
 
 const BROWSERS = [
@@ -38,13 +39,19 @@ describe.each(BROWSERS)('in a browser that $kind', ({ args }) => {
   const remembers = args.length > 0
   let browser: Browser
   beforeAll(async () => {
-    browser = await chromium.launch({ executablePath: findBrowser(), args })
+    browser = await chromium.launch({ executablePath: findBrowser(), args, timeout: BROWSER_START_TIMEOUT_MS })
     return () => browser.close()
   })
 
-  async function openWithout(files: string) {
+  async function openEmptyPage() {
     const page = await browser.newPage({ locale: 'en' })
+    page.setDefaultTimeout(PAGE_TIMEOUT_MS)
     onTestFinished(() => page.close())
+    return page
+  }
+
+  async function openWithout(files: string) {
+    const page = await openEmptyPage()
     await page.route(files, (route) => route.abort())
     await page.goto(address)
     return page
@@ -73,8 +80,7 @@ describe.each(BROWSERS)('in a browser that $kind', ({ args }) => {
   })
 
   test('a network that comes and goes between two tries leaves one instance of the screen', async () => {
-    const page = await browser.newPage({ locale: 'en' })
-    onTestFinished(() => page.close())
+    const page = await openEmptyPage()
     await page.route(/\/Screen-[^?]*\.js$/, (route) =>
       route.request().method() === 'HEAD' ? route.continue() : route.abort(),
     )
