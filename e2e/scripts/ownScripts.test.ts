@@ -42,7 +42,7 @@ test('templates follow the ticks, the VWAP takes its anchor from a right click, 
     host.onRemoveIndicator!(scriptSubPanels[0]!.type)
   })
   await expect.poll(() => drawnPlots(page)).not.toContain('%K')
-  expect(await page.getByRole('group', { name: /Stochastic/ }).count()).toBe(0)
+  await page.getByRole('group', { name: /Stochastic/ }).waitFor({ state: 'detached' })
 })
 
 test('an indicator is written, mended and saved, and a second browser has it', async () => {

@@ -53,9 +53,11 @@ test('the key after a choice in the middle of a text writes behind the name', as
   useAppStore.setState({ watchlist: [stockOf('璟洲银行', '600000')] })
   await render(<Field />)
   const field = page.getByRole('textbox')
-  await field.fill('@璟洲 涨了')
   const input = field.element() as HTMLTextAreaElement
-  input.setSelectionRange(3, 3)
+  await field.click()
+  document.execCommand('insertText', false, ' 涨了')
+  input.setSelectionRange(0, 0)
+  document.execCommand('insertText', false, '@璟洲')
   await expect.element(page.getByRole('status')).toHaveTextContent(/^璟洲银行$/)
   input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
   document.execCommand('insertText', false, '又')
