@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -12,7 +13,8 @@ test('an editor that has loaded takes the focus, but not from a name that is bei
   const editorRef = { current: { focus: vi.fn(), getModel: () => null } }
   const modalOf = (editorReady: boolean) => {
     const editor = { editorRef, editorReady, cursorPos: { line: 1, col: 1 } }
-    return <CodeEditorModal {...({ editor, files: {}, onClose() {} } as never)} />
+    const props = { editor, files: {}, onClose() {} } as unknown as ComponentProps<typeof CodeEditorModal>
+    return <CodeEditorModal {...props} />
   }
   const { rerender } = await render(modalOf(false))
   editorRef.current.focus.mockClear()
