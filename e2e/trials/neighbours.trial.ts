@@ -11,7 +11,7 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
 import { median } from '#tools/testing/compareSpeed.ts'
 import { Attacker } from './neighbours/Attacker.ts'
-import { ATTACKS } from './neighbours/attacks.ts'
+import { ATTACKS, type Attack } from './neighbours/attacks.ts'
 import type { Neighbour, Waits } from './neighbours/measureWaits.ts'
 import { trial } from './trial.ts'
 
@@ -55,9 +55,14 @@ trial('An account works beside a program that does all that it can', async ({ sc
     return `${cells.join('')}${String(mib).padStart(5)} MiB`
   }
 
-  figures['alone'] = await measure('alone')
+  // All register first: after a minute without a request, the service may end the connection just as the next one is sent.
+  const attacks: { name: string; attack: Attack; token: string }[] = []
   for (const [name, attack] of Object.entries(ATTACKS)) {
-    const attacker = new Attacker(attack, address, (await client.register()).token)
+    attacks.push({ name, attack, token: (await client.register()).token })
+  }
+  figures['alone'] = await measure('alone')
+  for (const { name, attack, token } of attacks) {
+    const attacker = new Attacker(attack, address, token)
     const row = await measure(name)
     attacker.end()
     const outcomes = Object.entries(attacker.outcomes).map(([outcome, count]) => `${outcome} ×${count}`)
