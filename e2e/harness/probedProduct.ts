@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { build, type Plugin } from 'vite'
-import { beforeAll } from 'vitest'
+import { beforeAll, vi } from 'vitest'
 import type { Edition } from '#packages/core/markets/parseEdition.ts'
 
 const addProbe = (file: string): Plugin => ({
@@ -20,7 +20,10 @@ const addProbe = (file: string): Plugin => ({
 export function buildProbedProduct(probeFile?: string, edition?: Edition): string {
   const workingFolder = mkdtempSync(join(tmpdir(), 'kestrune-probed-'))
   beforeAll(async () => {
+    // A build in a test would otherwise take the libraries' larger and slower code for developers.
+    vi.stubEnv('NODE_ENV', 'production')
     await buildProbedPage(join(workingFolder, 'dist/page'), probeFile, edition)
+    vi.unstubAllEnvs()
     // The desktop program looks for the first beside the page, and the agent for the second.
     for (const folder of ['dist/bridge', 'dist/classifier']) symlinkSync(resolve(folder), join(workingFolder, folder))
     return () => rmSync(workingFolder, { recursive: true })
