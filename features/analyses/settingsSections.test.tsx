@@ -166,6 +166,7 @@ test('the cards give each level, time and rate under its name', async () => {
     pnf: { conservative: 26, aggressive: 30, columns: 7, box: 0.5, reversal: 3 },
   }
   PatternRecognitionStore.setState({
+    status: 'ready',
     result: { asOf: 0, structures: [pattern as unknown as PatternStructure], candles: [] },
     selectedId: 'a',
   })
@@ -184,6 +185,7 @@ test('the cards give each level, time and rate under its name', async () => {
     Confirmed: '2026-03-03',
   })
   expect(chipsIn(patterns.container)).toEqual([['Confirmed', 'up']])
+  expect(patterns.container.textContent).toContain('1 active · 0 reached their target · 0 ended')
   useAppStore.setState({ replayMode: true, replayChartIndex: 0 })
   await expect.element(page.getByText('In a replay, only the revealed bars are read.')).toBeVisible()
   useAppStore.setState({ replayMode: false })
@@ -211,6 +213,8 @@ test('the cards give each level, time and rate under its name', async () => {
     ['AR', 'Automatic rally', '2026-03-03 · 24.00'],
     ['SC', 'Selling climax', '2026-03-02 · 20.00'],
   ])
+  await page.elementLocator(events[1]!).hover()
+  await expect.element(page.getByText('Vol ratio 2.5 · Range 1.5 ATR')).toBeVisible()
   events[1]!.click()
   expect(WyckoffStructureStore.getState()).toMatchObject({
     selectedId: 'b',
@@ -258,6 +262,8 @@ test('a click on a signal of ChanLun tells each time, score and share under its 
   const lines = ['MACD: 31', 'Slope: 32', 'Volume: 33', 'Together: 34', 'a', 'b', 'c']
   click(point as unknown as ChanLunSignal)
   await expect.element(page.getByText('Upward turn, type 1')).toBeVisible()
+  // The signal stands at the left edge of the chart.
+  expect(container.querySelector<HTMLElement>('.chanlun-explain')!.dataset['side']).toBe('right')
   const times = { Extreme: '2026-03-02', 'Known since': '2026-03-03' }
   expect(figuresIn(container)).toEqual({ ...times, 'Void since': '2026-03-04', ...scores })
   expect(linesShown()).toEqual(lines)
@@ -339,6 +345,8 @@ test('each preset of Dow theory sets the swings and the range that it names', as
     await page.getByRole('button', { name, exact: true }).click()
     expect(workspace().dowTheoryParams).toMatchObject({ primaryMinChangePct, analysisWindow })
   }
+  await page.getByRole('button', { name: 'Introduction' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'What Dow theory does' })).toBeVisible()
 })
 
 test('each light shows the vote of its own timeframe, and the summary counts them', async () => {

@@ -162,6 +162,7 @@ test('the course of the net buying and the last trades stand below the book', as
   expect({
     trades: tradesShown().map((row) => row.slice(0, 3)),
     course: [document.querySelector<HTMLElement>('.cvd-chart')!.dataset['sign'], ...textsIn('figcaption > span')],
+    fallen: document.querySelector('.cvd-chart__net')!.getAttribute('points'),
     note: textsIn('.market-section__note')[0],
   }).toEqual({
     trades: [
@@ -169,6 +170,7 @@ test('the course of the net buying and the last trades stand below the book', as
       ['1', '10:00:05', '11.00'],
     ],
     course: ['-1', '09:45', 'Net buyingPrice', '10:01'],
+    fallen: '0.0,10.0 320.0,128.0',
     note: 'Since 09:45AI',
   })
 })
@@ -244,6 +246,7 @@ test('money flows are told by day, the newest first, and a chart tells of the da
     sizes: sizes!.map(({ name, data, itemStyle }) => [name, data, itemStyle.color]),
     colors: days![0]!.data.map(({ itemStyle }) => itemStyle.color),
     bars: Array.from(document.querySelectorAll<HTMLElement>('.flow-table i'), ({ style }) => style.width),
+    streak: document.querySelector<HTMLElement>('.flow-table tfoot span')!.dataset['sign'],
     update: textsIn('.order-flow__note'),
   }).toEqual({
     days: ['2026-03-04−1.00M', '2026-03-03−2.00M', '2026-03-02+4.00M', '3 days2 days out+1.00M'],
@@ -255,6 +258,7 @@ test('money flows are told by day, the newest first, and a chart tells of the da
     ],
     colors: [up, down, down],
     bars: ['12.5%', '25%', '50%'],
+    streak: '-1',
     update: ['As of 2026-03-04'],
   })
 })
