@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { beforeNextKey } from '#app/kit/focus/beforeNextKey.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
@@ -79,7 +80,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const focusCreateButton = useCallback(() => createButton.current?.focus(), [])
   function closeEditor(): void {
     editAlert(null)
-    requestAnimationFrame(() => document.activeElement === document.body && focusCreateButton())
+    beforeNextKey(() => document.activeElement === document.body && focusCreateButton())
   }
 
   const forUser = (content: ReactNode) =>

@@ -1,4 +1,5 @@
 import { useRef, useState, type KeyboardEvent } from 'react'
+import { beforeNextKey } from '#app/kit/focus/beforeNextKey.ts'
 import { findTabStops } from '#app/kit/focus/tabStops.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
@@ -64,13 +65,13 @@ export function NameField({
   )
 }
 
-/** If the field is gone in the next frame, the control that has taken its place gets the focus. */
+/** If the field is gone with the next frame or key, the control that has taken its place gets the focus. */
 function focusSuccessorOf(field: Element): void {
   const parent = field.parentElement!
   const earlierStops = findTabStops(parent).filter(
     (stop) => field.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING,
   )
-  requestAnimationFrame(() => {
+  beforeNextKey(() => {
     if (document.activeElement !== document.body) return
     const stops = findTabStops(parent)
     const successor = stops[earlierStops.length] ?? stops.at(-1)

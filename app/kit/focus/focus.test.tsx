@@ -109,6 +109,30 @@ test('when the opener is gone, Tab stays in the trap below', async () => {
   await expect.element(button('below')).toHaveFocus()
 })
 
+test('keys that come before the next frame go into what has opened, and to its opener once that has closed', async () => {
+  const onClick = vi.fn()
+  const stack = (isOpen: boolean) => (
+    <>
+      <button onClick={onClick}>opener</button>
+      {isOpen && (
+        <Trap>
+          <input aria-label="name" />
+        </Trap>
+      )}
+    </>
+  )
+  const { rerender } = await render(stack(false))
+  await button('opener').click()
+  const delayed = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0)
+  onTestFinished(() => delayed.mockRestore())
+  await rerender(stack(true))
+  await userEvent.keyboard('ab')
+  await expect.element(page.getByLabelText('name')).toHaveValue('ab')
+  await rerender(stack(false))
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => onClick.mock.calls.length).toBe(2)
+})
+
 test('whoever takes another field before the next frame keeps it', async () => {
   const frames: FrameRequestCallback[] = []
   const delayed = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((frame) => frames.push(frame))

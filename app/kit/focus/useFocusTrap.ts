@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useMemo, useRef, type RefObject } from 'react'
 import { listen } from '#packages/core/lifetime/listen.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { anchorChain, holds, tabOrigin } from './attachedSurfaces.ts'
+import { beforeNextKey } from './beforeNextKey.ts'
 import { findControls, findTabStops, hasLayoutBox, isAtEdge, tabDirection } from './tabStops.ts'
 import { latestOf, useActivationOrder } from './useActivationOrder.ts'
 
@@ -46,7 +48,7 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
   initialFocusRef,
 }: FocusTrapOptions = {}): RefObject<Container | null> {
   const containerRef = useRef<Container>(null)
-  const restoreFrame = useRef(0)
+  const cancelRestore = useRef<Release>(undefined)
   const order = useActivationOrder(enabled)
   // The opener is read while rendering, before a field inside can take the focus. Its anchors are kept too, because an
   // opener in a menu disappears when the menu closes.
@@ -62,8 +64,8 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
     if (!restoreFocus || (!trapTab && isElsewhere(containerRef.current))) return
     leftOpeners = openers
     const left = document.activeElement
-    restoreFrame.current = requestAnimationFrame(() => {
-      // On a busy page the frame comes late, and the user may be typing elsewhere by then.
+    cancelRestore.current = beforeNextKey(() => {
+      // On a busy page the user may have gone on elsewhere by then.
       if ([left, document.body].includes(document.activeElement)) restore()
       else leftOpeners = []
     })
@@ -73,12 +75,12 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
     if (!order) return undefined
     const trap = { order, openers, containerRef }
     const isCurrent = () => latestOf(traps) === trap
-    cancelAnimationFrame(restoreFrame.current)
+    cancelRestore.current?.()
     leftOpeners = []
     traps.add(trap)
     const before = document.activeElement
-    const frame = requestAnimationFrame(() => {
-      // On a busy page the frame comes late, and the user may be typing into a field inside by then.
+    const cancelEntry = beforeNextKey(() => {
+      // On a busy page the user may have taken a field inside by then.
       const { activeElement } = document
       const isTaken = activeElement !== before && holds(containerRef.current, activeElement)
       if (isCurrent() && !isTaken) enter()
@@ -87,7 +89,7 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
       if (event.key === 'Tab' && !event.defaultPrevented && isCurrent()) onKeyDown(event)
     })
     return () => {
-      cancelAnimationFrame(frame)
+      cancelEntry()
       stopListening()
       traps.delete(trap)
       leave(() => giveFocusBack(openers, order))

@@ -2,12 +2,14 @@
 import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { beforeNextKey } from '#app/kit/focus/beforeNextKey.ts'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { keepInside } from '#chart/drawings/model/labels/labelBoxes.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { inlineEditorGeometry } from './inlineEditorGeometry.ts'
 import './textEditors.css'
 
@@ -98,12 +100,11 @@ export function MobileTextEditor({ drawing, isNew, liveValueRef, onCommit, onCan
   )
 }
 
-function focusSoon(field: HTMLTextAreaElement | null, selectsAll: boolean): () => void {
-  const frame = requestAnimationFrame(() => {
+function focusSoon(field: HTMLTextAreaElement | null, selectsAll: boolean): Release {
+  return beforeNextKey(() => {
     field?.focus({ preventScroll: true })
     field?.setSelectionRange(selectsAll ? 0 : field.value.length, field.value.length)
   })
-  return () => cancelAnimationFrame(frame)
 }
 
 /** The chart goes on moving under an open editor, with each new bar and each turn of the wheel. */

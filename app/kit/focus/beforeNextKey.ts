@@ -1,0 +1,27 @@
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+
+/**
+ * Moves the focus in the next frame, once the browser has done what it does by itself after the present event. On a busy
+ * page that frame comes late. The user's next key then moves the focus first, and goes to where that is.
+ */
+export function beforeNextKey(moveFocus: () => void): Release {
+  const frame = requestAnimationFrame(move)
+  const release = releaseAll(() => cancelAnimationFrame(frame), listen(window, 'keydown', onKeyDown, { capture: true }))
+
+  function move(): void {
+    release()
+    moveFocus()
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const before = document.activeElement
+    move()
+    const target = document.activeElement
+    if (!target || target === before) return
+    // The browser types into what has the focus by now, but its event is still on the way to what had it.
+    event.stopImmediatePropagation()
+    if (!target.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
+  }
+  return release
+}
