@@ -1,4 +1,5 @@
 import { StrictMode, useRef, useState, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
@@ -9,10 +10,10 @@ import { useFocusTrap } from './useFocusTrap.ts'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-function Trap({ children }: { children?: ReactNode }) {
-  const ref = useFocusTrap()
+function Trap({ children, isClosing = false }: { children?: ReactNode; isClosing?: boolean }) {
+  const ref = useFocusTrap({ enabled: !isClosing })
   return (
-    <div ref={ref} data-testid="trap">
+    <div ref={ref} data-testid="trap" inert={isClosing}>
       {children}
     </div>
   )
@@ -200,6 +201,35 @@ test("the focus goes to what took the opener's place, also when one trap led to 
   await expect.element(button('details')).toHaveFocus()
   await rerender(stack(undefined, ['settings', 'news', 'account']))
   await expect.element(button('account')).toHaveFocus()
+})
+
+test('a dialog that follows another before the next frame gives the focus back to the opener of the first', async () => {
+  function Stack() {
+    const [step, setStep] = useState('none')
+    const goOn = () => ['closing', 'second'].forEach((next) => flushSync(() => setStep(next)))
+    return (
+      <>
+        <button>page</button>
+        <button onClick={() => setStep('first')}>opener</button>
+        {(step === 'first' || step === 'closing') && (
+          <Trap key="first" isClosing={step === 'closing'}>
+            <button onClick={goOn}>one</button>
+          </Trap>
+        )}
+        {step === 'second' && (
+          <Trap key="second">
+            <button onClick={() => setStep('none')}>two</button>
+          </Trap>
+        )}
+      </>
+    )
+  }
+  await render(<Stack />)
+  await button('opener').click()
+  await button('one').click()
+  await expect.element(button('two')).toHaveFocus()
+  await button('two').click()
+  await expect.element(button('opener')).toHaveFocus()
 })
 
 test('a toast does not take the focus while the page around the opener is mounted anew', async () => {

@@ -60,13 +60,14 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (trapTab && containerRef.current) keepTabInside(containerRef.current, event)
   })
-  const leave = useEffectEvent((restore: () => void) => {
+  // By now this component may have been rendered without a trap, and no longer know the openers.
+  const leave = useEffectEvent((trap: Trap) => {
     if (!restoreFocus || (!trapTab && isElsewhere(containerRef.current))) return
-    leftOpeners = openers
+    leftOpeners = trap.openers
     const left = document.activeElement
     cancelRestore.current = beforeNextKey(() => {
       // On a busy page the user may have gone on elsewhere by then.
-      if ([left, document.body].includes(document.activeElement)) restore()
+      if ([left, document.body].includes(document.activeElement)) giveFocusBack(trap)
       else leftOpeners = []
     })
   })
@@ -92,7 +93,7 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
       cancelEntry()
       stopListening()
       traps.delete(trap)
-      leave(() => giveFocusBack(openers, order))
+      leave(trap)
     }
   }, [order, openers])
 
@@ -137,7 +138,8 @@ function keepTabInside(container: HTMLElement, event: KeyboardEvent): void {
 function findOpeners(): Opener[] {
   const focused = document.activeElement ?? document.body
   const around = latestOf(traps)
-  if (focused === document.body) return around?.openers ?? leftOpeners
+  // What has just closed keeps the focus until the browser's next frame, which comes late on a busy page.
+  if (focused === document.body || focused.closest('[inert]')) return around?.openers ?? leftOpeners
   const own = anchorChain(focused).map(describeOpener)
   return around && holds(around.containerRef.current, focused) ? [...own, ...around.openers] : own
 }
@@ -174,7 +176,7 @@ function neighbourOf({ ancestors }: Opener): HTMLElement | undefined {
   return undefined
 }
 
-function giveFocusBack(openers: Opener[], order: number): void {
+function giveFocusBack({ openers, order }: Trap): void {
   const opener =
     openers.find(({ element }) => element.isConnected)?.element ?? openers.map(standInFor).find((found) => found)
   if (opener) leftOpeners = []
