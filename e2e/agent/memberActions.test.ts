@@ -9,6 +9,8 @@ test('several things in one sentence are one card, one click and one undo', asyn
     theme: await page.getAttribute('html', 'data-theme-id'),
     watched: await page.evaluate(() => workspaceState().watchlist.map(({ code }) => code)),
   })
+  // The list that a page begins with spells its codes in another way than the service's.
+  await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
   const before = await look()
   const question = 'Tell me when BTC/USDT rises above 900,000, add EUR/USD to my watchlist and use the light theme'
   const answer = await ask(panel, question)
