@@ -121,6 +121,8 @@ test('a block is added by keyboard alone', async () => {
 test('a run that lacks a question shows where, and begins once it is asked', async () => {
   const { stored } = await openHome()
   await page.getByRole('button', { name: '+ New', exact: true }).click()
+  // Each canvas of the list has a button of that name, too.
+  await expect.element(page.getByRole('button', { name: 'Add block' })).toBeVisible()
   await page.getByRole('button', { name: 'Run', exact: true }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('write what you want to know')
   await userEvent.keyboard('How did they do?')
