@@ -187,14 +187,14 @@ function shiftIn(text: string): { words: string; moved: (price: number) => numbe
 export const removeDrawings: RequestHandler = async (answering, request) => {
   const isUnderstood = await changeDrawings(answering, request, 'remove')
   if (!namesIndicatorsToo(request.text)) return isUnderstood
-  return removeIndicators(answering, { ...request, text: 'remove all indicators' })
+  return removeIndicators(answering, forIndicators(answering, request, 'remove'))
 }
 
 export const hideDrawings: RequestHandler = async (answering, request) => {
   const change = HIDES.test(request.text) ? 'hide' : 'show'
   const isUnderstood = await changeDrawings(answering, request, change)
   if (!namesIndicatorsToo(request.text)) return isUnderstood
-  return hideIndicators(answering, { ...request, text: `${change} all indicators` })
+  return hideIndicators(answering, forIndicators(answering, request, change))
 }
 
 async function changeDrawings(
@@ -239,8 +239,22 @@ async function changeDrawings(
 
 /** "Clear all drawings and indicators", but not "delete the marks on the indicators". */
 export function namesIndicatorsToo(text: string): boolean {
-  const isForDrawings = (part: string) => findDrawingType(part) !== undefined
-  return isForDrawings(text) && text.split(AND).some((part) => holdsAny(part, INDICATORS) && !isForDrawings(part))
+  return findDrawingType(text) !== undefined && partsBesidesDrawings(text).some((part) => holdsAny(part, INDICATORS))
+}
+
+function partsBesidesDrawings(text: string): string[] {
+  return text.split(AND).filter((part) => findDrawingType(part) === undefined)
+}
+
+/** "Delete the trend lines and the KDJ indicator" leaves the other indicators alone. Without a name, all are meant. */
+function forIndicators(
+  answering: Answering,
+  request: ClauseRequest,
+  change: 'remove' | 'hide' | 'show',
+): ClauseRequest {
+  const parts = partsBesidesDrawings(request.text).join(' ')
+  const isNamed = indicatorsNamedIn(parts, answering.reading.request.indicators).length > 0
+  return { ...request, text: `${change} ${isNamed ? parts : 'all indicators'}` }
 }
 
 function tellWhatCanBeDrawn(answering: Answering): void {

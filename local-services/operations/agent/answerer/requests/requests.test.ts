@@ -127,6 +127,8 @@ test.each<[string, string[]]>([
   ['Remove all my drawings', ['remove line', 'remove level']],
   ['Clear all drawings and indicators', ['remove line', 'remove level', 'clear indicators']],
   ['清空所有指标和绘图', ['remove line', 'remove level', 'clear indicators']],
+  ['删除趋势线和KDJ指标', ['remove line', 'KDJ close']],
+  ['Hide my trend lines and the KDJ and RSI indicators', ['update line {"visible":false}', 'RSI hide', 'KDJ hide']],
   ['Delete all drawings, not the indicators', ['remove line', 'remove level']],
   ['画一条1680的支撑线', ['horizontalLine 1680']],
   ['Draw a resistance line at 2150', ['horizontalLine 2150']],
