@@ -26,8 +26,9 @@ export function keepTouches(): Release {
 }
 
 function passOn(event: Event): void {
-  const { type, target, touches, targetTouches, changedTouches } = event as TouchEvent
-  if ((target as Node).isConnected) return
+  const { type, target, currentTarget, touches, targetTouches, changedTouches } = event as TouchEvent
+  // What lay around the element, and is gone with it, hears the event as well if a finger has landed on it before.
+  if (target !== currentTarget || (target as Node).isConnected) return
   const heir = surroundings.get(target!)!.find((around) => (around as Node).isConnected)
   const fingers = { touches: [...touches], targetTouches: [...targetTouches], changedTouches: [...changedTouches] }
   heir?.dispatchEvent(new TouchEvent(type, { bubbles: true, ...fingers }))

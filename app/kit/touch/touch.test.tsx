@@ -112,16 +112,28 @@ test('a pull that begins on a placeholder goes on once the rows have taken its p
   onTestFinished(keepTouches())
   function List() {
     const [hasLoaded, setLoaded] = useState(false)
-    return hasLoaded ? 'Rows' : <p onTouchMove={() => flushSync(() => setLoaded(true))}>Loading</p>
+    if (hasLoaded) return 'Rows'
+    return (
+      <section>
+        <p onTouchMove={() => flushSync(() => setLoaded(true))}>Loading</p>
+      </section>
+    )
   }
   const onRefresh = vi.fn(async () => {})
+  const onTouchEnd = vi.fn()
   await render(
-    <PullToRefresh onRefresh={onRefresh}>
-      <List />
-    </PullToRefresh>,
+    <div onTouchEnd={onTouchEnd}>
+      <PullToRefresh onRefresh={onRefresh}>
+        <List />
+      </PullToRefresh>
+    </div>,
   )
-  await drag(page.getByText('Loading').element(), [0, 10], [0, 900])
+  const placeholder = page.getByText('Loading').element()
+  await drag(placeholder.parentElement!)
+  await drag(placeholder, [0, 10], [0, 900])
   expect(onRefresh).toHaveBeenCalledOnce()
+  // Once for each drag, although a finger has landed on both elements that are gone.
+  expect(onTouchEnd).toHaveBeenCalledTimes(2)
 })
 
 test('a price flashes anew in the direction of each move, and not when it first appears', async () => {
