@@ -1,4 +1,4 @@
-import { StrictMode, useRef, useState, type ReactNode } from 'react'
+import { Fragment, StrictMode, useRef, useState, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
@@ -203,34 +203,42 @@ test("the focus goes to what took the opener's place, also when one trap led to 
   await expect.element(button('account')).toHaveFocus()
 })
 
-test('a dialog that follows another before the next frame gives the focus back to the opener of the first', async () => {
-  function Stack() {
-    const [step, setStep] = useState('none')
-    const goOn = () => ['closing', 'second'].forEach((next) => flushSync(() => setStep(next)))
-    return (
-      <>
-        <button>page</button>
-        <button onClick={() => setStep('first')}>opener</button>
-        {(step === 'first' || step === 'closing') && (
-          <Trap key="first" isClosing={step === 'closing'}>
-            <button onClick={goOn}>one</button>
-          </Trap>
-        )}
-        {step === 'second' && (
-          <Trap key="second">
-            <button onClick={() => setStep('none')}>two</button>
-          </Trap>
-        )}
-      </>
-    )
-  }
-  await render(<Stack />)
-  await button('opener').click()
-  await button('one').click()
-  await expect.element(button('two')).toHaveFocus()
-  await button('two').click()
-  await expect.element(button('opener')).toHaveFocus()
-})
+test.each([
+  { place: 'on the page', Ground: Fragment },
+  { place: 'in a dialog', Ground: Trap },
+])(
+  'a dialog that follows another before the next frame gives the focus back to its opener $place',
+  async ({ Ground }) => {
+    function Stack() {
+      const [step, setStep] = useState('none')
+      const goOn = () => ['closing', 'second'].forEach((next) => flushSync(() => setStep(next)))
+      return (
+        <>
+          <Ground>
+            <button>page</button>
+            <button onClick={() => setStep('first')}>opener</button>
+          </Ground>
+          {(step === 'first' || step === 'closing') && (
+            <Trap key="first" isClosing={step === 'closing'}>
+              <button onClick={goOn}>one</button>
+            </Trap>
+          )}
+          {step === 'second' && (
+            <Trap key="second">
+              <button onClick={() => setStep('none')}>two</button>
+            </Trap>
+          )}
+        </>
+      )
+    }
+    await render(<Stack />)
+    await button('opener').click()
+    await button('one').click()
+    await expect.element(button('two')).toHaveFocus()
+    await button('two').click()
+    await expect.element(button('opener')).toHaveFocus()
+  },
+)
 
 test('a toast does not take the focus while the page around the opener is mounted anew', async () => {
   const stack = (open: string | undefined, action?: string) => (

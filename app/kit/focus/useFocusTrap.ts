@@ -139,7 +139,9 @@ function findOpeners(): Opener[] {
   const focused = document.activeElement ?? document.body
   const around = latestOf(traps)
   // What has just closed keeps the focus until the browser's next frame, which comes late on a busy page.
-  if (focused === document.body || focused.closest('[inert]')) return around?.openers ?? leftOpeners
+  if (focused === document.body || focused.closest('[inert]')) {
+    return leftOpeners.length > 0 ? leftOpeners : (around?.openers ?? [])
+  }
   const own = anchorChain(focused).map(describeOpener)
   return around && holds(around.containerRef.current, focused) ? [...own, ...around.openers] : own
 }
