@@ -14,8 +14,8 @@ declare const pendingTimers: Set<number>
 const SPEED = 100
 const START_MS = Date.parse('2026-03-03T09:30:00+08:00')
 /**
- * Requests come and go with their timers and listeners, so the lowest of several samples counts. Of the workers it is the
- * highest, since one that is being replaced is missing for a moment.
+ * Requests come and go with their listeners, so the lowest of several samples counts, and only the timers that are in each
+ * of them. Of the workers it is the highest, since one that is being replaced is missing for a moment.
  */
 const SAMPLES = 10
 const SAMPLE_PAUSE_MS = 500
@@ -55,15 +55,18 @@ export async function measureHoldings(page: Page): Promise<Holdings> {
   const workers = await WorkerSessions.open(session)
   await session.send('DOM.enable')
   const samples: Holdings[] = []
+  let lastingTimers: number[] | undefined
   while (samples.length < SAMPLES) {
     await session.send('HeapProfiler.collectGarbage')
     const heapKb = heldKb(await session.send('Runtime.getHeapUsage'))
     const workersKb = await workers.measureKb()
     const { jsEventListeners: listeners } = await session.send('Memory.getDOMCounters')
-    const timers = await page.evaluate(() => pendingTimers.size)
+    const pending = await page.evaluate(() => [...pendingTimers])
+    lastingTimers = lastingTimers?.filter((timer) => pending.includes(timer)) ?? pending
     const elements = await page.evaluate(() => document.querySelectorAll('*').length)
     const detached = (await session.send('DOM.getDetachedDomNodes')).detachedNodes.length
-    samples.push({ heapKb, workersKb, listeners, timers, workers: page.workers().length, elements, detached })
+    const counts = { timers: lastingTimers.length, workers: page.workers().length }
+    samples.push({ heapKb, workersKb, listeners, elements, detached, ...counts })
     await wait(SAMPLE_PAUSE_MS)
   }
   await session.detach()
