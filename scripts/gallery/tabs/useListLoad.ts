@@ -10,13 +10,17 @@ import type { LoadOutcome } from '#scripts/community/CommunityStore.ts'
 export function useListLoad(load: (page: number) => Promise<LoadOutcome>, isShown = true) {
   const [asked, setAsked] = useState({ load, page: 1 })
   const page = asked.load === load ? asked.page : 1
-  const { value, isLoading, reload } = useAnswer(useCallback(async () => isShown && load(page), [load, page, isShown]))
-  const hasFailed = !isLoading && (value === 'failed' || value === 'not-found')
+  const { value, isLoading, reload } = useAnswer(
+    useCallback(async () => isShown && { load, page, outcome: await load(page) }, [load, page, isShown]),
+  )
+  const outcome = value && value.outcome
+  const hasFailed = !isLoading && (outcome === 'failed' || outcome === 'not-found')
   const [answered, setAnswered] = useState<typeof asked>()
   const isAnswered = answered?.load === load && answered.page === page
   const [hasMissed, setMissed] = useState(false)
-  if (!isLoading && value === 'loaded' && (!isAnswered || hasMissed)) {
-    setAnswered({ load, page })
+  // A row can be opened as soon as it shows, so the tab may be covered again before it is rendered with this answer.
+  if (value && outcome === 'loaded' && (answered?.load !== value.load || answered.page !== value.page || hasMissed)) {
+    setAnswered({ load: value.load, page: value.page })
     setMissed(false)
   } else if (hasFailed && !isAnswered && !hasMissed) {
     setMissed(true)
