@@ -22,13 +22,13 @@ import type { OrderFlowTrade } from './orderFlowRecords.ts'
 
 const STOCK: StockInfo = {
   instrumentId: 'cn.stock.sse.600519',
-  code: '600519',
+  code: '600519.SH',
   name: '',
   market: 'SH',
   type: 'stock',
 }
 
-const INDEX: StockInfo = { ...STOCK, code: '000300', type: 'index' }
+const INDEX: StockInfo = { ...STOCK, code: '000300.SH', type: 'index' }
 const FUTURE: StockInfo = { ...STOCK, code: 'RB9999.SHF', market: 'FUTURES', type: 'futures' }
 
 beforeEach(() => speak('en'))

@@ -1,4 +1,5 @@
 import { Fragment, useEffect, useEffectEvent, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { KeyCap } from '#app/kit/button/KeyCap.tsx'
@@ -42,7 +43,8 @@ export function ShortcutEditor({ id, onDone }: { id: ShortcutId; onDone: () => v
       const turned = wheelShortcutFromEvent(event)
       if (!turned) return
       swallow(event)
-      setCandidate(turned)
+      // React may render a turn of the wheel later than the Enter that follows it and confirms what was turned.
+      flushSync(() => setCandidate(turned))
     }
     return releaseAll(
       listen(window, 'keydown', (event) => onKey(event), { capture: true }),
