@@ -99,7 +99,8 @@ test.each([
   { name: 'that of a suspended share', volume: 0, hasTimedOut: true, told: 'Suspended' },
 ])('in place of a book, $name, stands why it is missing', async (row) => {
   const { stock = STOCK, isOpen = true, hasTimedOut = false, volume = 100, told } = row
-  vi.stubGlobal('fetch', async () => Response.json({ capabilities: {} }))
+  const depthByMarket = { cn: { channel: 'quote-snapshot', available: true } }
+  vi.stubGlobal('fetch', async () => Response.json({ capabilities: { depthByMarket } }))
   onTestFinished(() => void vi.unstubAllGlobals())
   const quoteSnapshot = { ...QUOTED_TODAY, volume, receivedAt: QUOTED_TODAY.timestamp } as Quote
   const view = { hasDepthData: false, depthTimedOut: hasTimedOut } as OrderFlowViewState
