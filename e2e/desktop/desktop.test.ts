@@ -20,19 +20,16 @@ test('account, workspace and language are back after a restart', async () => {
   const first = await desktop.start()
   await showInLanguage(first, 'en')
   await signIn(first, account)
-  const instrument = first.locator('.instrument-button')
-  const before = await instrument.innerText()
-  await pickInstrument(instrument, '000001')
+  await pickInstrument(first.locator('.instrument-button'), '00700')
   // The catalogue is asked before the chart changes.
-  await expect.poll(() => instrument.innerText()).not.toBe(before)
-  const symbol = await instrument.innerText()
+  await first.locator('.instrument-button', { hasText: 'Tinggu Software' }).waitFor()
   await first.getByRole('button', { name: '1h', exact: true }).click()
   expect(await desktop.startAgain()).toBe(0)
   await desktop.stop()
 
   const second = await desktop.start()
   await expectUser(second, account.username)
-  await second.locator('.instrument-button', { hasText: symbol }).waitFor()
+  await second.locator('.instrument-button', { hasText: 'Tinggu Software' }).waitFor()
   await second.locator('.timeframes [aria-current=true]', { hasText: /^1h$/ }).waitFor()
 })
 

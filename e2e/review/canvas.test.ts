@@ -78,11 +78,10 @@ test('an evening question is put together once, and its answer rests on figures 
 
   await review(page).getByRole('tab', { name: 'All canvases' }).click()
   await press(cardOf(page, 'Evening leads'), 'Delete canvas')
-  // The toast goes by itself.
-  await Promise.all([
-    cardOf(page, 'Evening leads').waitFor({ state: 'detached' }),
-    press(page.getByRole('dialog', { name: 'Delete canvas' }), 'Delete'),
-  ])
-  await press(page.getByRole('status').filter({ hasText: 'Deleted' }), 'Undo')
+  const toast = page.getByRole('status').filter({ hasText: 'Deleted' })
+  // The toast goes by itself, but not from under the pointer.
+  await Promise.all([toast.hover(), press(page.getByRole('dialog', { name: 'Delete canvas' }), 'Delete')])
+  await cardOf(page, 'Evening leads').waitFor({ state: 'detached' })
+  await press(toast, 'Undo')
   await cardOf(page, 'Evening leads').waitFor()
 })
