@@ -1,5 +1,5 @@
 import { StrictMode } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -109,6 +109,20 @@ test('questions wait their turn, each gets its own answer, and the focus returns
   closeTopMobileOverlay()
   expect(await answers).toEqual([true, true, false])
   await expect.element(button('opener')).toHaveFocus()
+})
+
+test('an Enter that comes before the question is on the screen does not confirm it', async () => {
+  const frames: FrameRequestCallback[] = []
+  const delayed = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((frame) => frames.push(frame))
+  onTestFinished(() => delayed.mockRestore())
+  await render(<ConfirmDialog />)
+  const answer = confirmDialog({ message: 'one' })
+  await expect.element(button('Confirm')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  expect(useConfirmStore.getState().isAnswered).toBe(false)
+  for (const frame of frames.splice(0)) frame(0)
+  await userEvent.keyboard('{Enter}')
+  expect(await answer).toBe(true)
 })
 
 test('endless texts and markup stay text, and the buttons stay in view, and the keyboard reaches all of it', async () => {

@@ -2,8 +2,9 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 
 /**
- * Moves the focus in the next frame, once the browser has done what it does by itself after the present event. On a busy
- * page that frame comes late. The user's next key then moves the focus first, and goes to where that is.
+ * Moves the focus in the next frame, since the browser may move it too before the present event is over, for instance
+ * to a button that is being clicked. On a busy page that frame comes late. The user's next key then moves the focus
+ * first, and goes to where that is.
  */
 export function beforeNextKey(moveFocus: () => void): Release {
   const frame = requestAnimationFrame(move)

@@ -1,5 +1,5 @@
 import { CircleAlert, CircleHelp, Info, TriangleAlert } from 'lucide-react'
-import type { KeyboardEvent, MouseEvent } from 'react'
+import { useEffect, useRef, type KeyboardEvent, type MouseEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
@@ -86,8 +86,21 @@ function Answers({ confirmText, cancelText, initialFocus, variant }: ConfirmDial
   const { t } = useI18n()
   const hasCancel = cancelText !== ''
   const startsOnCancel = hasCancel && initialFocus === 'cancel'
+  const isOnScreen = useRef(false)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => (isOnScreen.current = true))
+    return () => cancelAnimationFrame(frame)
+  }, [])
+
+  function handleKey(event: KeyboardEvent<HTMLElement>): void {
+    // An Enter key that is still held from opening the dialog must not confirm it. Nor must one that was pressed again
+    // because a busy page did not show the question yet.
+    if (event.key === 'Enter' && (event.repeat || !isOnScreen.current)) event.preventDefault()
+    else moveByKey(event)
+  }
+
   return (
-    <DialogFooter className="ks-dialog__confirm-footer" onKeyDown={handleAnswerKey}>
+    <DialogFooter className="ks-dialog__confirm-footer" onKeyDown={handleKey}>
       {hasCancel && (
         <Button
           className="ks-dialog__confirm-cancel"
@@ -116,9 +129,7 @@ function answerWith(isConfirmed: boolean) {
   }
 }
 
-function handleAnswerKey(event: KeyboardEvent<HTMLElement>): void {
-  // An Enter key that is still held from opening the dialog must not confirm it.
-  if (event.key === 'Enter' && event.repeat) return event.preventDefault()
+function moveByKey(event: KeyboardEvent<HTMLElement>): void {
   const buttons = [...event.currentTarget.querySelectorAll('button')]
   const at = buttons.findIndex((button) => button === event.target)
   const next = nextNavIndex(at, buttons.length, event.key, { orientation: 'horizontal' })
