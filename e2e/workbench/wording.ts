@@ -49,17 +49,17 @@ export async function findWordingFaults(page: Page): Promise<string[]> {
 }
 
 /**
- * Of a language that the page has spoken before, it may hold only the texts of that time. One that is still on its way
- * shows as its key, and so does one that is missing.
+ * A text that is still on its way shows as its key or in the last language: of a language that the page has spoken before,
+ * it may hold only the texts of that time, and some names come from a service. One that is missing stays so.
  */
 async function readTextsIn(page: Page, language: Locale): Promise<ShownText[]> {
   let shown: ShownText[] = []
-  const findBareKeys = async () => {
+  const findOthers = async () => {
     await changeLanguage(page, language)
     shown = await page.evaluate(readTexts, UNTRANSLATED)
-    return shown.filter(({ text }) => BARE_KEY.test(text))
+    return shown.filter((one) => BARE_KEY.test(one.text) || faultOf(one, language) === 'foreign')
   }
-  await expect.poll(findBareKeys, { message: `bare keys in ${language}` }).toEqual([])
+  await expect.poll(findOthers, { message: `bare keys and foreign texts in ${language}` }).toEqual([])
   return shown
 }
 
