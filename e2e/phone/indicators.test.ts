@@ -15,7 +15,8 @@ const SHARED = {
 test('a shared indicator goes onto the chart, the set becomes a template, and settings lead back to the list or to the agent', async () => {
   const author = await registerAccount()
   await operationsClient().call(`${COMMUNITY_ROOT}/my/scripts`, { token: author.token, body: SHARED })
-  const page = await openWorkbench('/', PHONE)
+  // A tap on a sheet that is still rising can land beside its button.
+  const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
   const path = () => new URL(page.url()).pathname
   const layersInHistory = () => page.evaluate(() => (history.state as { __ksOverlayDepth: number }).__ksOverlayDepth)
   await pressRow(page, 'indicators')
