@@ -5,6 +5,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { storedDrawingsKey } from '#state/drawings/drawingKeys.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 
 const log = createLogger('chartWindowDrawings')
@@ -35,8 +36,6 @@ export function startChartWindowDrawingsMerger(): Release {
 async function merge({ id, report: { userId, changes } }: PendingDrawingBatch): Promise<void> {
   const owner = userId ?? persistenceManager.anonymousNamespace
   try {
-    // Their code is no part of the page's first script.
-    const { useDrawingsStore } = await import('#state/drawings/DrawingsStore.ts')
     for (const { symbol, upserts, deletedIds } of changes) {
       if (merged.has(id) || owner !== persistenceManager.getNamespace()) return
       const { code, market } = symbol

@@ -45,8 +45,9 @@ const ABOUT_ALL = anyWordOf({
 /** What no text of the program's own tells, because it is done outside of it. */
 const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
+    // An order, or a trade that has been made ("I sold half of my Tesla yesterday"), but no question about one.
     words:
-      /(?:买入|賣出|卖出|買進|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|幫我|给我|給我)*(?:买入|買進|卖出|賣出|买|買|卖|賣)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|下單|place an order/i,
+      /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗嗎怎为為何]*(?:[买買卖賣]了|[买買][入進进]|[卖賣][掉出]|加了|加[码碼])[^?？吗嗎怎为為何]*$|(?:買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|賣出|卖出|買進|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|幫我|给我|給我)*(?:买入|買進|卖出|賣出|买|買|卖|賣)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|下單|place an order/i,
     told: {
       'zh-CN': '这里不能下单。已经成交的，可以记进自选股旁的「持仓」；想等一个价位，可以说「到 2000 提醒我」。',
       'zh-TW': '這裡不能下單。已經成交的，可以記進自選股旁的「持股」；想等一個價位，可以說「到 2000 提醒我」。',

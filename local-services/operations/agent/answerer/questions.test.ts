@@ -379,6 +379,8 @@ test.each<[string, RegExp]>([
   ['where is my data stored', /`\.data`/],
   ['can you speak chinese', /Settings › Language/],
   ['buy 100 shares', /^No orders can be placed here[^\n]*$/],
+  ['I sold half of my AAPL yesterday', /^No orders can be placed here[^\n]*$/],
+  ['昨天1700买了100股', /^这里不能下单[^\n]*$/],
   ['is this real data', /^The markets are simulated/],
   ['谢谢', /^我能回答/],
   ['Does the bank matter?', /^No language model is set here, so this can't be answered/],

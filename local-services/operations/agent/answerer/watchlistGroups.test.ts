@@ -57,5 +57,5 @@ test('what is to stay is asked back about, and nothing is removed', async () => 
 test('an instrument goes to the top, and the check of a group is about that group', async () => {
   expect(turnActions(await ask('把自选里的AAPL置顶'))[0]?.watchlistReorder).toMatchObject({ position: 'first' })
   const { answer } = await ask('Check my watchlist group Drinks')
-  expect(answer!.interpretation).toMatch(/group "Drinks", \d are up and \d are down/)
+  expect(answer!.interpretation).toMatch(/group "Drinks", \d rose and \d fell/)
 })
