@@ -1,7 +1,9 @@
+import { getInstanceByDom } from 'echarts/core'
+import type { ComponentType } from 'react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { figuresIn, hintsIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
@@ -232,6 +234,30 @@ test.each([
   expect(document.querySelector('.market-section__note')?.textContent).toBe(note)
 })
 
+test.each([
+  {
+    stock: { code: 'EUR/USD', market: 'FX', type: 'forex' },
+    day: { open: 1.1, high: 1.2, low: 1, preClose: 1, price: 1.1, volume: 3, turnover: 3 },
+    shown: ['Open 1.10000', 'Prev close 1.00000', 'Range 20.00%'],
+  },
+  {
+    // Its turnover counts tons, and its volume lots.
+    stock: { code: 'RB9999.SHF', market: 'FUTURES', type: 'futures' },
+    day: { open: 3010, high: 3100, low: 2900, preClose: 3000, previousSettlement: 2950, volume: 3, turnover: 91_500 },
+    shown: ['Open 3010', 'Volume 3 lots', 'Prev settlement 2950', 'Turnover 91.50K', 'Range 6.67%'],
+  },
+])('the day of a $stock.type has the figures that its market knows', async ({ stock, day, shown }) => {
+  const instrument = { ...stock, name: '' } as StockInfo
+  await render(
+    <MarketInstrumentContext value={instrument}>
+      <MarketQuoteContext value={{ quoteSnapshot: toSnapshotQuote(instrument, { price: day.open, ...day }) }}>
+        <QuoteOverviewPanel />
+      </MarketQuoteContext>
+    </MarketInstrumentContext>,
+  )
+  expect(figuresIn(document)).toEqual(shown)
+})
+
 // Monday's market opens at 09:30, and its auction has a price from 09:25.
 test.each([
   {
@@ -258,6 +284,7 @@ test.each([
 const FUTURE: StockInfo = { code: 'RB9999.SHF', name: '', market: 'FUTURES', type: 'futures' }
 const HOLDER = { holder_name: 'Ann', ann_date: '20260303', end_date: '20251231' }
 const OWN = { ts_code: '600060.SH', trade_date: '20260303' }
+const FORECAST = { end_date: '20251231', ann_date: '20260131' }
 const POSITIONS = [
   { trade_date: '20260303', broker: 'A', vol: 90, long_hld: 50, long_chg: 5, short_hld: 10, short_chg: -1 },
   { trade_date: '20260303', broker: 'B', vol: 80, long_hld: 20, long_chg: -2, short_hld: 90, short_chg: 9 },
@@ -337,14 +364,23 @@ test.each([
   {
     dataset: 'forecast',
     Panel: ForecastPanel,
-    rows: [{ end_date: '20251231', ann_date: '20260131', type: '预增', p_change_min: 12, p_change_max: 18 }],
-    shown: ['Period Type Net profit Announced', '2025 full Large rise +12 – 18% 2026-01-31'],
+    rows: [
+      { ...FORECAST, type: '预增', p_change_min: 12, p_change_max: 18, summary: 'More fruit' },
+      { ...FORECAST, end_date: '20250630', type: '首亏', p_change_min: -80, p_change_max: -60, summary: 'Frost' },
+    ],
+    shown: [
+      'Period Type Net profit Announced',
+      '2025 full Large rise +12 – 18% 2026-01-31',
+      '2025 half To loss −80 – −60% 2026-01-31',
+    ],
+    hints: ['More fruit', 'Frost'],
   },
   {
     dataset: 'block_trade',
     Panel: BlockTradePanel,
     rows: [{ ...OWN, price: 10, vol: 2e6, amount: 3e7, buyer: 'North Street', seller: 'South Street' }],
     shown: ['Date Price Volume Turnover', '2026-03-03 10.00 2.0M 30.0M', 'Buy North StreetSell South Street'],
+    hints: ['North Street', 'South Street'],
   },
   {
     dataset: 'share_float',
@@ -355,7 +391,7 @@ test.each([
     ],
     shown: ['Date Shares Of total', '2099-01-05 3.0M 6.00%', 'BobPlannedLarge', '2025-01-05 1.0M 1.00%', 'Ann'],
   },
-])('each column of $dataset holds what its head says', async ({ dataset, Panel, rows, shown, stock }) => {
+])('each column of $dataset holds what its head says', async ({ dataset, Panel, rows, shown, stock, hints = [] }) => {
   signIn()
   datasets = { [dataset]: rows }
   await render(
@@ -364,6 +400,7 @@ test.each([
     </MarketInstrumentContext>,
   )
   await expect.poll(() => figuresIn(document)).toEqual(shown)
+  expect(hintsIn(document)).toEqual(hints)
   expect(miscoloredIn(document)).toEqual([])
 })
 
@@ -400,7 +437,8 @@ test('the accounts are those of the chosen period, below what the company is', a
   const shares = { total_shares: 9e9, circulating_shares: 6e9, eps: 1, eps_ttm: 2, bps: 3 }
   const company = { exchange: 'NASDAQ', industry: 'Fruit', ceo: 'Ann', total_employees: 500, founded: '1976' }
   datasets = { infoway_symbol_info: [{ ...shares, ...company, website: 'pear.example', isin: 'US1' }] }
-  const stock = usStock('PEAR', { lotSize: 1, tickSize: 0.01, currency: 'USD', providerBindings: BOUND })
+  const traded = { lotSize: 1, tickSize: 0.01, currency: 'USD', providerBindings: BOUND }
+  const stock = usStock('PEAR', { instrumentId: 'global.us-stock.infoway.pear', ...traded })
   datasets['infoway_trading_schedule'] = [
     {
       timezone: 'America/New_York',
@@ -438,13 +476,20 @@ test('the accounts are those of the chosen period, below what the company is', a
       'Breaks none',
       'Next holidays 2026-07-03',
     ])
-  for (const [name, period] of [
-    ['Half-year', 'fh'],
-    ['Year', 'fy'],
+  const payout = { exDate: '20260601', recordDate: '20260602', paymentDate: '20260620', amount: 0.25 }
+  datasets['infoway_statistics'] = [{ ...IN_DOLLARS, itemId: 'Margin', itemValue: 5 }]
+  datasets['infoway_dividend_payout'] = [{ ...IN_DOLLARS, ...payout }]
+  for (const [name, period, told] of [
+    ['Half-year', 'fh', '1 half-year'],
+    ['Year', 'fy', '1 year'],
   ] as const) {
     await page.getByRole('radio', { name, exact: true }).click()
     await expect.poll(() => periodAsked).toBe(period)
+    await page.getByRole('button', { name: /^Ask/ }).click()
+    expect(getAskAiMenuState()?.values['periods']).toBe(told)
   }
+  await page.getByRole('button', { name: 'Dividends' }).click()
+  await expect.poll(() => figuresIn(document)).toContain('2026-06-01 2026-06-02 2026-06-20 0.25 USD/share')
 })
 
 /** What the research source says of its amounts. Without it, none is shown. */
@@ -460,19 +505,41 @@ const IN_DOLLARS = {
   currencySource: 'documented',
 }
 
+const ABROAD = usStock('AAPL', { providerBindings: BOUND })
+
+/** Each panel is about an instrument of its own. */
+const panelsOf = (cases: readonly { Panel: ComponentType; stock: StockInfo }[]) =>
+  cases.map(({ Panel, stock }, place) => (
+    <MarketInstrumentContext key={place} value={stock}>
+      <Panel />
+    </MarketInstrumentContext>
+  ))
+
+test('a coin has the rules of a market that never rests', async () => {
+  signIn()
+  datasets = { infoway_trading_schedule: [{ is_24_7: true, timezone: 'UTC' }] }
+  const coin: StockInfo = { code: 'BTC/USDT', name: '', market: 'FX', type: 'crypto', tickSize: 0.01 }
+  await render(panelsOf([{ Panel: InstrumentResearchPanel, stock: coin }]))
+  await expect
+    .poll(() => figuresIn(document))
+    .toEqual(['Currency That of the pair', 'Tick size 0.01', 'Session 7×24', 'Time zone UTC'])
+})
+
 test('earnings stand beside what was expected of them', async () => {
   const earned = { epsActual: 2, epsEstimate: 1.5, epsPercentage: 33.33 }
-  const sold = { revenueActual: 9e9, revenueEstimate: 8e9, revenuePercentage: 12.5 }
+  const sold = { revenueActual: 7e9, revenueEstimate: 8e9, revenuePercentage: -12.5 }
   await render(<InfowaySectionTable type="infoway_earnings" rows={[{ ...IN_DOLLARS, ...earned, ...sold }]} />)
   expect(Array.from(document.querySelectorAll('td'), ({ textContent }) => textContent)).toEqual([
     '2026Q3',
     '2 USD/share',
     '1.5 USD/share',
     '33.33%',
-    '9.0B',
+    '7.0B',
     '8.0B',
-    '12.5%',
+    '−12.5%',
   ])
+  expect(hintsIn(document)).toEqual(['7,000,000,000 USD', '8,000,000,000 USD'])
+  expect(miscoloredIn(document)).toEqual([])
 })
 
 test('the accounts stand by subject, each with its change since the year before', async () => {
@@ -498,10 +565,14 @@ test('the accounts stand by subject, each with its change since the year before'
 test('what analysts think of a company, and how it is valued, stands behind its own name', async () => {
   signIn()
   const stock = usStock('AAPL', { instrumentId: 'global.us-stock.infoway.aapl', providerBindings: BOUND })
-  const ratings = { total: 10, buy: 6, hold: 3, sell: 1, target_low: 9, target_high: 15, close: 12 }
+  const targets = { target_low: 9, target_high: 15, close: 12, date: '2026-03-01' }
+  const ratings = { total: 10, buy: 6, hold: 3, sell: 1, ...targets }
   const valuation = {
     cur_pe: 28,
     avg_pe: 20,
+    pe_rank: 3,
+    rank_total: 40,
+    pe_tips: 'Above its average',
     cur_pb: 3,
     avg_pb: 4,
     cur_ps: 5,
@@ -525,7 +596,13 @@ test('what analysts think of a company, and how it is valued, stands behind its 
       },
     },
     concepts: { concept: { tags: [{ counter_id: 'BK1', name: 'Food', chg: -1.2, inflow: 5e6 }] } },
-    events: { items: [{ id: '1', date: '2026-03-03', act_desc: 'Harvest report', date_type: 'After the close' }] },
+    events: {
+      items: [
+        { id: '1', date: '2026-03-03', act_desc: 'Harvest report', date_type: 'After the close' },
+        { id: '2', date: '2026-03-04', act_desc: 'Meeting', is_delay: true, delay_content: 'by a storm' },
+        { id: '3', date: '2026-03-05', act_desc: 'Call', live: true },
+      ],
+    },
   }
   const [last, next] = [
     { latestReportedPeriod: '2026Q1', latestEpsActual: 1, latestRevenueActual: 5e9 },
@@ -546,7 +623,7 @@ test('what analysts think of a company, and how it is valued, stands behind its 
     .poll(() => textsIn('dl > div'))
     .toEqual(['Buy6', 'Target, low9.00', 'Hold3', 'Target, high15.00', 'Sell1', 'Close then12.00', 'No opinion0'])
   expect(textsIn('.valuation-row')).toEqual([
-    'PE28.00Average 20.00',
+    'PE28.00Average 20.00 · Rank 3/40 · Above its average',
     'PB3.00Average 4.00',
     'PS5.00Average 6.00',
     'Dividend yield3.00%Average 2.00%',
@@ -572,7 +649,11 @@ test('what analysts think of a company, and how it is valued, stands behind its 
       'Europe100.0%',
       'Plum',
       'Harvest report2026-03-03 · After the close',
+      'Meeting2026-03-04 · Delayed by a storm',
+      'Call2026-03-05 · Live',
     ])
+  const bars = document.querySelectorAll<HTMLElement>('.consensus-bar span, .share-bars i')
+  expect(Array.from(bars, ({ style }) => style.width)).toEqual(['60%', '75%', '25%', '100%'])
   await expect
     .poll(() => textsIn('.market-facts[data-wide] > div'))
     .toEqual([
@@ -584,6 +665,11 @@ test('what analysts think of a company, and how it is valued, stands behind its 
       'Expected revenue6,000,000,000 USD',
     ])
   expect(miscoloredIn(document)).toEqual([])
+  const cards = () => textsIn('.research-card .research-card h4')
+  for (const members of [['Food'], []]) {
+    await page.getByRole('button', { name: 'Food' }).click()
+    await expect.poll(cards).toEqual(members)
+  }
   await page.getByRole('button', { name: 'Plum' }).click()
   expect(vi.mocked(resolveAndOpenStock).mock.lastCall?.[0]).toEqual({ displaySymbol: 'PLUM', market: 'US' })
 })
@@ -635,9 +721,16 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
   }
   const reply = {
     market: 'US',
-    breadth: { rise: 60, flat: 10, fall: 30, buckets: { rise_less_than_two: 9, fall_less_than_two: 16 } },
-    temperature: { temp: 70, sentiment: 60, valuation: 20 },
+    breadth: {
+      rise: 60,
+      flat: 10,
+      fall: 30,
+      buckets: { rise_less_than_two: 9, fall_less_than_two: 16 },
+      as_of_ms: Date.parse('2026-03-03T15:30-05:00'),
+    },
+    temperature: { temp: 70, sentiment: 60, valuation: 20, temp_intro: 'Warm', ai_summary: 'Banks lead.' },
     industries: [boardOf('Oil', -1, 2, 8), boardOf('Banks', 2, 9, 1)],
+    concepts: [boardOf('Fruit', 3, 4, 0)],
     leaders: [boardOf('Banks', 2, 9, 1)],
     // The answer about the members of a board.
     plate: 'Banks',
@@ -661,12 +754,20 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
       '0~2% 16',
       'Banks 9 up, 1 down +2.00%',
       'Oil 2 up, 8 down −1.00%',
+      'Fruit 4 up, 0 down +3.00%',
       'Banks One 12.00 +7.00%',
     ])
   const breadth = document.querySelectorAll('.breadth__counts, .breadth__rows')
   expect(Array.from(breadth, ({ textContent }) => textContent)).toEqual(['Up 60Flat 10Down 30', '90~2%16'])
-  const parts = document.querySelectorAll<HTMLElement>('.breadth__track span')
-  expect(Array.from(parts, ({ style }) => style.width)).toEqual(['60%', '10%', '30%'])
+  const parts = document.querySelectorAll<HTMLElement>('.breadth__track span, .breadth__rows i')
+  expect(Array.from(parts, ({ style }) => style.width)).toEqual(['60%', '10%', '30%', '75%', '100%'])
+  const told = document.querySelectorAll('.research-card h4 span, .research-text')
+  expect(Array.from(told, ({ textContent }) => textContent)).toEqual([
+    'Warm',
+    'Summary Banks lead.',
+    'As of 03/03 15:30',
+    '',
+  ])
   await page.getByRole('button', { name: 'Banks', exact: true }).click()
   await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^BankBNK 20\.00 −3\.00%/)
   await page.getByRole('button', { name: 'Add to watchlist' }).click()
@@ -674,10 +775,80 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
   await page.getByRole('button', { name: 'Banks One' }).click()
   expect(vi.mocked(resolveAndOpenStock).mock.lastCall?.[0]).toEqual({ displaySymbol: 'Banks1', market: 'US' })
   expect(miscoloredIn(document)).toEqual([])
+  await page.getByRole('button', { name: 'Banks', exact: true }).click()
+  await expect.poll(() => figuresIn(document).at(-1)).toBe('Banks One 12.00 +7.00%')
+})
+
+test('a panel without data says why', async () => {
+  signIn()
+  const japanese: StockInfo = { ...ABROAD, code: '7203', market: 'JP' }
+  const mainland: StockInfo = { ...ABROAD, market: 'SH' }
+  const cases = [
+    {
+      Panel: MarketIntelligencePanel,
+      stock: usStock('AAPL'),
+      told: 'Not available for this instrumentThe data service has no overview of this market',
+    },
+    { Panel: MarketIntelligencePanel, stock: japanese, told: 'Only Hong Kong and the US have an overview' },
+    {
+      Panel: SecurityIntelligencePanel,
+      stock: usStock('AAPL'),
+      told: 'Not available for this instrumentThe data service has no analysts for it',
+    },
+    { Panel: SecurityIntelligencePanel, stock: japanese, told: 'Only HK and US stocks have analysts' },
+    { Panel: InfowayFinancialsPanel, stock: mainland, told: 'No data for this instrument' },
+    { Panel: InfowayMarketProfilePanel, stock: mainland, told: 'No calendar for this market' },
+    { Panel: ChipCardPanel, stock: ABROAD, told: 'Only A-shares have chip data' },
+    { Panel: ChipCardPanel, stock: shareOf('600080'), told: 'No chip data' },
+    { Panel: CompanyProfileCard, stock: ABROAD, told: 'This instrument has no company profile' },
+    { Panel: CompanyProfileCard, stock: shareOf('600080'), told: 'No company profile' },
+    { Panel: ForecastPanel, stock: shareOf('600080'), told: 'No earnings forecast' },
+    { Panel: DividendPanel, stock: shareOf('600080'), told: 'No dividends' },
+    { Panel: BlockTradePanel, stock: shareOf('600080'), told: 'No block trades' },
+    { Panel: NorthboundTop10Panel, stock: shareOf('600080'), told: 'No northbound trades' },
+    { Panel: FutHoldingPanel, stock: FUTURE, told: 'No positions on record' },
+  ]
+  await render(panelsOf(cases))
+  const told = () => Array.from(document.querySelectorAll('.market-section__empty'), ({ textContent }) => textContent)
+  await expect.poll(told).toEqual(cases.map((one) => one.told))
+})
+
+test('a panel that failed says so, and loads when asked again', async () => {
+  signIn()
+  const serve = fetch
+  vi.stubGlobal('fetch', () => Promise.resolve(Response.json({}, { status: 400 })))
+  const panels = [
+    MarketIntelligencePanel,
+    SecurityIntelligencePanel,
+    InfowayMarketProfilePanel,
+    ChipCardPanel,
+    CompanyProfileCard,
+    ForecastPanel,
+  ]
+  const cases = panels.map((Panel, place) => ({ Panel, stock: place < 3 ? ABROAD : shareOf('600090') }))
+  await render(panelsOf(cases))
+  const failures = () =>
+    Array.from(document.querySelectorAll('.error-state__message'), ({ textContent }) => textContent)
+  await expect
+    .poll(failures)
+    .toEqual([
+      'Failed to load the overview',
+      'Failed to load the analysts',
+      'Failed to load the calendar',
+      'Failed to load',
+      'Failed to load the company profile',
+      'Failed to load',
+    ])
+  vi.stubGlobal('fetch', serve)
+  for (const button of document.querySelectorAll<HTMLElement>('.error-state__retry')) button.click()
+  // This one's answer has another shape.
+  await expect.poll(failures).toEqual(['Failed to load the overview'])
 })
 
 test('the range of the chips is that of the chosen shares, on the newest day', async () => {
   signIn()
+  vi.useFakeTimers({ now: Date.parse('2026-03-04T12:00+08:00'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const chips = {
     ...OWN,
     weight_avg: 50,
@@ -687,14 +858,18 @@ test('the range of the chips is that of the chosen shares, on the newest day', a
     cost_85pct: 85,
     cost_95pct: 95,
   }
-  datasets = { cyq_perf: [chips, { ...chips, trade_date: '20260302', cost_5pct: 1 }] }
-  await render(
-    <MarketInstrumentContext value={shareOf('600060')}>
-      <ChipCardPanel />
-    </MarketInstrumentContext>,
-  )
+  const large = { buy_lg_amount: 0, sell_lg_amount: 0, buy_elg_amount: 20, sell_elg_amount: 50 }
+  const small = { buy_md_amount: 0, sell_md_amount: 0, buy_sm_amount: 80, sell_sm_amount: 50 }
+  datasets = {
+    cyq_perf: [chips, { ...chips, trade_date: '20260302', cost_5pct: 1 }],
+    moneyflow: [{ ...OWN, ...large, ...small }],
+  }
+  const { unmount } = await render(panelsOf([{ Panel: ChipCardPanel, stock: shareOf('600060') }]))
   const range = () => document.querySelector('.chip-card__range')?.textContent
   await expect.poll(range).toBe('Price range of 90%5.00 – 95.00')
+  expect(figuresIn(document)).toEqual(['In profit 60.00%', 'Average cost 50.00', 'Main force, 30 d −15.00%'])
+  expect(document.querySelector<HTMLElement>('.chip-card__bar span')!.style.width).toBe('60%')
+  expect(miscoloredIn(document)).toEqual([])
   for (const [choice, told] of [
     ['70%', 'Price range of 70%15.00 – 85.00'],
     ['Main force', 'Price range of 70%Not available'],
@@ -703,6 +878,9 @@ test('the range of the chips is that of the chosen shares, on the newest day', a
     await page.getByRole('radio', { name: choice }).click()
     await expect.poll(range).toBe(told)
   }
+  await unmount()
+  await render(panelsOf([{ Panel: ChipCardPanel, stock: shareOf('600060') }]))
+  await expect.poll(range).toBe('Price range of 90%15.00 – 85.00')
 })
 
 test('the number of holders is the newest, with its change since the one before, also at the second try', async () => {
@@ -722,4 +900,12 @@ test('the number of holders is the newest, with its change since the one before,
   const told = () => document.querySelector('.market-holders')?.textContent
   await expect.poll(told).toBe('90,000−10,000concentrating')
   expect(document.querySelector('.market-section__note')?.textContent).toBe('2025-12-31')
+  expect(miscoloredIn(document)).toEqual([])
+  const course = () => getInstanceByDom(document.querySelector('[_echarts_instance_]')!)!.getOption()
+  await expect.poll(() => document.querySelector('[_echarts_instance_]')).not.toBeNull()
+  const [{ formatter }] = course()['tooltip'] as [{ formatter: (points: { dataIndex: number }[]) => string }]
+  expect({ series: course()['series'], tip: formatter([{ dataIndex: 0 }]) }).toMatchObject({
+    series: [{ data: [70_000, 100_000, 90_000] }],
+    tip: '2025-06-30: 70,000 shareholders',
+  })
 })

@@ -2,6 +2,7 @@ import { getInstanceByDom } from 'echarts/core'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { hintsIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
@@ -10,6 +11,7 @@ import { MarketInstrumentContext } from '#features/market/MarketInstrument.ts'
 import { MarketQuoteContext } from '#features/market/MarketQuoteContext.ts'
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -83,6 +85,7 @@ test('prices fall from the highest offer to the lowest bid, five of each side, i
     [undefined, 'Bid 4', '--', '--', undefined],
     [undefined, 'Bid 5', '--', '--', undefined],
   ])
+  expect(textsIn('.market-section__note')).toEqual(['Lots'])
 })
 
 const QUOTED_TODAY = { price: 10, preClose: 10, timestamp: Date.parse('2026-03-03T10:00+08:00') }
@@ -139,6 +142,7 @@ test('the figures of both sides stand behind their own names', async () => {
     netBuyVolume: -1200,
     vwapDeviation: 1.5,
     largeOrderCount: 4,
+    hasDepthData: true,
     bids: [{ price: 9.9, volume: 100 }],
     asks: [{ price: 10, volume: 300 }],
     windowMinute: totals(1, 3),
@@ -152,7 +156,10 @@ test('the figures of both sides stand behind their own names', async () => {
     facts: ['Net buying−12', 'Balance−50.0%', 'From VWAP+1.5%', 'Large trades4'],
   })
   await page.getByText('AI', { exact: true }).click()
-  expect(getAskAiMenuState()?.values['snapshot']).toBe('75.0% bought, 25.0% sold, From VWAP +1.5%')
+  expect(getAskAiMenuState()).toMatchObject({
+    values: { snapshot: 'order balance -50.0%, 75.0% bought, 25.0% sold, From VWAP +1.5%' },
+    data: { instrumentId: STOCK.instrumentId, parts: ['depth', 'trades', 'flow'] },
+  })
 })
 
 test('the course of the net buying and the last trades stand below the book', async () => {
@@ -198,14 +205,24 @@ test('each list has the trades of its own side', async () => {
     await page.getByRole('button', { name: list }).click()
     await expect.poll(tradesShown).toEqual([row])
   }
+  expect(hintsIn(document)).toEqual(['Neither side began this trade'])
 })
 
-test('trades that have not arrived can be asked for again', async () => {
-  tell({ hasTradeData: false, tradesTimedOut: true })
+test.each([
+  { told: 'Waiting for trades…', view: { restingSince: null } },
+  { told: 'Closed. Trades return with the next session.', view: { restingSince: 1 } },
+  { told: 'No trades have arrivedTry again', view: { restingSince: null, tradesTimedOut: true } },
+])('in place of trades stands "$told"', async ({ told, view }) => {
+  tell({ hasTradeData: false, ...view })
   const retry = vi.spyOn(orderFlowFeedOf(STOCK, realtimeDataManager), 'retry').mockReturnValue()
-  await render(<LiveFlow stock={STOCK} segment="trades" />)
-  await page.getByRole('button', { name: 'Try again' }).click()
-  expect(retry).toHaveBeenCalledTimes(1)
+  const { rerender } = await render(<LiveFlow stock={STOCK} segment="trades" />)
+  for (const segment of ['trades', 'book'] as const) {
+    await rerender(<LiveFlow stock={STOCK} segment={segment} />)
+    expect(textsIn('.order-flow__note').at(-1)).toBe(told)
+    const buttons = document.querySelectorAll<HTMLElement>('.order-flow__note button')
+    Array.from(buttons).at(-1)?.click()
+  }
+  expect(retry).toHaveBeenCalledTimes(told.endsWith('Try again') ? 2 : 0)
 })
 
 interface Bars {
@@ -263,4 +280,15 @@ test('money flows are told by day, the newest first, and a chart tells of the da
     streak: '-1',
     update: ['As of 2026-03-04'],
   })
+})
+
+test('money flows that have failed can be read again, and a share without any says so', async () => {
+  useAuthStore.setState({ isLoggedIn: true })
+  vi.spyOn(MarketDataFacade, 'fetchMoneyFlowSeriesWithFallback')
+    .mockRejectedValueOnce(new HttpError('Broken', { status: 400 }))
+    .mockResolvedValue([])
+  onTestFinished(() => void vi.restoreAllMocks())
+  await render(<MoneyFlowSurface symbol={STOCK} />)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => textsIn('.ks-empty-state')).toEqual(['No money flow on record'])
 })

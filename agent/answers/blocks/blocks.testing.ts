@@ -23,6 +23,13 @@ export function figuresIn(root: ParentNode): string[] {
   )
 }
 
+/** What the tooltips say beyond what stands there anyway. */
+export function hintsIn(root: ParentNode): string[] {
+  return [...root.querySelectorAll<HTMLElement>('[title]')].flatMap(({ title, textContent, ariaLabel }) =>
+    ['', textContent.trim(), ariaLabel].includes(title) ? [] : title,
+  )
+}
+
 /** The figures whose colour tells another direction than their sign. */
 export function miscoloredIn(root: ParentNode): string[] {
   const colored = root.querySelectorAll<HTMLElement>('[data-tone], [data-heat], [data-sign]')

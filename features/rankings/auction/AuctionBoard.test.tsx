@@ -9,17 +9,17 @@ import { adoptCredentials } from '#services/auth/credentials.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { AuctionBoard } from './AuctionBoard.tsx'
 
-const row = (ts_code: string, price: number, vol: number, volume_ratio: number) => {
+const row = (ts_code: string, price: number, vol: number, volume_ratio: number | null) => {
   return { ts_code, price, vol, volume_ratio, pre_close: 10 }
 }
 
 /** The auction of a morning. The names of the shares never come, unless the catalogue has some. */
-async function openBoard(rows: ReturnType<typeof row>[], instruments?: object[]) {
+async function openBoard(rows: ReturnType<typeof row>[] | undefined, instruments?: object[], time = '10:00') {
   await speak('en')
   adoptCredentials('ann', 'ann')
-  vi.useFakeTimers({ now: Date.parse('2026-03-03T10:00+08:00'), toFake: ['Date'] })
+  vi.useFakeTimers({ now: Date.parse(`2026-03-03T${time}+08:00`), toFake: ['Date'] })
   vi.stubGlobal('fetch', async (address: string) => {
-    if (address.includes('stk_auction')) return Response.json({ rows })
+    if (address.includes('stk_auction')) return Response.json({ rows }, { status: rows ? 200 : 400 })
     if (instruments && address.includes(DATA_ROUTES.instruments)) return Response.json({ instruments })
     return new Promise(() => {})
   })
@@ -27,7 +27,7 @@ async function openBoard(rows: ReturnType<typeof row>[], instruments?: object[])
     vi.useRealTimers()
     vi.unstubAllGlobals()
   })
-  await render(<AuctionBoard />)
+  return render(<AuctionBoard />)
 }
 
 test('each figure stands under its own head, and a long list goes on where it ended', async () => {
@@ -43,24 +43,44 @@ test('each figure stands under its own head, and a long list goes on where it en
 })
 
 test('each head and each tab puts its own figure in order, and the chosen boards add up', async () => {
-  await openBoard([row('600001.SH', 10.5, 2000, 3), row('600002.SH', 9.5, 900, 1), row('300001.SZ', 10.9, 50, 2)])
+  const { unmount } = await openBoard([
+    row('600001.SH', 10.5, 2000, 3),
+    row('600002.SH', 9.5, 900, 1),
+    row('300001.SZ', 10.9, 50, 2),
+    // Newly listed, and so without a price limit.
+    row('600003.SH', 25, 10, null),
+  ])
   const codes = () =>
     Array.from(document.querySelectorAll('.rank-row__under:nth-child(5)'), ({ textContent }) => textContent.slice(0, 6))
   const head = (name: string) => page.getByRole('columnheader', { name }).getByRole('button')
   await expect.poll(codes).toEqual(['300001', '600001', '600002'])
+  const notes = () => Array.from(document.querySelectorAll('.rankings-note'), ({ textContent }) => textContent)
+  expect(notes()).toEqual([
+    'Opening auction 03-03 · 4 stocks',
+    '1 newly listed or resumed stock without price limits is left out',
+  ])
   for (const [button, order] of [
     [head('Chg'), ['600002', '600001', '300001']],
-    [head('Amount'), ['600001', '600002', '300001']],
-    [head('Vol ratio'), ['600001', '300001', '600002']],
+    [head('Amount'), ['600001', '600002', '300001', '600003']],
+    [head('Vol ratio'), ['600001', '300001', '600002', '600003']],
     [head('Chg'), ['300001', '600001', '600002']],
     [page.getByRole('tab', { name: 'Losers' }), ['600002', '600001', '300001']],
     [page.getByRole('button', { name: 'ChiNext' }), ['300001']],
     [page.getByRole('button', { name: 'Main Board' }), ['600002', '600001', '300001']],
     [page.getByRole('button', { name: 'ChiNext' }), ['600002', '600001']],
+    [page.getByRole('button', { name: 'All' }), ['600002', '600001', '300001']],
+    [page.getByRole('button', { name: 'Shenzhen' }), ['300001']],
   ] as const) {
     await button.click()
     await expect.poll(codes).toEqual(order)
   }
+  await unmount()
+  await render(<AuctionBoard />)
+  await expect.element(page.getByRole('tab', { name: 'Losers', selected: true })).toBeVisible()
+  await expect.poll(codes).toEqual(['300001'])
+  await page.getByRole('button', { name: 'Shenzhen' }).click()
+  await page.getByRole('button', { name: 'BSE' }).click()
+  await expect.poll(notes).toEqual(['Opening auction 03-03 · 0 stocks', 'No stocks match the current filter'])
 })
 
 test('a question takes the figures of its own row along, and a name opens the intraday view', async () => {
@@ -83,4 +103,23 @@ test('a question takes the figures of its own row along, and a name opens the in
   await expect
     .poll(() => workspace())
     .toMatchObject({ currentSymbol: { instrumentId: listed.instrumentId }, timeframe: 'intraday' })
+})
+
+test.each([
+  {
+    time: '09:20',
+    told: 'Waiting for the opening matchThe board appears once the 09:25 match completes and refreshes by itself.',
+  },
+  { time: '10:00', told: 'No auction data yet' },
+])('at $time a board without results says why', async ({ time, told }) => {
+  await openBoard([], undefined, time)
+  await expect.poll(() => document.querySelector('.ks-empty-state')?.textContent).toBe(told)
+})
+
+test('a board that has failed can be read again', async () => {
+  await openBoard(undefined)
+  await expect.element(page.getByText('Failed to load the auction board')).toBeVisible()
+  vi.stubGlobal('fetch', async () => Response.json({ rows: [row('600001.SH', 10.5, 2000, null)] }))
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => figuresIn(document)[1]).toBe('1 600001.SH 10.50 +5.00% 600001.SH 21.0K --')
 })

@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { RankingsTab } from '#features/rankings/RankingsTab.tsx'
-import { RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
+import { MEMBER_PAGE_ROWS, RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -12,7 +13,12 @@ import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionSto
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { MarketRankingsView } from './MarketRankingsView.tsx'
 
-const CATEGORY = { key: 'gainers', type: 'ST', sorts: ['chg_pct', 'turnover', 'market_cap'], default_sort: 'chg_pct' }
+const SORTED = { sorts: ['chg_pct', 'turnover', 'market_cap'], default_sort: 'chg_pct' }
+const CATEGORIES = [
+  { ...SORTED, key: 'stocks', type: 'ST' },
+  { ...SORTED, key: 'industries', type: 'BK' },
+  { ...SORTED, key: 'concepts', type: 'BK' },
+]
 
 /** The service's ranking, of which a test holds back each answer that isn't of the first page. */
 function serveRanking() {
@@ -21,14 +27,19 @@ function serveRanking() {
   vi.stubGlobal('fetch', async (input: string) => {
     const { pathname, searchParams } = new URL(input)
     const query = Object.fromEntries(searchParams)
-    if (pathname.endsWith('categories')) return Response.json({ ...query, categories: [CATEGORY] })
-    asked.push(['sort', 'order', 'page'].map((name) => query[name]).join(' '))
+    if (pathname.endsWith('categories')) return Response.json({ ...query, categories: CATEGORIES })
     const number = Number(query['page'])
+    const members = [{ symbol: 'PLUM', name: `Member of ${query['plate']}`, change_pct: -2, last: 9 }]
+    if (query['plate']) return Response.json({ ...query, page: number, limit: MEMBER_PAGE_ROWS, total: 1, members })
+    asked.push(['market', 'sort', 'order', 'page'].map((name) => query[name]).join(' '))
     const isAnswered = number === 1 || (await new Promise<boolean>((resolve) => held.push(resolve)))
     if (!isAnswered) return Response.json({}, { status: 500 })
     const rows = Array.from({ length: RANK_PAGE_ROWS }, (_, place) => {
       const symbol = `P${number}N${place + 1}`
+      const plate_code = query['key'] === 'stocks' ? undefined : `${query['key']} ${place + 1}`
       return {
+        plate_code,
+        delay: place === 1,
         instrument_id: `global.us-stock.infoway.${symbol}`,
         symbol,
         name: symbol,
@@ -77,7 +88,7 @@ test('the sectors are those of the market that was chosen last', async () => {
   await openWorkspace()
   adoptCredentials('ann', 'ann')
   useAuthStore.setState({ isLoggedIn: true })
-  serveRanking()
+  const { asked } = serveRanking()
   rightPanelSectionStore.getState().setSection('auction', 'plates')
   const marketOf = (name: string) =>
     page.getByRole('radiogroup', { name: 'Market of the sectors' }).getByRole('radio', { name })
@@ -86,6 +97,27 @@ test('the sectors are those of the market that was chosen last', async () => {
   await unmount()
   await render(<RankingsTab />)
   await expect.element(marketOf('HK')).toBeChecked()
+
+  const boards = () => figuresIn(document.querySelector('[role="table"]')!).slice(0, 3)
+  await expect
+    .poll(boards)
+    .toEqual([
+      'Name Change↓ TurnoverMarket cap',
+      'P1N1Show members +1.00% 2.0M5.0B',
+      'P1N2Show members · Delayed +1.00% 2.0M5.0B',
+    ])
+  await page.getByRole('button', { name: 'P1N2', exact: true }).click()
+  await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^Member of industries 2/)
+  await page.getByRole('button', { name: 'Back to the ranking' }).click()
+  await page.getByRole('tab', { name: 'Concepts' }).click()
+  await page.getByRole('button', { name: 'P1N1', exact: true }).click()
+  await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^Member of concepts 1/)
+  for (const name of ['CN', 'HK', 'US']) {
+    await page.getByRole('radiogroup', { name: 'Lists' }).getByRole('radio', { name }).click()
+    await expect.poll(() => asked.at(-1)).toBe(`${name} chg_pct desc 1`)
+  }
+  useAuthStore.setState({ isLoggedIn: false })
+  await expect.element(page.getByText('Sign in to see the rankings.')).toBeVisible()
 })
 
 test('rows keep their page until the next has come or failed, that begins at its top, and another order at page 1', async () => {
@@ -115,6 +147,8 @@ test('rows keep their page until the next has come or failed, that begins at its
   await page.getByRole('button', { name: 'Try again' }).click()
   await answerNext(true)
   await expect.element(rowOf('P2N1')).toBeVisible()
+  await page.getByRole('button', { name: /.+P2N1$/ }).click()
+  expect(getAskAiMenuState()?.data).toMatchObject({ board: { rank: RANK_PAGE_ROWS + 1 } })
   expect({ top: list().scrollTop, pager: /2 \/ 3/.test(list().textContent) }).toEqual({ top: 0, pager: true })
 
   list().scrollTo({ top: list().scrollHeight })
@@ -127,5 +161,5 @@ test('rows keep their page until the next has come or failed, that begins at its
     await turnover.getByRole('button').click()
     await expect.element(turnover).toHaveAttribute('aria-sort', direction)
   }
-  expect(asked.slice(-2)).toEqual(['turnover desc 1', 'turnover asc 1'])
+  expect(asked.slice(-2)).toEqual(['US turnover desc 1', 'US turnover asc 1'])
 })

@@ -12,7 +12,7 @@ export default {
   seatsValue: '{buy} bought, {sell} sold',
   reason: 'Reason:',
   newerPending: 'Newer days whose list is still missing: {count}',
-  warmingEmpty: 'Not listed on {covered} days. {missing} more are still missing.',
+  warmingEmpty: 'Days without a listing: {covered}. Days still missing: {missing}.',
   notListedTodayPending: "Not listed in {days} days. Today's list is still to come.",
   notListedInRange: 'Not listed in {days} days',
 }

@@ -3,7 +3,8 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { subscribeDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
 import { beijing, connectDataService, listedStock, pass, within } from '#market-data/dataService.testing.ts'
 import { fetchDragonBoard } from '#market-data/reference/dragon-tiger/dragonClient.ts'
-import { DragonTigerMarksProvider } from './DragonTigerMarksProvider.ts'
+import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { buildDragonListMark, DragonTigerMarksProvider } from './DragonTigerMarksProvider.ts'
 
 vi.mock('#app/kit/theme/useChartTheme.ts', () => ({ readChartTheme: () => ({ up: 'red', down: 'green' }) }))
 
@@ -30,4 +31,15 @@ test('each day on the list has a mark on the shown bars, which leads to the list
   await pass(0)
   expect(onRequest).toHaveBeenCalledWith('2026-03-03')
   provider.dispose()
+})
+
+test.each([
+  { netBuy: 5, limitTimes: 2, reason: '日涨幅偏离值达到7%的前5只证券', color: 'red', label: '2 limit-ups' },
+  { netBuy: 5, reason: '连续三个交易日内，涨幅偏离值累计达到20%的证券', color: 'red', label: 'Rise' },
+  { netBuy: -5, reason: '日跌幅偏离值达到7%的前5只证券', color: 'green', label: 'Drop' },
+  { netBuy: -5, reason: '日换手率达到20%的前5只证券', color: 'green', label: 'Dragon-Tiger' },
+])('the mark "$label" is $color', async ({ reason, color, label, ...metrics }) => {
+  await speak('en')
+  const entry = { asOf: '2026-03-03', metrics: { ...metrics, lAmount: 9 }, reason: { displayName: reason } }
+  expect(buildDragonListMark('600519.SH', entry as unknown as DragonBoardEntry, '1d')).toMatchObject({ color, label })
 })
