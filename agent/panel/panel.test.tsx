@@ -12,6 +12,7 @@ import '#app/kit/theme/theme.testing.ts'
 import type { AgentCapabilities, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
 import type { ConversationSummary } from '#packages/core/agent/conversations.ts'
 import { samplePicture, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
@@ -22,6 +23,7 @@ import { listUsStock, openWorkspace, usStock, workspace } from '#state/workspace
 import { AgentPanelHeader } from './AgentPanelHeader.tsx'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
+import { composerStatusLines } from './composerStatusLines.ts'
 import type { PanelError } from './PanelState.ts'
 import { TurnController } from './TurnController.ts'
 
@@ -46,6 +48,7 @@ const POLICY: AgentCapabilities = {
   selectedModelId: 'Oracle',
   thinking: { toggle: true },
 }
+const ACTION = { type: 'settings_change', id: 'a', state: 'pending', contextHash: '' } as const
 const NO_BARS = { selecting: false, selection: null, error: '', begin() {}, cancel() {}, clear() {} }
 const NO_SCREENS = { hasAny: false, after: () => [], strays: () => [] }
 
@@ -137,19 +140,65 @@ test('a notice goes when it is dismissed, and a conversation that was not read c
   expect(load).toHaveBeenCalledExactlyOnceWith('c1')
 })
 
+test('the lines above the composer tell all that stands in the way, each with what helps', async () => {
+  const { controller } = await openPanel()
+  const calls: string[] = []
+  const called = (name: string) => () => void calls.push(name)
+  const asking = (id: string) =>
+    sampleTurn(undefined, { id, status: 'pending_action', action: { ...ACTION, requiresConfirmation: true } })
+  const { conversation } = controller.store.getState()
+  controller.store.setState({ conversation: { ...conversation, turns: [asking('a'), asking('b'), sampleTurn()] } })
+  const input: Parameters<typeof composerStatusLines>[0] = {
+    controller,
+    panel: { ...controller.store.getState(), isContextToReview: true },
+    policy: { ...useAgentPolicy.getState(), policyState: 'error', policy: { ...POLICY, enabled: false } },
+    isSignedIn: true,
+    selection: { selecting: true, error: 'These bars are gone' },
+    refreshPolicy: called('refresh'),
+    modelNotice: 'Sage is gone',
+    voice: { state: 'processing', error: 'Nothing was heard', clearError: called('clear'), cancel: called('cancel') },
+    images: { error: 'Too large', refusal: 'Oracle reads no images' },
+  }
+  const lines = composerStatusLines(input)
+  const told = lines.map(({ tone, text, actions = [] }) =>
+    [tone, text, ...actions.map(({ label }) => label)].join(' | '),
+  )
+  expect(told).toEqual([
+    'error | The Agent could not be reached | Try again',
+    'info | The Agent takes no questions right now',
+    'error | Nothing was heard | Dismiss',
+    'loading | Writing down what you said… | Cancel',
+    'info | Sage is gone | Dismiss',
+    'info | 2 changes wait for you | Show',
+    'info | Drag over the bars you want to ask about',
+    'warning | These bars are gone',
+    'warning | Too large',
+    'warning | Oracle reads no images',
+    'info | The chart may have changed since you asked. Check it before you ask again.',
+  ])
+  await expect.poll(() => document.querySelectorAll('[data-turn-id]').length).toBe(3)
+  vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+    calls.push(`show ${(this as HTMLElement).dataset['turnId']}`)
+  })
+  for (const { actions = [] } of lines) for (const { onClick } of actions) onClick()
+  expect(calls).toEqual(['refresh', 'clear', 'cancel', 'show b'])
+})
+
 test('a spoken question can stand word for word, or be spoken again below what was written before', async () => {
   useAgentPolicy.setState({ policy: { ...POLICY, voice: { maxSeconds: 60 } } })
   const { controller } = await openPanel()
   const field = page.getByRole('textbox', { name: 'Question' })
-  await field.fill('Look:')
+  const mentions: Mention[] = [{ kind: 'instrument', id: 'us.stock.aapl', name: 'Apple' }]
+  controller.compose({ question: '@Apple:', mentions })
   const [raw, polished] = ['how uh is it', 'How is it?'].map((text) => ({ text, mentions: [] }))
   const spokenIn = controller.store.getState().conversation.key
   recorder.options!.onResult({ spokenIn, variants: { raw, polished } })
-  await expect.element(field).toHaveValue('Look:\nHow is it?')
+  await expect.element(field).toHaveValue('@Apple:\nHow is it?')
   await press('Use exact words')
-  await expect.element(field).toHaveValue('Look:\nhow uh is it')
+  await expect.element(field).toHaveValue('@Apple:\nhow uh is it')
   await press('Record again')
-  await expect.element(field).toHaveValue('Look:')
+  await expect.element(field).toHaveValue('@Apple:')
+  expect(controller.store.getState().additions.mentions).toEqual(mentions)
   expect(recorder.start).toHaveBeenCalledTimes(1)
 })
 
@@ -275,6 +324,7 @@ test('the history shows older conversations, gives one another name, and begins 
       title,
       latestTurnAt,
       turnCount: 1,
+      ...(title === 'Older' && { projectId: 'oil' }),
       ...(title === 'Gone' && { deletedAt: latestTurnAt }),
     }
   }
@@ -282,13 +332,20 @@ test('the history shows older conversations, gives one another name, and begins 
     if (deleted) return { items: [summary('Gone', 2)] }
     return cursor ? { items: [summary('Older', 3)] } : { items: [summary('Newer', 1)], nextCursor: 'more' }
   })
-  const projects = [{ projectId: 'oil', title: 'Oil', conversationCount: 0 }] as never
-  vi.spyOn(chartAgentApi, 'projects').mockResolvedValue({ items: projects, unassignedConversationCount: 0 })
+  const projects = ['Oil', 'Gold'].map((title) => ({ projectId: title.toLowerCase(), title, conversationCount: 0 }))
+  vi.spyOn(chartAgentApi, 'projects').mockResolvedValue({ items: projects as never, unassignedConversationCount: 0 })
   const rename = vi.spyOn(chartAgentApi, 'renameConversation').mockImplementation(async (_id, title) => ({ title }))
   const { begin } = await openPanel()
   await press('Conversations: New chat')
   await press('Show more')
   await press('Actions for Older')
+  const items = page.getByRole('menuitem').elements()
+  expect(items.map(({ textContent }) => textContent)).toEqual([
+    'Rename',
+    'Move to Gold',
+    'Take out of project',
+    'Delete',
+  ])
   await page.getByRole('menuitem', { name: 'Rename' }).click()
   const name = page.getByRole('textbox', { name: 'Conversation name' })
   await expect.element(name).toHaveValue('Older')

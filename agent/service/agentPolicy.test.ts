@@ -40,6 +40,19 @@ test('an outage keeps the policy, a refusal ends it, and the limits outlive both
   expect(useAgentPolicy.getState()).toMatchObject({ policy: undefined, policyState: 'error', inputLimits })
 })
 
+test.each([
+  { feature: 'projects', opens: 'projectsEnabled' },
+  { feature: 'structureAnalysis', opens: 'oneClickEnabled' },
+  { feature: 'structureTimeframes', opens: 'timeframesEnabled' },
+])('"$feature" opens its own part of the page and no other', async ({ feature, opens }) => {
+  page.answer(ROUTE, () => answer({ features: { [feature]: true } }))
+  await refreshPolicy()
+  const open = Object.entries(useAgentPolicy.getState()).filter(
+    ([name, value]) => /^(?!has).*Enabled$/.test(name) && value,
+  )
+  expect(open.map(([name]) => name)).toEqual([opens])
+})
+
 test('coming back to the page reads again, but neither at once nor during a send', async () => {
   vi.useFakeTimers()
   page.answer(ROUTE, () => answer())

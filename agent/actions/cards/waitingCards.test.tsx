@@ -8,6 +8,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { ActionPayload, AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { AgentShape, ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
 import { sampleContext, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
@@ -21,10 +22,10 @@ beforeEach(async () => {
 interface Sample<Payload> {
   type: string
   payload: Payload
-  /** What has to be read before the click. */
+  /** What the card says, from its title to the word on its button. */
+  card: string[]
+  /** What has to be read before the click in a plan, too. */
   names: string[]
-  /** The word on the button. */
-  button: string
   chartTarget?: AgentAction['chartTarget']
   authority?: AgentAction['authority']
 }
@@ -42,19 +43,19 @@ const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayl
     chartTarget: { chartId: 'chart-1', instrumentId, interval: '1d' },
     // Once it is done, this is one line about marks.
     authority: { basis: 'answer_annotation', quote: '', reasons: [] },
-    button: 'Apply',
+    card: ['Chart', 'Add RSI 9 · chart 2', 'Nothing has changed yet.', 'Apply'],
     names: ['RSI 9', 'chart 2'],
   },
   symbolSwitch: {
     type: 'switch_symbol',
     payload: { chartId: 'chart-1', fromInstrumentId: instrumentId, toInstrumentId: 'us.stock.aapl', ...apple },
-    button: 'Open Apple',
+    card: ['Instrument', 'Apple (AAPL) · chart 2', 'Open Apple'],
     names: ['Apple', 'AAPL', 'chart 2'],
   },
   userDrawingEdit: {
     type: 'user_drawing_edit',
     payload: { chartId, instrumentId, ops: [{ drawingId: 'd', op: 'remove', rev: 'r', type: 'trendLine' }] },
-    button: 'Delete',
+    card: ['Your drawings', 'Delete: Trend line', "The chart's own undo brings them back.", 'Delete'],
     names: ['Delete', 'Trend line'],
   },
   alertProposal: {
@@ -68,7 +69,7 @@ const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayl
       frequency: 'once',
       channels: ['email'],
     },
-    button: 'Set alert',
+    card: ['New alert', 'Alert on Apple AAPL: Price rises to 150', 'Once · told by this app, email', 'Set alert'],
     names: ['Apple', '150', 'Once', 'email'],
   },
   alertChange: {
@@ -83,91 +84,112 @@ const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayl
         condition: { type: 'price_above', params: { threshold: 150 } },
       })),
     },
-    button: 'Delete',
+    card: [
+      'Alerts',
+      'Delete 2 alerts',
+      'Breakout AAPLPrice rises to 150',
+      'Dip AAPLPrice rises to 150',
+      'They stop at once. An undo sets them again.',
+      'Delete',
+    ],
     names: ['Breakout AAPL', 'Dip AAPL', '150'],
   },
   watchlistChange: {
     type: 'watchlist_change',
     payload: { op: 'remove', items: [apple, ...others] },
-    button: 'Remove',
+    card: [
+      'Watchlist',
+      'Remove 4 instruments from the watchlist',
+      'Apple AAPL',
+      'Bosch Bosch',
+      'Cisco Cisco',
+      'Dell Dell',
+      'Remove',
+    ],
     names: ['Apple', 'Dell'],
   },
   watchlistGroupChange: {
     type: 'watchlist_group_change',
     payload: { op: 'delete', groupId: 'g', groupName: 'Chips', count: 2 },
-    button: 'Delete group',
+    card: ['Watchlist group', 'Delete the group Chips', 'Its 2 instruments stay in the watchlist.', 'Delete group'],
     names: ['Chips'],
   },
   watchlistReorder: {
     type: 'watchlist_reorder',
     payload: { items: [apple], position: 'first' },
-    button: 'Move',
+    card: ['Watchlist order', 'Move Apple to the top of its market in the watchlist', 'Move'],
     names: ['Apple'],
   },
   settingsChange: {
     type: 'settings_change',
     payload: { ops: [{ setting: 'default_chart_type', chartType: 'line' }] },
-    button: 'Change',
+    card: ['Settings', 'Chart type: Line', 'Change'],
     names: ['Line'],
   },
   notificationChange: {
     type: 'notification_change',
     payload: { op: 'mark_read', items: [{ id: 'n', title: 'New version', createdAt: '2026-01-02' }], count: 1 },
-    button: 'Mark as read',
+    card: ['Notifications', 'Mark notifications as read: 1', 'New version01-02 08:00', 'Mark as read'],
     names: ['New version'],
   },
   supportTicket: {
     type: 'support_ticket',
     payload: { subject: 'No prices', content: 'They stand still.', category: 'general', objectKeys: [] },
-    button: 'Send',
+    card: ['Support ticket', 'General · No prices', 'They stand still.', 'Once sent, it cannot be taken back.', 'Send'],
     names: ['No prices', 'They stand still.'],
   },
   templateManage: {
     type: 'template_manage',
     payload: { op: 'delete', templateName: 'Mine' },
-    button: 'Delete',
+    card: ['Indicator template', 'Delete the template Mine', 'The indicators on your charts stay.', 'Delete'],
     names: ['Mine'],
   },
   drawingComposition: {
     type: 'drawing_composition',
     payload: { op: 'delete', compositionName: 'Levels', drawingCount: 3 },
-    button: 'Delete',
+    card: ['Drawing set', 'Delete the set Levels and its drawings: 3', 'The drawings on your charts stay.', 'Delete'],
     names: ['Levels'],
   },
   reviewChange: {
     type: 'review_change',
     payload: { date: '2026-01-02', ops: [{ op: 'remove_watch', selected: true, instrument: apple }] },
-    button: 'Write 1 row',
+    card: ['Review change', 'Review of 2026-01-02 · 1 change', 'Remove from watch list Apple AAPL', 'Write 1 row'],
     names: ['Apple', 'Remove from watch list'],
   },
   scriptSave: {
     type: 'script_save',
     payload: { mode: 'create', title: 'Bands', kind: 'indicator', draftTurnId: 't', sourceSha256: 'a' },
-    button: 'Save',
+    card: ['Saved script', 'Save "Bands" as a new script', 'Save'],
     names: ['Bands'],
   },
   scriptRun: {
     type: 'script_run',
     payload: { ...script, scriptId: 's', title: 'Bands' },
-    button: 'Run',
+    card: ['Backtest', 'Backtest "Bands"', 'Run'],
     names: ['Bands'],
   },
   scriptManage: {
     type: 'script_manage',
     payload: { op: 'delete', items: ['Bands', 'Waves'].map((title) => ({ scriptId: title, title })) },
-    button: 'Delete',
+    card: ['Your scripts', 'Delete scripts: 2', 'Bands', 'Waves', 'Deleted scripts cannot be brought back.', 'Delete'],
     names: ['Bands', 'Waves'],
   },
   communityInstall: {
     type: 'community_install',
     payload: { scriptId: 's', title: 'Bands', kind: 'indicator', author: 'Ann' },
-    button: 'Install',
+    card: [
+      'Community script',
+      'Install the indicator "Bands"',
+      'Author: Ann',
+      'Another user has written it. It joins your library and does not run by itself.',
+      'Install',
+    ],
     names: ['Bands', 'Ann'],
   },
   pineRun: {
     type: 'pine_run',
     payload: { ...script, draftTurnId: 't', draftId: 'd', title: 'Bands' },
-    button: 'Backtest',
+    card: ['Backtest', 'Backtest "Bands"', "It runs on the chart's bars and changes nothing there.", 'Backtest'],
     names: ['Bands'],
   },
 }
@@ -200,24 +222,65 @@ function open(turn: Turn) {
   )
 }
 
+/** What the eye reads, line by line. */
+const linesOf = (element: Element) => (element as HTMLElement).innerText.split('\n').filter((line) => line.trim())
+
 async function show(turn: Turn) {
   const screen = await open(turn)
   const card = page.getByRole('region').element()
   const textsOf = (selector: string) => [...card.querySelectorAll(selector)].map(({ textContent }) => textContent)
-  const shown = { text: card.textContent, rows: textsOf('li'), button: textsOf('.action-card__buttons button')[0] }
+  const shown = {
+    lines: linesOf(card),
+    text: card.textContent,
+    rows: textsOf('li'),
+    button: textsOf('.action-card__buttons button')[0],
+  }
   await screen.unmount()
   return shown
 }
 
-test.each(Object.entries(SAMPLES))('a waiting %s names its object, alone and in a plan', async (field, sample) => {
-  const missingIn = ({ text }: { text: string }) => sample.names.filter((name) => !text.includes(name))
+test.each(Object.entries(SAMPLES))('a waiting %s says what it will do, alone and in a plan', async (field, sample) => {
+  const [title, ...rest] = sample.card
   const alone = await show(proposing([field, sample]))
+  expect(alone.lines).toEqual([title, 'Waiting', ...rest, 'Cancel'])
   const planned = await show(proposing([field, sample], ['settingsChange', SAMPLES.settingsChange]))
-  expect({ alone: missingIn(alone), planned: missingIn(planned), button: alone.button }).toEqual({
-    alone: [],
-    planned: [],
-    button: sample.button,
-  })
+  expect(sample.names.filter((name) => !planned.text.includes(name))).toEqual([])
+})
+
+test('a change of the review tells what was read from where, and what is missing until it is typed', async () => {
+  const held = { op: 'add_holding', selected: true, editable: true, instrument: apple } as const
+  const ops: ReviewOp[] = [
+    { ...held, quantity: 10, numbers: { quantity: 'unverified' }, source: 'image' },
+    { ...held, quantity: 20, avgCost: 100, recordedTrades: 3, holdingId: 'h', accountName: 'Broker' },
+    { op: 'set_battle_item', selected: true, instrument: apple, stance: 'probe', priceLevel: '150', reason: 'Gap' },
+    { op: 'add_watch', selected: true, query: 'Ping', resolution: 'ambiguous', candidates: others },
+    { op: 'append_note', selected: true, step: 'conclusion', text: 'Calm day' },
+  ]
+  await open(proposing(['reviewChange', { ...SAMPLES.reviewChange, payload: { date: '2026-01-02', ops } }]))
+  const rows = () => page.getByRole('listitem').elements().map(linesOf)
+  const holding = [
+    'Add position Apple AAPL · Broker',
+    'Quantity',
+    'Avg cost',
+    'Replaces the trades that you have recorded: 3',
+  ]
+  const plan = ['Write to battle plan Apple AAPL', 'Probe', 'Watch level: 150', 'Reason: Gap']
+  const [choice, note] = [
+    ['Pick one', 'Bosch Bosch', 'Cisco Cisco', 'Dell Dell'],
+    ['Review note Conclusion', 'Calm day'],
+  ]
+  const added = ['Add position Apple AAPL ', 'From image', 'Quantity']
+  expect(rows()).toEqual([
+    [...added, 'Please check', 'Avg cost', 'Not provided', 'No valid quantity or cost'],
+    holding,
+    plan,
+    ['Add to watch list "Ping" matches several instruments. Pick one.', ...choice],
+    note,
+  ])
+  await page.getByRole('textbox', { name: 'Avg cost' }).first().fill('99')
+  await page.getByRole('textbox', { name: 'Quantity' }).first().fill('11')
+  await page.getByRole('combobox').selectOptions('Cisco Cisco')
+  await expect.poll(rows).toEqual([[...added, 'Avg cost'], holding, plan, ['Add to watch list Cisco', ...choice], note])
 })
 
 test('each line of a waiting change of the charts tells what it does', async () => {
@@ -256,7 +319,7 @@ test('each line of a waiting change of the charts tells what it does', async () 
     [{ kind: 'replay', op: 'exit' }, 'End the replay'],
   ]
   const payload = lines.map(([op]) => op)
-  const { rows } = await show(proposing(['chartOps', { type: 'chart_ops', payload, names: [], button: '' }]))
+  const { rows } = await show(proposing(['chartOps', { type: 'chart_ops', payload, names: [], card: [] }]))
   expect(rows).toEqual(lines.map(([, text]) => text))
 })
 

@@ -9,7 +9,16 @@ import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { AnswerBlockActions } from './AnswerBlockActions.ts'
 import { AnswerBlockView } from './AnswerBlockView.tsx'
-import { BLOCKS, blockWith, bound, figuresIn, longTable, miscoloredIn, TABLE_PART } from './blocks.testing.ts'
+import {
+  BLOCKS,
+  blockWith,
+  bound,
+  captionsIn,
+  figuresIn,
+  longTable,
+  miscoloredIn,
+  TABLE_PART,
+} from './blocks.testing.ts'
 
 const actions = { openInstrument: vi.fn(), openSource: vi.fn(), copy: vi.fn(), exportCsv: vi.fn() }
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -54,7 +63,7 @@ const FIGURES: Record<AnswerBlock['blockType'], string[]> = {
   comparison: ['Lanchuan Spirits Jingzhou Bank', 'Change +6.42% −1.16%', 'Max drawdown 21.84% 9.37%', 'P/E 25.82 —'],
   chart: [],
   heatmap: [
-    'Semiconductors+3.12%',
+    'Semiconductors+3.12%91.20B',
     'Food and drink+1.94%',
     'Software+1.61%',
     'Metals+1.22%',
@@ -74,11 +83,37 @@ const FIGURES: Record<AnswerBlock['blockType'], string[]> = {
   kline_overlay: [],
 }
 
+/** The text around them. */
+const CAPTIONS: Record<AnswerBlock['blockType'], string[]> = {
+  quote_card: ['Lanchuan Spirits 600519.SHClosed · Delayed', '1771.07+31.81 · +1.83%', 'As of 12/15 15:00'],
+  metric_grid: ['Lanchuan Spirits this year'],
+  table: ['Largest moves today', 'Showing 4 of 12 rows'],
+  comparison: ['This year'],
+  chart: ['Change this year', 'Lanchuan SpiritsJingzhou BankCSI 300'],
+  heatmap: ['Industries today'],
+  breadth: ['Up 3,214Flat 152Down 1,876', 'All A-shares · As of 2026-12-15 15:00'],
+  timeline: [
+    'Until the end of January',
+    'Third-quarter dividend is paid',
+    'Dividend · Announcements',
+    'December options expire',
+    'Macro · Exchange calendar',
+    '3.2M shares of the staff plan unlock',
+    'Lock-up expiry · Announcements',
+  ],
+  backtest_result: [
+    'Buying above the average',
+    'Past backtests do not guarantee future returns · results are sensitive to parameters and the chosen period',
+  ],
+  kline_overlay: ['Highs since October', 'Lanchuan Spirits · Daily · Forward-adjustedEMA 20HighsStopTurnTurn'],
+}
+
 test.each(Object.values(BLOCKS))('a $blockType is drawn with its figures, not told', async (block) => {
   const { container } = await show(block, {}, { width: 600 })
   await expect.element(button('Copy')).toBeInTheDocument()
   expect(page.getByText(block.fallbackText).query()).toBeNull()
   expect(figuresIn(container)).toEqual(FIGURES[block.blockType])
+  expect(captionsIn(container)).toEqual([...CAPTIONS[block.blockType], 'SourcesBars'])
   expect(miscoloredIn(container)).toEqual([])
 })
 

@@ -30,6 +30,12 @@ export function hintsIn(root: ParentNode): string[] {
   )
 }
 
+/** What stands around the figures: titles, states, notes, dates and sources. */
+export function captionsIn(root: ParentNode): string[] {
+  const parts = root.querySelectorAll('header, caption, p, .answer-quote__head, .evidence-badges > *')
+  return [...parts].flatMap(({ textContent }) => textContent.trim() || [])
+}
+
 /** The figures whose colour tells another direction than their sign. */
 export function miscoloredIn(root: ParentNode): string[] {
   const colored = root.querySelectorAll<HTMLElement>('[data-tone], [data-heat], [data-sign]')
@@ -176,7 +182,7 @@ export const BLOCKS: Record<AnswerBlock['blockType'], AnswerBlock> = {
       name: 'Lanchuan Spirits',
       at: '2026-12-15T07:00:00Z',
       session: 'closed',
-      delayed: false,
+      delayed: true,
       last: bound(1771.07),
       change: bound(31.81, 'diff:close'),
       changePct: bound(1.83, 'pct_change:close'),
@@ -244,8 +250,9 @@ export const BLOCKS: Record<AnswerBlock['blockType'], AnswerBlock> = {
     {
       heatmap: {
         valueFormat: PERCENT,
+        secondaryFormat: { style: 'amount' },
         cells: [
-          ['Semiconductors', 3.12],
+          ['Semiconductors', 3.12, 91_200_000_000],
           ['Food and drink', 1.94],
           ['Software', 1.61],
           ['Metals', 1.22],
@@ -254,7 +261,12 @@ export const BLOCKS: Record<AnswerBlock['blockType'], AnswerBlock> = {
           ['Banks', -0.58],
           ['Real estate', -1.47],
           ['Coal and oil', -2.26],
-        ].map(([label, value]) => ({ label: String(label), value: Number(value), instrumentId: null })),
+        ].map(([label, value, amount]) => ({
+          label: String(label),
+          value: Number(value),
+          instrumentId: null,
+          ...(amount !== undefined && { secondary: Number(amount) }),
+        })),
       },
     },
     { title: 'Industries today' },

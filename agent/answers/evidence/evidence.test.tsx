@@ -5,7 +5,7 @@ import { translateForLocale, type Translate } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
-import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { captionsIn, figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
@@ -94,6 +94,75 @@ test('each figure of a card stands under its name', async () => {
     'Buy and hold +20.10%',
     'Entry Exit Direction P&L P&L %',
     '2026-02-24 1650.00 2026-03-05 1700.00 Long 3000 +3.03%',
+  ])
+})
+
+test('each card tells around its figures what they are, how whole they are, and when they were read', async () => {
+  const states = { quality: 'stale', sessionState: 'midday_break' } as const
+  await show(...Object.values({ ...SAMPLE, realtime_quote: { ...quotes, ...states } }))
+  expect(captionsIn(document)).toEqual([
+    'CN.STOCK.SSE.600519 · MACD (12, 26, 9) · Daily · Forward-adjusted',
+    'Computed from Market data, 03/05 15:00',
+    'Comparison, 2026-01-04 to 2026-03-05',
+    'CN.STOCK.SSE.600519 · Timeframes',
+    'Dragon-Tiger list, 2026-02-05 to 2026-03-05',
+    'Seats',
+    '600519.SH · Cost of holders on 2026-03-05',
+    'Money flow by industry · 1 day',
+    '2026-03-05',
+    'Largest inflows',
+    'Largest outflows',
+    'Daily brief',
+    '指数小幅上涨。',
+    'Published 03/05 15:00',
+    '1Limit-up stocks',
+    'Data as of 2026-03-05',
+    'Market data, read 03/05 15:00',
+    'Intraday quotesMidday breakStale',
+    'Intraday quotes, not completed bars; never a basis for drawings or alert prices',
+    'Market data, read 03/05 15:00',
+    'Order book and flow · 600519.SH',
+    '5 levels',
+    '3 s snapshots',
+    'Order book',
+    'Spread 0.10 (0.59 bps) · Imbalance +20.0%',
+    'Order flow',
+    'Time and sales · 1 trade',
+    'As of 03/05 15:00',
+    'Backtest Daily · 600519.SH · Forward-adjusted',
+    'Engine 1',
+    'Two averages',
+    "Another engine than this app's",
+    '500 bars · 2024-03-05 to 2026-03-05',
+    'Capital 100000 · Commission 0.03% · Slippage 0 ticks · Long only · 100% of equity',
+    'By default a market order fills at the open of the next bar. · The backtest does not simulate T+1, price limits or limits on short sales.',
+    'Past results do not predict returns · 03/05 15:00',
+  ])
+})
+
+test('of a long list, a card shows the latest or the largest', async () => {
+  const { trades } = SAMPLE.market_microstructure
+  const [point] = SAMPLE.indicator_values.series[0]!.points
+  const many = <Item,>(item: (index: number) => Item) => Array.from({ length: 30 }, (_, index) => item(index))
+  await show(
+    {
+      ...SAMPLE.market_microstructure,
+      trades: { ...trades!, items: many((price) => ({ ...trades!.items[0]!, price })) },
+    },
+    { ...SAMPLE.indicator_values, series: [{ name: 'DIF', points: many((value) => ({ ...point!, value })) }] },
+    {
+      ...SAMPLE.board_money_flow,
+      topInflow: many((index) => ({ name: `Board ${index}`, code: '', netAmountYi: 90 - index })),
+    },
+  )
+  const tables = [...document.querySelectorAll('.evidence-table')].map((table) => figuresIn(table).slice(1))
+  const edges = tables.map((rows) => [rows.length, ...new Set([rows[0], rows.at(-1)])])
+  expect(edges).toEqual([
+    [1, 'DIF 25.000 26.000 27.000 28.000 29.000'],
+    [10, 'Board 0 +9.00B', 'Board 9 +8.10B'],
+    [1, '银行 −810.00M'],
+    [2, 'Ask 1 1700.00 200', 'Bid 1 1699.90 300'],
+    [10, '15:00:00 20.00 200 Buy', '15:00:00 29.00 200 Buy'],
   ])
 })
 
@@ -296,6 +365,102 @@ test('research is grouped by its target, in whose zone its times are', async () 
   await render(<ResearchEvidenceCards turn={turn} />)
   expect(textsOf('h5')).toEqual(['Moutai 600519.SH', 'Moutai 600519.SH'])
   await expect.element(page.getByText(/Weekly.*Times in UTC, because the zone is unknown/)).toBeVisible()
+})
+
+test('figures, announcements and data of a company each tell their period and source', async () => {
+  const report = { instrumentId: 'cn.stock.sse.600519', reportPeriod: '2025-12-31', announcementDate: '2026-03-01' }
+  const metrics = [
+    { key: 'revenue', label: 'Revenue', value: 174_100_000_000, unit: 'CNY' },
+    { key: 'revenueGrowth', label: 'Growth', value: 15.7, unit: '%' },
+    { key: 'netMargin', label: 'Net margin', value: 36.02, unit: '%' },
+    { key: 'eps', label: 'EPS', value: null, unit: 'CNY' },
+  ]
+  const research = sampleResearch({
+    fundamentalEvidence: {
+      ...report,
+      id: 'ref-2',
+      metrics,
+      quality: 'partial',
+      eligibleCount: 2,
+      returnedCount: 5,
+      source: '/v5/k/bars',
+      cutoffMs: Date.parse('2026-03-05T07:00:00Z'),
+      missing: ['Cash flow'],
+    },
+    companyFinancialEvidence: {
+      ...report,
+      id: 'ref-3',
+      reportCurrency: 'CNY',
+      metrics,
+      missing: ['eps'],
+      scopeNote: '',
+    },
+    announcementEvidence: {
+      id: 'ref-4',
+      instrumentId: report.instrumentId,
+      limitReached: true,
+      items: [{ title: 'Annual report', url: 'https://example.com/', announcementDate: '2026-03-01' }],
+    },
+  })
+  const datasetEvidence: Turn['datasetEvidence'] = [
+    {
+      id: 'ref-5',
+      dataset: 'margin',
+      label: 'Margin loans',
+      source: '/v5/k/bars',
+      scopeNote: 'Whole market',
+      retrievedAt: '2026-03-05T07:00:00Z',
+      cutoffDate: '20260304',
+      query: {},
+      quality: 'partial',
+      limitReached: true,
+      columns: [
+        { key: 'date', label: 'Date', kind: 'date', unit: '' },
+        { key: 'balance', label: 'Balance', kind: 'number', unit: 'CNY' },
+      ],
+      rows: [
+        ['20260304', 12.5],
+        ['20260303', null],
+      ],
+    },
+  ]
+  await render(<ResearchEvidenceCards turn={sampleTurn(undefined, { researchResults: [research], datasetEvidence })} />)
+  expect(figuresIn(document)).toEqual([
+    'Close 1,700',
+    'Period / announced 2025-12-31 / 2026-03-01',
+    'Revenue 174.10B CNY',
+    'Growth +15.70%',
+    'Net margin 36.02%',
+    'EPS Not provided',
+    'Completeness Partial',
+    'Usable / returned 2 / 5',
+    'Period / announced 2025-12-31 / 2026-03-01',
+    'Currency CNY',
+    'Revenue 174.10B CNY',
+    'Growth +15.70%',
+    'Net margin 36.02%',
+    'Annual report 2026-03-01',
+    'Date Balance (CNY)',
+    '2026-03-04 12.5',
+    '2026-03-03 —',
+  ])
+  expect(captionsIn(document)).toEqual([
+    'Moutai 600519.SH',
+    'Visible bars · Daily · Forward-adjusted · 1970-01-01',
+    'Fundamentals',
+    'Market data, up to 2026-03-05',
+    'Missing: Cash flow',
+    'Company accounts',
+    'Some figures are missing',
+    'Filings',
+    '1 filing, there may be more',
+    '2026-03-01',
+    'Margin loans2026-03-04',
+    'Market data',
+    'The first 2 rows',
+    'Whole market',
+    'Read 03/05 15:00',
+  ])
 })
 
 test('news tell how many were found, and where in each', async () => {

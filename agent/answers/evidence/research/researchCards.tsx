@@ -1,6 +1,7 @@
 // What a research tool has read about one instrument: news, figures of the company, announcements.
 import { AnswerMetricGridView } from '#agent/answers/blocks/figures/AnswerMetricGridView.tsx'
 import { plainCellText } from '#agent/answers/evidence/reference/ReferenceCell.tsx'
+import { formatPct } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { MarketEvidenceFrame } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
 import { agentDateText, agentDisplayTimeZone, agentTimeLabel, agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
 import { evidenceSourceLabel } from '#agent/registry/answerSections.ts'
@@ -79,7 +80,7 @@ export function FundamentalEvidenceCard({
   const { metrics, quality, eligibleCount, returnedCount, source, cutoffMs, missing } = evidence
   const rows = [
     periodRow(evidence, t),
-    ...metrics.map(({ label, value, unit }) => ({ label, text: metricText(value, unit, t) })),
+    ...metrics.map((metric) => ({ label: metric.label, text: metricText(metric, t) })),
     { label: t('chartAgent.research.quality'), text: t(`chartAgent.evidence.quality.${quality}`) },
     { label: t('chartAgent.research.eligible'), text: `${eligibleCount} / ${returnedCount}` },
   ]
@@ -110,7 +111,7 @@ export function CompanyFinancialEvidenceCard({ turnId, evidence }: CardProps<Com
   const rows = [
     periodRow(evidence, t),
     { label: t('chartAgent.research.currency'), text: currency || t('chartAgent.common.notProvided') },
-    ...metrics.map(({ label, value, unit }) => ({ label, text: metricText(value, unit, t) })),
+    ...metrics.map((metric) => ({ label: metric.label, text: metricText(metric, t) })),
   ]
   return (
     <MarketEvidenceFrame turnId={turnId} item={{ id: evidence.id }} title={t('chartAgent.research.companyFinancials')}>
@@ -161,8 +162,10 @@ function periodRow({ reportPeriod, announcementDate }: Partial<FundamentalEviden
   }
 }
 
-function metricText(value: number | null | undefined, unit: string, t: Translate): string {
+function metricText({ key, value, unit }: FundamentalEvidence['metrics'][number], t: Translate): string {
   if (!isFiniteNumber(value)) return t('chartAgent.common.notProvided')
+  // A margin is a part of the revenue. Only growth has a direction.
+  if (unit === '%') return formatPct(value, key.endsWith('Growth'))
   // As the answer's own text tells a revenue.
   return Math.abs(value) < WAN ? plainCellText(value, unit) : `${plainCellText(value)} ${unit}`.trim()
 }
