@@ -44,7 +44,7 @@ test.each([
   { feature: 'projects', opens: 'projectsEnabled' },
   { feature: 'structureAnalysis', opens: 'oneClickEnabled' },
   { feature: 'structureTimeframes', opens: 'timeframesEnabled' },
-])('"$feature" opens its own part of the page and no other', async ({ feature, opens }) => {
+])('$feature opens its own part of the page and no other', async ({ feature, opens }) => {
   page.answer(ROUTE, () => answer({ features: { [feature]: true } }))
   await refreshPolicy()
   const open = Object.entries(useAgentPolicy.getState()).filter(
