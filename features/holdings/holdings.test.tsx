@@ -18,11 +18,13 @@ import { CapitalDialog } from './capital/CapitalDialog.tsx'
 import { holdingInstrument } from './holdingInstrument.ts'
 import { RecordingStatus } from './recording/RecordingStatus.tsx'
 import { recorder } from './recording/useHoldingDayImport.ts'
+import { heldInstrumentsOf } from './pane/heldInstruments.ts'
 import { WatchlistHoldingsPane } from './pane/WatchlistHoldingsPane.tsx'
 import { holdingDayApi } from './recording/holdingDayApi.ts'
 import { HoldingDayPendingBar } from './recording/HoldingDayPendingBar.tsx'
 import type { HoldingDayPrompt } from './recording/holdingDayPending.ts'
 import { ledgerPatchOf } from './trades/saveTrades.ts'
+import { HoldingsSummary } from './view/HoldingsSummary.tsx'
 import { HoldingsView } from './view/HoldingsView.tsx'
 
 function holding(symbol: string, trades: string[], more: Partial<Holding> = {}): Holding {
@@ -114,6 +116,41 @@ test('each figure stands in its column and has its colour, each head sorts, and 
     .toEqual(['Qiaomo SoftwareAAPL 10 180.000 1,700.00170.00 −100.00−5.56% +50.00+3.03%'])
 })
 
+test("the summary shares the value out over the industries, and names the day's limit and largest outflow", async () => {
+  const counted = heldInstrumentsOf(PRICED.slice(0, 3).map(([own]) => own))
+  const industries: Record<string, string> = { '600001.SH': 'Metals', '600003.SH': 'Metals', '600002.SH': 'Banks' }
+  const flows = {
+    industryOf: (symbol: string) => industries[symbol] ?? null,
+    flowOf: (industry: string) => (industry === 'Metals' ? -2e8 : 3e8),
+    mainFlows: new Map([
+      ['600001.SH', { net: -4e7, tradeDate: '20240306' }],
+      ['600003.SH', { net: -9e7, tradeDate: '20240305' }],
+    ]),
+  }
+  const chosen: (string | null)[] = []
+  const { container } = await render(
+    <HoldingsSummary
+      counted={counted}
+      all={[]}
+      nowMs={Date.now()}
+      closes={new Map()}
+      flows={flows}
+      sector={null}
+      onSector={(sector) => chosen.push(sector)}
+    />,
+  )
+  const chips = () =>
+    Array.from(container.querySelectorAll('.sector-bar button'), ({ textContent }) => textContent.trim())
+  await expect.poll(chips).toEqual(['Banks 61% ↑300.00M', 'Metals 39% ↓200.00M'])
+  expect(Array.from(container.querySelectorAll('li'), ({ textContent }) => textContent)).toEqual([
+    'Best of the day: Share 600002.SH +200.00',
+    'Worst of the day: Share 600001.SH −100.00',
+    'Main force left Share 600003.SH on Mar 5: 90.00M',
+  ])
+  await page.getByRole('button', { name: /Metals/ }).click()
+  expect(chosen).toEqual(['Metals'])
+})
+
 test("the pane tells of each holding's day and whole profit, and its menu records, hides and decides", async () => {
   const { container } = await render(<WatchlistHoldingsPane />)
   await expect
@@ -146,6 +183,104 @@ test("the pane tells of each holding's day and whole profit, and its menu record
   ])
   await choose('Hide')
   await expect.poll(() => holdingNow(second).status).toBe('hidden')
+})
+
+test('what lacks a price comes last in both orders and is counted, and a price from a screenshot says so', async () => {
+  const [unpriced, shot, hidden] = ['600005.SH', '600006.SH', '600007.SH'].map((symbol) =>
+    holding(symbol, ['buy 100 @3 2024-03-04']),
+  ) as [Holding, Holding, Holding]
+  const [[first], [second]] = [PRICED[0]!, PRICED[1]!]
+  useReviewWorkspaceStore.setState({ holdings: [first, second, unpriced, shot, { ...hidden, status: 'hidden' }, SOLD] })
+  const sold = toSnapshotQuote(holdingInstrument(SOLD), { price: 7, preClose: 7, time: Date.now() })
+  ingestQuotes([{ ...sold, source: 'ws' }])
+  const rows = [{ symbol: '600006.SH', name: 'Share 600006.SH', quantity: 100, cost: 3, price: 4 }]
+  const day: HoldingDay = { day: '2024-03-06', revision: 1, status: 'confirmed', rows, issues: [], absent: [] }
+  const current = { recordDay: day.day, day: null, lastConfirmed: { day: day.day }, canRead: true }
+  vi.spyOn(holdingDayApi, 'getHoldingDayCurrent').mockResolvedValue(current)
+  vi.spyOn(holdingDayApi, 'getHoldingDay').mockResolvedValue({ day, previousDay: null })
+  const { container } = await render(<HoldingsView />)
+  const table = (index: number) => figuresIn(container.querySelectorAll('table')[index]!).slice(1)
+  await expect.poll(() => table(0)).toContain('Share 600006.SH600006.SH 100 3.000 400.004.00 * +100.00+33.33% ----')
+  expect(table(0)).toContain('Share 600005.SH600005.SH 100 3.000 ---- ---- ----')
+  expect(table(1)).toEqual([
+    'Share 600004.SH600004.SH 03-04 to 03-06 · days: 2 100 · cost 500 5.0006.000 +99.00+19.80% +16.67%Rose after the sale',
+  ])
+  await expect.element(page.getByText('Without a price: 2')).toBeVisible()
+  const order = () =>
+    table(0)
+      .map((row) => /60000(\d)/.exec(row)![1])
+      .join('')
+  for (const symbols of ['2165', '6125']) {
+    await page.getByRole('columnheader', { name: 'Market value' }).getByRole('button').click()
+    await expect.poll(order).toBe(symbols)
+  }
+  await page.getByRole('button', { name: 'Hidden 1' }).click()
+  await page.getByRole('button', { name: 'Actions for Share 600007.SH' }).click()
+  await page.getByRole('menuitem', { name: 'Show again' }).click()
+  await expect.poll(() => holdingNow(hidden).status).toBe('active')
+})
+
+test('the history of a holding tells each entry and each statement, and a removed entry can be taken back', async () => {
+  const statement = { source: 'manual', quantity: 150, avgCost: 9, previousQuantity: 100, previousAvgCost: 10 } as const
+  const trades = [
+    'opening 100 @10 2024-03-01',
+    'buy 50 @11 -2 2024-03-04 10:30',
+    'dividend 20 -1 2024-03-05',
+    'more 30 2024-03-06',
+  ]
+  const own = holding('600001.SH', trades, { bookSnapshots: [{ ...statement, date: '2024-03-02', recordedAt: 1 }] })
+  useReviewWorkspaceStore.setState({ holdings: [own] })
+  await render(
+    <>
+      <WatchlistHoldingsPane />
+      <ConfirmDialog />
+    </>,
+  )
+  await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()
+  await page.getByRole('menuitem', { name: 'Trade history' }).click()
+  const history = page.getByRole('region', { name: 'Trade history' })
+  await expect.element(history).toBeVisible()
+  const entries = () => figuresIn(history.element()).slice(1, -1)
+  const told = [
+    '2024-03-06Units added — 30 0.00 —',
+    '2024-03-05Cash dividend 20.00 — 1.00 —',
+    '2024-03-04 10:30Buy 11.00 50 2.00 — AI',
+    '2024-03-01Opening position 10.00 100 0.00 —',
+  ]
+  expect(entries()).toEqual(told)
+  const book = '2024-03-02 · By hand · quantity 100 → 150 · cost 10.000 → 9.000'
+  await expect.element(page.getByText(book)).toBeVisible()
+  await page.getByRole('button', { name: 'Remove Cash dividend of 2024-03-05' }).click()
+  await page.getByRole('button', { name: 'Remove', exact: true }).click()
+  await expect.element(page.getByText('The entry of 2024-03-05 was removed')).toBeVisible()
+  expect(entries()).toEqual(told.toSpliced(1, 1))
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(entries).toEqual(told)
+})
+
+test('the ledger says where it is stored, and what could not be loaded or sent', async () => {
+  const { container } = await render(<HoldingsView />)
+  const told = () =>
+    Array.from(container.querySelectorAll('.ledger-sync, .ks-status-line'), ({ textContent }) => textContent)
+  type Outbox = ReturnType<typeof ledger>['outbox']
+  const owed = [{ kind: 'capital', entry: { id: 'owed' } }] as unknown as Outbox
+  const states: [{ cloudError: string | null; outbox: Outbox }, string[]][] = [
+    [{ cloudError: null, outbox: [] }, ['Synced']],
+    [{ cloudError: null, outbox: owed }, ['Syncing…']],
+    [{ cloudError: 'Offline.', outbox: [] }, ['The latest ledger could not be loaded. Offline.Try again']],
+    [
+      { cloudError: 'Offline.', outbox: owed },
+      ['Saved on this device, not yet synced. Offline.Try again', 'On this device, not yet synced'],
+    ],
+  ]
+  for (const [state, texts] of states) {
+    useReviewWorkspaceStore.setState(state)
+    await expect.poll(told).toEqual(texts)
+  }
+  useAuthStore.setState({ isLoggedIn: false, user: null })
+  await expect
+    .poll(told)
+    .toEqual(['Sign in for prices. Your ledger is kept on this device.Sign in', 'Only on this device'])
 })
 
 test('a sold, a deleted and a wrong holding lead back to their own entries', async () => {
@@ -227,6 +362,31 @@ test('where a recorded day and the ledger differ, each button settles its own po
     ['retryLedger', '600002.SH'],
     ['keepLedger', '600002.SH'],
   ])
+})
+
+test('the recording tells which picture it reads or could not read, and what the day has changed', async () => {
+  const start = { ...recorder.store.getInitialState(), pending: null }
+  const day: HoldingDay = { day: '2024-03-06', revision: 1, status: 'confirmed', rows: [], issues: [], absent: [] }
+  const diff = { added: [{ symbol: '600001.SH' }], cleared: [], increased: [], costChanged: [] }
+  const reduced = ['600002.SH', '600003.SH'].map((symbol) => ({ symbol, from: 200, to: 100 }))
+  const failure = 'badType' as const
+  const { container, rerender } = await render(<div />)
+  for (const [state, text] of [
+    [{ reading: true, readingIndex: 2, readingTotal: 3 }, 'Reading picture 2 of 3…'],
+    [
+      { failure, batchFail: { index: 2, unit: 'shot', multi: true } },
+      'Picture 2: Only JPEG, PNG and WebP pictures can be read',
+    ],
+    [
+      { failure, batchFail: { index: 1, unit: 'segment', multi: true } },
+      'Part 1 of the picture: Only JPEG, PNG and WebP pictures can be read',
+    ],
+    [{ error: 'holdingDay.error.confirmInput' }, 'Something is still missing in this recordTry again'],
+    [{ recorded: { day, diff: { ...diff, reduced }, previousDay: null } }, 'Recorded for Mar 6: New 1 · Reduced 2'],
+  ] as const) {
+    await rerender(<RecordingStatus recording={{ ...start, ...state }} notice={null} onUploadMore={() => {}} />)
+    await expect.poll(() => container.textContent).toBe(text)
+  }
 })
 
 test('a draft has a field for each figure that its screenshots lack', async () => {
@@ -322,6 +482,20 @@ test('the history of the capital tells of each trade and payment, and only what 
   await remove(0)
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   await expect.poll(() => ledger().capitalLedger.map(({ id }) => id)).toEqual(['lent'])
+  await page.getByRole('textbox', { name: 'Amount' }).fill('1600')
+  await page.getByRole('button', { name: 'Withdraw', exact: true }).click()
+  await expect.element(page.getByText('Enter at most 1,599.00, which is the cash left')).toBeVisible()
+  for (const [amount, button] of [
+    ['600', 'Withdraw'],
+    ['70', 'Deposit'],
+  ] as const) {
+    await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
+    await page.getByRole('button', { name: button, exact: true }).click()
+  }
+  const newest = () => ledger().capitalLedger.slice(0, 2)
+  await expect
+    .poll(() => newest().map(({ amount, note }) => `${amount} ${note}`))
+    .toEqual(['70 Deposit', '-600 Withdrawal'])
 })
 
 test('an earlier recorded day shows its own positions, and each kind of change alone', async () => {
@@ -395,24 +569,29 @@ test('an earlier recorded day shows its own positions, and each kind of change a
 const SPIRITS = { symbol: '600519.SH', name: 'Spirits', quantity: 100, cost: 90, from: 'shot', lastDay: null } as const
 const BANK = { ...SPIRITS, symbol: '600526.SH', name: 'Bank' }
 
-test.each<[HoldingDayPrompt, answers: Record<string, unknown[]>]>([
-  [
-    { kind: 'cut', text: 'More below?' },
-    { 'Add a screenshot': ['upload'], 'That is all': ['dismiss'] },
-  ],
+test.each<[HoldingDayPrompt, question: string, answers: Record<string, unknown[]>]>([
+  [{ kind: 'cut', text: 'More below?' }, 'More below?', { 'Add a screenshot': ['upload'], 'That is all': ['dismiss'] }],
   [
     { kind: 'code', index: 3, row: { name: 'Spirit', candidates: [SPIRITS, BANK] } },
+    'Which instrument is "Spirit"?',
     { '600526 Bank': ['code', 3, '600526.SH'], 'Leave out': ['leave', 3] },
   ],
   [
     { kind: 'fill', index: 2, field: 'cost', count: 4, row: { name: 'Spirits' } },
+    'Values to fill in: 4. First the cost of Spirits.',
     { 'Fill in': ['full'], 'Leave out': ['leave', 2] },
   ],
   [
+    { kind: 'fill', index: 1, field: 'quantity', count: 1, row: { name: 'Bank' } },
+    'Values to fill in: 1. First the quantity of Bank.',
+    { 'Leave out': ['leave', 1] },
+  ],
+  [
     { kind: 'absent', items: [SPIRITS, BANK] },
+    'Not in the screenshots: Lanchuan Spirits, Bank (2). Sold? · They were there last time',
     { Record: ['confirm'], 'Add a screenshot': ['upload'], 'Bank 600526.SH': ['toggle', '600526.SH'] },
   ],
-])('what a recorded day needs is answered by its buttons: %j', async (pending, answers) => {
+])('what a recorded day needs is asked in words and answered by buttons: %j', async (pending, question, answers) => {
   const calls: unknown[][] = []
   const note =
     (name: string) =>
@@ -433,6 +612,7 @@ test.each<[HoldingDayPrompt, answers: Record<string, unknown[]>]>([
       onOpenFull={() => note('full')()}
     />,
   )
+  await expect.element(page.getByRole('status')).toHaveTextContent(question)
   for (const name of Object.keys(answers)) {
     const control = name.startsWith('Bank') ? page.getByRole('checkbox', { name }) : page.getByRole('button', { name })
     await control.click()

@@ -5,13 +5,16 @@ import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
+import { resonanceConfigSignature } from '#packages/core/analysis/resonance.ts'
 import { marketOverviewCacheKey } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { NO_CONVERGE_FACTS } from './data/convergeFacts.ts'
 import { DragonStep } from './dragon/DragonStep.tsx'
 import { GlobalMarketStep } from './global/GlobalMarketStep.tsx'
 import { GlobalSectorStep } from './global/GlobalSectorStep.tsx'
@@ -22,6 +25,7 @@ import { SectorPane } from './sectors/SectorPane.tsx'
 import { ConvergeItemRow } from './stocks/ConvergeItemRow.tsx'
 import { AddWatchedStocks } from './stocks/AddWatchedStocks.tsx'
 import { ConvergeRulesDialog } from './stocks/ConvergeRulesDialog.tsx'
+import { StockStep } from './stocks/StockStep.tsx'
 import { HoldingHistoryStep } from './window/holdings/HoldingHistoryStep.tsx'
 import { notesOf, useReviewWorkflow, workflowOf } from './window/reviewDay.ts'
 import { ReviewStepNav } from './window/ReviewStepNav.tsx'
@@ -305,12 +309,22 @@ test('each filter of the news shows its own kind, and a chosen item tells what b
   know('review:news:cn:120', [
     item('国务院'),
     item('Share 1 wins an order', { topics: [share] }),
-    item('Indices rise', { topics: [{ type: 'concept', code: 'c', name: 'Concept' }] }),
+    item('Indices rise', {
+      topics: [
+        { type: 'concept', code: 'c', name: 'Concept' },
+        { type: 'stock', code: '600002.SH', name: 'Share 2' },
+      ],
+    }),
   ])
+  const stock = { code: '600001', name: 'Share 1', market: 'SH', type: 'stock' } as const
+  useAppStore.setState({ watchlist: [stock] })
+  const held = holdingOf([entry('buy 100 @10 2026-01-05')], { symbol: '600002.SH', name: 'Share 2', quantity: 100 })
+  useReviewWorkspaceStore.setState({ holdings: [held] })
   const { container } = await render(<NewsStep />)
   const titles = () => Array.from(container.querySelectorAll('.news-row > button > [lang]'), (own) => own.textContent)
   await expect.poll(titles).toHaveLength(3)
   for (const [filter, shown] of [
+    ['Watchlist', ['Share 1 wins an order']],
     ['Policy', ['国务院']],
     ['Companies', ['Share 1 wins an order']],
     ['In the plan', []],
@@ -328,6 +342,46 @@ test('each filter of the news shows its own kind, and a chosen item tells what b
     actions: { 'Share 1 wins an order': 'ignored' },
     watched: [{ symbol: '600001.SH', source: 'news', newsEventIds: ['Share 1 wins an order'] }],
   })
+  await expect.element(detail.getByRole('button', { name: 'No longer ignore' })).toBeVisible()
+  await page.getByRole('button', { name: 'Follow in the plan · Indices rise' }).click()
+  await expect
+    .poll(() => figuresIn(container.querySelector('.news-list')!))
+    .toEqual([
+      'Share 1 wins an orderCompany · 03-03 10:00 · Yours: Share 1 · ★ Watchlist · Ignored Feed 76',
+      '国务院Policy · 03-03 10:00 Feed 57',
+      'Indices riseMarket · 03-03 10:00 · Yours: Share 2 · In the plan Feed 54',
+    ])
+})
+
+test('the watched stocks stand by their score, each with what speaks for and against it', async () => {
+  watch('news', 'dragon', 'sector')
+  const { config } = ResonancePanelStore.getState()
+  const symbols = ['600001', '600002', '600003']
+  const signature = resonanceConfigSignature(config.threshold, config.mountedIndicators)
+  const { watchResonanceTimeframe } = workflowOf(review())
+  const votes = { symbol: '600002', longVotes: 4, shortVotes: 1, neutralVotes: 2, netVotes: 3 }
+  know(`review:converge:${['CN', DAY, watchResonanceTimeframe, signature, symbols].join(' ')}`, {
+    ...NO_CONVERGE_FACTS,
+    resonance: new Map([['600002', votes]]),
+    fundamentals: new Map([['600003', { peTtm: -5, pb: 1, turnoverRate: 1, volumeRatio: 1, industry: 'Metals' }]]),
+    limitRows: new Map([['600001', { limit: 'U' }]]),
+    dragonCodes: new Set(['600002']),
+    latestMoneyflowWan: new Map([['600003', -90_000]]),
+  })
+  const { container } = await render(<StockStep hasTooMany />)
+  const list = () => figuresIn(container.querySelector('.converge-list')!)
+  await expect
+    .poll(list)
+    .toEqual([
+      'Share 2600002.SH · Dragon-Tiger list4 long, 1 shortDragon-Tiger list +4 -- Keep',
+      'Share 1600001.SH · NewsLimit up +1 -- Keep',
+      'Share 3600003.SH · SectorMain force −900.00MHigh P/E −2 -- Keep',
+    ])
+  expect(tonesIn(container)).toContain('down −900.00M')
+  await page.getByRole('button', { name: 'Keep Share 3', exact: true }).click()
+  await expect.element(page.getByText('1 of 3 kept')).toBeVisible()
+  await page.getByRole('button', { name: 'Keep the best 8' }).click()
+  await expect.element(page.getByText('3 of 3 kept')).toBeVisible()
 })
 
 function WatchedRows() {
@@ -484,6 +538,20 @@ test('the way through the review leads where it says, and counts the stocks of e
     'Battle plan': 'plan',
     Holdings: 'holdings',
   })
+  const marks = () => stops.map(({ ariaLabel, textContent }) => ariaLabel ?? textContent)
+  expect(marks()).toEqual([
+    '1Market',
+    '2Sectors',
+    'Dragon-Tiger, From the Dragon-Tiger list: 1',
+    '4News+2',
+    '5Stocks',
+    'Battle plan, What to do on the next trading day',
+    'Holdings, Decide on each holding, or write a note on the day',
+  ])
+  await expect.element(page.getByRole('note')).toHaveTextContent('1 of 6 done')
+  review().completeReview({ completedAt: EVENING })
+  await expect.element(page.getByRole('note')).toHaveTextContent('2 of 6 done')
+  expect(marks()).toContain('Battle plan, Completed and saved')
 })
 
 test('a past day tells what was held then, with the trades until then', async () => {

@@ -45,7 +45,7 @@ beforeEach(async () => {
   // Each share gets one short vote, and as many long ones as its last digit says. No other request is ever answered.
   vi.stubGlobal('fetch', (url: string, { body }: { body: string }) => {
     requests.push(url)
-    if (url.endsWith(DATA_ROUTES.resolve)) return Promise.resolve(Response.json(resolve(JSON.parse(body))))
+    if (url.endsWith(DATA_ROUTES.resolve)) return Promise.resolve(resolve(JSON.parse(body)))
     if (!url.endsWith(DATA_ROUTES.resonance)) return new Promise(() => {})
     const vote = (bullish: number) => ({
       timeframes: { '1d': { indicatorCounts: { bullish, bearish: 1, neutral: 5 - bullish } } },
@@ -61,8 +61,9 @@ beforeEach(async () => {
   })
 })
 
-/** Shares of Hong Kong are listed from 00700 on. */
-function resolve({ lookups }: { lookups: string[] }) {
+/** Shares of Hong Kong are listed from 00700 on. The catalogue fails over 00009. */
+function resolve({ lookups }: { lookups: string[] }): Response {
+  if (lookups.some((lookup) => lookup.startsWith('00009'))) return new Response('', { status: 400 })
   const results = lookups.map((lookup) => {
     const code = lookup.slice(0, 5)
     const instrumentId = `cn.stock.hkex.${code}`
@@ -75,7 +76,7 @@ function resolve({ lookups }: { lookups: string[] }) {
     }
     return code < '00700' ? { lookup, status: 'not_found' } : { lookup, status: 'resolved', instrumentId, instrument }
   })
-  return { results }
+  return Response.json({ results })
 }
 
 async function pin(stock: StockInfo): Promise<void> {
@@ -202,8 +203,14 @@ test('a filter that finds nothing says so and leads back, and the instrument on 
   await expectRows(A, B)
   tick([A, B], 101)
   await expect.element(rowOf(A)).toHaveAttribute('aria-current', 'true')
+  const sides = () =>
+    Array.from(document.querySelectorAll<HTMLElement>('.watchlist__side'), (own) => `${own.textContent}: ${own.title}`)
+  await expect
+    .poll(sides)
+    .toEqual(['Up 2: Show only the rising · 0 unchanged', 'Down 0: Show only the falling · 0 unchanged'])
   await page.getByRole('button', { name: 'Falling: 0' }).click()
   await expect.element(page.getByText('Nothing here is falling')).toBeVisible()
+  expect(sides()).toEqual(['Up 2: Show only the rising · 0 unchanged', 'Down 0: Stop showing only the falling'])
   await page.getByRole('button', { name: 'Show all' }).click()
   await expectRows(A, B)
 
@@ -287,6 +294,8 @@ test('a row tells of its own group and its own day, and a group keeps its stocks
   await page.getByRole('tab', { name: 'Macro' }).click()
   await page.getByRole('button', { name: 'Watchlist actions' }).click()
   await page.getByRole('menuitem', { name: 'Rename group' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Macro')
+  await expect.element(page.getByRole('button', { name: 'Rename' })).toBeEnabled()
   await page.getByRole('textbox', { name: 'Name' }).fill('Coins')
   await expect.element(page.getByText('Enter a name that no other group has')).toBeVisible()
   await page.getByRole('textbox', { name: 'Name' }).fill('Rates')
@@ -303,7 +312,7 @@ test('a row tells of its own group and its own day, and a group keeps its stocks
   await expectRows(A, B, C, D, US_STOCK)
 })
 
-test('the sheet of a phone renames one group, deletes another, and takes the stock out of a third', async () => {
+test('the sheet of a phone renames, deletes and makes groups, and changes only those of its stock that were pressed', async () => {
   for (const name of ['Coins', 'Macro', 'Rates']) workspace().addWatchlistGroup(name)
   workspace().setStockGroups(
     '600002.SH',
@@ -317,12 +326,42 @@ test('the sheet of a phone renames one group, deletes another, and takes the sto
   expect(workspace().watchlistGroups).toHaveLength(3)
   await page.getByRole('button', { name: 'Delete now' }).click()
   await page.getByRole('button', { name: 'Rates', exact: true }).click()
+  await page.getByRole('textbox', { name: 'New group' }).fill('Metals')
+  await userEvent.keyboard('{Enter}')
   const { watchlistGroups, watchlistGroupAssign } = workspace()
   const nameOf = (groupId: string) => watchlistGroups.find(({ id }) => id === groupId)?.name
   expect({
     groups: watchlistGroups.map(({ name }) => name),
     own: watchlistGroupAssign['600002.SH']?.map(nameOf),
-  }).toEqual({ groups: ['Bonds', 'Rates'], own: ['Bonds'] })
+  }).toEqual({ groups: ['Bonds', 'Rates', 'Metals'], own: ['Bonds', 'Metals'] })
+})
+
+test('groups that find no room stand in a menu, each with its own count', async () => {
+  const names = ['Semiconductors', 'Power equipment', 'Food and drink', 'Oil and coal']
+  for (const name of names) workspace().addWatchlistGroup(name)
+  const [, , third, fourth] = workspace().watchlistGroups
+  for (const stock of ['600001.SH', '600002.SH']) workspace().setStockGroups(stock, [fourth!.id])
+  workspace().setStockGroups('600003.SH', [third!.id])
+  await render(<TestPanel />)
+  await page.getByRole('button', { name: 'More groups' }).click()
+  const folded = () => Array.from(document.querySelectorAll('[role="menuitem"]'), ({ textContent }) => textContent)
+  await expect.poll(() => folded().slice(-2)).toEqual(['Food and drink1', 'Oil and coal2'])
+  await page.getByRole('menuitem', { name: 'Oil and coal' }).click()
+  await expect.element(page.getByRole('tab', { name: 'Oil and coal', selected: true })).toBeVisible()
+  await expectRows(A, B)
+})
+
+test('a list without rows says why, and a failure leads to another try', async () => {
+  const retryLoadWatchlist = vi.fn(() => Promise.resolve())
+  setList()
+  useAppStore.setState({ watchlistError: 'The list could not be loaded', retryLoadWatchlist })
+  await render(<TestPanel />)
+  await expect.element(page.getByText('Your watchlist is empty')).toBeVisible()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  expect(retryLoadWatchlist).toHaveBeenCalledOnce()
+  workspace().addWatchlistGroup('Coins')
+  await page.getByRole('tab', { name: 'Coins' }).click()
+  await expect.element(page.getByText('This group is empty')).toBeVisible()
 })
 
 /** Slides the row of a phone's list by so many CSS px, which shows its actions. */
@@ -368,8 +407,11 @@ test('pasted codes are read for the chosen market, and what is not listed or no 
   await page.getByRole('button', { name: 'Watchlist actions' }).click()
   await page.getByRole('menuitem', { name: 'Import codes' }).click()
   await page.getByLabelText('Market of the codes').selectOptions('HK stocks')
-  await page.getByLabelText('Codes', { exact: true }).fill('700 2800 ??? 5')
+  const codes = page.getByLabelText('Codes', { exact: true })
   const preview = page.getByRole('dialog').getByText(/^Found/)
+  await codes.fill('9 701')
+  await expect.element(preview).toHaveTextContent('Found 0 to import · 2 could not be checked')
+  await codes.fill('700 2800 ??? 5')
   await expect.element(preview).toHaveTextContent('Found 2 to import · 1 not listed · 1 not recognized')
   expect(
     [...document.querySelectorAll('.watchlist-import__preview p')].slice(1).map((line) => line.textContent),

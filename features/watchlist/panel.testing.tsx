@@ -24,7 +24,7 @@ export function tick(stocks: readonly StockInfo[], price: number): void {
 
 export function TestPanel({ enabled = true, current = null }: { enabled?: boolean; current?: StockInfo | null }) {
   return (
-    <div style={{ display: 'flex', width: 296, height: 900 }}>
+    <div style={{ display: 'flex', flexDirection: 'column', width: 296, height: 900 }}>
       <WatchlistPanel
         controller={useWatchlistController({ enabled })}
         currentSymbol={current}

@@ -9,10 +9,11 @@ import '#app/kit/theme/theme.testing.ts'
 import { newBlock, withPicked } from '#packages/core/canvas/CanvasBlock.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
-import { openCanvasService, sampleDraft } from './canvases.testing.ts'
+import { LIBRARY, openCanvasService, runOf, sampleDraft } from './canvases.testing.ts'
 import { CanvasNumberInput } from './editor/conditions/CanvasNumberInput.tsx'
 import { splitKeywords } from './editor/conditions/KeywordInput.tsx'
 import { AiCanvasHome } from './home/AiCanvasHome.tsx'
+import { AiCanvasResultPage } from './results/AiCanvasResultPage.tsx'
 import { useReviewMode } from './reviewMode.ts'
 
 beforeEach(async () => {
@@ -154,7 +155,11 @@ test('a ranking keeps its other order and how many stay, and a question what it 
   await page.getByRole('button', { name: /^03/ }).click()
   await page.getByRole('radio', { name: 'Lowest first' }).click()
   await page.getByRole('button', { name: 'First 20' }).click()
+  const moves = () =>
+    Array.from(document.querySelectorAll<HTMLButtonElement>('[data-move]:enabled'), (button) => button.ariaLabel)
+  expect(moves()).toEqual(['Move Rank to the left', 'Move Rank to the right'])
   await page.getByRole('button', { name: /^04/ }).click()
+  await expect.poll(moves).toEqual(['Move Common ground to the left'])
   await page.getByRole('button', { name: /^Filter/ }).click()
   await expect
     .poll(() =>
@@ -177,6 +182,82 @@ test('the line says how many stocks enter each block, as the filter counts them 
   await expect.poll(counts).toEqual(['5,204', '578', '10'])
   // It may have been yesterday's.
   expect(document.querySelectorAll('.canvas-connector__count[data-stale]').item(0)).not.toBeNull()
+})
+
+test('each card tells what has become of its last run', async () => {
+  const { stored, runs } = openCanvasService(
+    ['Never', 'Failed', 'Running', 'Done'].map((name) => ({ ...sampleDraft(), name })),
+  )
+  for (const [id, status] of [
+    ['c2', 'failed'],
+    ['c3', 'running'],
+    ['c4', 'done'],
+  ] as const) {
+    const canvas = stored.get(id)!
+    const run = { ...runOf(canvas), id: `run of ${id}`, status, headline: `Headline of ${id}` }
+    if (status === 'running')
+      run.steps = run.steps.map((step, index) => (index < 2 ? step : { ...step, status: 'pending' }))
+    runs.set(run.id, run)
+    stored.set(id, { ...canvas, lastRun: { ...run, stepsTotal: 4, stepsDone: 2 } })
+  }
+  const { container } = await render(<AiCanvasHome />)
+  const cards = () => Array.from(container.querySelectorAll('.canvas-card'), (card) => card.textContent)
+  await expect
+    .poll(cards)
+    .toEqual([
+      'NeverNot run yetRun',
+      'FailedRun failed · Headline of c2Dec 15 close · 19:42Run',
+      'RunningRunning · block 3 of 4See progress',
+      'DoneHeadline of c4Dec 15 close · 19:42Run',
+    ])
+})
+
+test('a result tells what each block has let through, what was picked and why, and which run it is', async () => {
+  const { stored, runs } = openCanvasService([sampleDraft()])
+  const latest = runOf(stored.get('c1')!)
+  const picks = [
+    { name: 'Iron', symbol: '600001.SH', reason: 'It is cheap' },
+    { name: 'Tin', symbol: '600002.SH', reason: null },
+    { name: 'Zinc', symbol: '600003.SH', reason: 'It rises' },
+  ]
+  const answers = [{ ...latest.answers[0]!, mode: 'filter' as const, picks, kept: 3, removed: 7 }]
+  runs.set('older', { ...latest, id: 'older', date: '2026-12-14', answers, failure: { message: 'The model was busy' } })
+  runs.set(latest.id, latest)
+  const opened: string[] = []
+  const { container } = await render(
+    <AiCanvasResultPage
+      canvasId="c1"
+      runId="older"
+      library={LIBRARY}
+      onBack={() => opened.push('list')}
+      onEdit={() => opened.push('editor')}
+      onRun={() => opened.push('run')}
+      onOpenRun={(id) => opened.push(id)}
+    />,
+  )
+  const latestButton = page.getByRole('button', { name: 'See the latest' })
+  await expect.element(latestButton).toBeVisible()
+  const told = Array.from(container.querySelectorAll('h2, h3, p, li, header > .canvas-muted'), (own) => own.textContent)
+  expect(told.slice(0, -4)).toEqual([
+    'This is the result of Dec 14See the latest',
+    'Evening leads',
+    'Dec 14 close · finished 19:42',
+    'Whole market 5,204',
+    'Filter 578',
+    'Rank 10',
+    'Common ground Written',
+    'Common groundYour promptStock filter',
+    'Written by AI from your prompt · Not investment advice',
+    'Not judged and passed on unchanged: 1',
+    'Picked 3 of 10 stocks and handed them to the next block:',
+    'Iron 600001.SH · It is cheap',
+    'Tin 600002.SH · Not judged, passed on unchanged',
+    'Zinc 600003.SH · It rises',
+  ])
+  await latestButton.click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('combobox', { name: 'Earlier runs' }).selectOptions(latest.id)
+  expect(opened).toEqual([latest.id, 'editor', latest.id])
 })
 
 test.each([

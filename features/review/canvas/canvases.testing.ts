@@ -196,7 +196,7 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksL
   const failWith = (status: number, code: string) => void (refusal = { status, code })
   /** The service does what the next request asks for, and the page never hears of it. */
   const loseAnswer = () => void (isAnswerLost = true)
-  return { stored, calls, failWith, loseAnswer }
+  return { stored, runs, calls, failWith, loseAnswer }
 }
 
 function canvasOf(id: string, draft: CanvasDraft): ReviewCanvas {

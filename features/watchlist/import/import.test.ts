@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { connectDataService, within } from '#market-data/dataService.testing.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { importWatchlistStocks } from './importWatchlistStocks.ts'
 import { MAX_IMPORT_TEXT_LENGTH, type ImportAssetId, type ImportMarketId } from './importTables.ts'
 import { limitImportText, parseImportText } from './parseImportText.ts'
 import { verifyImportStocks } from './verifyImportStocks.ts'
@@ -72,4 +76,26 @@ test('a failure is asked about again, and a success is not', async () => {
   service.intercept()
   expect(await verify('600519 600526', 'cn', 'stock')).toBe('600519.SH 600526.SH')
   expect(await service.requestsTo(DATA_ROUTES.resolve).at(-1)!.json()).toEqual({ lookups: ['600526.SH'] })
+})
+
+test.each([
+  { result: { success: 2, duplicate: 1 }, told: 'success 2 added, 1 already in the watchlist' },
+  { result: { duplicate: 2, grouped: 1 }, told: 'success 2 already in the watchlist, 1 of them put into the group' },
+  { result: { duplicate: 2 }, told: 'info 2 already in the watchlist' },
+  {
+    result: { success: 1, noData: 1, failed: 2, reason: 'Too many' },
+    told: 'warning 1 added, 1 without market data, 2 failed · Too many',
+  },
+  { result: { failed: 2, reason: 'Too many' }, told: 'Nothing was imported: 2 failed · Too many' },
+  { result: {}, told: 'info There was nothing to import' },
+])('an import of $result says "$told"', async ({ result, told }) => {
+  await speak('en')
+  const all = { success: 0, duplicate: 0, grouped: 0, noData: 0, failed: 0, ...result }
+  useAppStore.setState({ addManyToWatchlist: () => Promise.resolve(all) })
+  const failure = await importWatchlistStocks([]).then(
+    () => undefined,
+    (error: Error) => error.message,
+  )
+  const toast = toastStore.getState().toasts.at(-1)
+  expect(failure ?? `${toast?.type} ${toast?.title}`).toBe(told)
 })
