@@ -14,7 +14,16 @@ import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
-import { asksAboutOwnStocks, greetingTopic, scriptsTopic, tellOwnNews, trainingTopic, TRY } from './memberTopics.ts'
+import {
+  asksAboutOwnStocks,
+  greetingTopic,
+  holdingsTopic,
+  NEWS,
+  scriptsTopic,
+  tellOwnNews,
+  trainingTopic,
+  TRY,
+} from './memberTopics.ts'
 import { newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
@@ -27,7 +36,7 @@ import {
   unlistedNamesIn,
   withoutTopics,
 } from './namesInQuestion.ts'
-import { checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
+import { checkupTopic, checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
 import { comparesBoards, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
@@ -135,7 +144,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   if (asksOneThing(answering)) return answerInWords(answering, answering.question)
   const groupId = groupAskedAbout(answering)
-  if (groupId !== undefined) return checkWatchlist(answering, groupId)
+  if (groupId !== undefined) return (NEWS.test(answering.question) ? tellOwnNews : checkWatchlist)(answering, groupId)
   await carryOutRequests(answering, (question) => answerInWords(answering, question))
 }
 
@@ -195,6 +204,11 @@ async function answerQuestion(
       namesOnlyBoard(part.text, marketOfChart(reading), catalogue)
     )
       part.topic = sectorTopic
+    // "What's the news on my watchlist?" asks for no prices.
+    const isOwn = asksAboutOwnStocks(part.text)
+    if (isOwn && NEWS.test(part.text) && (part.topic === checkupTopic || part.topic === holdingsTopic)) {
+      part.topic = newsTopic
+    }
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,
@@ -214,7 +228,7 @@ async function answerQuestion(
       continue
     }
     if (!part.topic || !ABOUT_PROGRAM.includes(part.topic)) details.push(answering.details)
-    if (part.topic === newsTopic && next.instrumentIds.length === 0 && asksAboutOwnStocks(part.text)) {
+    if (part.topic === newsTopic && next.instrumentIds.length === 0 && isOwn) {
       await tellOwnNews(answering)
       continue
     }

@@ -132,7 +132,7 @@ export const holdingsTopic: Topic = {
     const { language, markets } = reading
     const found = await answering.use('read_review_workspace', {})
     if (!found) return tellUnreadable(answering)
-    const { holdings, hiddenCount, dayProfits, daySums, heldSums } = found
+    const { holdings, dayProfits, daySums, heldSums } = found
     const days = answering.details.daysOf({ schedule: OWN_DAYS })
     // On a Saturday, the last trading day is yesterday.
     const isLastDay = daySums.length > 0 && daySums.every(({ date }) => date === days?.toDate)
@@ -146,7 +146,7 @@ export const holdingsTopic: Topic = {
     if (TOTAL.test(question) && heldSums.length > 0) {
       answering.write(`${fillText(TOTALS[language], { list: tellSums(heldSums, language) })}\n\n`)
     }
-    if (holdings.length === 0) return answering.write(HOLDINGS[hiddenCount > 0 ? 'hidden' : 'none'][language])
+    if (holdings.length === 0) return answering.write(tellNoHoldings(found, language))
     const all = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
     const named = listedInstrumentsIn(answering, question).flatMap((id) => markets.catalogue.find(id) ?? [])
     const ofNamed = all.filter(({ instrument }) => instrument && named.includes(instrument))
@@ -182,6 +182,10 @@ export const holdingsTopic: Topic = {
     const lead = held === all ? [fillText(HOLDINGS.lead[language], { count: holdings.length }), ''] : []
     answering.write([...lead, ...lines].join('\n'))
   },
+}
+
+function tellNoHoldings(ledger: Workspace | undefined, language: Language): string {
+  return HOLDINGS[ledger && ledger.hiddenCount > 0 ? 'hidden' : 'none'][language]
 }
 
 const DAY = {
@@ -233,9 +237,19 @@ async function tellNewsOf(answering: Answering, instrument: Instrument): Promise
   await newsTopic.answer(answering, instrument.instrumentId)
 }
 
+export const NEWS = /\b(?:news|headlines?)\b|新[闻聞]|[资資][讯訊]|消息|ニュース|뉴스|소식/i
 /** "Any news on my stocks?" */
 const OWN_STOCKS =
-  /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|我(?:的|[买買]的|持有的)?(?:股票|[个個]股|持[仓倉股])|自[选選]|^\W*持[仓倉股]|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
+  /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|[买買]的|持有的)?(?:股票|[个個]股|持[仓倉股])|自[选選]|^\W*持[仓倉股]|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
+const WATCHED = /\bwatch ?list\b|自[选選]|ウォッチリスト|관심 ?종목/i
+const HELD = /\b(?:holdings?|positions?|portfolio)\b|\bI (?:own|hold|have|bought)\b|持[仓倉股有]|保有|보유/i
+const NO_COMPANIES: Texts = {
+  'zh-CN': '资讯只有公司的，你的列表里没有公司股票。',
+  'zh-TW': '新聞只有公司的，你的清單裡沒有公司股票。',
+  en: 'There is news on companies only, and your list has none.',
+  ja: 'ニュースがあるのは企業だけですが、リストに企業の銘柄がありません。',
+  ko: '뉴스는 기업에 대한 것만 있는데, 목록에 기업 종목이 없습니다.',
+}
 const MORE_STOCKS: Texts = {
   'zh-CN': '另有 {count} 只没有列出，说出名称就能查它的资讯。',
   'zh-TW': '另有 {count} 檔沒有列出，說出名稱就能查它的新聞。',
@@ -248,17 +262,25 @@ export function asksAboutOwnStocks(question: string): boolean {
   return OWN_STOCKS.test(question)
 }
 
-/** Of what the user holds, and then of what else the watchlist has. */
-export async function tellOwnNews(answering: Answering): Promise<void> {
-  const { reading } = answering
-  const { holdings = [] } = (await answering.use('read_review_workspace', {})) ?? {}
-  const held = holdings.flatMap(({ symbol }) => reading.markets.catalogue.findBySymbol(symbol) ?? [])
-  const own = [...new Set([...held, ...watchedInstruments(reading)])].filter(toCompanies)
-  if (own.length === 0) return checkWatchlist(answering)
+/** Of what the user holds, and then of what else the watchlist has, unless the question names one of the two. */
+export async function tellOwnNews(answering: Answering, groupId?: string): Promise<void> {
+  const { question, reading } = answering
+  const { language, markets } = reading
+  answering.details.takeDates()
+  const isForWatched = groupId !== undefined || WATCHED.test(question)
+  const isForHeld = !isForWatched && HELD.test(question)
+  const ledger = isForWatched ? undefined : await answering.use('read_review_workspace', {})
+  const held = (ledger?.holdings ?? []).flatMap(({ symbol }) => markets.catalogue.findBySymbol(symbol) ?? [])
+  const all = [...new Set([...held, ...(isForHeld ? [] : watchedInstruments(reading, groupId))])]
+  if (all.length === 0) {
+    return isForHeld ? answering.write(tellNoHoldings(ledger, language)) : checkWatchlist(answering, groupId)
+  }
+  const own = all.filter(toCompanies)
+  if (own.length === 0) return answering.write(NO_COMPANIES[language])
   for (const instrument of own.slice(0, MAX_NEWS)) await tellNewsOf(answering, instrument)
   if (own.length <= MAX_NEWS) return
   answering.startParagraph()
-  answering.write(fillText(MORE_STOCKS[reading.language], { count: own.length - MAX_NEWS }))
+  answering.write(fillText(MORE_STOCKS[language], { count: own.length - MAX_NEWS }))
 }
 
 function signedAmount(value: number): string {

@@ -40,6 +40,10 @@ test.each([
   ['Which stocks are in my Drinks group?', /group "Drinks"/],
   ['Check my Drinks group', /group "Drinks"/],
   ['Is AAPL in my Drinks group?', /^No, .* is not in the group "Drinks"/],
+  ["What's the news on my watchlist?", /^Lanchuan Spirits · .+\n\nQiaomo Software · /],
+  ['我的自选有什么新闻', /^Lanchuan Spirits · .+\n\nQiaomo Software · /],
+  ["What's the news on my Drinks group?", /^Lanchuan Spirits · [^·]+$/],
+  ['What is the news on my holdings?', /^Your ledger holds nothing/],
   ['Add AAPL to the Banks group', /no such group/],
   ['Add NOPE to my watchlist and alert me when it falls below 40', /^It is not clear which instrument/],
 ])('%s', async (text, told) => {

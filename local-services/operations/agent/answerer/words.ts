@@ -107,7 +107,7 @@ export function withoutCounts(text: string): string {
 
 /** "Remove everything except RSI" names what is to stay. */
 export const EXCEPTS =
-  /\b(?:except|but|apart from|other than|besides|keep|leave)\b|除了|除.{1,12}(?:以外|之外)|除外|只留|保留|留[着著下]|以外|除いて|残して|빼고(?=\s*\S)|제외|남기/i
+  /\b(?:except|but|apart from|other than|besides(?!,)|excluding|exception|save for|bar|minus|keep|leave)\b|除了|(?<![清删刪移解去])除.{1,12}外|之外|除外|只留|保留|留[着著下]|以外|除いて|残して|빼고(?=\s*\S)|제외|남기|남겨|외의/i
 
 export type Words<Key> = readonly { key: Key; word: string }[]
 

@@ -1,7 +1,7 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { EXCEPTS, holdsAny, pricesIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
@@ -13,11 +13,19 @@ import { addAlert } from './alertRequests.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
-import { clausesOf, COMPLAINS, CORRECTS, cutException, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
+import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
-import { addIndicators, changeIndicators, hideIndicators, INDICATORS, removeIndicators } from './indicatorRequests.ts'
+import { cutException, isUnclearWhatStays, namesSome, namesWhatStays } from './exceptions.ts'
+import {
+  addIndicators,
+  ALL_INDICATORS,
+  changeIndicators,
+  hideIndicators,
+  INDICATORS,
+  removeIndicators,
+} from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, takeBack, wasAlertLast } from './lastChange.ts'
@@ -200,11 +208,13 @@ const SURE = 0.4
 /** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
 const LIKELY = 0.1
 const MAX_OFFERS = 2
+const REMOVAL = /(?:remove|hide|pause)$/
 const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|ください|くれ/g
 
+const NOT_THIS = /^\W*not\b/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const QUESTION_END = /[?？吗嗎]\s*$/u
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
@@ -244,6 +254,9 @@ export async function carryOutRequests(
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
   const clauses = withoutCorrected(await reading.turns.run(clausesOf(question, reading.request, catalogue)), catalogue)
   const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
+  // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
+  const spared = clauses.map((clause) => (forbidsToRemove(clause) ? clause.text : cutException(clause.text).spared))
+  const stays = [...kept, ...spared.filter(Boolean)].join('\n')
   if (!clauses.some(asksForChange)) {
     const isNothingAsked = ({ text, guesses }: Clause) => {
       const isForbidden = HANDLERS[guesses[0]!.kind] !== undefined && forbids(text) && !QUESTION_END.test(text)
@@ -294,7 +307,7 @@ export async function carryOutRequests(
     }
     const unclearBefore = answering.clarifications.length
     if (SENTENCE_END.test(before)) chartsBefore = []
-    const isDone = await carryOut(answering, clause, { before, kept: kept.join('\n'), chartsBefore })
+    const isDone = await carryOut(answering, clause, { before, kept: stays, chartsBefore })
     chartsBefore = [...chartsBefore, ...(chartsInRequest(clause.text, reading.request)?.chartIds ?? [])]
     if (kind.startsWith('chart')) isChartUnknown = answering.clarifications.length > unclearBefore
     const added = answering.text.slice(told.length).trim()
@@ -303,6 +316,11 @@ export async function carryOutRequests(
     if (!isDone) asked.push(clause.text)
   }
   await tell()
+}
+
+/** "Remove all indicators, but not the RSI". */
+function forbidsToRemove({ text, plain }: Clause): boolean {
+  return !plain && forbids(text) && (holdsAny(text, REMOVE) || NOT_THIS.test(text))
 }
 
 /** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
@@ -349,12 +367,15 @@ async function carryOut(
   const isSpared =
     spared !== '' &&
     namesWhatStays(answering, spared, likeliest) &&
-    (!namesWhatStays(answering, rest, likeliest) || namesOthers(answering, rest, spared))
+    (!namesSome(answering, rest, likeliest) || namesOthers(answering, rest, spared))
   if (!isSpared && EXCEPTS.test(quote)) {
-    if (holdsAny(quote, REMOVE) || /(?:remove|hide|pause)$/.test(likeliest)) return refuse(TEXTS.nameEach)
+    if (holdsAny(quote, REMOVE) || REMOVAL.test(likeliest)) return refuse(TEXTS.nameEach)
     if (spared !== '') return refuse(TEXTS.nothingChanged)
   }
   const asked = isSpared ? rest : said
+  const isRemoval = REMOVAL.test(likeliest) && !namesSome(answering, asked, likeliest)
+  if (isRemoval && isUnclearWhatStays(answering, { kept: around.kept, asked, kind: likeliest }))
+    return refuse(TEXTS.nameEach)
   const kept = isSpared ? `${around.kept}\n${spared}` : around.kept
   const likely = guesses.filter((guess, index) => index === 0 || guess.probability >= LIKELY)
   for (const { kind } of likely) {
@@ -387,20 +408,16 @@ function guessesBesides(
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
   }
-  if (namesIndicatorsToo(text) && holdsAny(text, REMOVE)) {
-    return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
-  }
   const { rest, spared } = cutException(text)
+  if (namesIndicatorsToo(rest) && holdsAny(rest, REMOVE)) {
+    return [{ kind: HIDES.test(rest) ? 'draw.hide' : 'draw.remove', probability: 1 }]
+  }
   const isForOthers =
-    holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS).replaceAll(PLEASE, ' '))
+    holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
   const isForIndicators = holdsAny(before, INDICATORS) || namesWhatStays(answering, spared || kept, 'indicator.remove')
-  return isForOthers && isForIndicators ? [{ kind: 'indicator.remove', probability: 1 }] : guesses
-}
-
-/** Of what else there is, such as "the red line", nobody could tell what is left. */
-function namesWhatStays(answering: Answering, spared: string, kind: ClauseKind): boolean {
-  if (kind.startsWith('alert')) return listedInstrumentsIn(answering, spared).length + pricesIn(spared).length > 0
-  return kind.startsWith('indicator') && indicatorsNamedIn(spared, answering.reading.request.indicators).length > 0
+  return isForOthers && isForIndicators
+    ? [{ kind: HIDES.test(rest) ? 'indicator.hide' : 'indicator.remove', probability: 1 }]
+    : guesses
 }
 
 /** "RSI는 남기고 KDJ 지워줘" says of each what is to become of it. */

@@ -46,7 +46,7 @@ export const HIDES =
 
 /** Beside what is to stay, these mean all that there is besides. */
 export const OTHERS =
-  /都|全|所有|其[他它余餘]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|全部|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)/gi
+  /都|全部?|所有|其[他它余餘]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)/gi
 
 export function hasChartVerb(text: string): boolean {
   return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))

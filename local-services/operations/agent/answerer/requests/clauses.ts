@@ -20,6 +20,7 @@ import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { ADD, hasChartVerb, REMOVE } from './chartVerbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
+import { cutException, KEEPS } from './exceptions.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn } from './lastChange.ts'
@@ -29,7 +30,7 @@ import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|그리고|(?<=[가-힣]고)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|그리고|(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -61,23 +62,6 @@ const LISTS = /\b(?:add|put)\b|(?<![叠疊])加|新增|追加|入れ|추가|넣�
 /** "Create a group and put AAPL in it" asks for one thing. */
 const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面|[进進]去/i
 const NOUNS = /指标|指標|参数|參數/g
-/** What the request is about stands behind the exception. */
-const REST = '(?=其[他它余餘]|[别別]的|[全都所剩]|指[标標]|提醒|[预預]警|警示)'
-/** "Remove everything except RSI", "除了KDJ，其他都删掉": what the group names, up to the end of the list, is to stay. */
-const EXCEPTION = new RegExp(
-  [
-    String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)[\s,，]+${REST}`,
-    String.raw`除了\s*(.{1,60}?)(?:以外|之外|外)?的?[\s,，]*${REST}`,
-    String.raw`[\s,，]*除了\s*(.+)$`,
-    String.raw`[\s,，]*只[留保剩][留着著下]?\s*(.+)$`,
-    String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
-    String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+),`,
-    String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|(?<=\b(?:all|everything|every one)\s+)but)\s+(.+)$`,
-    String.raw`^(.+?)(?:以外の?|を除いて|だけ残して|は残して)[、\s]*`,
-    String.raw`^(.+?)[을를]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|남기고)\s*`,
-  ].join('|'),
-  'iu',
-)
 /** What stands between names and numbers. */
 const BETWEEN = /[的和与與跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
 
@@ -109,12 +93,6 @@ const NOT_ALERTED =
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.9
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$/
-/** Takes out of a request what it makes an exception of. */
-export function cutException(text: string): { rest: string; spared: string } {
-  const found = EXCEPTION.exec(text)
-  if (!found) return { rest: text, spared: '' }
-  return { rest: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
-}
 
 export interface Clause {
   /** As it stands in the question. */
@@ -186,6 +164,9 @@ export function* clausesOf(
     found.push(...clauses)
   }
   return found.map((clause, index) => {
+    if (saysWhatStays(clause) && found.some(({ text }) => text !== clause.text && holdsAny(text, REMOVE))) {
+      return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
+    }
     // "BTC 빼고 ETH 넣어줘"
     if (TAKES_OUT.test(clause.text) && found[index + 1]?.guesses[0]!.kind === 'watch.add') {
       const plain = clause.text.replace(TAKES_OUT, ' 삭제')
@@ -194,6 +175,11 @@ export function* clausesOf(
     const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   })
+}
+
+/** "But leave the RSI", beside a request to remove others. */
+function saysWhatStays({ text, plain }: Clause): boolean {
+  return !plain && KEEPS.test(text) && !holdsAny(text, REMOVE)
 }
 
 /** What a clause asks for that leaves out what the one before has said. */
@@ -251,6 +237,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (COMPLAINS.test(one.text)) return true
   // "Set an alert at 2150, but only once" asks for one thing.
   if (ONCE.test(other.text)) return false
+  if (saysWhatStays(one) && cutException(one.text).rest !== '' && holdsAny(other.text, REMOVE)) return true
+  // "RSI만 남기고 다 지워줘" asks for one thing.
+  if (cutException(one.text).rest === '' && holdsAny(other.text, REMOVE)) return false
   if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (CONTRASTS.test(one.text)) return false
@@ -263,14 +252,18 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isTimeframeAlone(one.text) && CHANGES_CHART.test(other.guesses[0]!.kind) && !isBare(other.text, catalogue))
     return true
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
-  if (isCondition || isBare(one.text, catalogue) || isBare(other.text, catalogue)) return false
+  // "Clear all indicators and drawings except RSI"
+  const own = cutException(other.text).rest
+  if (isCondition || isBare(one.text, catalogue) || isBare(own, catalogue)) return false
   // "Set me an alert, if it falls to 1900" asks for one.
   const isForAlert = [one, other].every(({ guesses }) => guesses[0]!.kind === 'alert.add')
   if (isForAlert && !holdsAny(other.text, ALERT)) return false
   const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
   const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add')
   if (isOfOneKind && GOES_ON.test(other.text)) return false
-  const isSure = ({ text, guesses }: Clause) => guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text)
+  const isSure = ({ text, guesses }: Clause) => {
+    return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
+  }
   return isSure(one) && isSure(other)
 }
 

@@ -14,19 +14,19 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { HIDES } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { findDrawingType, linePricesIn, tellWhichDrawing } from './drawingsInRequest.ts'
+import {
+  AGENTS,
+  areAgentsDrawings,
+  findDrawingType,
+  linePricesIn,
+  ONE_OF_THEM,
+  OWN,
+  tellWhichDrawing,
+} from './drawingsInRequest.ts'
+import { partsOfList } from './exceptions.ts'
 import { addIndicators, hideIndicators, INDICATORS, removeIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
-
-const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
-const AGENTS = anyWordOf({
-  'zh-CN': '你的|你画|你标|标注|标记',
-  'zh-TW': '你的|你畫|你標|標註|標記',
-  en: 'your|yours|you drew|you have drawn|mark|marks|annotations',
-  ja: 'あなたの|エージェントの|マーク',
-  ko: '네가|에이전트|표시한',
-})
 
 const AND = /\band\b|[&和与與跟及、]|と|[와과랑]\s|하고\s/i
 
@@ -73,9 +73,6 @@ const CAN_DRAW: Texts = {
   ko: "추세선, 주요 가격대, 피보나치 되돌림, '2000에 선을 그려 줘'처럼 특정 가격의 수평선을 그릴 수 있습니다. 다른 도형은 왼쪽 드로잉 도구에 있습니다.",
 }
 
-/** "The last line", "the red one". */
-const ONE_OF_THEM =
-  /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
 /** Where a line is to go. */
 const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万萬만]?)|(\d[\d,.]*[k万萬만]?) ?(?:[にへ]|으?로|까지)/gi
 /** How far a line is to go from where it is: "up 20", "往上挪20", "20下に", "20 내려줘". */
@@ -217,14 +214,15 @@ async function changeDrawings(
     return
   }
   const proposedBefore = answering.proposals.length
-  const areAgents = holdsAny(text, AGENTS) && !holdsAny(text, OWN)
+  const areAgents = areAgentsDrawings(text)
   const areUsers = !areAgents && (type !== '' || holdsAny(text, OWN))
+  const keptTypes = partsOfList(kept).flatMap((part) => findDrawingType(part) || [])
+  const areAll = holdsAny(text, ALL) || keptTypes.length > 0
   // "Delete the lines" may mean either. Those of the user are only deleted when they are named as theirs, or all are meant.
-  if (areUsers || (!areAgents && (change !== 'remove' || holdsAny(text, ALL)))) {
-    const keptType = kept ? findDrawingType(kept) : undefined
+  if (areUsers || (!areAgents && (change !== 'remove' || areAll))) {
     const { drawings = [] } = answering.reading.request.userDrawings ?? {}
-    const ids = drawings.filter((drawing) => drawing.type !== keptType && (!type || drawing.type === type))
-    const which = keptType ? { ids: ids.map(({ id }) => id) } : type ? { type } : { all: true }
+    const ids = drawings.filter((one) => !keptTypes.includes(one.type) && (!type || one.type === type))
+    const which = keptTypes.length > 0 ? { ids: ids.map(({ id }) => id) } : type ? { type } : { all: true }
     const patch = change === 'remove' ? {} : { patch: { visible: change === 'show' } }
     const op = change === 'remove' ? 'remove' : 'update'
     if (ids.length > 0) await answering.use('edit_member_drawings', { quote, op, ...which, ...patch })

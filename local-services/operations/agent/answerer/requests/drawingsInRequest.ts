@@ -1,7 +1,14 @@
 // Which drawings a request is about.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
-import { findKey, pricesIn, toWords, withoutCounts } from '#local-services/operations/agent/answerer/words.ts'
+import {
+  anyWordOf,
+  findKey,
+  holdsAny,
+  pricesIn,
+  toWords,
+  withoutCounts,
+} from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */
@@ -44,6 +51,19 @@ const DRAWINGS: Record<string, Texts> = {
 }
 const DRAWING_WORDS = toWords(DRAWINGS)
 
+export const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
+export const AGENTS = anyWordOf({
+  'zh-CN': '你的|你画|你标|标注|标记',
+  'zh-TW': '你的|你畫|你標|標註|標記',
+  en: "your|yours|ai|ai's|agent's|you drew|you have drawn|mark|marks|annotations",
+  ja: 'あなたの|エージェントの|マーク',
+  ko: '네가|에이전트|표시한',
+})
+
+/** "The last line", "the red one". */
+export const ONE_OF_THEM =
+  /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
+
 const WHICH: Texts = {
   'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
   'zh-TW': '還不清楚指的是哪一條。在圖上選取它，就可以修改或刪除。',
@@ -55,6 +75,11 @@ const WHICH: Texts = {
 /** An empty text stands for drawings of any type, and undefined for none. */
 export function findDrawingType(text: string): string | undefined {
   return findKey(text, DRAWING_WORDS)
+}
+
+/** "Your drawings", and none of the user's. */
+export function areAgentsDrawings(text: string): boolean {
+  return holdsAny(text, AGENTS) && !holdsAny(text, OWN)
 }
 
 /** Neither the date in "a line on March 3" nor the count in "3 lines" is a price. */

@@ -17,7 +17,7 @@ import {
 import { HIDES, OTHERS } from './chartVerbs.ts'
 import { lastIndicators, restyle, takeBack } from './lastChange.ts'
 
-const ALL_INDICATORS = anyWordOf({
+export const ALL_INDICATORS = anyWordOf({
   'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
   'zh-TW': '所有指標|全部指標|所有的指標|指標都|指標全|清空圖表|清空指標|其他指標|別的指標',
   en: 'all indicators|all the indicators|all my indicators|all other indicators|every indicator|the indicators|my indicators|clear the chart|clean the chart|remove everything',

@@ -13,6 +13,7 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { OTHERS } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
@@ -28,9 +29,9 @@ export const ALERTS = anyWordOf({
 /** The verbs. What is asked is known already, and they name nothing. */
 const VERBS = anyWordOf({
   'zh-CN':
-    '删除|删掉|删了|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
+    '删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
   'zh-TW':
-    '刪除|刪掉|刪了|取消|清空|去掉|撤掉|關掉|關閉|關了|關|停掉|停了|停一下|先停|停|暫停|靜音|別響|恢復|繼續|重新打開|打開|開啟|改成|改到|改為|調到|調成|移到|移動|換成',
+    '刪除|刪掉|刪了|刪|取消|清空|去掉|撤掉|關掉|關閉|關了|關|停掉|停了|停一下|先停|停|暫停|靜音|別響|恢復|繼續|重新打開|打開|開啟|改成|改到|改為|調到|調成|移到|移動|換成',
   en: 'delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
   ja: '削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
   ko: '삭제해(?: ?줘)?|삭제|취소해(?: ?줘)?|취소|지워|일시 중지|일시중지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
@@ -109,7 +110,7 @@ async function manageAlerts(
   const isMove = op === 'set_threshold'
   const tellWhich = () => answering.write(WHICH[language])
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
-  const rest = withoutWords(unnamed, ALERTS, VERBS, PRICE, AROUND)
+  const rest = withoutWords(unnamed, ALERTS, VERBS, PRICE, AROUND, ...(kept ? [OTHERS] : []))
   if (/[\p{L}\d]/u.test(rest) || (isMove && !NEW_PRICE.test(unnamed))) return tellWhich()
   const prices = pricesIn(unnamed)
   const toPrice = isMove ? prices.pop() : undefined
