@@ -192,8 +192,13 @@ test('a spoken question can stand word for word, or be spoken again below what w
   controller.compose({ question: '@Apple:', mentions })
   const [raw, polished] = ['how uh is it', 'How is it?'].map((text) => ({ text, mentions: [] }))
   const spokenIn = controller.store.getState().conversation.key
+  // Meanwhile, the user types elsewhere.
+  const other = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => other.remove())
+  other.focus()
   recorder.options!.onResult({ spokenIn, variants: { raw, polished } })
   await expect.element(field).toHaveValue('@Apple:\nHow is it?')
+  expect(document.activeElement).toBe(other)
   await press('Use exact words')
   await expect.element(field).toHaveValue('@Apple:\nhow uh is it')
   await press('Record again')

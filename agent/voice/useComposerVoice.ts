@@ -77,7 +77,6 @@ export function useComposerVoice({ controller, disabled, input, watched }: Compo
     const filled = review.prefix + text
     controller.setQuestion(filled, [...review.prefixMentions, ...added].slice(0, MAX_MENTIONS))
     setReview({ ...review, filled })
-    input?.focus()
   }
   const recorder = useVoiceRecorder(
     {
@@ -100,6 +99,9 @@ export function useComposerVoice({ controller, disabled, input, watched }: Compo
           prefix: before.trim() ? `${before}\n` : '',
           prefixMentions: additions.mentions,
         })
+        // The user may have gone on elsewhere while the text was on its way, such as typing into another field.
+        const focused = document.activeElement
+        if (focused === null || focused === document.body || watched?.contains(focused)) input?.focus()
       },
       describeFailure: describeVoiceFailure,
       onFailure(failure) {
@@ -122,7 +124,9 @@ export function useComposerVoice({ controller, disabled, input, watched }: Compo
     },
     review: stored && { polished: stored.polished, mode: stored.mode, edited: !isUntouched },
     toggleMode: () => {
-      if (stored?.polished && isUntouched) fill({ ...stored, mode: stored.mode === 'raw' ? 'polished' : 'raw' })
+      if (!stored?.polished || !isUntouched) return
+      fill({ ...stored, mode: stored.mode === 'raw' ? 'polished' : 'raw' })
+      input?.focus()
     },
     rerecord: () => {
       if (stored && isUntouched) controller.setQuestion(stored.prefix.replace(/\n$/, ''), stored.prefixMentions)
