@@ -12,6 +12,8 @@ import { closeToast, type ToastRecord } from './toastStore.ts'
 const GLYPHS = { success: CircleCheck, error: CircleAlert, warning: TriangleAlert, info: Info }
 const CLOSING_TRAVEL_PX = 80
 const INVISIBLE_TRAVEL_PX = 200
+/** The most that a page which is held up can take from the time of a toast. */
+const STEP_MS = 250
 
 interface ToastCountdownProps {
   durationMs: number
@@ -101,7 +103,12 @@ function useToastSwipe(onSwipe: () => void) {
   }
 }
 
-/** One timer and one animation of the browser: nothing renders while it runs. A new `key` starts it again. */
+/**
+ * One timer and one animation of the browser: nothing renders while it runs. A new `key` starts it again.
+ *
+ * Time is counted in short steps, and a step that ends late counts as one in time. While the page is held up, nobody can
+ * press "Undo".
+ */
 function ToastCountdown({ durationMs, isPaused, onEnd }: ToastCountdownProps) {
   const barRef = useRef<HTMLDivElement>(null)
   const remainingMs = useRef(durationMs)
@@ -112,13 +119,27 @@ function ToastCountdown({ durationMs, isPaused, onEnd }: ToastCountdownProps) {
     const bar = barRef.current!
     const showRemaining = () => (bar.style.transform = `scaleX(${remainingMs.current / durationMs})`)
     showRemaining()
-    const startMs = performance.now()
-    const shrinking = bar.animate({ transform: 'scaleX(0)' }, { duration: remainingMs.current, fill: 'forwards' })
-    const timer = setTimeout(() => end(), remainingMs.current)
+    const startingMs = remainingMs.current
+    const shrinking = bar.animate({ transform: 'scaleX(0)' }, { duration: startingMs, fill: 'forwards' })
+    let stepMs = 0
+    let stepStartMs = 0
+    let timer = 0
+    const begin = () => {
+      stepMs = Math.min(STEP_MS, remainingMs.current)
+      stepStartMs = performance.now()
+      timer = window.setTimeout(() => {
+        remainingMs.current -= stepMs
+        if (remainingMs.current <= 0) return end()
+        shrinking.currentTime = startingMs - remainingMs.current
+        begin()
+      }, stepMs)
+    }
+    begin()
     return () => {
       clearTimeout(timer)
       shrinking.cancel()
-      remainingMs.current = Math.max(0, remainingMs.current - (performance.now() - startMs))
+      const passedMs = Math.min(stepMs, performance.now() - stepStartMs)
+      remainingMs.current = Math.max(0, remainingMs.current - passedMs)
       showRemaining()
     }
   }, [isPaused, durationMs])

@@ -52,6 +52,16 @@ test('the countdown renders nothing, and waits under the mouse', async () => {
   expect(document.querySelector('.ks-toast-container')).toBeNull()
 })
 
+test('while the page is held up, the time to press "Undo" stands still', async () => {
+  flushSync(() => notify.info('Deleted', { duration: 600 }))
+  const startMs = performance.now()
+  while (performance.now() - startMs < 700);
+  // The end of the countdown would be due before this timer.
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(toastStore.getState().toasts).toMatchObject([{ title: 'Deleted' }])
+  expect(toast()).not.toHaveClass('ks-toast--exit')
+})
+
 test('a closing toast ignores a second click and the end of its countdown', async () => {
   const [onClick, onClose] = [vi.fn(), vi.fn()]
   stopClock()
