@@ -37,13 +37,15 @@ test.each([
 })
 
 test.each([
-  { text: 'aapl', limitMs: 10_000, found: { code: 'AAPL', market: 'US' } },
-  { text: '000001.SZ', limitMs: 4000, found: { code: '000001', market: 'SZ' } },
-])('$text waits for a slow catalogue only as far as it needs it', async ({ text, limitMs, found }) => {
+  { text: 'aapl', answerMs: 8000, limitMs: 10_000, found: { code: 'AAPL', market: 'US' } },
+  { text: 'aapl', answerMs: 60_000, limitMs: 25_000, found: { code: 'AAPL', market: 'US' } },
+  { text: '000001.SZ', answerMs: 8000, limitMs: 4000, found: { code: '000001', market: 'SZ' } },
+])('$text waits for a catalogue that answers after $answerMs ms only as far as it needs it', async (row) => {
+  const { text, answerMs, limitMs, found } = row
   const service = connectDataService()
   await openWorkspace()
   service.intercept(async (_request, serve) => {
-    await new Promise((resolve) => setTimeout(resolve, 8000))
+    await new Promise((resolve) => setTimeout(resolve, answerMs))
     return serve()
   })
   expect(await within(limitMs, findSymbol(text))).toMatchObject(found)

@@ -30,6 +30,10 @@ const EMBED_SYMBOL = { text: '600519.SH', name: '贵州茅台' }
 const MAX_SYMBOL_TEXT_LENGTH = 64
 /** The page waits on its boot screen for the catalogue's answer. After this long, it goes by the text's spelling. */
 const CATALOGUE_WAIT_MS = 3000
+/** Only the catalogue knows the market of a text such as AAPL, so a slow answer is worth more time. */
+const MARKET_WAIT_MS = 10_000
+/** Shares of the mainland and of Hong Kong have numbers for codes. */
+const US_TICKER = /^[a-z]{1,5}(?:[.-][a-z])?$/i
 
 const log = createLogger('FirstSymbol')
 
@@ -120,12 +124,14 @@ export async function findSymbol(text: string, market?: MarketCode): Promise<Sto
   const watched = useAppStore.getState().watchlist.find((item) => item.code === text || toQualifiedCode(item) === text)
   if (watched) return watched
   const spelled = parseSymbolText(instrumentLookupOf({ code: text })) ?? (market && { code: text, market })
-  // Only the catalogue knows the market of a text such as AAPL. A page that stopped waiting would open a wrong one.
-  const found = await askCatalogue(text, spelled && AbortSignal.timeout(CATALOGUE_WAIT_MS))
-  return found ?? guessSymbol(text, spelled ?? { code: text, market: 'SH' })
+  const found = await askCatalogue(text, AbortSignal.timeout(spelled ? CATALOGUE_WAIT_MS : MARKET_WAIT_MS))
+  const unknown = US_TICKER.test(text)
+    ? { code: text.toUpperCase(), market: 'US' as const }
+    : { code: text, market: 'SH' as const }
+  return found ?? guessSymbol(text, spelled ?? unknown)
 }
 
-async function askCatalogue(code: string, signal: AbortSignal | undefined): Promise<StockInfo | null> {
+async function askCatalogue(code: string, signal: AbortSignal): Promise<StockInfo | null> {
   try {
     const { instrument } = await resolveInstrumentStatus({ code }, undefined, signal)
     return instrument ? catalogInstrumentToStockInfo(instrument) : null
