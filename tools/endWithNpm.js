@@ -3,6 +3,9 @@ const CHECK_INTERVAL_MS = 500
 
 const shell = process.ppid
 
-setInterval(() => {
-  if (process.ppid !== shell) process.kill(process.pid, 'SIGTERM')
+const check = setInterval(() => {
+  if (process.ppid === shell) return
+  // Once is enough, and the desktop program may stay when its user wants to keep unsaved work.
+  clearInterval(check)
+  process.kill(process.pid, 'SIGTERM')
 }, CHECK_INTERVAL_MS).unref()

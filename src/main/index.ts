@@ -5,12 +5,11 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isDevelopmentMode } from './runMode.ts'
 import { BrowserShell } from './shell/browser/BrowserShell.ts'
 import { BROWSER_SETTING, findDesktopBrowser } from './shell/browser/findDesktopBrowser.ts'
+import { endOnSignals } from './start/endOnSignals.ts'
 import { LocalServices, ServicesFailure } from './start/LocalServices.ts'
 import { startHost } from './start/startHost.ts'
 
 declare const KESTRUNE_VERSION: string
-
-const MAX_SAVING_MS = 5000
 
 const { env } = process
 const dataFolder = resolve(env['KESTRUNE_DATA_DIR'] || '.data')
@@ -48,14 +47,7 @@ const services = new LocalServices({
 
 process.once('exit', () => services.stop())
 
-// The pages may save what they hold, but perhaps nobody is there to answer a question about it.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-  process.on(signal, () => {
-    shell.quit()
-    const end = setTimeout(() => shell.exit(0), MAX_SAVING_MS)
-    shell.once('quit-refused', () => clearTimeout(end))
-  })
-}
+endOnSignals(shell)
 
 try {
   await startHost({

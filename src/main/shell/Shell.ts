@@ -75,6 +75,8 @@ export interface ShellEvents {
   activate: []
   'window-all-closed': []
   'before-quit': []
+  /** A page asks its user about unsaved work before it closes, and the quit waits for the answer. */
+  'quit-asks': []
   /** A page refused to close, so the quit that `before-quit` announced ends here. */
   'quit-refused': []
   'display-removed': []
@@ -196,6 +198,8 @@ export interface WindowEvents {
   close: []
   /** The page asked the user about unsaved work, and the user wants to stay. */
   'close-refused': []
+  /** The page asks its user about unsaved work first. */
+  'close-asks': []
   closed: []
 }
 

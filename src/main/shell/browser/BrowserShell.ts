@@ -143,6 +143,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     this.#windows.add(window)
     window.on('closed', () => this.#forget(window))
     window.on('close-refused', () => this.#stay())
+    window.on('close-asks', () => this.#isQuitting && this.emit('quit-asks'))
     await this.#open(window)
     // The caller first gets the window, and then its page's messages.
     setImmediate(() => window.load())

@@ -453,6 +453,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     if (answer === 'asking') {
       this.show()
       this.focus()
+      this.emit('close-asks')
     }
     if (answer === 'free') this.close()
     if (answer === 'refused') this.emit('close-refused')
