@@ -76,10 +76,15 @@ test('after a reload with a sheet open, the first press of back closes the next 
   await button(page, 'Sheet').tap()
   await expect.poll(entry).toBeDefined()
   await page.reload()
+  // The page first steps back from the entry that the closed sheet has left.
+  await expect.poll(entry).toBeUndefined()
   await button(page, 'Sheet').tap()
   await expectSheets(1)
+  await expect.poll(entry).toBeDefined()
   await page.goBack()
   await expectSheets(0)
+  // The step has left neither the page nor an entry behind.
+  expect({ isThere: await button(page, 'Sheet').isVisible(), entry: await entry() }).toEqual({ isThere: true })
 })
 
 test.each([

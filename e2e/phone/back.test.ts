@@ -107,6 +107,7 @@ test('what opens lies within the screen at every interface zoom, and back closes
   const more = page.locator('[data-guide-target="more-btn"]')
   await more.tap()
   const items = page.locator('.menu-sheet [role^="menuitem"]')
+  await items.first().waitFor()
   const names = await items.allTextContents()
   for (const [index, name] of names.entries()) {
     if (MODES.test(name)) continue
