@@ -3,7 +3,7 @@ import { nameOfCategory } from '#local-services/operations/agent/screener/fields
 import { findField, SCREEN_FIELDS, type ScreenField } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
-import { reword, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+import { reword } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { findMentions, type Mention } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
@@ -20,6 +20,7 @@ import {
   type ScreenSpec,
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
+import { ASKING, SPOKEN } from './spokenConditions.ts'
 import { countAskedIn } from './words.ts'
 
 export interface StockConditions {
@@ -33,58 +34,6 @@ export interface StockConditions {
   unmatched: string[]
 }
 
-/** "New highs", "at a 52-week low". The screener knows those of a year, which the answer tells with its conditions. */
-const NEW_EXTREMES: readonly Rewording[] = [
-  [extremeOf('高', 'high', '高値', '(?:최고가|신고가)'), '距一年高点至少-1%'],
-  [extremeOf('低', 'low', '安値', '(?:최저가|신저가)'), '距一年低点至多1%'],
-]
-
-function extremeOf(chinese: string, english: string, japanese: string, korean: string): RegExp {
-  const patterns = [
-    `(?:[创創][出下了]{0,2})?(?:[历歷]史|52[周週]|一年|年[内內])?新${chinese}`,
-    String.raw`(?<!\d%? of (?:an? |the |their |its )?)(?:\b(?:hit(?:ting)?|at|made|making|reach(?:ed|ing)?) )?(?:an? |their )?\b(?:new|all[- ]time|52[- ]week|yearly|record) ${english}s?\b`,
-    `(?:上場来|年初来|昨年来|史上最)${japanese}`,
-    `(?:사상 ?|역대 ?|52주 ?)?${korean}`,
-  ]
-  return new RegExp(patterns.join('|'), 'gi')
-}
-
-const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
-
-/**
- * People say it shorter than the names of the fields, and leave it to the search which figures are high. Each row is applied
- * to what the ones above it have made.
- */
-const SPOKEN: readonly Rewording[] = [
-  ...NEW_EXTREMES,
-  [
-    new RegExp(String.raw`\b(?:${ENGLISH_DIGITS.join('|')})(?= (?:straight )?days)`, 'gi'),
-    (word) => String(ENGLISH_DIGITS.indexOf(word.toLowerCase()) + 1),
-  ],
-  [
-    /(?:risen|rose|rising|up|gained)(?: for)? (\d+) (?:straight days|days(?: in a row| running)?)/gi,
-    'rising days at least $1',
-  ],
-  [/[涨漲](?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)(?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
-  [/\bchip(?= (?:stocks|shares))/gi, 'Semiconductors'],
-  [/高股息(?:率)?(?!概念)|high[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
-  [
-    /\b(\d{1,2}) (largest|biggest|smallest) (?:stocks|companies)(?: by ([a-z/]+(?: [a-z]+)?))?/gi,
-    (_, count, end, figure = 'market cap') => `${count} stocks ${/^s/i.test(end!) ? 'lowest' : 'highest'} ${figure}`,
-  ],
-  [/\b(?:\d{1,2}|two|three|four|five|ten) (?=(?:(?!million|billion)[a-z]+ )?(?:stocks|companies)\b)/gi, ''],
-  [/大市值|大型株|대형주|large[- ]caps?|large companies/gi, '总市值排名前10%'],
-  [/小市值|小[盘盤]股?|小型[股株]|소형주|small[- ]caps?|small companies/gi, '总市值排名后30%'],
-  [/便宜|低估值|\b(?:cheap|undervalued)\b/gi, '市盈率业内排名后15%,市净率业内排名后40%'],
-  [/(?:RSI\s*)?超[卖賣]|\boversold(?: by RSI)?/gi, 'RSI不超过32'],
-  [/放量上[涨漲]|ris(?:ing|en) on heavy volume|rose on heavy volume/gi, '涨幅至少2%,量比至少1.5'],
-  // Who asks for those that rose 5 % doesn't mean 5.00 %.
-  [/([涨漲跌][幅了]?)\s*(\d+(?:\.\d+)?\s*%)(?!\s*(?:以|左右|到|至|-|~))/g, '$1至少$2'],
-  [/\b(rose|risen|gained|up|fell|fallen|lost|down)\s+(\d+(?:\.\d+)?\s*%)(?!\s*(?:to|or|-|~))/gi, '$1 at least $2'],
-]
-/** What asks for stocks, and is no condition. */
-export const ASKING =
-  /(?:的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?|的?是[谁誰]|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股?[里裡]面?的?|股中的?|当中|當中|其中|的?(?:股票|个股|個股)|都|呢|吗|嗎|検索|探して|教えて|검색|찾아 ?줘|알려 ?줘|골라 ?줘|\d+(?:개|銘柄|社)|\b(?:of (?:them|those|these)|which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
   /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
 /** "高换手率" and "low P/E" ask for a larger part. */
@@ -183,6 +132,7 @@ function toFields(clause: string, isOfIndustry: boolean): string {
     })
     .replaceAll(FIRST_FEW, `$1${within}排名前${part}`)
     .replaceAll(ASKING, ' ')
+    .replace(/^[\s:：]+/, '')
   return PRICED.test(plain) && findMentions(plain).length === 0 ? `price ${plain}` : plain
 }
 

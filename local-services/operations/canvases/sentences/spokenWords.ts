@@ -16,7 +16,7 @@ function toDigits(numeral: string): string {
 }
 
 /** Before a figure. "Up 5 %" is a change, and "up to 5 %" is none. */
-const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|between|超|大于|大於|高于|高於|至少|不到)?\s*\d)`
+const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|between|超[过過]?|大于|大於|高于|高於|至少|不到)?\s*\d)`
 
 export type Rewording = readonly [words: RegExp, meaning: string | ((...match: string[]) => string)]
 

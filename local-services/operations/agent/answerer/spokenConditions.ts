@@ -1,0 +1,238 @@
+// How people describe the stocks that they look for, put into the names of the screener's fields.
+import type { Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+
+/** "New highs", "at a 52-week low". The screener knows those of a year, which the answer tells with its conditions. */
+const NEW_EXTREMES: readonly Rewording[] = [
+  [extremeOf('高', 'high', '高値', '(?:최고가|신고가)(?: ?찍은)?'), '距一年高点至少-1%'],
+  [extremeOf('低', 'low', '安値', '(?:최저가|신저가)'), '距一年低点至多1%'],
+]
+
+function extremeOf(chinese: string, english: string, japanese: string, korean: string): RegExp {
+  const patterns = [
+    `(?:[创創][出下了]{0,2})?(?:[历歷]史|52[周週]|一年|年[内內])?新${chinese}`,
+    String.raw`(?<!\d%? of (?:an? |the |their |its )?)(?:\b(?:hit(?:ting)?|at|made|making|reach(?:ed|ing)?) )?(?:an? |their )?(?:\b(?:new|all[- ]time|52[- ]week|yearly|record) )+${english}s?\b`,
+    `(?:上場来|年初来|昨年来|史上最|新)${japanese}(?:を?(?:更新|付け|つけ)(?:した|た|ている|てる)?)?`,
+    `(?:사상 ?|역대 ?|52주 ?)?${korean}`,
+  ]
+  return new RegExp(patterns.join('|'), 'gi')
+}
+
+const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
+const CHINESE_DIGITS = '一二三四五六七八九'
+const digitOf = (character: string) => CHINESE_DIGITS.indexOf(character.replaceAll(/[两兩]/g, '二')) + 1 || character
+
+/** Trading days of the spans that people name: the screener knows the change over 5, 20 and 60 of them. */
+const SPANS: readonly Rewording[] = [
+  [/(?:最近|过去|過去|近)?(?:一|1)[个個]?(?:周|週|星期|礼拜|禮拜)(?=[涨漲跌上下])/g, '5日'],
+  [/(?:最近|过去|過去|近)?(?:一|1)[个個]月(?=[涨漲跌上下])/g, '20日'],
+  [/(?:最近|过去|過去|近)?(?:三|3)[个個]月(?=[涨漲跌上下])/g, '60日'],
+  [/([二三六]?)十[日天](?=[涨漲跌新])/g, (_, tens) => `${tens ? digitOf(tens) : 1}0日`],
+]
+
+/** Traders say in a few words what takes a figure and a number here. Such a choice is told with the answer. */
+const CHINESE: readonly Rewording[] = [
+  ...SPANS,
+  [/([一二两兩三四五六七八九\d])成(?=以上|以下|以[内內]|的|$|\s|[^\p{L}])/gu, (_, digit) => `${digitOf(digit!)}0%`],
+  [/往上/g, '以上'],
+  [/往下/g, '以下'],
+  // "100亿市值以内", "10块以下的"
+  [/(\d+(?:\.\d+)?[万萬亿億兆]+)的?(总?市值)(以[内內上下])/g, '$2$1$3'],
+  [/(?<=市值|成交[额額]|[换換]手率?)[过過](?=\d|[百千万萬])/g, '超过'],
+  [/(?:最近|近)?(\d+)[日天]([涨漲跌])[了掉幅]*(?=(?:超过?|超過|大[于於]|至少|不到)?\s*\d)/g, '$1日$2幅'],
+  [
+    /(?:[连連][续續]?(?:着|著)?|[连連])(?:收)?([涨漲])了?([一二两兩三四五六七八九\d])[天日](以上)?/g,
+    (_, _up, days) => `连涨天数至少${digitOf(days!)}`,
+  ],
+  [
+    /[连連][续續](?:收)?([二两兩三四五六七八九\d])[天日](?:都|收)?[红紅]/g,
+    (_, days) => `连涨天数至少${digitOf(days!)}`,
+  ],
+  [/([二两兩三四五六七八九\d])[连連][阳陽涨漲]/g, (_, days) => `连涨天数至少${digitOf(days!)}`],
+  [/跌?破[净淨](?:[资資][产產]|股)?|股[价價]比每?股?[净淨][资資][产產][还還]?低/g, '市净率低于1'],
+  [/(市盈率|本益比|pe)(?:是|在)?[个個]位[数數]/gi, '$1低于10'],
+  [/市[赢贏]率/g, '市盈率'],
+  [/股息(?!率)(?=\s*\d)/g, '股息率'],
+  [
+    /(?:高股息|高殖利|高分[红紅])(?:率)?(?!概念)|(?:股息率?|分[红紅]率?|殖利率)(?:比[较較])?[高多](?![于於])/g,
+    '股息率排名前10%',
+  ],
+  [/低[价價]股/g, '股价排名后10%'],
+  [
+    /(?:小市值|小[盘盤]股?|小型[股株])|市值(?:比[较較]|要)?小(?![于於])|市值(?:不大|小一[点點])|小票/g,
+    '总市值排名后30%',
+  ],
+  [/大市值|大型[股株]|大[盘盤](?:[蓝藍][筹籌]|股)|市值(?:比[较較]|要)?大(?![于於])/g, '总市值排名前10%'],
+  [/便宜|低估值/g, '市盈率业内排名后15%,市净率业内排名后40%'],
+  [/(?:RSI\s*)?超[卖賣]/gi, 'RSI不超过32'],
+  [/(?:RSI\s*)?超[买買]/gi, 'RSI至少70'],
+  [
+    /(?:接近|[离離]|靠近)(?:52[周週]|一年|年[内內])?(?:新|前)高(?:附近|不[远遠])?(?!点|點|\s*不|\s*\d)|(?:52[周週]|一年|年[内內])?新高附近/g,
+    '距一年高点至少-5%',
+  ],
+  [/[离離距]前高/g, '距一年高点'],
+  [/(?:接近|靠近)(?:52[周週]|一年|年[内內])?新低|(?:52[周週]|一年|年[内內])?新低附近/g, '距一年低点至多5%'],
+  [/放量上[涨漲]|量增[价價][涨漲]/g, '涨幅至少2%,量比至少1.5'],
+  [/(?:突然|明[显顯])?(?:放量|爆量)(?![上滞滯突])/g, '量比至少1.5'],
+  [/均[线線]多[头頭]排列/g, '多头排列'],
+  [/均[线線]空[头頭]排列/g, '空头排列'],
+  [/年[线線]/g, '250日均线'],
+  [/半年[线線]/g, '120日均线'],
+  [/季[线線]/g, '60日均线'],
+  [/(?:主力|[资資]金)在?(?:[净淨])?流入(?![^，。]{0,4}\d|最)/g, '净流入大于0'],
+  [/大(?=[涨漲跌]超?[过過]?\s*\d)/g, ''],
+  [/(?<=今[天日]|[当當][天日]|[还還]在|现在|現在)[有在]?[涨漲红紅](?=的|$|[^\p{L}\d])/gu, '上涨'],
+  [/(?<=今[天日]|[当當][天日]|[还還]在|现在|現在)[有在]?跌(?=的|$|[^\p{L}\d])/gu, '下跌'],
+  // A company with losses has no P/E.
+  [/(?:不要|[别別]给我|[别別]給我|不|排除)[亏虧][损損钱錢]|[赚賺][钱錢](?=的|$)/g, '市盈率大于0'],
+  [/[医醫][药藥](?!生物)/g, '医药生物'],
+  [/煤炭(?!石油)/g, '煤炭石油'],
+  [/券商/g, '非银金融'],
+  [/(?<!国防)[军軍]工/g, '国防军工'],
+  [/(?<!基础)化工/g, '基础化工'],
+  [/家[电電]/g, '家用电器'],
+  [/(?:[单單][价價]|一股)(?=\d)/g, '股价'],
+  [/低(pe(?!r)|pb(?!r)|市盈率|本益比|市[净淨]率)(?!于|於)/gi, '$1排名后20%'],
+  [/(pe(?!r)|pb(?!r)|市盈率|本益比|市[净淨]率)(?:比[较較]|又|要)?低(?![于於])/gi, '$1排名后20%'],
+]
+
+const ENGLISH: readonly Rewording[] = [
+  [/\bbucks\b/gi, 'dollars'],
+  [/\bmkt cap\b/gi, 'market cap'],
+  [
+    /\b(under|below|over|above|less than|more than|at most|up to) (\$?\d[\d.,]* ?(?:[bmt]n?|[bm]illion|trillion)) (?:market cap|in market cap|market value)\b/gi,
+    'market cap $1 $2',
+  ],
+  [
+    /\b(?:priced |trading |going for )?(under|below|over|above|less than|more than|at most|up to) (\d[\d.]* ?(?:dollars|yuan|rmb)\b|\$\d[\d.]*(?![\d.]| ?[bmtk]))/gi,
+    'price $1 $2, ',
+  ],
+  [
+    new RegExp(String.raw`\b(?:${ENGLISH_DIGITS.join('|')})(?= (?:straight |trading )?days)`, 'gi'),
+    (word) => String(ENGLISH_DIGITS.indexOf(word.toLowerCase()) + 1),
+  ],
+  [/\btwenty(?= days)/gi, '20'],
+  [/\bsixty(?= days)/gi, '60'],
+  [
+    /(?:risen|rose|rising|up|gained|closed higher)(?: for)? (\d+) (?:straight days|days(?: in a row| running| straight)?)|(?:on )?an? (\d+)[- ]day winning streak/gi,
+    (_, one, other) => `rising days at least ${one ?? other}`,
+  ],
+  [
+    /\b(rose|risen|gained|up|jumped|fell|fallen|lost|down|dropped) ((?:more than|over|at least) )?(\d+(?:\.\d+)? ?(?:%|percent))( or more)? (?:in|over) (?:the )?(?:last |past )?(\d+) days/gi,
+    (_, move, least = '', part, more = '', days) =>
+      `${days}日${/fell|fallen|lost|down|dropped/i.test(move!) ? '跌' : '涨'}幅${more ? '至少' : least || '至少'}${part}`,
+  ],
+  [
+    /\b(?:pay(?:s|ing)? )?(?:an? )?dividends?(?= (?:of |over |above |more than |at least |under |below )?\d[\d.]* ?(?:%|percent))/gi,
+    'dividend yield',
+  ],
+  [
+    /\b(?<!dividend )yield(?:s|ing)?(?=\s*[<>]|,? (?:of |over |above |more than |at least |under |below )?\d)/gi,
+    'dividend yield',
+  ],
+  [/\b(?:profitable|making money)(?: only)?/gi, '市盈率大于0'],
+  [/\bpharma(?:ceuticals?)?\b/gi, 'Health care'],
+  [/\bgapped up\b/gi, '高开'],
+  [/\bgapped down\b/gi, '低开'],
+  [/\bswung\b/gi, 'amplitude'],
+  [/\bhigh[- ](?:dividends?(?: yields?)?|yield(?:ing)?)\b|\b(?:fat|big)(?:test|gest)? dividends?/gi, '股息率排名前10%'],
+  [/\b(?:trad(?:es?|ing) )?(?:under|below) (?:their |its )?book(?: value)?/gi, '市净率低于1'],
+  [/(\d+(?:\.\d+)?)x earnings/gi, '市盈率$1'],
+  [/\b(?:a )?(?:p\/?e|per) in (?:the )?single digits/gi, '市盈率低于10'],
+  [
+    /\b(?:near|close to)(?: an?| their| its| the)?(?: new| 52[- ]week| yearly| all[- ]time)* highs?/gi,
+    '距一年高点至少-5%',
+  ],
+  [
+    /\b(?:near|close to)(?: an?| their| its| the)?(?: new| 52[- ]week| yearly| all[- ]time)* lows?/gi,
+    '距一年低点至多5%',
+  ],
+  [/\bchip(?= (?:stocks|shares))/gi, 'Semiconductors'],
+  [
+    /\b(\d{1,2}) (largest|biggest|smallest) (?:stocks|companies)(?: by ([a-z/]+(?: [a-z]+)?))?/gi,
+    (_, count, end, figure = 'market cap') => `${count} stocks ${/^s/i.test(end!) ? 'lowest' : 'highest'} ${figure}`,
+  ],
+  [/\b(?:\d{1,2}|two|three|four|five|ten) (?=(?:(?!million|billion)[a-z]+ )?(?:stocks|companies|names)\b)/gi, ''],
+  [/\b(?:large|big)[- ]caps?|\b(?:large|big) companies/gi, '总市值排名前10%'],
+  [/\bsmall[- ]caps?|\bsmall companies/gi, '总市值排名后30%'],
+  [/\b(?:cheap|undervalued|low valuations?)\b/gi, '市盈率业内排名后15%,市净率业内排名后40%'],
+  [/\boversold(?: by RSI)?/gi, 'RSI不超过32'],
+  [/\boverbought(?: by RSI)?/gi, 'RSI至少70'],
+  [
+    /\bris(?:ing|en) on (?:heavy|big|high) volume|\b(?:rose|up) on (?:heavy|big|high) volume/gi,
+    '涨幅至少2%,量比至少1.5',
+  ],
+  [/\b(?:with |on )?(?:heavy|big|high|crazy|unusual|huge) volume/gi, ',量比至少1.5'],
+  [/\b(\d+)(?:-| )?(?:dma|day(?: moving average| line| ma)?)(?=$|\W+(?:$|with|and|but|or))/gi, '$1-day average'],
+  [/\b(?:green|in the green)\b/gi, 'rose'],
+  [/\b(?:red|in the red)\b/gi, 'fell'],
+  [/\bworth (?=(?:less|more|under|over|below|above|at)\b)/gi, 'market cap '],
+]
+
+const JAPANESE_AND_KOREAN: readonly Rewording[] = [
+  [/(\d+)日(?:間)?で(\d+(?:\.\d+)?%)(?:以上)?(?:上がった|上昇した)/g, '$1日騰落率$2以上'],
+  [/(\d+)일 ?(?:동안|간) ?(\d+(?:\.\d+)?)(?:%|프로|퍼센트)(?: ?이상)? ?(?:오른|상승한)/g, '$1일 등락률 $2% 이상'],
+  [/上がって(?:い)?る|上昇して(?:い)?る/g, '上がった'],
+  [/下げた|下げて(?:い)?る|下がって(?:い)?る/g, '下がった'],
+  [/超え(?=の|$|[^\p{L}])/gu, '超'],
+  [/トップ(?=\d)/g, '上位'],
+  [/프로(?=[^\p{L}])/gu, '%'],
+  [/넘게/g, '초과'],
+  [/빠진/g, '하락한'],
+  [/오르고/g, '오른'],
+  [/(?:52주 ?)?신고가 ?근처/g, '距一年高点至少-5%'],
+  [/大型株|대형주/g, '总市值排名前10%'],
+  [/小型株|소형주/g, '总市值排名后30%'],
+  [/高配当株?|配当利回り(?:が)?高い?|고배당주?/g, '股息率排名前10%'],
+  [/(?<!配当)利回り/g, '配当利回り'],
+  [/割安(?:株)?|저평가/g, '市盈率业内排名后15%,市净率业内排名后40%'],
+  [/(?:RSI\s*)?(?:売られ(?:すぎ|過ぎ)|과매도)/g, 'RSI不超过32'],
+  [/(?:RSI\s*)?(?:買われ(?:すぎ|過ぎ)|과매수)/g, 'RSI至少70'],
+  [/(\d+)日(?:続伸|連続で?上昇)(?:している|してる|した)?/g, '连涨天数至少$1'],
+  [/出来高(?:が)?急増(?:している|してる|した)?|거래량(?:이)? ?(?:터진|급증한?)/g, '量比至少1.5'],
+  [/배당(?!수익률|락)(?:이|을|률)?(?= ?\d)/g, '배당수익률'],
+  [/시총/g, '시가총액'],
+]
+
+/**
+ * People say it shorter than the names of the fields, and leave it to the search which figures are high. Each row is applied
+ * to what the ones above it have made.
+ */
+export const SPOKEN: readonly Rewording[] = [
+  [/[涨漲](?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)(?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
+  ...CHINESE,
+  ...ENGLISH,
+  ...JAPANESE_AND_KOREAN,
+  ...NEW_EXTREMES,
+  // Who asks for those that rose 5 % doesn't mean 5.00 %.
+  [/([涨漲跌][幅了]?)\s*(\d+(?:\.\d+)?\s*%)(?!\s*(?:以|左右|到|至|-|~))/g, '$1至少$2'],
+  [
+    /\b(rose|risen|gained|up|jumped|fell|fallen|lost|down|dropped)\s+(\d+(?:\.\d+)?\s*%)(?!\s*(?:to|or|-|~))/gi,
+    '$1 at least $2',
+  ],
+]
+const ASKING_WORDS = [
+  '有没有|有沒有|有哪些|有什么|有什麼|有[谁誰]|哪些|哪几|哪幾|哪[只檔家个個位支]|什么|什麼|[谁誰]|多少',
+  '帮我|幫我|帮忙|幫忙|麻烦|麻煩|给我|給我|我要|我想要|想要|想找|看看|可以看看|列出来|列出來|列出|列一下|列表|查一下|排一下|找一下|找一找|找找看|找找|找出|找|搜索|搜一下',
+  '筛选出来|筛选|篩選|筛出来|篩出來|筛一下|篩一下|筛|篩|塞选|选股|選股|挑出来|挑挑|挑几|挑|推荐一下|推荐下|推荐|推薦|来几只|來幾檔|几只|幾檔|一下',
+  '个股|個股|股票|标的|標的|的票|票|那种|那種|符合条件的|里面|裡面|里头|裡頭|当中|當中|其中|都|呢|吗|嗎|啊|呀',
+  '検索|探してください|探して|探したい|教えてください|教えて|出してください|出して|一覧で|一覧|ありますか|何がある|ある|どれ|なやつ|やつ|なもの|会社|ない？',
+  '검색해 줘|검색|뭐 있어|뭐있나|있나요|있어|있나|어디야|회사들|회사|주식들|주식|종목들|리스트|추천해줘|추천|중에서|중에|인 거|좀',
+]
+  .join('|')
+  .split('|')
+  .toSorted((a, b) => b.length - a.length)
+  .join('|')
+/** What asks for stocks, and is no condition. */
+export const ASKING = new RegExp(
+  [
+    String.raw`的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?`,
+    '的?是[谁誰]',
+    '股?[里裡]面?的?',
+    '股中的?',
+    ASKING_WORDS,
+    String.raw`(?:찾아|알려|골라|보여|뽑아) ?(?:줘|주세요)`,
+    String.raw`(?<!상위 ?|하위 ?|上位|下位|\d)\d+(?:개|銘柄|社)`,
+    String.raw`\b(?:of (?:them|those|these)|which|what|who(?:['’]s| is)?|are there|there are|any(?:thing|one)?|list|give me|show me|find me|screen for|screener?|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by|names|got|want|else|I want|also)\b`,
+  ].join('|'),
+  'gi',
+)

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { readStockConditions, tellSearch } from './stockConditions.ts'
+
+/** As traders type them. A condition is told whole, or what was typed is told as left out. */
+test.each([
+  ['哪些票跌破净资产了', 'P/B < 1'],
+  ['想要股价5到8元，市值不到100亿的那种股票', 'Last price 5–8, Market value < 10B'],
+  ['三个月跌掉四成的股票有什么', '60-day change ≤ −40%'],
+  ['连续三天收红的低价股找找看', 'Days of rising in a row ≥ 3, Last price in the lowest 10%'],
+  ['股息6%往上的有没有', 'Dividend yield ≥ 6%'],
+  ['股息率高于3%的', 'Dividend yield > 3%'],
+  ['主力净流入超过1个亿的', 'Net inflow > 100M'],
+  ['半导体里市值小于100亿的票', 'Industry = Semiconductors, Market value < 10B'],
+  ['今天在跌但5日涨幅超过20%的', 'Change < 0%, 5-day change > 20%'],
+  ['站上季線、本益比又低的個股', 'Last price > 60-day average, P/E (TTM) in the lowest 20%'],
+  ['which stocks under 20 yuan pay a dividend above 4%?', 'Last price < 20, Dividend yield > 4%'],
+  ['stocks below 20 dollars with a dividend yield above 4%', 'Last price < 20, Dividend yield > 4%'],
+  ['which stocks gained more than 20% in 60 days', '60-day change > 20%'],
+  ['cheap stocks under 10 dollars', 'P/E (TTM) in the lowest 15%, P/B in the lowest 40%, Last price < 10'],
+  ['companies trading at less than 12x earnings', 'P/E (TTM) < 12'],
+  ['which ones are on a 4 day winning streak', 'Days of rising in a row ≥ 4'],
+  ['5日で10%以上上がった株を一覧で', '5-day change ≥ 10%'],
+  ['低PBR株ある？', 'P/B in the lowest 20%'],
+  ['시가총액 상위 10개 회사', 'Market value in the top 10'],
+  ['오늘 5% 넘게 빠진 종목', 'Change < −5%'],
+])('"%s"', (question, conditions) => {
+  const { unmatched, ...spec } = readStockConditions(question, { market: 'CN', language: 'en' })!
+  expect([tellSearch(spec, 'en'), unmatched]).toEqual([conditions, []])
+})
