@@ -276,6 +276,28 @@ test('what goes with a question can be left out, and its data put back', async (
   })
 })
 
+test('each picture has its name and number, and one that could not be read can be tried again', async () => {
+  const url = `${location.origin}/brand/icon-192.png`
+  let isBack = false
+  vi.spyOn(chartAgentApi, 'imageAccess').mockImplementation(async (objectKey) => {
+    if (objectKey === samplePicture(2).objectKey && !isBack) throw new Error('gone')
+    return { url }
+  })
+  const { controller } = await openPanel()
+  const names = new Map([[samplePicture(1).objectKey, 'chart.png']])
+  controller.images.store.setState({ names, pending: [{ id: 'p', name: 'late.png', preview: url, state: 'failed' }] })
+  controller.compose({ question: 'Why?', attachments: [1, 2].map(samplePicture) })
+  const pictures = page.getByRole('group', { name: 'Images' })
+  await expect.element(pictures.getByRole('link', { name: 'Open image 1: chart.png' })).toBeVisible()
+  await expect.element(pictures.getByText('The image cannot be shown')).toBeVisible()
+  isBack = true
+  await pictures.getByRole('button', { name: 'Try again' }).click()
+  await expect.element(pictures.getByRole('link', { name: 'Open image 2: image.png' })).toBeVisible()
+  await expect.element(pictures.getByLabelText('Not uploaded')).toBeVisible()
+  await pictures.getByRole('button', { name: 'Remove image 3' }).click()
+  await expect.element(pictures.getByText('late.png')).not.toBeInTheDocument()
+})
+
 test('the questions of a conversation become a skill, and one that is there goes into the composer', async () => {
   useSkillsStore.getState().save({ name: 'Gaps', text: 'Which gaps are open?' })
   const { controller } = await openPanel()

@@ -3,7 +3,7 @@ import { actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
 import type { ActionStatus, ActionStatusKind } from '#agent/actions/kinds/ActionStatus.ts'
 import { actionStatusTone } from '#agent/actions/kinds/actionStatusOf.ts'
 import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
-import type { Translate } from '#app/i18n/i18n.ts'
+import { t, type Translate } from '#app/i18n/i18n.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 
 /** These have come to an end, and their cards fold to one line. */
@@ -38,7 +38,9 @@ export function stateText(t: Translate, { kind, applied, total }: ActionStatus):
 
 /** Why it didn't go as asked. Empty when there is nothing to say. */
 export function reasonText({ reasonCode, reasonAction, action }: ActionStatus): string {
-  return reasonCode ? (actionKindFor(reasonAction ?? action)?.reasonText(reasonCode) ?? '') : ''
+  const reason = reasonCode && actionKindFor(reasonAction ?? action)?.reasonText(reasonCode)
+  // Of a code that the page doesn't know it can only say that it failed, which the state tells already.
+  return !reason || reason === t('chartAgent.progress.state.failed') ? '' : reason
 }
 
 /** The whole status in one line, such as "Chart · Failed: the chart has changed". */

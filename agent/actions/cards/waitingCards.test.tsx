@@ -7,6 +7,7 @@ import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { ActionPayload, AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { AlertChange } from '#packages/core/agent/actions/memberActions.ts'
 import type { AgentShape, ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
 import type { ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
 import { sampleContext, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
@@ -321,6 +322,79 @@ test('each line of a waiting change of the charts tells what it does', async () 
   const payload = lines.map(([op]) => op)
   const { rows } = await show(proposing(['chartOps', { type: 'chart_ops', payload, names: [], card: [] }]))
   expect(rows).toEqual(lines.map(([, text]) => text))
+})
+
+test('a changed alert tells from what to what, and a long list how many more there are', async () => {
+  const [alert] = SAMPLES.alertChange.payload.items
+  const many = Array.from({ length: 12 }, (_, index) => ({ ...alert!, alertId: `${index}` }))
+  const changes: [Partial<AlertChange>, string][] = [
+    [{ op: 'set_threshold', items: [{ ...alert!, fromValue: 150, toValue: 160 }] }, '150 → 160'],
+    [{ op: 'rename', items: [{ ...alert!, toName: 'Peak' }] }, 'becomes "Peak"'],
+    [
+      { op: 'set_frequency', items: [{ ...alert!, fromFrequency: 'once', toFrequency: 'every_time' }] },
+      'Once → Every time',
+    ],
+    [
+      { op: 'restore_snapshot', items: [{ ...alert!, snapshotVersion: 3, toCondition: alert!.condition }] },
+      'Price rises to 150 · version 3, --',
+    ],
+    [{ op: 'delete_by_symbol', items: many }, 'Price rises to 150'],
+  ]
+  for (const [change, told] of changes) {
+    const payload = { ...SAMPLES.alertChange.payload, ...change }
+    const { lines } = await show(proposing(['alertChange', { ...SAMPLES.alertChange, payload }]))
+    expect(lines[3]).toBe(`Breakout AAPL${told}`)
+    expect(lines.includes('and 4 more')).toBe(change.items === many)
+  }
+})
+
+const TOLD_ALERT = ['Alert on Apple AAPL: Price rises to 150', 'Once · told by this app, email']
+
+test.each<{ field: keyof typeof SAMPLES; change: Partial<AgentAction>; line: string; details: string[] }>([
+  {
+    field: 'watchlistChange',
+    change: {
+      state: 'applied',
+      itemResults: [
+        { index: 0, status: 'applied' },
+        { index: 1, status: 'failed', errorCode: 'unheard_of' },
+      ],
+    },
+    line: 'Remove 4 instruments from the watchlist · 1 of 2 done',
+    details: ['Remove 4 instruments from the watchlist', 'Apple AAPL', 'Bosch BoschFailed', 'Cisco Cisco', 'Dell Dell'],
+  },
+  { field: 'alertProposal', change: { state: 'cancelled' }, line: `${TOLD_ALERT[0]} · Canceled`, details: TOLD_ALERT },
+  {
+    field: 'alertProposal',
+    change: { state: 'failed', errorCode: 'action_expired' },
+    line: `${TOLD_ALERT[0]} · Expired`,
+    details: TOLD_ALERT,
+  },
+  {
+    field: 'reviewChange',
+    change: { state: 'failed', errorCode: 'review_changed' },
+    line: 'Review of 2026-01-02 · 1 change · Failed: You changed this entry since; not overwritten',
+    details: ['Review of 2026-01-02 · 1 change', 'Remove from watch list Apple AAPL'],
+  },
+  {
+    field: 'notificationChange',
+    change: { state: 'undone' },
+    line: 'Mark notifications as read: 1 · Undone',
+    details: ['Mark notifications as read: 1', 'New version01-02 08:00'],
+  },
+  {
+    field: 'supportTicket',
+    change: { state: 'applied' },
+    line: 'Send the ticket "No prices"',
+    details: ['General · No prices', 'They stand still.', 'You find it under Support.'],
+  },
+])('one line tells what has become of it, and opens: $line', async ({ field, change, line, details }) => {
+  const turn = proposing([field, SAMPLES[field]])
+  await open({ ...turn, status: 'completed', action: { ...turn.action!, ...change } })
+  const card = page.getByRole('region')
+  expect(linesOf(card.element())).toEqual([line])
+  await card.getByRole('button', { name: line }).click()
+  await expect.poll(() => linesOf(card.element())).toEqual([line, ...details])
 })
 
 test('the button of a change of the review counts the rows that are ticked', async () => {
