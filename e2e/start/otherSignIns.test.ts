@@ -95,6 +95,7 @@ test('a newcomer from Google reads what they agree to, and the same token then g
   const dialog = await openAccountDialog(page)
   await dialog.getByRole('button', { name: 'Provider' }).click()
   const consent = dialog.getByRole('group', { name: 'Create an account' })
+  await consent.getByText('Your Google sign-in has no account here yet.').waitFor()
   await consent.getByRole('button', { name: 'Agree and create' }).click()
   await consent.getByText('Agree to the terms to continue').waitFor()
   await consent.getByRole('checkbox').check()

@@ -141,11 +141,16 @@ test('the readers of the market step find figures, and keep only what is complet
   const [flow, connect] = rows.map(([row]) => row as Record<string, number>)
   const exchanges = rows[2] as Record<string, number>[]
   const inYi = (yuan: number) => roundTo(yuan / 1e8, 2)
+  const amounts = Object.entries(flow!).filter(([column]) => /^(net|buy_\w+)_amount(_rate)?$/.test(column))
+  expect(amounts).toHaveLength(10)
   expect(flows.at(-1)).toMatchObject({
     tradeDate: '2026-03-03',
-    netAmount: inYi(flow!['net_amount']!),
-    buySmAmount: inYi(flow!['buy_sm_amount']!),
-    netAmountRate: flow!['net_amount_rate'],
+    ...Object.fromEntries(
+      amounts.map(([column, amount]) => [
+        column.replaceAll(/_(\w)/g, (_, letter: string) => letter.toUpperCase()),
+        column.endsWith('rate') ? amount : inYi(amount),
+      ]),
+    ),
   })
   expect(north.at(-1)).toMatchObject({ metric: 'turnover', northMoney: inYi(connect!['north_money']! * 1e6) })
   const countOf = (column: string) => exchanges.reduce((sum, row) => sum + row[column]!, 0)

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { beijing, connectDataService, figuresOf, listedStock, marketBars } from '#market-data/dataService.testing.ts'
 import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
@@ -7,6 +8,7 @@ import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { StaticHotFile } from '#packages/core/wire/staticBars.ts'
 import { clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { describeSeriesQuality } from './candleQuality.ts'
 import { fetchCandlesFirstPage, fetchEarlierCandlePage } from './candleReads.ts'
 import { backtestMetaOf, fetchBacktestCandles } from './fetchBacktestCandles.ts'
 
@@ -57,6 +59,19 @@ describe('the first page', () => {
     await expect(fetchCandlesFirstPage(share, '12h')).rejects.toMatchObject({ code: 'UNSUPPORTED_TIMEFRAME' })
     expect(service.requestsTo(DATA_ROUTES.bars)).toHaveLength(2)
   })
+})
+
+test.each<[Parameters<typeof describeSeriesQuality>[0], string | undefined]>([
+  [{ seriesQuality: 'complete' }, undefined],
+  [{ seriesQuality: 'partial' }, 'The history is incomplete'],
+  [{ seriesQuality: 'complete', degraded: true }, 'The history is incomplete'],
+  [{ seriesQuality: 'stale', degraded: true }, 'The data may be out of date'],
+  [{ klineStatus: 'warming', degraded: true }, 'History is still being filled in'],
+  [{ klineStatus: 'source_unavailable', stale: true }, 'The data source is unstable, so bars may be missing'],
+  [{ seriesQuality: 'stale', adjustDegraded: true }, 'Adjusted prices are unavailable, so unadjusted prices are shown'],
+])('a series with %o says: %s', async (meta, told) => {
+  await speak('en')
+  expect(describeSeriesQuality(meta)?.message).toBe(told)
 })
 
 describe('a custom timeframe', () => {

@@ -10,7 +10,7 @@ const textOf = (value: unknown) => scalarText(value) ?? ''
 
 /**
  * Keeps all replies from here on. What it returns tells which fields of a record do not hold what the column of their
- * name does, in the sent record that is most like it.
+ * name does, in the sent record that is most like it, and which have no such column and hold what another field's does.
  */
 export function keepReplies(service: ReturnType<typeof connectDataService>) {
   const replies: Promise<unknown>[] = []
@@ -36,14 +36,23 @@ function recordsIn(reply: unknown): Columns[] {
 
 function findMisread(record: object, sent: readonly Columns[]): string[] {
   const fields = Object.entries(record).map(([field, value]) => ({ field, column: plainName(field), value }))
-  let closest = { named: 0, misread: [] as string[] }
+  let closest = { named: 0, misread: [] as string[], columns: new Map() as Columns }
   for (const columns of sent) {
     const named = fields.filter(({ column }) => columns.has(column))
     const misread = named.flatMap(({ field, column, value }) =>
       textOf(columns.get(column)) === textOf(value) ? [] : field,
     )
     const isCloser = named.length === closest.named && misread.length < closest.misread.length
-    if (named.length > closest.named || isCloser) closest = { named: named.length, misread }
+    if (named.length > closest.named || isCloser) closest = { named: named.length, misread, columns }
   }
-  return closest.misread
+  const { misread, columns } = closest
+  const ofFields = new Set(fields.map(({ column }) => column))
+  const textsOf = (isOfField: boolean) =>
+    new Set([...columns].flatMap(([name, value]) => (ofFields.has(name) === isOfField ? textOf(value) : [])))
+  const [taken, free] = [textsOf(true), textsOf(false)]
+  const doubled = fields.flatMap(({ field, column, value }) => {
+    const text = textOf(value)
+    return !columns.has(column) && Number(text) !== 0 && taken.has(text) && !free.has(text) ? field : []
+  })
+  return [...misread, ...doubled]
 }

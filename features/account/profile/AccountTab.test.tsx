@@ -1,43 +1,62 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
-import { speak } from '#app/i18n/speak.testing.ts'
-import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { contentsOf, prepareAnswers, signInAnn } from '#features/account/account.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
-import type { PayeeContract, PayoutAccount } from '#packages/core/wire/distributor.ts'
+import { WECHAT_PLACEHOLDER_EMAIL_SUFFIX } from '#packages/core/wire/identities.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
-import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { adoptCredentials } from '#services/auth/credentials.ts'
+import { useSignInMethods } from '#services/config/signInMethods.ts'
 import { AccountTab } from './AccountTab.tsx'
 
-const PAYOUTS = `${ROUTES.distributor}/payouts`
-const BANK: PayoutAccount = {
-  id: 'b',
-  accountType: 'bank',
-  accountName: 'Lin Wei',
-  bankName: 'Harbor Bank',
-  accountNo: '6200000000004321',
-}
-
-/** What the service answers, by method and path. It refuses with an error. */
-let answers: Record<string, unknown>
+let answers: Awaited<ReturnType<typeof prepareAnswers>>
 
 beforeEach(async () => {
-  await speak('en')
-  answers = { [`GET ${ROUTES.notificationPreference}`]: { pushEnabled: true }, [`GET ${ROUTES.distributor}`]: null }
-  vi.stubGlobal('fetch', async (address: string, { method = 'GET' }: RequestInit = {}) => {
-    const data = answers[`${method} ${new URL(address, location.href).pathname}`]
-    if (!(data instanceof HttpError)) return Response.json({ success: true, data })
-    const { message, code } = data
-    return Response.json({ success: false, error: { message, code } }, { status: 400 })
-  })
-  onTestFinished(() => void vi.unstubAllGlobals())
-  adoptCredentials('ann', 'ann')
-  useAuthStore.setState({ isLoggedIn: true, user: { id: 'ann', username: 'ann', nickname: 'Ann' } as AuthUser })
+  answers = await prepareAnswers()
+  answers[`GET ${ROUTES.notificationPreference}`] = { pushEnabled: true }
+  answers[`GET ${ROUTES.distributor}`] = null
+  signInAnn()
 })
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test.each<{ name: string; user: Partial<AuthUser>; names: string; phone: string[]; wechat: string[] }>([
+  {
+    name: 'a new account',
+    user: { email: 'ann@kestrune.example', phone: '' },
+    names: 'ann · ann@kestrune.example',
+    phone: ['Not linked', 'Link a phone number'],
+    wechat: ['Link it to sign in with WeChat.', 'Link WeChat'],
+  },
+  {
+    name: 'one that is linked with all there is',
+    user: { username: 'Ann', email: 'ann@kestrune.example', phone: '13800138000', wechatBound: true },
+    names: 'ann@kestrune.example',
+    phone: ['13800138000', 'Link a phone number'],
+    wechat: ['This account has a linked WeChat.'],
+  },
+  {
+    name: 'one that a WeChat sign-in has made',
+    user: { email: `1${WECHAT_PLACEHOLDER_EMAIL_SUFFIX}`, phone: '', wechatBound: true },
+    names: 'ann',
+    phone: ['Not linked', 'Link a phone number'],
+    wechat: ['This account has a linked WeChat.', 'Sign in to that account'],
+  },
+])('the profile of $name', async ({ user, names, phone, wechat }) => {
+  signInAnn(user)
+  useSignInMethods.setState({ wechat: true })
+  await render(<AccountTab />)
+  await expect.element(page.getByText('Profile and sign-in')).toBeVisible()
+  const rowOf = (label: string) => {
+    const row = [...document.querySelectorAll('.ks-setting')].find(({ textContent }) => textContent.startsWith(label))
+    return contentsOf(row!)
+  }
+  expect({
+    names: document.querySelector('strong + p')!.textContent,
+    phone: rowOf('Phone number'),
+    wechat: rowOf('WeChat'),
+  }).toEqual({ names, phone, wechat })
+})
 
 test('a refused nickname says why, and an accepted one closes the field', async () => {
   await render(<AccountTab />)
@@ -66,13 +85,20 @@ test('new passwords that differ are not sent, and settings that were not read ca
   await expect.element(allowed).toBeChecked()
 
   await press('Change password')
-  for (const [label, text] of [
-    ['Current password', 'old-1234'],
-    ['New password', 'new-1234'],
-    ['Repeat the new password', 'new-4321'],
+  const next = page.getByLabelText('New password', { exact: true })
+  for (const [password, strength, litBars] of [
+    ['new', 'Weak', 1],
+    ['new12345', 'Medium', 2],
+    ['new-1234-5678', 'Strong', 3],
   ] as const) {
-    await page.getByLabelText(label, { exact: true }).fill(text)
+    await next.fill(password)
+    await expect.element(page.getByText(strength, { exact: true })).toBeVisible()
+    expect(document.querySelectorAll('.password-strength [data-lit="true"]')).toHaveLength(litBars)
   }
+  await press('Save password')
+  await expect.element(page.getByText('Fill in all three fields')).toBeVisible()
+  await page.getByLabelText('Current password', { exact: true }).fill('old-1234')
+  await page.getByLabelText('Repeat the new password', { exact: true }).fill('new-4321')
   await press('Save password')
   await expect.element(page.getByText('The new passwords do not match')).toBeVisible()
 })
@@ -94,49 +120,14 @@ test('an export says which of its parts are missing', async () => {
   await expect.element(page.getByText('Your data has been exported')).not.toBeInTheDocument()
 })
 
-test('the payee contract tells its newest state, and a deleted payout account is gone', async () => {
-  const payouts = (contract: PayeeContract | null, accounts = [BANK]) => ({
-    info: { nextWithdrawDate: '2027-02-25' },
-    accounts,
-    contract,
-    withdrawals: [],
-  })
-  answers[`GET ${ROUTES.distributor}`] = { status: 'active', inviteCode: 'K7M2QX' }
-  answers[`GET ${PAYOUTS}`] = payouts({ status: 'pending' })
-  await render(
-    <>
-      <AccountTab />
-      <ConfirmDialog />
-    </>,
-  )
-  const signed = { status: 'signed', name: 'Lin Wei', idCardMasked: '1101****', phoneMasked: '138****' } as const
-  for (const [contract, state, note] of [
-    [{ status: 'signing', signUrl: 'https://sign.example' }, 'To be signed', 'Sign on the signing page'],
-    [{ status: 'failed', errorMsg: 'Wrong number' }, 'Failed', 'The contract was refused: Wrong number'],
-    [signed, 'Signed', 'Lin Wei · 1101**** · 138****'],
-  ] as const) {
-    answers[`POST ${ROUTES.distributor}/contract/refresh`] = contract
-    answers[`GET ${PAYOUTS}`] = payouts(contract)
-    await press('Refresh')
-    await expect.element(page.getByText(`Payee contract · ${state}`)).toBeVisible()
-    await expect.element(page.getByText(note)).toBeVisible()
-  }
-  await expect.element(page.getByRole('button', { name: 'Refresh' })).not.toBeInTheDocument()
-
-  await expect.element(page.getByText('Next window: 2/25 to 2/28')).toBeVisible()
-  const account = page.getByText('Lin Wei · Harbor Bank ****4321')
-  await press('Delete')
-  answers[`GET ${PAYOUTS}`] = payouts(signed, [])
-  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
-  await expect.element(account).not.toBeInTheDocument()
-})
-
 test('a phone number that belongs to somebody else says so at the number, and a wrong code at the code', async () => {
   await render(<AccountTab />)
   await press('Link a phone number')
   const dialog = page.getByRole('dialog', { name: 'Link a phone number' })
   const [phone, code] = [dialog.getByLabelText('Phone number'), dialog.getByLabelText('Verification code')]
   await phone.fill('138 0013 8000')
+  await dialog.getByRole('button', { name: 'Send code' }).click()
+  await expect.element(dialog.getByRole('button', { name: /^Resend in \d+ s$/ })).toBeDisabled()
   for (const [refusal, field, told] of [
     [new HttpError('The code is wrong'), code, 'The code is wrong'],
     [new HttpError('Taken', { code: 'PHONE_ALREADY_BOUND' }), phone, 'This number belongs to another account'],

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
+import { marketGroupOf } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
 import { isGlobalMarketInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import type { CatalogPage } from '#packages/core/wire/catalogue.ts'
 import type { Success } from '#packages/core/wire/dataRoutes.ts'
@@ -17,15 +18,45 @@ test('every subcategory lists its own instruments, even a small one behind a lar
   await speak('en')
   connectDataService()
   const faults: string[] = []
+  const kinds: Record<string, string> = {}
   for (const { key: category, subcategories } of defaultPickerCategories()) {
     for (const { key: subcategory, label } of category === 'sector' ? [] : subcategories) {
       const { items } = await within(0, fetchCategoryInstruments({ category, subcategory, limit: 5 }))
       const isOwn = items.every((item) => item.pickerSubcategoryKey === subcategory)
-      const isWorded = ![label, ...items.map((item) => item.productKindLabel)].join().includes('dataUi')
-      if (items.length === 0 || !isOwn || !isWorded) faults.push(`${category}/${subcategory}`)
+      const isNamed = items.every((item) => item.pickerSubcategoryLabel === label)
+      if (items.length === 0 || !isOwn || !isNamed) faults.push(`${category}/${subcategory}`)
+      const kindsHere = items.map((item) => `${item.productKindLabel} in ${marketGroupOf(item)}`)
+      kinds[`${category}/${label}`] = [...new Set(kindsHere)].sort().join(', ')
     }
   }
   expect(faults).toEqual([])
+  expect(kinds).toEqual({
+    'a-stock/Beijing': 'Stock in A_STOCK',
+    'a-stock/ChiNext': 'Stock in A_STOCK',
+    'a-stock/Main Board': 'Stock in A_STOCK',
+    'a-stock/STAR': 'Stock in A_STOCK',
+    'etf/Bonds': 'ETF in ETF',
+    'etf/Broad market': 'ETF in ETF',
+    'etf/Commodities': 'ETF in ETF',
+    'etf/Industry': 'ETF in ETF',
+    'etf/Other': 'ETF in ETF',
+    'etf/Overseas': 'ETF in ETF',
+    'etf/Thematic': 'ETF in ETF',
+    'futures/Continuous': 'Futures in FUTURES',
+    'futures/Monthly': 'Futures in FUTURES',
+    'global/Crypto': 'Spot in CRYPTO',
+    'global/Energy': 'Futures in ENERGY, Spot in ENERGY',
+    'global/Forex': 'Forex in FX',
+    'global/Korean stocks': 'Stock in KR',
+    'global/Overseas futures': 'Futures in INTL_FUTURES',
+    'global/Precious metals': 'Futures in PRECIOUS_METALS, Spot in PRECIOUS_METALS',
+    'global/US stocks': 'Stock in US_STOCK',
+    'hk-stock/ETF': 'ETF in HK',
+    'hk-stock/Indices': 'Index in INDEX',
+    'hk-stock/Main Board': 'Stock in HK',
+    'index/Broad market': 'Index in INDEX',
+    'index/Thematic': 'Index in INDEX',
+  })
 })
 
 test('one keyword is searched in many scopes', async () => {

@@ -3,7 +3,7 @@ import { listedStock, listedStocks, pass, within } from '#market-data/dataServic
 import { fetchBatchQuotes, fetchQuoteSnapshotsWithMeta, quoteMapKey } from '#market-data/facade/quoteSnapshots.ts'
 import { SnapshotCooldownError } from '#market-data/facade/SnapshotCache.ts'
 import { connectQuoteService, failWith, NEVER } from '#market-data/quotes/quotes.testing.ts'
-import { ingestQuote, selectQuote, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import { ingestQuote, ingestSnapshotQuote, selectQuote, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import type { QuoteV3 } from '#packages/core/wire/quotes.ts'
 import { pickQuoteForSecurity } from './AggregatedQuote.ts'
 import { fetchSecurityQuotes, fetchWatchlistQuotesWithFallback } from './fetchSecurityQuotes.ts'
@@ -32,14 +32,17 @@ test('a stock without a quote does not get that of the index with its code', asy
   expect(meta).toMatchObject({ requested: 3, returned: 2, missingSymbols: ['000001.SZ'] })
 })
 
-test('each figure of a quote is the one that was sent', async () => {
+test('each figure of a quote is the one that was sent, also where the page keeps it', async () => {
   let sent: QuoteV3[] = []
   connectQuoteService().rewriteQuotes((reply) => (sent = reply.quotes))
   const { quotes } = await within(0, fetchSecurityQuotes(securities('RB9999.SHF')))
   const [{ last: price, previousClose: preClose, asOfMs: time, ...figures }] = sent as [QuoteV3]
   const { open, high, low, volume, turnover, openInterest, previousSettlement } = figures
-  const rest = { open, high, low, volume, turnover, openInterest, previousSettlement }
-  expect(quotes['RB9999.SHF']).toMatchObject({ price, preClose, time, ...rest })
+  const rest = { price, preClose, open, high, low, volume, turnover, previousSettlement }
+  expect(quotes['RB9999.SHF']).toMatchObject({ ...rest, time, openInterest })
+  const { change, changePercent } = quotes['RB9999.SHF']!
+  const kept = ingestSnapshotQuote(listedStock('RB9999.SHF'), quotes['RB9999.SHF']!)
+  expect(kept).toMatchObject({ ...rest, timestamp: time, change, changePercent })
 })
 
 test('overlapping lists ask for each instrument once in a tick', async () => {

@@ -65,6 +65,8 @@ test('the stream gets the active row, then the preferred ones, then the rest', (
 test.each<[Parameters<typeof watchlistMarketGroup>, string]>([
   [['HK', 'index'], 'INDEX'],
   [['SZ', 'etf', undefined, 'energy'], 'ETF'],
+  [['SH', 'bond'], 'BOND'],
+  [['CSI', 'stock'], 'A_STOCK'],
   [['FX', 'crypto', 'crypto-24x7', 'precious-metals'], 'PRECIOUS_METALS'],
   [['FX', 'futures', 'cme-energy'], 'ENERGY'],
   [['US', 'stock'], 'US_STOCK'],

@@ -24,7 +24,8 @@ test('a listing leads to its seats, and a seat to all that it has traded', async
   expect(meta).toEqual({ quality: 'complete', effectiveAsOf: '2026-03-03' })
   const seats = await within(5000, fetchDragonEntryDetail(entry!.entryId))
   expect(seats).toEqual([...entry!.buySeats, ...entry!.sellSeats])
-  expect(seats.flatMap(await findSent())).toEqual([])
+  const records = data.items.flatMap((item) => [item, item.subject, item.reason, item.seatCounts])
+  expect([...records, ...seats].flatMap(await findSent())).toEqual([])
   expect(readDragonMetric(entry!, 'netBuy')).toBe(seats.reduce((sum, seat) => sum + seat.netBuy, 0))
 
   const { subject } = seats.find((seat) => seat.subject.entityType === 'branch')!
