@@ -15,13 +15,29 @@ const textOf = (value: unknown) => scalarText(value) ?? ''
 export function keepReplies(service: ReturnType<typeof connectDataService>) {
   const replies: Promise<unknown>[] = []
   service.intercept((_, serve) => {
-    const reply = serve()
+    const reply = serve().then(async (response) => {
+      const body: unknown = await response.json()
+      tellApart(body)
+      return Response.json(body, response)
+    })
     replies.push(reply.then((response) => response.clone().json()))
     return reply
   })
   return async () => {
     const sent = (await Promise.all(replies)).flatMap(recordsIn)
     return (record: object) => findMisread(record, sent)
+  }
+}
+
+/** Two columns of a record that happen to hold one number could be taken for each other. */
+function tellApart(reply: unknown): void {
+  if (Array.isArray(reply)) reply.forEach(tellApart)
+  if (!isJsonObject(reply)) return
+  const known = new Set<unknown>()
+  for (const [name, value] of Object.entries(reply)) {
+    if (typeof value === 'number' && known.has(value)) reply[name] = value + known.size / 1000
+    known.add(reply[name])
+    tellApart(value)
   }
 }
 

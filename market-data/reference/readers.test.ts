@@ -30,6 +30,8 @@ test('every reader finds the columns that the service sends, each in its own fie
       Object.entries({
         dailyBasic: read.fetchDailyBasicWithFallback(MOUTAI).then((one) => [one]),
         batch: read.fetchDailyBasicBatchWithFallback([MOUTAI]).then((found) => [...found.values()]),
+        days: read.fetchDailyBasicSeriesWithFallback(MOUTAI, '20260220', '20260303'),
+        bars: read.fetchRecentDailyBatch(1).then((stocks) => stocks.get(MOUTAI.code)!),
         moneyFlow: read.fetchMoneyFlowSeriesWithFallback(MOUTAI, 10),
         margin: read.fetchMarginDetailWithFallback(MOUTAI, '20260201'),
         chips: read.fetchChipPerfWithFallback(MOUTAI, '20260220'),
@@ -57,6 +59,8 @@ test('every reader finds the columns that the service sends, each in its own fie
         index: read.fetchIndexDailyWithFallback('000001.SH', '20260227', '20260303'),
         indices: read.fetchIndexList(),
         weights: read.fetchIndexWeightWithFallback({ code: '000300', market: 'SH' }),
+        shares: read.fetchIndustryStockBasicsWithFallback('食品饮料'),
+        values: read.fetchFundNavWithFallback({ code: '510300', market: 'SH' }),
         industries: read.fetchSwIndustriesWithFallback(),
         screener: read.fetchScreenerRows(),
         warehouses: read.fetchFuturesWarehouseStocksWithFallback('CU'),

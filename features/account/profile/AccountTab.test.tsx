@@ -1,12 +1,15 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import '#app/kit/theme/theme.testing.ts'
 import { contentsOf, prepareAnswers, signInAnn } from '#features/account/account.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { WECHAT_PLACEHOLDER_EMAIL_SUFFIX } from '#packages/core/wire/identities.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useSignInMethods } from '#services/config/signInMethods.ts'
+import { AccountModal } from '../AccountModal.tsx'
 import { AccountTab } from './AccountTab.tsx'
 
 let answers: Awaited<ReturnType<typeof prepareAnswers>>
@@ -56,6 +59,23 @@ test.each<{ name: string; user: Partial<AuthUser>; names: string; phone: string[
     phone: rowOf('Phone number'),
     wechat: rowOf('WeChat'),
   }).toEqual({ names, phone, wechat })
+})
+
+test('the account has the community beside it, and a visitor only the form', async () => {
+  const names = () =>
+    page
+      .getByRole('tab')
+      .elements()
+      .map(({ textContent }) => textContent)
+  await render(<AccountModal />)
+  await expect.poll(names).toEqual(['Account', 'Community'])
+  await expect.element(page.getByText(/^v\S+ · Web$/)).toBeVisible()
+  await page.getByRole('tab', { name: 'Community' }).click()
+  await expect.element(page.getByText('support@')).toBeVisible()
+  await page.getByRole('tab', { name: 'Account' }).click()
+  useAuthStore.setState({ isLoggedIn: false, user: null })
+  await expect.element(page.getByRole('button', { name: 'Create an account' })).toBeVisible()
+  expect(names()).toEqual([])
 })
 
 test('a refused nickname says why, and an accepted one closes the field', async () => {

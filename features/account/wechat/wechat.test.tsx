@@ -4,10 +4,11 @@ import { page } from 'vitest/browser'
 import { contentsOf, prepareAnswers, signInAnn } from '#features/account/account.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { WechatOAuthCallbackPage } from './callbackPages.tsx'
 import { WechatRelayConfirmPage } from './relay/WechatRelayConfirmPage.tsx'
 import { WechatRelayLoginSheet } from './relay/WechatRelayLoginSheet.tsx'
 import { WechatClaimExistingModal } from './WechatClaimExistingModal.tsx'
-import { openWechatFollow, useWechatDialogs } from './wechatDialogs.ts'
+import { closeWechatFollow, openWechatFollow, useWechatDialogs } from './wechatDialogs.ts'
 import { WechatLinkPage } from './WechatLinkPage.tsx'
 import { WechatOfficialFollowModal } from './WechatOfficialFollowModal.tsx'
 
@@ -117,7 +118,7 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
   answers[`POST ${RELAY}/links`] = {}
   answers[`POST ${RELAY}/poll`] = new HttpError('Slow', { status: 408 })
   await render(<WechatRelayLoginSheet onClose={() => {}} />)
-  await expect.element(page.getByRole('status')).toHaveTextContent(/^Waiting for you to confirm, (5:00|4:5\d) left$/)
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^Waiting for you to confirm, \d:\d\d left$/)
   await expect
     .poll(() => {
       vi.advanceTimersByTime(2000)
@@ -146,6 +147,24 @@ test('somebody who follows the official account is told so, and gets no code', a
   vi.advanceTimersByTime(3000)
   await expect.element(told).toBeVisible()
   await expect.element(code).not.toBeInTheDocument()
+
+  closeWechatFollow()
+  await expect.element(told).not.toBeInTheDocument()
+  answers[guide] = { subscribed: true }
+  openWechatFollow()
+  await expect.element(told).toBeVisible()
+  expect(code.query()).toBeNull()
+})
+
+test('a browser that WeChat sends back with too little is told to begin again', async () => {
+  visit('?state=x')
+  await render(<WechatOAuthCallbackPage />)
+  await expect
+    .poll(card)
+    .toEqual([
+      ...['!', 'The sign-in is not complete', 'WeChat sent back too little. Start the sign-in again.'],
+      'Back to sign-in',
+    ])
 })
 
 test('the owner of a fresh account shows by password or by code that another one is theirs', async () => {

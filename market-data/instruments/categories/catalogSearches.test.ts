@@ -29,7 +29,7 @@ test('every subcategory lists its own instruments, even a small one behind a lar
       kinds[`${category}/${label}`] = [...new Set(kindsHere)].sort().join(', ')
     }
   }
-  expect(faults).toEqual([])
+  expect.soft(faults).toEqual([])
   expect(kinds).toEqual({
     'a-stock/Beijing': 'Stock in A_STOCK',
     'a-stock/ChiNext': 'Stock in A_STOCK',

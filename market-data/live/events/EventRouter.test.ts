@@ -147,18 +147,27 @@ describe('trades, depth and order flow', () => {
   test('ticks and books carry their figures as texts', async () => {
     const { heard, send } = await openRouter()
     const when = { providerSequence: 3, eventTime: 1000 }
-    send('trade.append', { instrumentId, data: { ...when, price: 1.5, volume: 2, aggressorSide: 1, tradeType: 0.5 } })
+    const trade = { price: 1.5, volume: 2, turnover: 3, aggressorSide: 1, tradeType: 0.5 }
+    send('trade.append', { instrumentId, data: { ...when, ...trade } })
     send('trade.append', { instrumentId, data: null })
     send('depth.replace', {
       instrumentId,
       revision: 4,
       state: 'ready',
-      data: { ...when, bids: [{ price: 1, volume: 2 }, 0] },
+      data: { ...when, bids: [{ price: 1, volume: 2 }, 0], asks: [{ price: 4, volume: 5 }] },
     })
     const names = { instrumentId, code: '600519.SH', seq: '3', tick_time: '1000' }
     expect(heard).toEqual({
-      tick: [{ ...names, price: '1.5', volume: '2', turnover: '', trade_direction: 1 }],
-      depth: [{ ...names, bids: [{ price: '1', volume: '2' }], asks: [], revision: 4, quality: 'complete' }],
+      tick: [{ ...names, price: '1.5', volume: '2', turnover: '3', trade_direction: 1 }],
+      depth: [
+        {
+          ...names,
+          bids: [{ price: '1', volume: '2' }],
+          asks: [{ price: '4', volume: '5' }],
+          revision: 4,
+          quality: 'complete',
+        },
+      ],
     })
   })
 
