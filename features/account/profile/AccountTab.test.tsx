@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import '#app/kit/theme/theme.testing.ts'
+import { AccountModal } from '#features/account/AccountModal.tsx'
 import { contentsOf, prepareAnswers, signInAnn } from '#features/account/account.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { WECHAT_PLACEHOLDER_EMAIL_SUFFIX } from '#packages/core/wire/identities.ts'
@@ -9,7 +10,6 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useSignInMethods } from '#services/config/signInMethods.ts'
-import { AccountModal } from '../AccountModal.tsx'
 import { AccountTab } from './AccountTab.tsx'
 
 let answers: Awaited<ReturnType<typeof prepareAnswers>>

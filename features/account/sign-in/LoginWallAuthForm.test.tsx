@@ -4,7 +4,6 @@ import { page } from 'vitest/browser'
 import { contentsOf, prepareAnswers } from '#features/account/account.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import type { AuthLayout } from './authFields.ts'
 import { LoginWallAuthForm } from './LoginWallAuthForm.tsx'
 
 let answers: Awaited<ReturnType<typeof prepareAnswers>>
@@ -26,50 +25,77 @@ const CONSENT = [
 ]
 const NEW_PASSWORD = ['Show password', 'At least 8 characters, with a letter and a digit.']
 
-test.each<{ layout?: AuthLayout; way: string[]; contents: string[] }>([
+test.each<{ way: string[]; contents: string[] }>([
   {
     way: [],
     contents: [
       'Sign in',
-      ...['With password', 'With code', 'Username, phone or email', 'Password', 'Show password'],
-      ...['Remember password', 'Forgot password', 'Sign in', 'Create an account', 'Create an account', ...AGREEMENT],
+      'With password',
+      'With code',
+      'Username, phone or email',
+      'Password',
+      'Show password',
+      'Remember password',
+      'Forgot password',
+      'Sign in',
+      'Create an account',
+      'Create an account',
+      ...AGREEMENT,
     ],
   },
   {
     way: ['With code'],
     contents: [
       'Sign in',
-      ...['With password', 'With code', 'Phone or email', 'Verification code', 'Send code'],
-      ...['Sign in', 'Create an account', 'Create an account', ...AGREEMENT],
+      'With password',
+      'With code',
+      'Phone or email',
+      'Verification code',
+      'Send code',
+      'Sign in',
+      'Create an account',
+      'Create an account',
+      ...AGREEMENT,
     ],
   },
   {
     way: ['Forgot password'],
     contents: [
       'Reset password',
-      ...['Phone or email', 'Verification code', 'Send code', 'New password', ...NEW_PASSWORD],
-      ...['Reset password', 'Back to sign-in', 'Back to sign-in'],
+      'Phone or email',
+      'Verification code',
+      'Send code',
+      'New password',
+      ...NEW_PASSWORD,
+      'Reset password',
+      'Back to sign-in',
+      'Back to sign-in',
     ],
   },
   {
     way: ['Create an account', 'By email'],
     contents: [
       'Sign up',
-      ...['By phone', 'By email', 'Username', 'Email address', 'Verification code', 'Send code'],
-      ...[
-        'Password',
-        ...NEW_PASSWORD,
-        'Confirm password',
-        'Show password',
-        'Invitation code (optional)',
-        ...CONSENT,
-        'Security check',
-      ],
-      ...['Sign up', 'Back to sign-in', 'Back to sign-in'],
+      'By phone',
+      'By email',
+      'Username',
+      'Email address',
+      'Verification code',
+      'Send code',
+      'Password',
+      ...NEW_PASSWORD,
+      'Confirm password',
+      'Show password',
+      'Invitation code (optional)',
+      ...CONSENT,
+      'Security check',
+      'Sign up',
+      'Back to sign-in',
+      'Back to sign-in',
     ],
   },
-])('the form after $way', async ({ layout = 'single-page', way, contents }) => {
-  await render(<LoginWallAuthForm layout={layout} isLoading={false} />)
+])('the form after $way', async ({ way, contents }) => {
+  await render(<LoginWallAuthForm layout="single-page" isLoading={false} />)
   for (const name of way) await page.getByText(name, { exact: true }).click()
   await expect.poll(form).toEqual(contents)
 })

@@ -96,9 +96,12 @@ test.each([
     '',
     { wechatBound: false },
     [
-      ...['→', 'Link WeChat', 'Link WeChat to the account ann@kestrune.example. You can then sign in with it.'],
+      '→',
+      'Link WeChat',
+      'Link WeChat to the account ann@kestrune.example. You can then sign in with it.',
       'If this WeChat already has an account of its own, sign in with WeChat instead and claim this account there.',
-      ...['Go to WeChat', 'Back to the workspace'],
+      'Go to WeChat',
+      'Back to the workspace',
     ],
   ],
   ['', { wechatBound: true }, ['✓', 'Link WeChat', 'This account has a linked WeChat.', 'Back to the workspace']],
@@ -162,7 +165,9 @@ test('a browser that WeChat sends back with too little is told to begin again', 
   await expect
     .poll(card)
     .toEqual([
-      ...['!', 'The sign-in is not complete', 'WeChat sent back too little. Start the sign-in again.'],
+      '!',
+      'The sign-in is not complete',
+      'WeChat sent back too little. Start the sign-in again.',
       'Back to sign-in',
     ])
 })
