@@ -3,7 +3,7 @@ import type { ComponentType } from 'react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
-import { figuresIn, hintsIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { figuresIn, hintsIn, miscoloredIn, tonesIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
@@ -296,12 +296,14 @@ test.each([
     Panel: HolderTradesPanel,
     rows: [{ ...HOLDER, in_de: 'DE', change_vol: 2e6, avg_price: 12.5 }],
     shown: ['Holder Trade Shares Price', 'Ann Sold 2.0M 12.50', '2026-03-03'],
+    tones: ['Sold down'],
   },
   {
     dataset: 'top10_holders',
     Panel: Top10HoldersPanel,
     rows: [{ ...HOLDER, hold_amount: 3e6, hold_ratio: 4.5, hold_change: -1e6 }],
     shown: ['Holder Shares Ratio Change', 'Ann 3.0M 4.50% −1.0M'],
+    notes: ['2025-12-31'],
   },
   {
     dataset: 'express',
@@ -316,6 +318,7 @@ test.each([
       { end_date: '20251231', div_proc: '实施', cash_div: 0.25, stk_div: 0.1, stk_bo_rate: 0.2, ex_date: '20260601' },
     ],
     shown: ['Period Plan Cash Shares Ex-date', '2025 full Paid 0.25 0.30 2026-06-01'],
+    tones: ['0.25 up'],
   },
   {
     dataset: 'fut_holding',
@@ -333,6 +336,7 @@ test.each([
       'B 90 +9',
       'A 10 −1',
     ],
+    notes: ['2026-03-03'],
   },
   {
     dataset: 'fut_holding',
@@ -340,6 +344,7 @@ test.each([
     stock: FUTURE,
     rows: POSITIONS,
     shown: ['Member Long Change Short Change', 'A 50 +5 10 −1', 'Traded: 90', 'B 20 −2 90 +9', 'Traded: 80'],
+    notes: ['2026-03-03'],
   },
   {
     dataset: 'hsgt_top10',
@@ -353,6 +358,7 @@ test.each([
       'Lanchuan Spirits Shanghai 900.0M 200.0M 700.0M −500.0M',
       'Jingzhou Bank Shenzhen 500.0M -- -- --',
     ],
+    notes: ['2026-03-03'],
   },
   {
     dataset: 'fut_wsr',
@@ -360,6 +366,7 @@ test.each([
     stock: FUTURE,
     rows: [{ trade_date: '20260303', warehouse: 'North', vol: 500, vol_chg: -20, unit: 't' }],
     shown: ['Warehouse Stock Change Unit', 'North 500 −20 t'],
+    notes: ['2026-03-03'],
   },
   {
     dataset: 'forecast',
@@ -374,6 +381,7 @@ test.each([
       '2025 half To loss −80 – −60% 2026-01-31',
     ],
     hints: ['More fruit', 'Frost'],
+    tones: ['Large rise up', 'To loss down'],
   },
   {
     dataset: 'block_trade',
@@ -391,8 +399,10 @@ test.each([
     ],
     shown: ['Date Shares Of total', '2099-01-05 3.0M 6.00%', 'BobPlannedLarge', '2025-01-05 1.0M 1.00%', 'Ann'],
   },
-])('each column of $dataset holds what its head says', async ({ dataset, Panel, rows, shown, stock, hints = [] }) => {
+])('each column of $dataset holds what its head says', async ({ dataset, Panel, rows, shown, stock, ...beside }) => {
   signIn()
+  vi.useFakeTimers({ now: Date.parse('2026-03-03T20:00+08:00'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   datasets = { [dataset]: rows }
   await render(
     <MarketInstrumentContext value={stock ?? shareOf('600060')}>
@@ -400,7 +410,13 @@ test.each([
     </MarketInstrumentContext>,
   )
   await expect.poll(() => figuresIn(document)).toEqual(shown)
-  expect(hintsIn(document)).toEqual(hints)
+  const notes = Array.from(document.querySelectorAll('.market-section__note'), ({ textContent }) => textContent)
+  expect({ hints: hintsIn(document), tones: tonesIn(document), notes }).toEqual({
+    hints: [],
+    tones: [],
+    notes: [],
+    ...beside,
+  })
   expect(miscoloredIn(document)).toEqual([])
 })
 
@@ -565,7 +581,7 @@ test('the accounts stand by subject, each with its change since the year before'
 test('what analysts think of a company, and how it is valued, stands behind its own name', async () => {
   signIn()
   const stock = usStock('AAPL', { instrumentId: 'global.us-stock.infoway.aapl', providerBindings: BOUND })
-  const targets = { target_low: 9, target_high: 15, close: 12, date: '2026-03-01' }
+  const targets = { target_low: 9, target_high: 15, close: 12, date: '2026-03-01', trend: [1, 3] }
   const ratings = { total: 10, buy: 6, hold: 3, sell: 1, ...targets }
   const valuation = {
     cur_pe: 28,
@@ -654,6 +670,11 @@ test('what analysts think of a company, and how it is valued, stands behind its 
     ])
   const bars = document.querySelectorAll<HTMLElement>('.consensus-bar span, .share-bars i')
   expect(Array.from(bars, ({ style }) => style.width)).toEqual(['60%', '75%', '25%', '100%'])
+  expect({
+    card: textsIn('.research-card h4')[0],
+    course: document.querySelector('.mini-trend polyline')?.getAttribute('points'),
+    tones: tonesIn(document),
+  }).toEqual({ card: 'Analysts10 analystsAsk AI', course: '0,30 120,2', tones: ['6 up', '1 down'] })
   await expect
     .poll(() => textsIn('.market-facts[data-wide] > div'))
     .toEqual([
@@ -734,12 +755,15 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
     leaders: [boardOf('Banks', 2, 9, 1)],
     // The answer about the members of a board.
     plate: 'Banks',
-    page: 1,
     limit: MEMBER_PAGE_ROWS,
-    total: 1,
+    total: MEMBER_PAGE_ROWS + 1,
     members: [{ symbol: 'BNK', name: 'Bank', change_pct: -3, last: 20 }],
   }
-  vi.stubGlobal('fetch', () => Promise.resolve(Response.json(reply)))
+  vi.stubGlobal('fetch', async (address: string) => {
+    const number = Number(new URL(address, location.href).searchParams.get('page')) || 1
+    const members = reply.members.map((member) => ({ ...member, name: `${member.name} ${number}` }))
+    return Response.json({ ...reply, page: number, members })
+  })
   await render(
     <MarketInstrumentContext value={usStock('AAPL', { providerBindings: BOUND })}>
       <MarketIntelligencePanel />
@@ -761,6 +785,7 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
   expect(Array.from(breadth, ({ textContent }) => textContent)).toEqual(['Up 60Flat 10Down 30', '90~2%16'])
   const parts = document.querySelectorAll<HTMLElement>('.breadth__track span, .breadth__rows i')
   expect(Array.from(parts, ({ style }) => style.width)).toEqual(['60%', '10%', '30%', '75%', '100%'])
+  expect(tonesIn(document)).toEqual(['60 up', 'Up 60 up', 'Down 30 down'])
   const told = document.querySelectorAll('.research-card h4 span, .research-text')
   expect(Array.from(told, ({ textContent }) => textContent)).toEqual([
     'Warm',
@@ -769,7 +794,9 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
     '',
   ])
   await page.getByRole('button', { name: 'Banks', exact: true }).click()
-  await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^BankBNK 20\.00 −3\.00%/)
+  await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^Bank 1BNK 20\.00 −3\.00%/)
+  await page.getByRole('button', { name: 'Next page' }).click()
+  await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^Bank 2BNK/)
   await page.getByRole('button', { name: 'Add to watchlist' }).click()
   expect(workspace().watchlist.at(-1)).toMatchObject({ code: 'BNK', market: 'US' })
   await page.getByRole('button', { name: 'Banks One' }).click()
@@ -869,6 +896,7 @@ test('the range of the chips is that of the chosen shares, on the newest day', a
   await expect.poll(range).toBe('Price range of 90%5.00 – 95.00')
   expect(figuresIn(document)).toEqual(['In profit 60.00%', 'Average cost 50.00', 'Main force, 30 d −15.00%'])
   expect(document.querySelector<HTMLElement>('.chip-card__bar span')!.style.width).toBe('60%')
+  expect(tonesIn(document)).toEqual(['60.00% up'])
   expect(miscoloredIn(document)).toEqual([])
   for (const [choice, told] of [
     ['70%', 'Price range of 70%15.00 – 85.00'],
@@ -901,11 +929,11 @@ test('the number of holders is the newest, with its change since the one before,
   await expect.poll(told).toBe('90,000−10,000concentrating')
   expect(document.querySelector('.market-section__note')?.textContent).toBe('2025-12-31')
   expect(miscoloredIn(document)).toEqual([])
-  const course = () => getInstanceByDom(document.querySelector('[_echarts_instance_]')!)!.getOption()
-  await expect.poll(() => document.querySelector('[_echarts_instance_]')).not.toBeNull()
-  const [{ formatter }] = course()['tooltip'] as [{ formatter: (points: { dataIndex: number }[]) => string }]
-  expect({ series: course()['series'], tip: formatter([{ dataIndex: 0 }]) }).toMatchObject({
-    series: [{ data: [70_000, 100_000, 90_000] }],
-    tip: '2025-06-30: 70,000 shareholders',
-  })
+  const course = () => {
+    const host = document.querySelector<HTMLElement>('[_echarts_instance_]')
+    return host && getInstanceByDom(host)?.getOption()
+  }
+  await expect.poll(course).toMatchObject({ series: [{ data: [70_000, 100_000, 90_000] }] })
+  const [{ formatter }] = course()!['tooltip'] as [{ formatter: (points: { dataIndex: number }[]) => string }]
+  expect(formatter([{ dataIndex: 0 }])).toBe('2025-06-30: 70,000 shareholders')
 })

@@ -36,6 +36,17 @@ export function captionsIn(root: ParentNode): string[] {
   return [...parts].flatMap(({ textContent }) => textContent.trim() || [])
 }
 
+/** What bears the colour of a direction without a plus or a minus, such as "Sold down". */
+export function tonesIn(root: ParentNode): string[] {
+  const colored = root.querySelectorAll<HTMLElement>(
+    ':is([data-sign="1"], [data-sign="-1"], [class*="badge--up"], [class*="badge--down"])',
+  )
+  return [...colored].flatMap(({ dataset, className, textContent }) => {
+    if (!textContent || /[+−]/.test(textContent)) return []
+    return `${textContent} ${dataset['sign'] === '1' || className.includes('--up') ? 'up' : 'down'}`
+  })
+}
+
 /** The figures whose colour tells another direction than their sign. */
 export function miscoloredIn(root: ParentNode): string[] {
   const colored = root.querySelectorAll<HTMLElement>('[data-tone], [data-heat], [data-sign]')

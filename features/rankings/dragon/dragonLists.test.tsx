@@ -71,6 +71,7 @@ test('what a known trader bought stands under bought, and what they sold under s
   // Both bars have the scale of the largest.
   const bars = Array.from(document.querySelectorAll<HTMLElement>('.traders i'), ({ style }) => style.width)
   expect(bars).toEqual(['20%', '50%', '5%', '0%'])
+  expect(textsIn('.traders [data-selected] button')).toEqual(['X 4'])
   await page.getByRole('button', { name: 'X 4', pressed: true }).click()
   expect(select).toHaveBeenLastCalledWith(undefined)
   await page.getByRole('button', { name: 'Y 1', pressed: false }).click()
@@ -224,6 +225,7 @@ test('each head of the table sorts by its own figure, a second press turns the o
   expect(selectDate).toHaveBeenLastCalledWith(value)
   await page.getByRole('button', { name: 'Show as a table' }).click()
   expect(figuresIn(document).at(-1)).toBe('Change10%3-day rise1 back and forth3 daysAI +90.00%10.0% +10+10')
+  expect(textsIn('[data-strong]')).toEqual(['90%'])
   expect(miscoloredIn(document)).toEqual([])
   const figures = '.compact-listing:not(.compact-listing--head) [role="cell"] > span'
   for (const [place, head] of heads.entries()) {
@@ -293,6 +295,7 @@ test('each figure of a branch stands behind its own name', async () => {
   expect(textsIn('.branch p')).toEqual(['30 days · 4 times on the list · 3 stocks'])
   expect(hintsIn(document)).toEqual(['Export 1 row', 'Listings with a next day: 9', '600519.SH'])
   expect(miscoloredIn(document)).toEqual([])
+  expect(textsIn('[data-strong]')).toEqual(['75%'])
   await page.getByRole('button', { name: 'Branches' }).click()
   expect(leave).toHaveBeenCalledTimes(1)
   for (const label of ['Watch this branch', 'Stop watching this branch']) {
@@ -307,7 +310,7 @@ test('the branches are found by name and period, and one that is watched has its
   const state = {
     items: [item],
     days: 60,
-    search: '',
+    search: 'Street',
     entity: null,
     loading: false,
     error: null,
@@ -320,6 +323,7 @@ test('the branches are found by name and period, and one that is watched has its
 
   await page.getByRole('combobox', { name: 'Period' }).selectOptions('90 days')
   const search = page.getByPlaceholder('Search branches')
+  await expect.element(search).toHaveValue('Street')
   await search.fill('South')
   search.element().closest('form')!.requestSubmit()
   await page.getByRole('button', { name: 'North Street' }).click()
@@ -433,7 +437,7 @@ test('the market tab tells of the last day on the list', async () => {
     return { entryId: asOf, asOf, subject: { subjectId: '600519.SH', symbol: '600519.SH' }, metrics, reason }
   }
   const items = [listedOn('2026-02-03', 1), listedOn(DAY, -9.98)]
-  const coverage = { missingDates: ['2026-02-04', '2026-03-04'] }
+  const coverage = { missingDates: ['2026-02-04', '2026-02-05', '2026-03-04'] }
   vi.stubGlobal('fetch', async () => Response.json({ data: { items, coverage }, meta: { quality: 'complete' } }))
   onTestFinished(() => void vi.unstubAllGlobals())
   await render(
