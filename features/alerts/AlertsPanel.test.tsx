@@ -5,6 +5,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
 import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { ALERT_EVALUATOR, type CloudAlertRule, type CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -12,8 +13,12 @@ import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/crede
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace, usStock } from '#state/workspace/workspace.testing.ts'
 import { AlertsPanel } from './AlertsPanel.tsx'
+import { AlertNotificationsTab } from './delivery/AlertNotificationsTab.tsx'
+import { updateAlertSoundSettings } from './delivery/alertSounds.ts'
+import { notifyAlert } from './delivery/notifyAlert.ts'
 import { alertsApi } from './rules/alertsApi.ts'
 import { ingestLedgerEvents, useAlertStore } from './rules/AlertStore.ts'
+import { useAlertSyncStore } from './rules/syncStatus.ts'
 
 const NOON = '2026-03-02T12:00:00+08:00'
 
@@ -42,6 +47,14 @@ const RULE: CloudAlertRule = {
   ruleSchemaVersion: 1,
   ruleVersion: 2,
 }
+/** What the service says of a rule that it checks. */
+const RUNNING: Partial<Alert> = {
+  enabled: true,
+  cloudExecution: { classification: 'executable', activationState: 'active' },
+  lastEvaluator: ALERT_EVALUATOR,
+  lastEvaluatedAt: Date.parse(NOON),
+  lastEvaluationStatus: 'ready_unmatched',
+}
 const HIT: CloudAlertTriggerEvent = {
   id: 'rule_2_1',
   alertId: 'rule',
@@ -51,7 +64,7 @@ const HIT: CloudAlertTriggerEvent = {
   triggeredAt: NOON,
   snapshotVersion: 2,
   deliveryAttempts: [
-    { id: 'a', channel: 'email', status: 'permanent_failed', attemptCount: 3 },
+    { id: 'a', channel: 'email', status: 'permanent_failed', attemptCount: 2 },
     { id: 'b', channel: 'webhook', status: 'sent', attemptCount: 1 },
   ],
 }
@@ -118,7 +131,7 @@ test('the lists tell how many alerts are on, what the service knows of a rule, a
     [HIT.id, true],
     ['rule_2_2', false],
   ])
-  const deliveries = 'Email: failed (3 attempts) | Webhook: sent'
+  const deliveries = 'Email: failed (2 attempts) | Webhook: sent'
   await expect.poll(rows).toEqual([`AAPL | AI | 03-02 12:00 | 89.50 · Version 2 | ${deliveries}`])
 })
 
@@ -139,6 +152,134 @@ test('a list that could not be read is tried again, and a stopped rule goes on w
   await expect.element(page.getByText('Mailbox full')).toBeVisible()
   await button('Resume without Email').click()
   await expect.poll(() => update.mock.calls).toEqual([['rule', { notifyEmail: false, enabled: true, ruleVersion: 2 }]])
+})
+
+test('a repaired webhook keeps its secret unless another one is typed', async () => {
+  const stopped = {
+    ...RULE,
+    enabled: false,
+    status: 'stopped',
+    statusReason: 'delivery_failed',
+    webhookUrl: 'https://hooks.example/old',
+    webhookSecret: 'sealed',
+    deliveryFailure: { channel: 'webhook', message: 'Refused' },
+  } as const
+  vi.spyOn(alertsApi, 'getAll').mockResolvedValue([stopped])
+  const update = vi.spyOn(alertsApi, 'update').mockResolvedValue(RULE)
+  await openTab('Manage')
+  await button('Edit webhook').click()
+  await page.getByRole('textbox', { name: 'Webhook address' }).fill('https://hooks.example/new')
+  await button('Save and resume').click()
+  const repaired = { webhookEnabled: true, webhookUrl: 'https://hooks.example/new', webhookSecret: 'sealed' }
+  await expect.poll(() => update.mock.calls).toEqual([['rule', { ...repaired, enabled: true, ruleVersion: 2 }]])
+})
+
+test('a strategy is told by its name, its signals and what it has done', async () => {
+  const params = {
+    scriptName: 'My turtle',
+    timeframe: '1h',
+    triggerSources: ['strategy_exit'],
+    frequency: 'every_time',
+  }
+  const strategy: CloudAlertRule = {
+    ...RULE,
+    type: 'script',
+    params,
+    ruleVersion: 1,
+    webhookEnabled: false,
+    expiresAt: undefined,
+  }
+  const deleted: CloudAlertRule = { ...strategy, id: 'old', clientId: 'old', deletedAt: NOON, status: 'deleted' }
+  vi.spyOn(alertsApi, 'getAll').mockResolvedValue([deleted, strategy])
+  const hit: CloudAlertTriggerEvent = {
+    ...HIT,
+    alertType: 'script',
+    snapshotVersion: 1,
+    source: 'strategy_exit',
+    direction: 'long',
+  }
+  vi.spyOn(alertsApi, 'fetchTriggerEvents').mockResolvedValue({ data: [{ ...hit, deliveryAttempts: [] }] })
+  await openTab('Manage')
+  await button('Details').first().click()
+  const sentence = '1 h · Script My turtle · Exits | 3 triggers'
+  const facts = [
+    `AAPL | Running | ${sentence} · Last 03-02 12:00 | Hide details | Pause | Versions`,
+    'Created | Beijing time 03/01/2026, 09:00',
+    'Source | Strategy',
+    'Strategy | My turtle',
+    'Last check | 03-02 12:30 · Condition not met',
+    'At the service | Being checked',
+    'Delivery | Email',
+  ]
+  const gone = `AAPL | Deleted | ${sentence} · Deleted 03-02 12:00 | Details | Versions`
+  await expect.poll(rows).toEqual([facts.join(' | '), gone])
+  await openTab('History')
+  await expect.poll(rows).toEqual(['AAPL | AI | 03-02 12:00 | Exit: buy back · 89.50'])
+})
+
+test('each alert says in its row how it stands, and its instrument in the list of all', async () => {
+  const states: Partial<Alert>[] = [
+    { ...RUNNING, triggeredAt: Date.parse(NOON), frequency: 'every_time' },
+    { ...RUNNING, lastEvaluationStatus: 'stale', frequency: 'every_time', message: 'Sell half' },
+    { ...RUNNING, enabled: false, statusReason: 'triggered', triggeredAt: Date.parse(NOON) },
+    { ...RUNNING, enabled: false, statusReason: 'instrument_expired', runtimeStatus: 'expired', code: 'MSFT' },
+    { ...RUNNING, lastEvaluationStatus: 'stale', code: 'NVDA' },
+    { ...RUNNING },
+    { ...RUNNING },
+  ]
+  states.forEach((_, value) => store().addAlert({ code: 'AAPL', value: value + 1 }))
+  const alerts = store().alerts.map((alert, index) => ({ ...alert, ...states[index] }))
+  useAlertStore.setState({ alerts })
+  const [refused, waiting] = alerts.slice(-2).map(({ id }) => id)
+  useAlertSyncStore.setState({
+    statusByClientId: new Map([
+      [refused!, { clientId: refused!, phase: 'rejected', message: 'Too many alerts' }],
+      [waiting!, { clientId: waiting!, phase: 'retry', message: 'No answer' }],
+    ]),
+  })
+  await expect
+    .poll(rows)
+    .toEqual([
+      'Price rises to 7 | Not synced yet | Once | No answer | Try again',
+      'Price rises to 6 | Not saved | Once | Too many alerts | Try again',
+      'Price rises to 3 | Triggered | Last 03-02 12:00',
+      'Price rises to 2 | Sell half | No new prices | Every time',
+      'Price rises to 1 | Running | Last 03-02 12:00',
+    ])
+  const tones = Array.from(
+    document.querySelectorAll('.alert-row__chip'),
+    ({ className }) => /--(\w+) ks-badge--sm/.exec(className)?.[1],
+  )
+  expect(tones).toEqual(['warning', 'danger', 'neutral', 'warning', 'success'])
+  await expect
+    .element(page.getByText('Last 03-02 12:00').first())
+    .toHaveAttribute('title', 'Beijing time 03/02/2026, 12:00')
+  await openTab('All')
+  await expect
+    .poll(rows)
+    .toEqual([
+      'AAPL | Suspended | 5 alerts · 4 on',
+      'MSFT | Expired | 1 alert · 0 on',
+      'NVDA | Suspended | 1 alert · 1 on',
+    ])
+})
+
+test('a hit is shown by the system as the alert wants it, and sounds as this device does', async () => {
+  const showNotification = vi.fn(() => Promise.resolve(true))
+  vi.stubGlobal('desktopBridge', { showNotification })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const tones = vi.spyOn(AudioParam.prototype, 'setValueAtTime')
+  const firstTone = () => tones.mock.calls[0]?.[0]
+  updateAlertSoundSettings({ soundType: 'alarm' })
+  await render(<AlertNotificationsTab />)
+  await button('Preview').click()
+  await expect.poll(firstTone).toBe(988)
+  tones.mockClear()
+  store().addAlert({ code: 'AAPL', value: 90, notificationSettings: { desktopNotification: true, persistent: true } })
+  await notifyAlert({ alert: store().alerts[0]!, currentValue: 90.5, triggeredAt: Date.parse(NOON) })
+  const notice = { title: 'Alert · 03-02 12:00', body: 'AAPL crossed 90, at 90.50', persistent: true }
+  expect(showNotification.mock.calls).toEqual([[notice]])
+  await expect.poll(firstTone).toBe(988)
 })
 
 test('two conditions of another kind become one alert, with the wait that was chosen', async () => {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
@@ -9,6 +10,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { EducationPanel } from './EducationPanel.tsx'
+import { DIAGRAM_COLORS } from './lessons/kit/Diagram.tsx'
 import { TeachVideoModal } from './videos/TeachVideoModal.tsx'
 
 /** Quiet bars with one bullish engulfing, whose second bar is the one at this time. */
@@ -101,6 +103,44 @@ test('an open lesson gives its points and its tips under their names, and a seco
   await expect.element(engulfing).toHaveAttribute('aria-expanded', 'false')
 })
 
+test('each lesson stands in its category with its level, and each category tells what it holds', async () => {
+  await page.getByRole('radio', { name: /^Continuation/ }).click()
+  const levels = () => Array.from(document.querySelectorAll('.lesson__head span'), ({ textContent }) => textContent)
+  await expect.poll(levels).toEqual(['Easy', 'Medium', 'Medium', 'Hard', 'Easy', 'Hard', 'Easy'])
+  await userEvent.hover(page.getByRole('radio', { name: /^Oscillators/ }))
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('How far a move has stretched')
+})
+
+test('a question about a lesson names the day of its surest match', async () => {
+  workspace().setCurrentSymbol({ ...usStock('AAPL'), instrumentId: 'global.stock.nasdaq.aapl' })
+  const days = barsAround(150, 101, 160).map((bar) => ({ ...bar, time: Date.UTC(2026, 0, bar.time - 100) }))
+  Object.assign(days[54]!, { open: 12, close: 11 })
+  Object.assign(days[55]!, { open: 10.9, close: 12.1 })
+  chartSnapshotStore.commitSnapshot('chart-0', days)
+  await findEngulfing()
+  await expect.element(matches().last()).toHaveTextContent('72%')
+  await page.getByRole('button', { name: /Ask AI/ }).click()
+  expect(getAskAiMenuState()).toMatchObject({
+    values: { lesson: 'Engulfing', symbol: 'Qiaomo Software', date: '2026-02-19' },
+  })
+})
+
+test('a drawing has the colours of a rise and a fall where they belong', async () => {
+  const colors = (selector: string) =>
+    Array.from(document.querySelectorAll(`.lesson__diagram ${selector}`), (part) => part.getAttribute('fill'))
+  await page.getByRole('button', { name: /^Engulfing/ }).click()
+  await expect.poll(() => colors('g[fill][stroke]')).toEqual([DIAGRAM_COLORS.down, DIAGRAM_COLORS.up])
+  await page.getByRole('radio', { name: /^Oscillators/ }).click()
+  // The ground beyond the level that counts as high, and beyond the one that counts as low.
+  const tints: (string | null)[][] = []
+  for (const row of page.getByRole('list').getByRole('button').all()) {
+    await row.click()
+    tints.push(colors('rect[width="280"]'))
+  }
+  const { upTint, downTint } = DIAGRAM_COLORS
+  expect(tints).toEqual([...Array.from({ length: 4 }, () => [upTint, downTint]), []])
+})
+
 test('a marked match is let go on the chart or with its list', async () => {
   const cleared = vi.fn()
   onTestFinished(eventBus.on('education:clearHighlight', cleared))
@@ -173,6 +213,8 @@ test('a search goes through all categories, whose lessons are counted, and a vie
   await expect.element(page.getByRole('radio', { name: /^Candles/ })).toHaveTextContent(`Candles ${count()}`)
   await page.getByRole('radio', { name: /^ChanLun/ }).click()
   await page.getByLabelText('Search lessons').fill('buyers took back all')
+  await expect.poll(count).toBe(1)
+  await page.getByLabelText('Search lessons').fill('second bar covers')
   await expect.poll(count).toBe(1)
   workspace().setTimeframe('intraday')
   await findEngulfing()

@@ -1,58 +1,55 @@
 import { expect, test } from 'vitest'
 import type { DetectorCandle, LessonDetector } from '#features/education/detection/LessonDetector.ts'
-import { detectDoji, detectLongCandles, detectMarubozu, detectSpinningTop } from './candlestick-single/detectors.ts'
-import {
-  detectCounterattack,
-  detectDarkCloudPiercing,
-  detectEngulfing,
-  detectHarami,
-  detectTweezers,
-} from './candlestick-double/detectors.ts'
-import {
-  detectAbandonedBaby,
-  detectShrinkingReversal,
-  detectSoldiersCrows,
-  detectStars,
-  detectThreeInside,
-  detectThreeMethods,
-} from './candlestick-triple/detectors.ts'
-import {
-  detectAscendingDescendingTriangle,
-  detectChannel,
-  detectCupHandle,
-  detectFlag,
-  detectRectangle,
-  detectSymmetricalTriangle,
-  detectWedge,
-} from './continuation/detectors.ts'
-import {
-  detectDiamond,
-  detectDoubleTop,
-  detectHeadShouldersTop,
-  detectIslandReversal,
-  detectRoundingTurn,
-  detectTripleTop,
-  detectVBottom,
-} from './reversal/detectors.ts'
-import {
-  detectBreakOfStructure,
-  detectChangeOfCharacter,
-  detectEqualHighsLows,
-  detectFairValueGaps,
-  detectLiquiditySweeps,
-  detectOrderBlocks,
-  detectPremiumDiscount,
-  detectRetracementZone,
-  detectStructureShift,
-} from './smart-money/detectors.ts'
-import {
-  detectHeavyFallLightRebound,
-  detectHeavyRiseLightPullback,
-  detectLowVolumeBreakout,
-  detectRecordVolumeExtremes,
-  detectVolumeBuildUp,
-  detectVolumeTopDivergence,
-} from './volume-analysis/detectors.ts'
+import { buildLessonCatalog } from './lessonCatalog.ts'
+
+const lessons = buildLessonCatalog((key) => key)
+/** What the button of a lesson looks for. */
+const detectorOf = (id: string) => lessons.find((lesson) => lesson.id === id)!.detect!
+
+const detectDoji = detectorOf('doji')
+const detectLongCandles = detectorOf('long-candles')
+const detectMarubozu = detectorOf('marubozu')
+const detectSpinningTop = detectorOf('spinning-top')
+const detectCounterattack = detectorOf('counterattack')
+const detectDarkCloudPiercing = detectorOf('dark-cloud-cover')
+const detectEngulfing = detectorOf('engulfing')
+const detectHarami = detectorOf('harami')
+const detectTweezers = detectorOf('tweezers')
+const detectAbandonedBaby = detectorOf('abandoned-baby')
+const detectShrinkingReversal = detectorOf('shrinking-reversal')
+const detectSoldiersCrows = detectorOf('soldiers-crows')
+const detectStars = detectorOf('stars')
+const detectThreeInside = detectorOf('three-inside')
+const detectThreeMethods = detectorOf('three-methods')
+const detectAscendingDescendingTriangle = detectorOf('ascending-triangle')
+const detectChannel = detectorOf('channels')
+const detectCupHandle = detectorOf('cup-handle')
+const detectFlag = detectorOf('flags')
+const detectRectangle = detectorOf('rectangle')
+const detectSymmetricalTriangle = detectorOf('symmetrical-triangle')
+const detectWedge = detectorOf('wedges')
+const detectDiamond = detectorOf('diamond')
+const detectDoubleTop = detectorOf('double-top')
+const detectHeadShouldersTop = detectorOf('head-shoulders')
+const detectIslandReversal = detectorOf('island')
+const detectRoundingTurn = detectorOf('rounding')
+const detectTripleTop = detectorOf('triple-top')
+const detectVBottom = detectorOf('v-reversal')
+const detectBreakOfStructure = detectorOf('break-of-structure')
+const detectChangeOfCharacter = detectorOf('change-of-character')
+const detectEqualHighsLows = detectorOf('liquidity-pool')
+const detectFairValueGaps = detectorOf('fair-value-gap')
+const detectLiquiditySweeps = detectorOf('liquidity-sweep')
+const detectOrderBlocks = detectorOf('order-block')
+const detectPremiumDiscount = detectorOf('premium-discount')
+const detectRetracementZone = detectorOf('retracement-zone')
+const detectStructureShift = detectorOf('market-structure')
+const detectHeavyFallLightRebound = detectorOf('heavy-fall')
+const detectHeavyRiseLightPullback = detectorOf('heavy-rise')
+const detectLowVolumeBreakout = detectorOf('thin-breakout')
+const detectRecordVolumeExtremes = detectorOf('record-volume')
+const detectVolumeBuildUp = detectorOf('volume-build-up')
+const detectVolumeTopDivergence = detectorOf('volume-divergence')
 
 type Bar = readonly [open: number, close: number, high: number, low: number]
 

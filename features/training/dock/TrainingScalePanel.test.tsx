@@ -87,6 +87,8 @@ test('each order names its kind, price and share of the account, and is cancelle
   await button('Cancel').first().click()
   await expect.element(adding).not.toBeInTheDocument()
   await expect.element(page.getByText('Reduce at 11.00 · 25%')).toBeVisible()
+  await userEvent.hover(button('Close position'))
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent("Sell at this bar's close")
 })
 
 test('the quick button says what it would do to the position', async () => {
@@ -186,8 +188,11 @@ test('a question is asked for as it was chosen, and a length that cannot be play
   await expect.element(button('Start')).toBeDisabled()
   await length.fill('33')
   await button('Start').click()
+  await button('60 bars').click()
+  await button('Start').click()
   expect(asked).toMatchObject([
     { board: 'star', bars: 60 },
     { board: 'star', bars: 33 },
+    { board: 'star', bars: 60 },
   ])
 })

@@ -1,9 +1,16 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { drillViewStore } from '#features/training/session/drillViewStore.ts'
+import { SUMMARY, TODAY, trainAsAda } from '#features/training-hub/drillAnswers.testing.ts'
+import { useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
 import { summarizeTrainingRounds } from '#packages/core/training/summarizeTrainingRounds.ts'
 import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
+import type { DrillSummary, OfficialToday } from '#packages/core/wire/drillHub.ts'
+import type { DrillSessionView } from '#packages/core/wire/drills.ts'
+import { DrillStatusStrip } from './DrillStatusStrip.tsx'
 import { TrainingSessionStats } from './TrainingSessionStats.tsx'
 import { TrainingTradeSummary } from './TrainingTradeSummary.tsx'
 
@@ -50,4 +57,59 @@ test('a trade that is over tells what it brought to itself and to the account', 
     'Account +5.00%',
     'Long · Reward to risk 1:2 · Held 3 days · Drawdown 2.50%',
   ])
+})
+
+const linesIn = (part: HTMLElement) => part.innerText.replaceAll(/\n+/g, ' | ')
+const noTrade = { ...TODAY.attempts, items: [{ ...TODAY.attempts.items[1]!, trades: 0, equityReturn: null }] }
+
+test.each<{ day: string; today: Partial<OfficialToday>; summary?: Partial<DrillSummary>; told: string }>([
+  {
+    day: 'has not begun',
+    today: { attempts: { ...TODAY.attempts, used: 0, dayState: 'none', items: [] } },
+    told: "Today's Arena is open | Start Arena",
+  },
+  {
+    day: 'is under way',
+    today: { attempts: { ...TODAY.attempts, dayState: 'active' } },
+    told: "Today's Arena | Go on",
+  },
+  { day: 'has ended', today: {}, told: "Today's Arena | +2.00%, #4" },
+  {
+    day: 'has ended without a trade',
+    today: { attempts: noTrade, me: { ...TODAY.me, result: { trades: 0, equityReturn: 0 }, rank: null } },
+    summary: { day: { ...SUMMARY.day, rank: null, trades: 0, equityReturn: null }, hasProfileName: false },
+    told: "Today's Arena | No trade",
+  },
+])('beside a question of the own choice stands the one of the day, which $day', async ({ today, summary, told }) => {
+  const day = { ...TODAY, ...today }
+  await trainAsAda({ 'official/today': day, 'me/summary': { ...SUMMARY, ...summary, today: day } })
+  const question = { sessionId: null, finished: false, questionReturn: -0.031, roundCount: 1 }
+  const { container } = await render(<DrillStatusStrip {...question} />)
+  await expect.poll(() => linesIn(container)).toBe(`${told} | Return so far−3.10%`)
+  expect(miscoloredIn(container)).toEqual([])
+})
+
+test("the result of the day's question tells its place, and leads to the board of its day", async () => {
+  await trainAsAda()
+  const view = {
+    id: 's2',
+    editionDay: '2026-03-04',
+    questionDays: 10,
+    attempt: { no: 2, seq: 2, max: 3, state: 'locked' },
+  }
+  drillViewStore.setState({ kind: 'official', view: view as DrillSessionView })
+  const { container } = await render(<DrillStatusStrip finished sessionId="s2" questionReturn={0.02} roundCount={2} />)
+  await expect
+    .poll(() => linesIn(container))
+    .toBe(
+      'Arena, question 2 | Question ended | +2.00% | #4 today · 2.00% behind #3 | ' +
+        'Try again, 1 left | Review | Evaluate | Poster | Board',
+    )
+  await page.getByRole('button', { name: 'Board' }).click()
+  expect(useDrillHubStore.getState().hubRequest).toEqual({
+    tab: 'board',
+    period: 'day',
+    periodKey: '2026-03-04',
+    focusMe: true,
+  })
 })
