@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { createStore } from 'zustand'
@@ -13,6 +13,7 @@ import { unpackVolumeProfileParams } from '#chart/indicators/catalogue/volumePro
 import type {
   ChanLunDivergence,
   ChanLunEvidence,
+  ChanLunRuntimeInfo,
   ChanLunSignal,
 } from '#packages/core/analysis/chanlun/ChanLunSignal.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
@@ -78,6 +79,13 @@ function chipsIn(container: Element): [string, string | undefined][] {
   return chips.map(({ textContent, className }) => [textContent, /--(up|down|neutral)/.exec(className)?.[1]])
 }
 
+/** What floats over a chart comes up as a sheet there. */
+async function narrowWindow(): Promise<void> {
+  const { innerWidth: width, innerHeight: height } = window
+  onTestFinished(() => page.viewport(width, height))
+  await page.viewport(400, 800)
+}
+
 /** Each indicator of a list stands as a field of its own. */
 function flat(settings: object, types: readonly string[]): object {
   return { ...settings, ...Object.fromEntries(types.map((type) => [type, true])) }
@@ -131,6 +139,9 @@ test.each<{ name: string; Section: () => ReactNode; unfold?: string[]; hasReset?
   const { container } = await renderOver('chart-0', <Section />)
   for (const name of unfold) await page.getByText(name, { exact: true }).click()
   expect(await findMiswiredControls(container, read)).toEqual([])
+  // As a sheet, the same settings have steppers.
+  await narrowWindow()
+  expect(await findMiswiredControls(container, read)).toEqual([])
 
   for (const control of container.querySelectorAll<HTMLElement>('[role="switch"]')) control.click()
   expect(read()).not.toEqual(defaults)
@@ -149,6 +160,7 @@ test('the cards give each level, time and rate under its name', async () => {
     levels: { breakout: 12, target: 14, invalidation: 10 },
     detectedAt: MONDAY,
     confirmedAt: MONDAY + DAY_MS,
+    breakoutVolumeRatio: 1.8,
   }
   const range = {
     id: 'b',
@@ -186,6 +198,7 @@ test('the cards give each level, time and rate under its name', async () => {
   })
   expect(chipsIn(patterns.container)).toEqual([['Confirmed', 'up']])
   expect(patterns.container.textContent).toContain('1 active · 0 reached their target · 0 ended')
+  expect(patterns.container.textContent).toContain('The breakout had 1.8 times the average volume.')
   useAppStore.setState({ replayMode: true, replayChartIndex: 0 })
   await expect.element(page.getByText('In a replay, only the revealed bars are read.')).toBeVisible()
   useAppStore.setState({ replayMode: false })
@@ -220,6 +233,18 @@ test('the cards give each level, time and rate under its name', async () => {
     selectedId: 'b',
     highlight: { structureId: 'b', t: MONDAY },
   })
+  const doubted = { ...range, kind: 'distribution', hypothesis: true, unproven: true, springMissing: true, events: [] }
+  WyckoffStructureStore.setState({ result: { asOf: 0, structures: [doubted as unknown as WyckoffStructure] } })
+  await expect.element(page.getByRole('heading', { name: 'Distribution (hypothesis)' })).toBeVisible()
+  expect(chipsIn(wyckoff.container)).toEqual([['Forming', 'down']])
+  const hints = [...wyckoff.container.querySelectorAll('.analysis-form__hint')].map(({ textContent }) => textContent)
+  expect(hints).toEqual(
+    expect.arrayContaining([
+      'No test has confirmed the range yet.',
+      'The range broke without a spring or an upthrust.',
+      'No major event yet.',
+    ]),
+  )
   const divergences = await renderOver('chart-0', <DivergenceSettingsSection />)
   expect(figuresIn(divergences.container)).toEqual({ Bearish: '60% of 10', Bullish: 'Too few cases (3)' })
 })
@@ -238,6 +263,8 @@ test('a click on a signal of ChanLun tells each time, score and share under its 
     missing: ['b'],
     invalidation: ['c'],
     divergenceDetail: { macdScore: 0.31, slopeScore: 0.32, volumeScore: 0.33, compositeScore: 0.34 },
+    selectionMeta: { selectedRank: 2, candidates: ['d'], discarded: ['e'] },
+    runtime: { bars: 300, firstTime: MONDAY, lastTime: MONDAY + DAY_MS, algorithmVersion: '7' } as ChanLunRuntimeInfo,
     confirmedAt: { index: 7, time: MONDAY + DAY_MS },
   }
   const mark = { index: 5, time: MONDAY, origin: 'assisted', explain }
@@ -249,7 +276,10 @@ test('a click on a signal of ChanLun tells each time, score and share under its 
     setSignalExplained() {},
     getChanLunResult() {},
   })
-  const linesShown = () => [...container.querySelectorAll('.chanlun-explain__line')].map((line) => line.textContent)
+  const linesShown = () =>
+    [...container.querySelectorAll<HTMLElement>('.chanlun-explain__line')].map(
+      ({ dataset, textContent }) => `${dataset['mark']} ${textContent}`,
+    )
   const scores = {
     'Rule score': '75 / 100',
     Grade: 'Medium',
@@ -259,7 +289,7 @@ test('a click on a signal of ChanLun tells each time, score and share under its 
     Timeliness: '60',
     Penalty: '10',
   }
-  const lines = ['MACD: 31', 'Slope: 32', 'Volume: 33', 'Together: 34', 'a', 'b', 'c']
+  const lines = ['· MACD: 31', '· Slope: 32', '· Volume: 33', '· Together: 34', '✓ a', '· b', '! c', '· d', '· e']
   click(point as unknown as ChanLunSignal)
   await expect.element(page.getByText('Upward turn, type 1')).toBeVisible()
   // The signal stands at the left edge of the chart.
@@ -270,8 +300,12 @@ test('a click on a signal of ChanLun tells each time, score and share under its 
   click(divergence as unknown as ChanLunDivergence)
   await expect.element(page.getByText('Bearish divergence (BC)')).toBeVisible()
   expect(figuresIn(container)).toEqual({ ...times, ...scores })
-  const structure = ['Structure: a trend through two pivot zones', 'The MACD area went from 4.00 to 1.00, 75% less']
+  const structure = ['· Structure: a trend through two pivot zones', '· The MACD area went from 4.00 to 1.00, 75% less']
   expect(linesShown()).toEqual([...structure, ...lines])
+  expect(container.textContent).toContain('Based on 300 bars, 2026-03-02 to 2026-03-03 · Rules 7')
+  click({ ...mark, type: '2sell', origin: 'theory' } as unknown as ChanLunSignal)
+  await expect.element(page.getByText("It follows from the theory's definition alone, and has no score.")).toBeVisible()
+  expect(figuresIn(container)).toEqual(times)
 })
 
 test('each voter shows its own vote, and its pin puts it onto the chart', async () => {
@@ -288,6 +322,13 @@ test('each voter shows its own vote, and its pin puts it onto the chart', async 
   expect(rows).toEqual(expect.arrayContaining(['MACDLong', 'Parabolic SARShort', 'Bollinger midlineNeutral']))
   await page.getByRole('button', { name: 'Show Parabolic SAR on the chart' }).click()
   expect(workspace().indicators.map(({ type }) => type)).toEqual(['SAR'])
+  // The first voter is the moving averages.
+  await page.getByRole('button', { name: 'Show the rule' }).first().click()
+  await page.getByRole('spinbutton', { name: 'Slow' }).fill('90')
+  const rule = () => ResonancePanelStore.getState().config.mountedIndicators[0]!.ruleOverrides
+  expect(rule()).toEqual({ slowPeriod: 90 })
+  await page.getByRole('button', { name: 'Use the plain rule' }).click()
+  expect(rule()).toBeUndefined()
   for (const [name, count] of [
     ['All off', 0],
     ['All on', store.config.mountedIndicators.length],
@@ -308,8 +349,13 @@ test('the needle of the lamp stands on the leading side, and its tooltip tells e
   store.setEnabled(true)
   store.enableAllIndicators()
   store.setShowFloatingLamp(true)
-  const vote = (longVotes: number, shortVotes: number, neutralVotes: number) => {
-    const counts = { longVotes, shortVotes, neutralVotes, totalEnabledIndicators: 10 }
+  const vote = (
+    longVotes: number,
+    shortVotes: number,
+    neutralVotes: number,
+    state: ResonanceSnapshot['state'] = 'mixed',
+  ) => {
+    const counts = { state, longVotes, shortVotes, neutralVotes, totalEnabledIndicators: 10 }
     store.setChartRuntimeSnapshot('chart-0', { ...EMPTY_RESONANCE_SNAPSHOT, ...counts, votes })
   }
   vote(6, 4, 0)
@@ -332,6 +378,10 @@ test('the needle of the lamp stands on the leading side, and its tooltip tells e
   await expect.poll(needle).toEqual(['neutral', '55%'])
   vote(3, 5, 2)
   await expect.poll(needle).toEqual(['short', '40%'])
+  // A sheet's lamp has no tooltip, so it counts the votes itself.
+  await narrowWindow()
+  vote(1, 8, 1, 'bear')
+  await expect.poll(() => container.querySelector('.resonance-lamp__label')!.textContent).toBe('Bearish 8/10')
 })
 
 test('each preset of Dow theory sets the swings and the range that it names', async () => {
@@ -384,7 +434,8 @@ test('a selected candle signal does not stand beside a note that there are no pa
   useAppStore.setState({ currentSymbol: { code: 'BTC/USDT', name: 'Coin', market: 'FX', type: 'crypto' } })
   const { container } = await renderOver('chart-1', <PatternSettingsSection />)
   expect(container.textContent).toContain('Results for Bitcoin')
-  expect(container.textContent).toContain('Hammer')
+  expect(container.textContent).toContain('HammerConfirmedAfter a decline')
+  expect(chipsIn(container)).toEqual([['Confirmed', 'up']])
   expect(container.textContent).not.toContain('No chart pattern')
 })
 

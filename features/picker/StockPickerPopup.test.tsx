@@ -60,6 +60,8 @@ test('a search shows each row whole, counts the markets, and shows one of them a
   await expect.poll(() => rows().toSorted()).toEqual(['ABC Alpha Corp US stocks', 'ABC.HK Alpha Index Indices'])
   await chip('US stocks 1+').click()
   await expect.poll(rows).toEqual(['ABC Alpha Corp'])
+  await chip('All 2+').click()
+  await expect.poll(rows).toHaveLength(2)
 })
 
 test('a word that finds nothing is named, beside others that can be searched for at a click', async () => {
@@ -94,6 +96,12 @@ test('with groups of their own, users choose the group at the star, which then s
     isWatched: true,
     groups: [[id]],
   })
+  await page.getByRole('menuitemcheckbox', { name: 'Ungrouped' }).click()
+  await expect.element(group).not.toBeChecked()
+  expect(Object.values(workspace().watchlistGroupAssign).flat()).toEqual([])
+  await page.getByRole('menuitem', { name: 'Remove from watchlist' }).click()
+  await expect.element(group).not.toBeInTheDocument()
+  expect(workspace().watchlist.some(({ code }) => code === 'ABC')).toBe(false)
 })
 
 test('a category ranks its instruments, and what is picked there comes first among the recent ones', async () => {

@@ -13,6 +13,7 @@ import type {
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { FavoriteStrategiesMenu } from '#scripts/studio/bar/FavoriteStrategiesMenu.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useCommunityStore } from './CommunityStore.ts'
 import { ReportScriptDialog } from './detail/ReportScriptDialog.tsx'
 import { ScriptDetail } from './detail/ScriptDetail.tsx'
 import { PublishScriptPage } from './publishing/PublishScriptPage.tsx'
@@ -98,8 +99,8 @@ const textOf = (element: Element) =>
     .replaceAll(/, \d+:\d+ [AP]M/g, '')
     .trim()
 
-test("a script's page tells all about it, its versions, and its comments in their order", async () => {
-  useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
+async function openDetail(userId: string): Promise<void> {
+  useAuthStore.setState({ isLoggedIn: true, user: { id: userId } as never })
   await render(
     <ScriptDetail
       scriptId="midline"
@@ -109,6 +110,10 @@ test("a script's page tells all about it, its versions, and its comments in thei
       onBack={() => {}}
     />,
   )
+}
+
+test("a script's page tells all about it, its versions, and its comments in their order", async () => {
+  await openDetail('bob')
   const told = [
     'Midline Indicator Private',
     'A ada Follow Installs 1,200 · Favorites 34 · Forks 5 · Reuse with credit',
@@ -130,6 +135,15 @@ test("a script's page tells all about it, its versions, and its comments in thei
   await page.getByRole('textbox', { name: 'Your reply' }).fill('Yes')
   await page.getByRole('button', { name: 'Reply', exact: true }).first().click()
   await expect.poll(() => sent[1]).toMatch(/^POST scripts\/midline\/comments .*"content":"Yes","parentId":"second"/)
+})
+
+test("a script's author may delete each comment under it, and cannot follow herself", async () => {
+  await openDetail('ada')
+  const namesOf = () => [...document.querySelectorAll('.script-detail__author, .comment button')].map(textOf)
+  const buttons = ['Reply', 'Delete']
+  await expect.poll(namesOf).toEqual(['A ada', '7', ...buttons, '', ...buttons, '', ...buttons])
+  await expect.poll(() => useCommunityStore.getState().authorProfile?.id).toBe('ada')
+  expect(page.getByRole('button', { name: 'Follow' }).elements()).toEqual([])
 })
 
 test('the viewers of a private script are listed with the day on which each was added, and one is removed alone', async () => {

@@ -53,6 +53,11 @@ test("the strips under a script tell what the engine lacks, the first error and 
     .poll(() => linesOf('.script-compatibility'))
     .toEqual(['75% runs as written · 1 to check', 'Hide', 'Line 2', 'Unknown function: ta.nothing'])
   expect(linesOf('.script-status')).toEqual(['Ready', 'Ln 2, Col 7', '3 lines', 'Pine Script'])
+  store().setParseErrors([
+    { message: 'Broke', line: 2 },
+    { message: 'Broke again', line: 3 },
+  ] as never)
+  await expect.poll(() => document.querySelector('.script-status')!.textContent).toMatch(/^2 errorsLine 2: BrokeLn 2/)
 })
 
 test('the sidebar lists the own scripts by name, those in a folder under it, and marks the open one', async () => {

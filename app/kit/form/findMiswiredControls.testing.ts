@@ -1,8 +1,10 @@
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 
+const STEPPER = '[role="group"]:has(> output)'
 const CONTROLS =
-  '[role="switch"], [role="radiogroup"], select, input:is([type="range"], [type="number"], [inputmode="numeric"], [inputmode="decimal"])'
+  STEPPER +
+  ', [role="switch"], [role="radiogroup"], select, input:is([type="range"], [type="number"], [inputmode="numeric"], [inputmode="decimal"])'
 const STEP_DECIMALS = 3
 
 /** How to look at a control of any kind and to use it, with its values as texts. */
@@ -14,7 +16,7 @@ interface Use {
 }
 
 /**
- * Uses every switch, choice, list and number field of some settings once, and takes each change back. Returns the names
+ * Uses every switch, choice, list, stepper and number field of some settings once, and takes each change back. Returns the names
  * of those that change nothing, don't show what was chosen, can't go back, or change what another one changes too.
  * `readSettings` gives what they may change, as one flat record.
  */
@@ -48,6 +50,7 @@ export async function findMiswiredControls(root: ParentNode, readSettings: () =>
 }
 
 function useOf(control: HTMLElement): Use {
+  if (control.matches(STEPPER)) return useOfStepper(control)
   if (control.role === 'radiogroup') {
     const options = [...control.querySelectorAll<HTMLElement>('[role="radio"]')]
     const shown = () => String(options.findIndex(({ ariaChecked }) => ariaChecked === 'true'))
@@ -66,6 +69,16 @@ function useOf(control: HTMLElement): Use {
   const isAtEnd = input.max !== '' && Number(input.value) + step > Number(input.max)
   const other = roundTo(Number(input.value) + (isAtEnd ? -step : step), STEP_DECIMALS)
   return { shown: () => input.value, others: [String(other)], choose: (value) => enter(input, value) }
+}
+
+/** One step away from its value, and back. */
+function useOfStepper(stepper: HTMLElement): Use {
+  const output = stepper.querySelector('output')!
+  const [less, more] = stepper.querySelectorAll('button')
+  const first = Number.parseFloat(output.textContent)
+  const [away, back] = more!.disabled ? [less!, more!] : [more!, less!]
+  const shown = () => String(Math.sign(Number.parseFloat(output.textContent) - first))
+  return { shown, others: [away === more ? '1' : '-1'], choose: (value) => (value === '0' ? back : away).click() }
 }
 
 /** Enters a value, and leaves the field. React notices only a value that has gone past its own property. */

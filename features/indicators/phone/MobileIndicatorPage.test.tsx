@@ -35,14 +35,15 @@ async function openPage(): Promise<void> {
 test("a template is replaced with the chart's indicators, and the others keep theirs", async () => {
   const { saveTemplate } = IndicatorTemplatesStore.getState()
   for (const [name, types] of Object.entries({ Calm: ['SMA'], Quick: ['RSI', 'MACD', 'KDJ'] }))
-    saveTemplate(name, { indicators: instances(...types) })
+    saveTemplate(name, { indicators: instances(...types), scriptCatalogIds: types.slice(2) })
   for (const indicator of instances('BOLL', 'ATR')) workspace().addIndicator(indicator)
   await openPage()
   await button('Templates').click()
   await button('Actions for Calm').click()
   await menuItem('Replace with the chart').click()
   await button('Replace with the chart').click()
-  await expect.element(button(/^Calm/)).toHaveTextContent(/2 indicators$/)
+  const rows = () => [...document.querySelectorAll('.indicator-items__row')].map(({ textContent }) => textContent)
+  await expect.poll(rows).toEqual(['Quick4 indicators', 'Calm2 indicators'])
   const held = IndicatorTemplatesStore.getState().templates.map(({ name, indicators }) => [
     name,
     ...indicators.map(({ type }) => type),

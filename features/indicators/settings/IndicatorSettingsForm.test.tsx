@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
@@ -13,7 +13,7 @@ import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import { closeIndicatorSettings, openIndicatorSettings } from '#features/indicators/indicatorScreens.ts'
 import { runIndicatorOptimization } from '#features/indicators/optimizer/runIndicatorOptimization.ts'
 import { CATALOG_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
-import { IndicatorUserPresets } from '#state/indicators/IndicatorUserPresets.ts'
+import { IndicatorUserPresets, MAX_PRESETS_PER_TYPE } from '#state/indicators/IndicatorUserPresets.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { IndicatorSettingsDialogHost } from './IndicatorSettingsDialogHost.tsx'
 
@@ -76,6 +76,9 @@ test('the source, the sight and the timeframes are set apart, and the defaults b
   const [before] = workspace().indicators
   await page.getByRole('combobox', { name: 'Source' }).selectOptions('high')
   await page.getByRole('tab', { name: 'Visibility' }).click()
+  expect(all('.indicator-settings__timeframes label').map(({ textContent }) => textContent)).toEqual(
+    'Intraday,1 min,5 min,15 min,30 min,1 h,2 h,4 h,6 h,8 h,12 h,Daily,Weekly,Monthly,Quarterly,Yearly'.split(','),
+  )
   await page.getByRole('checkbox', { name: 'Show this indicator' }).click()
   await page.getByRole('checkbox', { name: 'All timeframes' }).click()
   await page.getByRole('checkbox', { name: 'Weekly' }).click()
@@ -129,6 +132,33 @@ test('a text that is no value is not applied, and the open settings follow the l
   await expect.element(page.getByRole('alert')).toHaveTextContent('Kept 13. The range is 1 to 200.')
   await speak('ko')
   await expect.element(page.getByRole('textbox', { name: '기간' })).toHaveValue('13')
+})
+
+test('periods longer than the chart are named, and so is why a preset is not saved', async () => {
+  await mountHost()
+  await open('MA')
+  await page.getByRole('textbox', { name: 'Period 4' }).fill('400')
+  await expect.element(page.getByRole('status')).toHaveTextContent('Bars loaded: 300. That is too few for 400.')
+
+  const error = vi.spyOn(notify, 'error')
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { savePreset } = IndicatorUserPresets.getState()
+  for (let index = 1; index < MAX_PRESETS_PER_TYPE; index++) savePreset('MA', `Mine ${index}`, { periods: [index] })
+  const save = page.getByRole('button', { name: 'Save as preset' })
+  await save.click()
+  for (const name of ['Mine 1', 'Last']) {
+    await page.getByRole('textbox', { name: 'Preset name' }).fill(name)
+    await userEvent.keyboard('{Enter}')
+  }
+  await save.click()
+  expect(error.mock.calls).toEqual([
+    ['That name is in use. Enter another.'],
+    ['An indicator can have 12 presets. Delete one first.'],
+  ])
+  await page.getByRole('button', { name: 'Delete the preset Mine 2' }).click()
+  await expect.element(page.getByRole('button', { name: 'Mine 2', exact: true })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Mine 3', exact: true }).click()
+  expect(paramsOnChart()['periods']).toEqual([3])
 })
 
 test.each([

@@ -61,6 +61,16 @@ test('the members of a sector show their prices and limit facts under the heads,
     ])
   expect(textsOf('.board-member--header')).toEqual(['Name | Last | Change % | Streak | Sealed | First hit'])
   expect(textsOf('.board-item')).toEqual(['Banks | +250.00M | 2 stocks', 'Mines | −400.00M | 9 stocks'])
+  const badges = [...document.querySelectorAll('.board-item .ks-badge')]
+  expect(badges.map(({ outerHTML }) => outerHTML.match(/badge--(up|down)|arrow-(up|down)/g))).toEqual([
+    ['badge--up', 'arrow-up'],
+    ['badge--down', 'arrow-down'],
+  ])
+  const signs = [...document.querySelectorAll<HTMLElement>('li.board-member [data-sign]')]
+  expect(signs.map(({ dataset }) => dataset['sign'])).toEqual(['1', '1', '-1', '-1'])
+  const joinedOn = dateKeyOfDay(zonedDay(Date.now(), BEIJING_TIME_ZONE) - 3)
+  await expect.element(page.getByText('New', { exact: true })).toBeVisible()
+  await expect.element(page.getByTitle(`Joined on ${joinedOn}, within the last 30 days`)).toBeVisible()
   expect(
     page
       .getByRole('listitem')
@@ -76,6 +86,21 @@ test('the members of a sector show their prices and limit facts under the heads,
     await page.getByRole('combobox', { name: 'Sort sectors by' }).selectOptions(order)
     await expect.poll(() => textsOf('.board-item')[0]).toMatch(first)
   }
+})
+
+test('a sector whose limit facts cannot be had says so, and its members are watched from their rows', async () => {
+  vi.mocked(marketDataApi.fetchLimitList).mockRejectedValue(new Error('Down'))
+  await render(<StockPickerBoardsTab />)
+  await page.getByRole('button', { name: /^Banks/ }).click()
+  await expect.element(page.getByText('Failed to load the limit-up data')).toBeVisible()
+  const star = page.getByRole('listitem').last().getByRole('button')
+  const isWatched = () => workspace().watchlist.some(({ code, market }) => code === '000001' && market === 'SZ')
+  await expect.element(star).toHaveAccessibleName('Remove from watchlist')
+  await star.click()
+  await expect.element(star).toHaveAccessibleName('Add to watchlist')
+  expect(isWatched()).toBe(false)
+  await star.click()
+  await expect.poll(isWatched).toBe(true)
 })
 
 test('on a phone the limit facts stand under a member with their names, and the back button leads to the sectors', async () => {

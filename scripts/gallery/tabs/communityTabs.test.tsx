@@ -73,6 +73,17 @@ test('the own scripts are counted by kind, and each deletes itself', async () =>
     </>,
   )
   await expect.element(page.getByText('1 strategy · 2 indicators')).toBeVisible()
+  const lastSyncAt = '2024-03-02T12:00:00Z'
+  const inCloud = useScriptStore.getState().savedScripts.map((script) => ({ ...script, cloudId: script.id }))
+  for (const [state, told] of [
+    [{}, 'On this device only'],
+    [{ lastSyncAt }, 'Some scripts are on this device only'],
+    [{ savedScripts: inCloud }, 'Synced · Mar 2, 2024'],
+    [{ cloudSyncStatus: 'error' }, 'Sync failed'],
+  ] as const) {
+    useScriptStore.setState(state)
+    await expect.poll(() => document.querySelector('.gallery-summary')!.lastElementChild!.textContent).toBe(told)
+  }
   await page.getByRole('button', { name: /^Delete script.*Beta/ }).click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   const titles = () => [...document.querySelectorAll('.gallery-row__title')].map(({ textContent }) => textContent)

@@ -5,8 +5,10 @@ import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
+import { readParamRows, type ParamRow } from '#scripts/optimizer/inputs/paramRows.ts'
 import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
 import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
+import { OptimizerParamPanel } from './OptimizerParamPanel.tsx'
 import { OptimizerResultsPanel } from './OptimizerResultsPanel.tsx'
 import { WalkForwardPanel } from './WalkForwardPanel.tsx'
 
@@ -96,4 +98,40 @@ test('the check on unseen bars keeps its figures apart from those of the bars th
       '1 Length=5 +12.00% −4.00% 1.50 0.25 83.0%',
     ],
   })
+})
+
+test('each field changes the range of its own input, and the last run tells how it went', async () => {
+  const declared = ['input.int(10, "Fast")', 'input.int(20, "Slow", maxval=15)', 'input.bool(true, "Filter")']
+  const paramRanges = readParamRows(`strategy("x")\n${declared.map((call, at) => `v${at} = ${call}`).join('\n')}`)!
+  const [onRangeChange, onToggleParam] = [vi.fn<(rows: ParamRow[]) => void>(), vi.fn<(title: string) => void>()]
+  const counts = { done: 1200, total: 1500, succeeded: 1195, noSignal: 3, failed: 2 }
+  const summary = { ...counts, firstError: 'Broke', cancelled: true, notStrategy: false }
+  await render(
+    <OptimizerParamPanel
+      parsed
+      paramRanges={paramRanges.with(1, { ...paramRanges[1]!, max: 20 } as ParamRow)}
+      selectedParams={new Set(['Slow'])}
+      isOptimizing={false}
+      optimizationProgress={0}
+      runSummary={summary}
+      onParse={() => {}}
+      onOptimize={() => {}}
+      onCancel={() => {}}
+      {...{ onRangeChange, onToggleParam }}
+    />,
+  )
+  for (const [index, edge] of ['from', 'to', 'step'].entries()) {
+    await page.getByRole('spinbutton', { name: `Slow: ${edge}` }).fill(String(index + 7))
+  }
+  await page.getByRole('checkbox', { name: 'Vary Filter' }).click()
+  expect(onRangeChange.mock.calls.map(([rows]) => rows[1])).toMatchObject([{ min: 7 }, { max: 8 }, { step: 9 }])
+  expect(onToggleParam.mock.calls).toEqual([['Filter']])
+  const texts = [...document.querySelectorAll('[role="alert"], .optimizer-params__options, .optimizer__run p')]
+  expect(texts.map(({ textContent }) => textContent)).toEqual([
+    'The script allows no more than 15',
+    'All 2 options: false / true',
+    'Correct the marked range',
+    'Stopped after 1,200 of 1,500 · 3 without trades · 2 failed',
+    'First error: Broke',
+  ])
 })

@@ -101,13 +101,19 @@ function showCrossScan(): void {
 }
 
 test.each([
-  { name: 'rank of strategies', show: showRank, names: '' },
-  { name: 'scan of several stocks', show: showCrossScan, names: 'Lanchuan Spirits ' },
-])('the $name shows every figure in its column, and its heads sort the rows', async ({ show, names }) => {
+  { name: 'rank of strategies', show: showRank, names: '', facts: 'Daily · Long only · 120 bars · 3 ranked' },
+  {
+    name: 'scan of several stocks',
+    show: showCrossScan,
+    names: 'Lanchuan Spirits ',
+    facts: 'Daily · 1 instrument · 4 strategies · 3 ranked',
+  },
+])('the $name shows every figure in its column, and its heads sort the rows', async ({ show, names, facts }) => {
   show()
   await render(<ScanScreens />)
   const table = page.getByRole('grid')
   await expect.element(table).toBeVisible()
+  await expect.element(page.getByText(facts)).toBeVisible()
   const rows = () => figuresIn(table.element()).slice(1)
   await expect
     .poll(rows)
