@@ -113,7 +113,10 @@ test('an addition counts as open only while its position is', async () => {
   await expect.element(page.getByRole('row', { name: 'Addition' })).not.toHaveTextContent('Still open')
   expect(page.getByRole('row', { name: 'Open position' }).elements()).toHaveLength(2)
   for (const name of ['Addition', 'Open position']) {
-    await page.getByRole('button', { name: `Show the fills of ${name}` }).first().click()
+    await page
+      .getByRole('button', { name: `Show the fills of ${name}` })
+      .first()
+      .click()
   }
   const reasons = [...document.querySelectorAll('.report-trades__fill div > :last-child')]
   expect(reasons.map(({ textContent }) => textContent)).toEqual(['Addition', 'Not closed'])
@@ -128,9 +131,7 @@ test('trades that end as they began count as neither won nor lost, and a year go
     'Trades 2 won · 0 lost · 1 flat 3',
   ])
   await page.getByRole('tab', { name: 'Monthly' }).click()
-  expect(figuresIn(document.querySelector('.report-heatmap tbody')!)).toEqual([
-    '2024 1.0 1.0 — — — — — — — — — — 2.0%',
-  ])
+  expect(figuresIn(document.querySelector('.report-heatmap tbody')!)).toEqual(['2024 1.0 1.0 — — — — — — — — — — 2.0%'])
 })
 
 test('a tap on the equity curve shows its point until the next press elsewhere', async () => {

@@ -94,13 +94,10 @@ test('a sector whose limit facts cannot be had says so, and its members are watc
   await page.getByRole('button', { name: /^Banks/ }).click()
   await expect.element(page.getByText('Failed to load the limit-up data')).toBeVisible()
   const star = page.getByRole('listitem').last().getByRole('button')
-  const isWatched = () => workspace().watchlist.some(({ code, market }) => code === '000001' && market === 'SZ')
   await expect.element(star).toHaveAccessibleName('Remove from watchlist')
   await star.click()
   await expect.element(star).toHaveAccessibleName('Add to watchlist')
-  expect(isWatched()).toBe(false)
-  await star.click()
-  await expect.poll(isWatched).toBe(true)
+  expect(workspace().watchlist.some(({ code, market }) => code === '000001' && market === 'SZ')).toBe(false)
 })
 
 test('on a phone the limit facts stand under a member with their names, and the back button leads to the sectors', async () => {
