@@ -28,5 +28,5 @@ test.each([
   expect({
     banner: container.querySelector('.review-header__note')?.textContent,
     step: container.querySelector('.review-step h3')?.textContent,
-  }).toEqual({ banner, step: isShown ? 'News' : `This step is not shown for ${reviewDate}` })
+  }).toEqual({ banner, step: isShown ? 'What happened' : `This step is not shown for ${reviewDate}` })
 })
