@@ -55,19 +55,20 @@ test('a dialog stays for its exit, can reopen during it, and leaves nothing when
   })
 })
 
-test('the backdrop ignores the click that opened the dialog', async () => {
+test('the backdrop ignores the click that opened the dialog, however late a busy page handles it', async () => {
   const now = vi.spyOn(performance, 'now').mockReturnValue(1000)
   const onOpenChange = vi.fn()
   await render(<Sample open onOpenChange={onOpenChange} />)
-  for (const [atMs, detail] of [
+  now.mockRestore()
+  for (const [timeStamp, detail] of [
     [1119, 1],
     [1300, 2],
     [1900, 1],
   ] as const) {
-    now.mockReturnValue(atMs)
-    document.querySelector('.ks-dialog__backdrop')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
+    const click = new MouseEvent('click', { bubbles: true, detail })
+    Object.defineProperty(click, 'timeStamp', { value: timeStamp })
+    document.querySelector('.ks-dialog__backdrop')!.dispatchEvent(click)
   }
-  now.mockRestore()
   expect(onOpenChange.mock.calls).toEqual([[false]])
 })
 

@@ -1,6 +1,7 @@
 import { use, useEffect, useMemo, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useActivationOrder } from '#app/kit/focus/useActivationOrder.ts'
+import { useOpeningClick } from '#app/kit/interaction/useOpeningClick.ts'
 import { UprightLayer } from '#app/platform/rotation/rotatedLayer.tsx'
 import { DialogContext } from './DialogContext.ts'
 import { dialogStack } from './dialogStack.ts'
@@ -8,6 +9,8 @@ import { HoldPlaceContext } from './OutlastedByDialogs.tsx'
 
 /** This must match the duration of the exit animation in the stylesheet. */
 export const DIALOG_EXIT_MS = 120
+/** A click within this time after opening belongs to the gesture that opened the dialog. */
+const OPENING_CLICK_MS = 120
 
 let dialogCount = 0
 
@@ -25,7 +28,7 @@ export interface DialogProps {
 export function Dialog({ open, onOpenChange, children }: DialogProps) {
   const [id] = useState(nextDialogId)
   const order = useActivationOrder(open)
-  const openedAtMs = useMemo(() => openingTime(open), [open])
+  const isOpeningClick = useOpeningClick(open, OPENING_CLICK_MS)
   // This keeps the last `order` during the exit animation, so that a fading dialog stays on its layer.
   const [shownOrder, setShownOrder] = useState(order)
   if (open && shownOrder !== order) setShownOrder(order)
@@ -46,12 +49,12 @@ export function Dialog({ open, onOpenChange, children }: DialogProps) {
       id,
       titleId: `${id}-title`,
       descriptionId: `${id}-desc`,
-      openedAtMs,
+      isOpeningClick,
       order: shownOrder,
       isClosing,
       close: () => onOpenChange?.(false),
     }),
-    [id, openedAtMs, shownOrder, isClosing, onOpenChange],
+    [id, isOpeningClick, shownOrder, isClosing, onOpenChange],
   )
   return isShown && <DialogContext value={state}>{children}</DialogContext>
 }
@@ -63,10 +66,6 @@ export function DialogPortal({ upright = false, children }: { upright?: boolean;
 
 function nextDialogId(): string {
   return `ks-dialog-${++dialogCount}`
-}
-
-function openingTime(open: boolean): number {
-  return open ? performance.now() : 0
 }
 
 function readDialogLayer(): void {

@@ -4,8 +4,6 @@ import { keepClickInside } from '#app/kit/keepClickInside.ts'
 import { useDialog } from './DialogContext.ts'
 import { useDialogZIndex } from './dialogStack.ts'
 
-/** A click within this time after opening belongs to the gesture that opened the dialog, and is ignored. */
-const OPENING_CLICK_MS = 120
 const BLURS = { none: 'none', sm: 'blur(2px)', md: 'blur(4px)', lg: 'blur(8px)' }
 
 export interface DialogBackdropProps {
@@ -15,13 +13,12 @@ export interface DialogBackdropProps {
 }
 
 export function DialogBackdrop({ blur = 'none', transparent = false, className }: DialogBackdropProps) {
-  const { id, openedAtMs, isClosing, close } = useDialog()
+  const { id, isOpeningClick, isClosing, close } = useDialog()
   const zIndex = useDialogZIndex(id) - 1
 
   function onClick(event: MouseEvent): void {
     keepClickInside(event)
-    const isOpeningClick = event.detail > 1 || performance.now() - openedAtMs < OPENING_CLICK_MS
-    if (!isClosing && !isOpeningClick) close()
+    if (!isClosing && !isOpeningClick(event)) close()
   }
 
   return (

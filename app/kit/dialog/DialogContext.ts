@@ -1,11 +1,10 @@
-import { createContext, use } from 'react'
+import { createContext, use, type MouseEvent } from 'react'
 
 interface DialogState {
   id: string
   titleId: string
   descriptionId: string
-  /** When the dialog opened, by `performance.now()`. It is 0 while the dialog is closed. */
-  openedAtMs: number
+  isOpeningClick: (click: MouseEvent) => boolean
   order: number
   /** Closed, but still on the screen while it fades. */
   isClosing: boolean

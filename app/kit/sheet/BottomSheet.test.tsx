@@ -54,3 +54,15 @@ test('a tap on the sheet or its backdrop does not reach the row that opens it', 
   await userEvent.click(document.querySelector('.m-sheet-backdrop')!)
   expect([onClose.mock.calls.length, onRowClick.mock.calls.length]).toEqual([2, 0])
 })
+
+test('an impatient second tap does not close the sheet that a busy page has yet to show', async () => {
+  const onClose = vi.fn()
+  await render(<BottomSheet open onClose={onClose} />)
+  const tap = (detail: number, timeStamp = performance.now()) => {
+    const click = new MouseEvent('click', { bubbles: true, detail })
+    Object.defineProperty(click, 'timeStamp', { value: timeStamp })
+    document.querySelector('.m-sheet-backdrop')!.dispatchEvent(click)
+    return onClose.mock.calls.length
+  }
+  expect({ early: tap(1, 1), second: tap(2), later: tap(1) }).toEqual({ early: 0, second: 0, later: 1 })
+})

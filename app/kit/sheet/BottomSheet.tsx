@@ -8,6 +8,7 @@ import { useBodyScrollLock } from '#app/kit/focus/lockBodyScroll.ts'
 import { useActivationOrder } from '#app/kit/focus/useActivationOrder.ts'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
+import { useOpeningClick } from '#app/kit/interaction/useOpeningClick.ts'
 import { isShown } from '#app/kit/isShown.ts'
 import { keepClickInside } from '#app/kit/keepClickInside.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
@@ -58,6 +59,7 @@ function Sheet({ isRotated, ...props }: BottomSheetProps & { isRotated: boolean 
   const sheetRef = useRef<HTMLElement>(null)
   const ref = useMergedRef(sheetRef, useFocusTrap<HTMLElement>({ enabled: open, autoFocus, initialFocusRef: sheetRef }))
   const isEntering = useEntering(open, sheetRef)
+  const isOpeningClick = useOpeningClick(open)
   const styles = sheetStyles(props, useSheetDepth(open))
   const startDrag = useSheetDrag(sheetRef, { open, isRotated, onClose })
   useBodyScrollLock(open)
@@ -76,7 +78,7 @@ function Sheet({ isRotated, ...props }: BottomSheetProps & { isRotated: boolean 
         style={styles.backdrop}
         onClick={(event) => {
           keepClickInside(event)
-          onClose()
+          if (!isOpeningClick(event)) onClose()
         }}
       />
       <section
