@@ -8,9 +8,15 @@ import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.t
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { ReviewSyncStatus } from './ReviewSyncStatus.tsx'
 
-const OWED = [{ kind: 'note' }, { kind: 'workflow' }] as unknown as ReturnType<
-  typeof useReviewWorkspaceStore.getState
->['outbox']
+/** Whole entries, since the review is stored after a few seconds, and drops what it can't tell apart. */
+const OWED = ['A', 'B'].map((name, ts) => ({
+  kind: 'deleteHolding' as const,
+  holdingId: name,
+  id: name,
+  ts,
+  writeId: name,
+  series: name,
+}))
 const KEPT = 'Everything you write is saved on this device first and then synced to your account.'
 const REFUSED = 'The service did not accept a change. It is still on this device.'
 
@@ -45,7 +51,15 @@ test.each([
   useAuthStore.setState(
     isVisitor ? { isLoggedIn: false, user: null } : { isLoggedIn: true, user: { id: 'u' } as AuthUser },
   )
-  useReviewWorkspaceStore.setState({ outbox: [], cloudError: null, cloudLoading: false, cloudSyncing: false, ...state })
+  useReviewWorkspaceStore.setState({
+    outbox: [],
+    cloudError: null,
+    cloudLoading: false,
+    cloudSyncing: false,
+    // On a slow machine the next automatic try comes during the test.
+    hydrateFromCloud: async () => false,
+    ...state,
+  })
   await render(<ReviewSyncStatus visible />)
   await page.getByRole('button', { name: label }).click()
   const dialog = page.getByRole('dialog', { name: 'Sync details' })
