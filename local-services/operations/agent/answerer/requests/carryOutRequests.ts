@@ -5,12 +5,12 @@ import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agen
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
-import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
-import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
+import { openChart, setTimeframe, showAnalysis, showNamedTimeframe } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
@@ -131,13 +131,19 @@ const SO_ALREADY = ['view_no_change', 'already_in_watchlist', 'not_in_watchlist'
 
 /** A kind without a row is answered in words, like a question. */
 const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
-  'indicator.add': addIndicators,
+  'indicator.add': async (answering, request) => {
+    const [chart = '', ...along] = request.text.split(ALONG)
+    // "周线加布林带"
+    const isForChart = along.length > 0 && findTimeframe(chart) && !/\p{L}/u.test(withoutChart(chart))
+    if ((await addIndicators(answering, request)) === false) return false
+    if (isForChart) await showNamedTimeframe(answering, { ...request, text: chart })
+  },
   'indicator.remove': removeIndicators,
   'indicator.change': changeIndicators,
   'indicator.hide': hideIndicators,
-  'chart.open': openChart,
-  'chart.timeframe': setTimeframe,
-  'chart.type': setChartType,
+  'chart.open': withIndicators(openChart),
+  'chart.timeframe': withIndicators(setTimeframe),
+  'chart.type': withIndicators(setChartType),
   'chart.view': changeView,
   'chart.layout': setLayout,
   'chart.compare': async (answering, request) => {
@@ -175,6 +181,28 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
     return isForAlert ? removeAlerts(answering, request) : takeBack(answering, request)
   },
 }
+/** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
+const ALONG = /\b(?:with|plus|including)\b|[+＋]|[带帶]上?|加上?|[并並](?:且)?(?:[显顯]示|[叠疊]加)/i
+const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
+const CHART_WORDS = /\b(?:give me|show(?: me)?|i want|the|a|chart)\b|[看图圖]/gi
+const withoutChart = (text: string) => takeTimeframe(text).rest.replaceAll(CHART_WORDS, ' ')
+
+function withIndicators(handler: RequestHandler): RequestHandler {
+  return async (answering, request) => {
+    const [before = '', ...along] = request.text.split(ALONG)
+    // "Show RSI on the weekly chart". An instrument may have the name of an indicator.
+    const isAround = along.length === 0 && handler === setTimeframe
+    const text = isAround ? request.text : before
+    const shown = { ...request, text: isAround ? request.text : along.join(' ') }
+    const isAlone = indicatorsNamedIn(shown.text, answering.reading.request.indicators).length === 0
+    if (isAlone) return handler(answering, request)
+    const unclearBefore = answering.clarifications.length
+    if ((await handler(answering, { ...request, text })) === false) return false
+    // Of an instrument that is listed nowhere there is no chart to put them on.
+    if (answering.clarifications.length === unclearBefore) return addIndicators(answering, shown)
+  }
+}
+
 const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
 const COMPARES = /[对對]比|比[较較]|叠加|疊加|\b(?:compar\w+|overlay)\b|比較|重ね|비교|겹쳐/i
 const isToOpen = ({ namesChart, text }: ClauseRequest) => namesChart && PUTS.test(text) && !holdsAny(text, WATCHLIST)
@@ -384,7 +412,8 @@ async function carryOut(
     const charts = chartsMeantIn(answering, asked, kind, around.chartsBefore)
     if (charts?.chartIds.length === 0) {
       // "ビットコインの日足に50日線を出して" asks for its chart as well.
-      if (kind !== 'indicator.add' || !findTimeframe(asked)) return refuse(TEXTS.whichChart)
+      const asksForChart = findTimeframe(asked) !== undefined || OPENS.test(asked)
+      if (kind !== 'indicator.add' || !asksForChart) return refuse(TEXTS.whichChart)
       await handle(answering, openChart, { ...around, kept, quote, text: asked, namesChart: false })
     }
     const request = { ...around, kept, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
