@@ -4,6 +4,7 @@ import type { BacktestDoubts, BacktestReport } from '#local-services/operations/
 import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { drawBacktest } from '#local-services/operations/agent/blocks/drawBacktest.ts'
 import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
@@ -11,7 +12,7 @@ import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent
 import { formatCount, formatPlainNumber } from '#packages/core/numbers/decimals.ts'
 import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
-import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -186,8 +187,12 @@ function ownSettings({ docs }: Reading): StoredBacktestSettings {
   return readBacktestSettings(Object.fromEntries(stored))
 }
 
-/** The last one that was written comes first. */
-export async function readScripts({ docs, turns }: Reading): Promise<OwnScript[]> {
+/** The user's own scripts, the last one first, and then those that others have written. */
+export async function readScripts(reading: Reading): Promise<OwnScript[]> {
+  return [...(await readOwnScripts(reading)), ...readInstalledScripts(reading.docs)]
+}
+
+export async function readOwnScripts({ docs, turns }: Reading): Promise<OwnScript[]> {
   const found: { script: OwnScript; at: number }[] = []
   for (const id of docs.keys(SCRIPT)) {
     const stored = docs.get<ScriptContent>(SCRIPT, id)
@@ -195,6 +200,24 @@ export async function readScripts({ docs, turns }: Reading): Promise<OwnScript[]
     if (turns.isOver) await turns.next()
   }
   return found.toSorted((a, b) => b.at - a.at).map(({ script }) => script)
+}
+
+/** What the user has installed from the gallery. The page keeps it in a list of its own. */
+export function readInstalledScripts(docs: Documents): OwnScript[] {
+  return listOf(fromStoredForm(readSyncedValue(docs, 'strategyLibrary'))).flatMap((entry) => {
+    const { id, title, description, code, kind, tags } = fieldsOf(entry)
+    const [ownId, ownTitle, ownCode] = [id, title, code].map(scalarText)
+    if (!ownId || !ownTitle || !ownCode) return []
+    return {
+      id: ownId,
+      title: ownTitle,
+      description: scalarText(description) ?? '',
+      code: ownCode,
+      kind: kind === 'strategy' ? 'strategy' : 'indicator',
+      language: 'pine',
+      tags: listOf(tags).flatMap((tag) => scalarText(tag) ?? []),
+    }
+  })
 }
 
 /** Those of the user that the script may import. */

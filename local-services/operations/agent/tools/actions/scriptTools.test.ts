@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chartOf, openAgent, question } from '#local-services/operations/agent/agent.testing.ts'
+import { AgentClient, chartOf, openAgent, question } from '#local-services/operations/agent/agent.testing.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
 
@@ -40,6 +40,17 @@ test('what can be taken back is done at once, and the rest after a click', async
     ['delete_scripts', { scripts: ['Trend'] }, 'script_manage after a click'],
   ]
   for (const [tool, args, outcome] of calls) expect(await propose(tool, args)).toBe(outcome)
+})
+
+test('a strategy that the user has installed runs like an own one, and stays as its author wrote it', async () => {
+  const { agent, propose } = await openScripts()
+  const code = 'strategy("Swing")\nstrategy.entry("L", strategy.long)'
+  const installed = { id: 'installed_community_1', title: 'Swing', code, kind: 'strategy' }
+  const account = await agent.services.register()
+  const user = new AgentClient(agent.services, account)
+  agent.services.operations.documentsOf(account.id).put('store', 'strategyLibrary', { __data: [installed] })
+  expect(await propose('run_script', { script: 'swing' }, user)).toBe('script_run at once')
+  expect(await propose('rename_script', { script: 'swing', newTitle: 'Mine' }, user)).toContain('no such script')
 })
 
 test('a script is named without doubt, and is its user’s own', async () => {

@@ -8,7 +8,11 @@ import { listScriptVersions, scriptVersionAt } from '#local-services/operations/
 import type { ScriptManage, ScriptManageItem } from '#packages/core/agent/actions/scriptActions.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import type { ScriptContent } from '#packages/core/wire/scriptSync.ts'
-import { readScripts, type OwnScript } from '#local-services/operations/agent/tools/runStrategy.ts'
+import {
+  readInstalledScripts,
+  readOwnScripts,
+  type OwnScript,
+} from '#local-services/operations/agent/tools/runStrategy.ts'
 import { quoteArg } from './chartTools.ts'
 
 export const MAX_SCRIPT_TITLE_LENGTH = 50
@@ -92,13 +96,15 @@ const runArgs = z.object({
 })
 
 export const runScript = defineTool({
-  purpose: "Runs one of the user's scripts on the chart's bars: an indicator for its values, a strategy as a backtest.",
+  purpose:
+    "Runs one of the user's scripts, or an installed one, on the chart's bars: an indicator for its values, a strategy as a backtest.",
   args: runArgs,
   gives: undefined,
   hasOthersWords: false,
   async run({ quote, script, target }: z.output<typeof runArgs>, reading) {
     if (!reading.request.context) throw new ToolRefusal('chart_unavailable', 'The question is about no chart.')
-    const { id: scriptId, title, code, kind } = await findOwnScript(script, reading)
+    const installed = readInstalledScripts(reading.docs)
+    const { id: scriptId, title, code, kind } = await findOwnScript(script, reading, installed)
     const mode = kind === 'strategy' ? 'backtest' : 'run'
     const scriptRun = { scriptId, title, sourceSha256: hash('sha256', code), kind, target, mode } as const
     return {
@@ -131,12 +137,21 @@ export const installCommunityScript = defineTool({
   },
 })
 
-/** Titles are compared without regard to case. Of several with one title, none can be meant. */
-export async function findOwnScript(idOrTitle: string, reading: Reading): Promise<OwnScript> {
+/**
+ * Titles are compared without regard to case. Of several with one title, none can be meant. `others` are those that will
+ * do as well, when the user has none of that name.
+ */
+export async function findOwnScript(
+  idOrTitle: string,
+  reading: Reading,
+  others: readonly OwnScript[] = [],
+): Promise<OwnScript> {
   const byId = reading.docs.get<ScriptContent>(SCRIPT, idOrTitle)
   if (byId) return { ...byId.body, id: byId.key }
   const title = lowerText(idOrTitle)
-  const found = (await readScripts(reading)).filter((script) => lowerText(script.title) === title)
+  const isNamed = (script: OwnScript) => lowerText(script.title) === title
+  const own = (await readOwnScripts(reading)).filter(isNamed)
+  const found = own.length > 0 ? own : others.filter((script) => script.id === idOrTitle || isNamed(script))
   if (found.length === 1) return found[0]!
   throw found.length === 0
     ? new ToolRefusal('unknown_script', 'The user has no such script. Read the library for its title.')

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { readInstalledScripts } from '#local-services/operations/agent/tools/runStrategy.ts'
 import { canSee, CODE, type Community, type StoredScript } from '#local-services/operations/community/Community.ts'
 import { SCRIPT } from '#local-services/operations/workspace/scriptRoutes.ts'
 import { COMMUNITY_SORTS } from '#packages/core/wire/community.ts'
@@ -17,15 +18,17 @@ const ownArgs = z.object({
   scriptId: z.string().max(128).optional().describe('Returns this script with its code.'),
 })
 
-/** An installed script keeps the title that its author gave it. */
+/** An installed script has the title that its author gave it. */
 export const readScriptLibrary = defineTool({
-  purpose: "The user's own scripts in the Pine language, the newest first; with an id, one of them with its code.",
+  purpose:
+    "The user's own scripts in the Pine language, the newest first, and then the installed ones; with an id, one of them with its code.",
   args: ownArgs,
   gives: undefined,
   hasOthersWords: true,
   async run({ scriptId, ...wanted }: z.output<typeof ownArgs>, { docs, turns }) {
+    const installed = readInstalledScripts(docs).map(({ id: key, ...body }) => ({ key, at: 0, body }))
     if (scriptId !== undefined) {
-      const script = docs.get<ScriptContent>(SCRIPT, scriptId)
+      const script = docs.get<ScriptContent>(SCRIPT, scriptId) ?? installed.find(({ key }) => key === scriptId)
       if (!script) throw new ToolRefusal('unknown_script', 'The user has no such script.')
       return { data: { count: 1, scripts: [{ ...describeOwn(script), code: script.body.code }] } }
     }
@@ -36,6 +39,7 @@ export const readScriptLibrary = defineTool({
       const script = docs.get<ScriptContent>(SCRIPT, id)
       if (script && isWanted(script.body, wanted)) found.push(describeOwn(script))
     }
+    found.push(...installed.filter(({ body }) => isWanted(body, wanted)).map(describeOwn))
     return { data: { count: found.length, scripts: found.slice(0, MAX_SCRIPTS) } }
   },
 })
