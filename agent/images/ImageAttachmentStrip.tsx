@@ -37,7 +37,8 @@ export function ImageAttachmentStrip(props: ImageAttachmentStripProps) {
       ))}
       {pending.map(({ id, name, preview, state }, index) => (
         <span key={id} className="agent-image agent-image--compact" data-state={state}>
-          <img src={preview} alt="" />
+          {/* A file that is no picture would show the browser's sign for a broken one. */}
+          <img src={preview} alt="" onError={({ currentTarget }) => (currentTarget.hidden = true)} />
           <ImageName name={name} />
           {state === 'uploading' ? (
             <span role="status" aria-label={t('chartAgent.images.uploading')}>

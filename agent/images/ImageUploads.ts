@@ -86,6 +86,7 @@ export class ImageUploads extends Owner {
     const rest = pending.filter((image) => image.id !== id)
     const hasFailed = rest.some(({ state }) => state === 'failed')
     this.store.setState({ pending: rest, error: hasFailed ? error : '' })
+    this.forgetRefusal()
   }
 
   /** Takes an uploaded picture out of the question. */
@@ -114,6 +115,7 @@ export class ImageUploads extends Owner {
       this.panel.setState(({ additions }) => ({
         additions: { ...additions, attachments: [...additions.attachments, { objectKey }] },
       }))
+      this.forgetRefusal()
     } catch (failure) {
       if (!counts()) return
       const isForUser = failure instanceof NotPrivate || (failure instanceof UploadError && failure.localized)
@@ -124,6 +126,12 @@ export class ImageUploads extends Owner {
           : t('chartAgent.imagesLogic.uploadFailed'),
       }))
     }
+  }
+
+  /** The question may have been refused because of a picture that was not there yet. */
+  private forgetRefusal(): void {
+    const { error } = this.panel.getState()
+    if (error && !error.retry && !this.isBlocking) this.panel.setState({ error: null })
   }
 
   private showError(error: string): void {

@@ -28,7 +28,9 @@ beforeEach(async () => {
 const fileOf = (size: number, type = 'image/png') => new File([new Uint8Array(size)], 'chart.png', { type })
 
 function openUploads() {
-  const panel = createStore(() => ({ additions: NO_ADDITIONS, conversation: { key: 'one' } }) as PanelState)
+  const panel = createStore(
+    () => ({ additions: NO_ADDITIONS, conversation: { key: 'one' }, error: null }) as PanelState,
+  )
   const uploads = new ImageUploads(panel)
   onTestFinished(() => uploads.dispose())
   const attached = () => panel.getState().additions.attachments.length
@@ -49,13 +51,20 @@ test.each([
 
 test('a failed upload holds the question back until it is removed', async () => {
   page.answer(UPLOAD, () => refusal(413, 'UPLOAD_QUOTA_EXCEEDED'))
-  const { uploads, attached, error } = openUploads()
+  const { panel, uploads, attached, error } = openUploads()
   uploads.add([fileOf(9)])
   await eventually(() => expect(error()).toContain('upload limit'))
   const [image] = uploads.store.getState().pending
   expect({ state: image!.state, isBlocking: uploads.isBlocking }).toEqual({ state: 'failed', isBlocking: true })
+  panel.setState({ error: { text: () => 'Wait for the images' } })
   uploads.removePending(image!.id)
-  expect({ error: error(), isBlocking: uploads.isBlocking, attached: attached() }).toEqual({
+  expect({
+    refusal: panel.getState().error,
+    error: error(),
+    isBlocking: uploads.isBlocking,
+    attached: attached(),
+  }).toEqual({
+    refusal: null,
     error: '',
     isBlocking: false,
     attached: 0,

@@ -78,7 +78,7 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, string | undefined]>
     { charts: chartsOfTest({ captureContext: () => null, isIdentityPending: () => true }) },
     'still loading',
   ],
-  ['uploads that still run', {}, { hasUploads: true }, 'still uploading'],
+  ['uploads that still run', {}, { hasUploads: true }, 'Wait for the images'],
   ['pictures that nobody can read', {}, adding({ attachments: [samplePicture(1)] }), 'cannot be sent'],
   [
     'pictures for a model without eyes',

@@ -13,7 +13,7 @@ export default {
   directBusy: 'Something else is still running. Try again when it is finished.',
   directNotReady: 'The Agent is still connecting',
   imageCapabilityPending: 'The question has images, and the Agent cannot take them right now',
-  imagesUploading: 'Images are still uploading',
+  imagesUploading: 'Wait for the images, or remove those that were not uploaded',
   imagesUnsupported: 'Images cannot be sent with this question',
   chartNotReady: 'The chart is still loading. Ask again in a moment.',
   selectionIncomplete: 'The chosen bars cannot be used. Choose them again or remove the choice.',

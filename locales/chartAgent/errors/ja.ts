@@ -13,7 +13,7 @@ export default {
   directBusy: 'ほかの処理を実行中です。完了してから再試行してください。',
   directNotReady: 'エージェントに接続中です',
   imageCapabilityPending: '質問に画像がありますが、エージェントは現在受け取れません',
-  imagesUploading: '画像をアップロード中です',
+  imagesUploading: '画像のアップロードを待つか、失敗した画像を削除してください',
   imagesUnsupported: 'この質問には画像を添付できません',
   chartNotReady: 'チャートを読み込み中です。少し待ってから質問してください。',
   selectionIncomplete: '選択したローソク足は使えません。選び直すか、選択を解除してください。',

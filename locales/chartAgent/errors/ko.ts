@@ -13,7 +13,7 @@ export default {
   directBusy: '다른 작업이 실행 중입니다. 끝난 후 다시 시도하세요.',
   directNotReady: '에이전트에 연결하고 있습니다',
   imageCapabilityPending: '질문에 이미지가 있지만 지금은 에이전트가 받을 수 없습니다',
-  imagesUploading: '이미지를 업로드하고 있습니다',
+  imagesUploading: '이미지 업로드를 기다리거나 업로드되지 않은 이미지를 제거하세요',
   imagesUnsupported: '이 질문에는 이미지를 첨부할 수 없습니다',
   chartNotReady: '차트를 불러오고 있습니다. 잠시 후 질문하세요.',
   selectionIncomplete: '선택한 봉을 사용할 수 없습니다. 다시 선택하거나 선택을 해제하세요.',

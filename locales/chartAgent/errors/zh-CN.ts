@@ -13,7 +13,7 @@ export default {
   directBusy: '还有其他操作在进行。请等其完成后重试。',
   directNotReady: '正在连接 Agent',
   imageCapabilityPending: '问题附有图片，而 Agent 暂时无法接收',
-  imagesUploading: '图片仍在上传',
+  imagesUploading: '请等图片上传完，未能上传的请先移除',
   imagesUnsupported: '这个问题无法附带图片',
   chartNotReady: '图表仍在加载。请稍后再提问。',
   selectionIncomplete: '所选 K 线无法使用。请重新选择或取消选择。',

@@ -13,7 +13,7 @@ export default {
   directBusy: '還有其他操作在進行。請等其完成後重試。',
   directNotReady: '正在連線至 Agent',
   imageCapabilityPending: '問題附有圖片，而 Agent 暫時無法接收',
-  imagesUploading: '圖片仍在上傳',
+  imagesUploading: '請等圖片上傳完，未能上傳的請先移除',
   imagesUnsupported: '這個問題無法附帶圖片',
   chartNotReady: '圖表仍在載入。請稍後再提問。',
   selectionIncomplete: '所選 K 棒無法使用。請重新選擇或取消選擇。',
