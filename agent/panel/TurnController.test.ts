@@ -759,5 +759,5 @@ test('a question waits for its pictures, also while the chart is loading', async
   const controller = await openPanel('ada', { prepare: () => new Promise(() => {}) })
   controller.images.add([new File(['x'], 'a.png', { type: 'image/png' })])
   ask(controller)
-  expect(look(controller)).toMatchObject({ ...IN_COMPOSER, error: expect.stringContaining('uploading') })
+  expect(look(controller)).toMatchObject({ ...IN_COMPOSER, error: expect.stringContaining('Wait for the images') })
 })
