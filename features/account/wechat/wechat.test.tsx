@@ -136,7 +136,7 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
 })
 
 test('somebody who follows the official account is told so, and gets no code', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const guide = `GET ${ROUTES.wechatOfficial}/subscribe-qr`
   const code = page.getByRole('img', { name: 'QR code to follow the official account' })
@@ -147,9 +147,10 @@ test('somebody who follows the official account is told so, and gets no code', a
   await render(<WechatOfficialFollowModal />)
   await expect.element(code).toBeVisible()
   await expect.element(told).not.toBeInTheDocument()
-  vi.advanceTimersByTime(3000)
-  await expect.element(told).toBeVisible()
+  // The page begins to look some time after it shows the code.
+  await expect.poll(() => told.query() ?? vi.advanceTimersByTime(3000)).toBeInstanceOf(HTMLElement)
   await expect.element(code).not.toBeInTheDocument()
+  vi.useRealTimers()
 
   closeWechatFollow()
   await expect.element(told).not.toBeInTheDocument()
