@@ -6,6 +6,7 @@ import { createStore } from 'zustand'
 import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
+import { NARROW_WINDOW } from '#app/platform/device/viewportLayout.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import { HostedChartContext, type HostedChart } from '#chart/host/HostedChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
@@ -20,6 +21,7 @@ import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import { EMPTY_RESONANCE_SNAPSHOT, type ResonanceSnapshot } from '#packages/core/analysis/resonance.ts'
 import type { CandleSignal, PatternStructure } from '#packages/core/analysis/patterns.ts'
 import type { WyckoffStructure } from '#packages/core/analysis/wyckoff.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { postDataKlineJson } from '#services/data/dataKlineClient.ts'
@@ -79,11 +81,19 @@ function chipsIn(container: Element): [string, string | undefined][] {
   return chips.map(({ textContent, className }) => [textContent, /--(up|down|neutral)/.exec(className)?.[1]])
 }
 
-/** What floats over a chart comes up as a sheet there. */
+/** What floats over a chart comes up as a sheet there, once the page has noticed: a busy one does so frames later. */
 async function narrowWindow(): Promise<void> {
   const { innerWidth: width, innerHeight: height } = window
   onTestFinished(() => page.viewport(width, height))
+  const isNoticed = new Promise<void>((resolve) => {
+    const release = listen(matchMedia(NARROW_WINDOW), 'change', ({ matches }) => {
+      if (!matches) return
+      release()
+      resolve()
+    })
+  })
   await page.viewport(400, 800)
+  await isNoticed
 }
 
 /** Each indicator of a list stands as a field of its own. */
