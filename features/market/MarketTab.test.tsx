@@ -12,6 +12,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import { MobileMarketView } from '#features/market-view/MobileMarketView.tsx'
 import { ingestSnapshotQuote, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
@@ -113,6 +114,35 @@ test('nothing is asked for a guest, and a sign-in fills the panels', async () =>
   expect(asked).toEqual([])
   signIn()
   await expect.poll(() => asked).toEqual(['600010.SH'])
+})
+
+test('the tab tells what to choose, what its own head has not told yet, and nothing of a replayed share', async () => {
+  rightPanelSectionStore.getState().setSection('market', 'overview')
+  const share = shareOf('600015')
+  const { rerender } = await render(<MarketTab currentSymbol={null} />)
+  const told = () => document.querySelector('.market-tab')?.textContent
+  expect(told()).toBe('Choose an instrument')
+  workspace().setCurrentSymbol(share)
+  await rerender(<MarketTab currentSymbol={share} hasHead={false} />)
+  const sections = () => Array.from(document.querySelectorAll('.market-section h3'), ({ textContent }) => textContent)
+  await expect.poll(sections).toEqual(['Company profile', 'Chip overview'])
+  useAppStore.setState({ replayChartIndex: 0, replayCursorTime: 1 })
+  await expect.poll(told).toBe('Hidden during the replay')
+})
+
+test('a day without a price is loading until its quote has failed', async () => {
+  signIn()
+  const day = (quoteError: string | null) => (
+    <MarketInstrumentContext value={shareOf('600016')}>
+      <MarketQuoteContext value={{ quoteError }}>
+        <QuoteOverviewPanel />
+      </MarketQuoteContext>
+    </MarketInstrumentContext>
+  )
+  const { container, rerender } = await render(day(null))
+  expect(container.textContent).toBe('')
+  await rerender(day('Broken'))
+  expect(container.textContent).toBe('Failed to load')
 })
 
 test('the bar of a minute is not shown as the day of an instrument without a quote', async () => {
@@ -460,7 +490,9 @@ test('the accounts are those of the chosen period, below what the company is', a
       timezone: 'America/New_York',
       trading_hours: { summary: ['09:30–16:00'] },
       break_time: { summary: ['none'] },
-      holidays: { dates: ['2026-07-03'] },
+      holidays: {
+        dates: ['2026-07-03', '2026-09-07', '2026-11-26', '2026-12-25', '2027-01-01', '2027-01-18', 'later'],
+      },
     },
   ]
   await render(
@@ -490,7 +522,7 @@ test('the accounts are those of the chosen period, below what the company is', a
       'Time zone America/New_York',
       'Hours 09:30–16:00',
       'Breaks none',
-      'Next holidays 2026-07-03',
+      'Next holidays 2026-07-032026-09-072026-11-262026-12-252027-01-012027-01-18',
     ])
   const payout = { exDate: '20260601', recordDate: '20260602', paymentDate: '20260620', amount: 0.25 }
   datasets['infoway_statistics'] = [{ ...IN_DOLLARS, itemId: 'Margin', itemValue: 5 }]
@@ -695,6 +727,15 @@ test('what analysts think of a company, and how it is valued, stands behind its 
   expect(vi.mocked(resolveAndOpenStock).mock.lastCall?.[0]).toEqual({ displaySymbol: 'PLUM', market: 'US' })
 })
 
+test('a part of a company that its source lacks can be asked for again, and the rest is shown', async () => {
+  signIn()
+  datasets = { infoway_security_intelligence: [{ valuation: { cur_pe: 28 }, errors: { ratings: 'Broken' } }] }
+  await render(panelsOf([{ Panel: SecurityIntelligencePanel, stock: ABROAD }]))
+  await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible()
+  expect(document.querySelector('.valuation-row')?.textContent).toMatch(/^PE28\.00/)
+  await expect.element(page.getByText('some is missing')).toBeVisible()
+})
+
 test('a market says when it is closed, and a company where it is listed', async () => {
   signIn()
   vi.useFakeTimers({ now: Date.parse('2026-03-03T10:00-05:00'), toFake: ['Date'] })
@@ -754,21 +795,22 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
     concepts: [boardOf('Fruit', 3, 4, 0)],
     leaders: [boardOf('Banks', 2, 9, 1)],
     // The answer about the members of a board.
-    plate: 'Banks',
     limit: MEMBER_PAGE_ROWS,
     total: MEMBER_PAGE_ROWS + 1,
     members: [{ symbol: 'BNK', name: 'Bank', change_pct: -3, last: 20 }],
   }
   vi.stubGlobal('fetch', async (address: string) => {
-    const number = Number(new URL(address, location.href).searchParams.get('page')) || 1
+    const { searchParams } = new URL(address, location.href)
+    const number = Number(searchParams.get('page')) || 1
     const members = reply.members.map((member) => ({ ...member, name: `${member.name} ${number}` }))
-    return Response.json({ ...reply, page: number, members })
+    return Response.json({ ...reply, plate: searchParams.get('plate'), page: number, members })
   })
-  await render(
+  const panel = (
     <MarketInstrumentContext value={usStock('AAPL', { providerBindings: BOUND })}>
       <MarketIntelligencePanel />
-    </MarketInstrumentContext>,
+    </MarketInstrumentContext>
   )
+  const { unmount } = await render(panel)
   await expect
     .poll(() => figuresIn(document))
     .toEqual([
@@ -802,8 +844,32 @@ test('a whole market is told by its mood, by what rises and falls, and by its bo
   await page.getByRole('button', { name: 'Banks One' }).click()
   expect(vi.mocked(resolveAndOpenStock).mock.lastCall?.[0]).toEqual({ displaySymbol: 'Banks1', market: 'US' })
   expect(miscoloredIn(document)).toEqual([])
-  await page.getByRole('button', { name: 'Banks', exact: true }).click()
-  await expect.poll(() => figuresIn(document).at(-1)).toBe('Banks One 12.00 +7.00%')
+  // Another board begins at its first page, and a second press closes it.
+  for (const last of [/^Bank 1BNK/, /^Banks One 12\.00 \+7\.00%$/]) {
+    await page.getByRole('button', { name: 'Oil', exact: true }).click()
+    await expect.poll(() => figuresIn(document).at(-1)).toMatch(last)
+  }
+  await unmount()
+  reply.temperature.sentiment = 30
+  await render(panel)
+  await expect.poll(() => tonesIn(document)[0]).toBe('30 down')
+})
+
+test.each([
+  ['infoway_market_hours', InfowayMarketProfilePanel],
+  ['infoway_trading_days', InfowayMarketProfilePanel],
+  ['infoway_trading_schedule', InstrumentResearchPanel],
+  ['infoway_symbol_info', InfowayFinancialsPanel],
+  ['infoway_statistics', InfowayFinancialsPanel],
+  ['infoway_security_intelligence', SecurityIntelligencePanel],
+])('an older copy of %s is called one', async (dataset, Panel) => {
+  signIn()
+  vi.stubGlobal('fetch', async (address: string) => {
+    const quality = address.includes(`/${dataset}?`) ? 'stale' : 'complete'
+    return Response.json({ success: true, data: { rows: [{ market: 'US' }], quality } })
+  })
+  await render(panelsOf([{ Panel, stock: ABROAD }]))
+  await expect.element(page.getByText('Older data is shown')).toBeVisible()
 })
 
 test('a panel without data says why', async () => {

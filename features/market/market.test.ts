@@ -15,7 +15,7 @@ import {
   type KeyMetrics,
 } from './intelligence/keyMetrics.ts'
 import { buildSecurityView } from './intelligence/securityView.ts'
-import { sceneGroupsForMarket } from './marketScenes.ts'
+import { sceneGroupsForMarket, shownSceneOf } from './marketScenes.ts'
 import { formatDateNotBefore, formatDigitsDate } from './panelParts.tsx'
 import { formatResearchValue } from './research/researchValues.ts'
 
@@ -27,6 +27,9 @@ test('a fund has no company to tell of', () => {
   expect([keysOf('SH', 'etf'), keysOf('SH', 'index')]).toEqual([['overview'], ['overview']])
   expect(keysOf('HK', 'etf')).toEqual(['overview', 'wholeMarket', 'rules'])
   expect(keysOf('CRYPTO', 'crypto')).toEqual(['overview', 'rules'])
+  const shownOf = (type: 'etf' | 'index') =>
+    shownSceneOf({ code: '510300', name: '', market: 'SH', type }, '', true).scenes.map(({ key }) => key)
+  expect([shownOf('etf'), shownOf('index')]).toEqual([['overview', 'orderflow'], ['overview']])
 })
 
 test('the key figures of a stock are those that it has, and a lot of one share is none', () => {

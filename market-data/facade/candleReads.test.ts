@@ -66,6 +66,7 @@ test.each<[Parameters<typeof describeSeriesQuality>[0], string | undefined]>([
   [{ seriesQuality: 'partial' }, 'The history is incomplete'],
   [{ seriesQuality: 'complete', degraded: true }, 'The history is incomplete'],
   [{ seriesQuality: 'stale', degraded: true }, 'The data may be out of date'],
+  [{ seriesQuality: 'complete', stale: true }, 'The data may be out of date'],
   [{ klineStatus: 'warming', degraded: true }, 'History is still being filled in'],
   [{ klineStatus: 'source_unavailable', stale: true }, 'The data source is unstable, so bars may be missing'],
   [{ seriesQuality: 'stale', adjustDegraded: true }, 'Adjusted prices are unavailable, so unadjusted prices are shown'],
@@ -107,6 +108,15 @@ describe('a custom timeframe', () => {
     const fromMs = schedule.windowsOf([...days][1]!)[0]!.startMs
     const volumeOf = (list: { volume: number }[]) => list.reduce((sum, { volume }) => sum + volume, 0)
     expect(volumeOf(bars.filter(({ time }) => time >= fromMs))).toBe(volumeOf(wholeDays))
+  })
+
+  test('follows the close before its first part', async () => {
+    // Each minute names its own start as the close before it.
+    connectDataService(beijing('03-03 10:20:07')).rewriteBars(({ bars }) => {
+      for (const bar of bars) bar.previous_close = bar.start_ms
+    })
+    const { candles } = await fetchCandlesFirstPage(listedStock('600519.SH'), 'custom_10m')
+    expect(candles.map(({ prevClose }) => prevClose)).toEqual(candles.map(({ time }) => time))
   })
 
   test('gains in revision when a new part begins', async () => {

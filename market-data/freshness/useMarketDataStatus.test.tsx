@@ -19,7 +19,8 @@ test('a polled quote that cannot be read is called offline, which says nothing a
   onTestFinished(() => void vi.unstubAllGlobals())
   workspace().setCurrentSymbol(COIN)
   const { result } = await renderHook(() => useMarketDataStatus())
-  await expect.poll(() => result.current.freshnessTag?.text).toMatch(/offline/i)
+  const offline = { level: 'loading', text: 'Offline', detail: 'No quote has arrived yet' }
+  await expect.poll(() => result.current.freshnessTag).toEqual(offline)
 
   workspace().setCurrentSymbol(SHARE)
   ingestSnapshotQuote(SHARE, { price: 110, preClose: 100 })
@@ -36,7 +37,8 @@ test('without bars, a share whose quote cannot be read is not called loading for
   const { result } = await renderHook(() => useMarketDataStatus())
   await expect.poll(() => result.current.freshnessTag?.text).toBe('Offline')
   ingestSnapshotQuote({ ...SHARE, code: '600036' }, { price: 110, preClose: 100 })
-  await expect.poll(() => result.current.freshnessTag?.text).toBe('Delayed')
+  const delayed = { level: 'delayed', text: 'Delayed', detail: 'Showing the last quote received' }
+  await expect.poll(() => result.current.freshnessTag).toEqual(delayed)
 })
 
 test('an instrument that the catalogue does not know has no quote, and the service is not called offline', async () => {

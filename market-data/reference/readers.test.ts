@@ -6,6 +6,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { keepReplies } from './keepReplies.testing.ts'
 import { newsApi } from './news/newsApi.ts'
+import { readNewsItem } from './news/newsReaders.ts'
 
 const MOUTAI: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
 
@@ -167,6 +168,16 @@ test.each([
   answerDatasets((dataset) => (failing.includes(dataset) ? 'fails' : undefined))
   const items = await within(0, newsApi.fetchNewsFeed('all', 200))
   expect(new Set(items.map(({ source }) => source))).toEqual(new Set(left))
+})
+
+test.each([
+  { url: 'https://news.example/1' },
+  { region: 'cn' },
+  { timestamp: 5 },
+  { topics: [{ type: 'stock', code: '600519.SH', name: '岚川酒业', englishName: 'Lanchuan Spirits' }] },
+])('an item of news that has only %o beside its title keeps that', (field) => {
+  const item = { id: '1', title: 'Harvest', content: '', source: 'news', sourceLabel: 'Wire', topics: [], ...field }
+  expect(readNewsItem(item)).toEqual(item)
 })
 
 test('of two forecasts for a period the later one counts, and a balance without cash takes its funds', async () => {

@@ -31,15 +31,14 @@ async function openBoard(rows: ReturnType<typeof row>[] | undefined, instruments
 }
 
 test('each figure stands under its own head, and a long list goes on where it ended', async () => {
-  await openBoard(Array.from({ length: 60 }, (_, place) => row(`${600_101 + place}.SH`, 10.9 - place / 100, 2000, 3)))
+  await openBoard(Array.from({ length: 110 }, (_, place) => row(`${600_101 + place}.SH`, 10.9 - place / 100, 2000, 3)))
   const rows = () => figuresIn(document).slice(1)
   await expect.poll(() => rows().length).toBe(50)
   expect(rows()[1]).toBe('2 600102.SH 10.89 +8.90% 600102.SH 21.8K 3.00')
-  await expect.element(page.getByText('60 stocks')).toBeVisible()
-  const more = page.getByRole('button', { name: 'Show more (50/60)' })
-  await more.click()
-  await expect.poll(() => rows().at(-1)).toMatch(/^60 600160/)
-  await expect.element(more).not.toBeInTheDocument()
+  await expect.element(page.getByText('110 stocks')).toBeVisible()
+  for (const shown of [50, 100]) await page.getByRole('button', { name: `Show more (${shown}/110)` }).click()
+  await expect.poll(() => rows().at(-1)).toMatch(/^110 600210/)
+  await expect.element(page.getByRole('button', { name: 'Show more' })).not.toBeInTheDocument()
 })
 
 test('each head and each tab puts its own figure in order, and the chosen boards add up', async () => {
@@ -59,20 +58,21 @@ test('each head and each tab puts its own figure in order, and the chosen boards
     'Opening auction 03-03 · 4 stocks',
     '1 newly listed or resumed stock without price limits is left out',
   ])
-  for (const [button, order] of [
-    [head('Chg'), ['600002', '600001', '300001']],
-    [head('Amount'), ['600001', '600002', '300001', '600003']],
-    [head('Vol ratio'), ['600001', '300001', '600002', '600003']],
-    [head('Chg'), ['300001', '600001', '600002']],
-    [page.getByRole('tab', { name: 'Losers' }), ['600002', '600001', '300001']],
-    [page.getByRole('button', { name: 'ChiNext' }), ['300001']],
-    [page.getByRole('button', { name: 'Main Board' }), ['600002', '600001', '300001']],
-    [page.getByRole('button', { name: 'ChiNext' }), ['600002', '600001']],
-    [page.getByRole('button', { name: 'All' }), ['600002', '600001', '300001']],
-    [page.getByRole('button', { name: 'Shenzhen' }), ['300001']],
+  const sortedHead = () => document.querySelector('[aria-sort$="cending"]')?.textContent
+  for (const [button, arrow, order] of [
+    [head('Chg'), 'Chg↑', ['600002', '600001', '300001']],
+    [head('Amount'), 'Amount↓', ['600001', '600002', '300001', '600003']],
+    [head('Vol ratio'), 'Vol ratio↓', ['600001', '300001', '600002', '600003']],
+    [head('Chg'), 'Chg↓', ['300001', '600001', '600002']],
+    [page.getByRole('tab', { name: 'Losers' }), 'Chg↑', ['600002', '600001', '300001']],
+    [page.getByRole('button', { name: 'ChiNext' }), 'Chg↑', ['300001']],
+    [page.getByRole('button', { name: 'Main Board' }), 'Chg↑', ['600002', '600001', '300001']],
+    [page.getByRole('button', { name: 'ChiNext' }), 'Chg↑', ['600002', '600001']],
+    [page.getByRole('button', { name: 'All' }), 'Chg↑', ['600002', '600001', '300001']],
+    [page.getByRole('button', { name: 'Shenzhen' }), 'Chg↑', ['300001']],
   ] as const) {
     await button.click()
-    await expect.poll(codes).toEqual(order)
+    await expect.poll(() => [sortedHead(), ...codes()]).toEqual([arrow, ...order])
   }
   await unmount()
   await render(<AuctionBoard />)

@@ -4,6 +4,7 @@ import {
   arrangeAuction,
   isAuctionDue,
   loadAuction,
+  MARKET_GROUPS,
   normalizeAuctionRows,
   type AuctionView,
   type MarketGroup,
@@ -59,4 +60,19 @@ test('a share without a price limit is left out where the change orders the list
   expect(order('volumeRatio')).toEqual(['300001', '600001', '600002', '600003'])
   expect(order('amount', ['main'])).toEqual(['600002', '600001', '600003'])
   expect(arrangeAuction(rows, 'change', ['main'])).toMatchObject({ count: 3, excluded: 1 })
+})
+
+test('each board and each exchange has its own shares', () => {
+  const rows = normalizeAuctionRows(
+    ['600001.SH', '000001.SZ', '300001.SZ', '688001.SH', '920001.BJ'].map((code) => row(code, 10)),
+  )
+  const codesOf = (group: MarketGroup) => arrangeAuction(rows, 'change', [group]).ranked.map(({ tsCode }) => tsCode)
+  expect(Object.fromEntries(MARKET_GROUPS.map((group) => [group, codesOf(group)]))).toEqual({
+    main: ['600001.SH', '000001.SZ'],
+    chiNext: ['300001.SZ'],
+    star: ['688001.SH'],
+    bj: ['920001.BJ'],
+    sh: ['600001.SH', '688001.SH'],
+    sz: ['000001.SZ', '300001.SZ'],
+  })
 })

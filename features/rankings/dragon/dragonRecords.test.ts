@@ -6,6 +6,7 @@ import {
   compareDailyEntries,
   dailyRowTag,
   matchesDailyFilter,
+  partialReasonOf,
   type DailyFilter,
 } from './dailyEntries.ts'
 import { exportBranch, exportDailyList } from './exportDragon.ts'
@@ -152,6 +153,11 @@ test('who bought most leads the known traders, and a trade of theirs is told as 
   expect(selectedTraderDetails).toMatchObject([{ tradeDate: DAY, tsName: 'deal', ...amounts(8, 3) }])
 })
 
+test('a list that lacks something says what', () => {
+  const qualities = ['complete', 'partial', 'warming', 'stale'] as const
+  expect(qualities.map((quality) => partialReasonOf(quality, say))).toEqual([undefined, 'partial', 'warming', 'stale'])
+})
+
 test('buyers and sellers are measured against their own side', () => {
   const nets = [5, 3, 2, 1, -4, -1, 0].map((netBuy) => ({ netBuy }))
   expect(summarizeDragonSeats(nets)).toMatchObject({ buyTop3Ratio: 10 / 11, sellTop1: 4, balance: 5 / 11 })
@@ -161,11 +167,13 @@ test('buyers and sellers are measured against their own side', () => {
 test.each([
   ['net', ['sold', 'bought', 'none']],
   ['inst', ['bought', 'sold', 'none']],
+  ['consec', ['sold', 'bought', 'none']],
+  ['amount', ['bought', 'sold', 'none']],
 ] as const)('the order by %s', (key, order) => {
   const entries = viewsOf([
     listing('none', {}),
-    listing('bought', { netBuy: 5, institutionNetBuy: 3 }),
-    listing('sold', { netBuy: -9, institutionNetBuy: -2 }),
+    listing('bought', { netBuy: 5, institutionNetBuy: 3, limitTimes: 1, amount: 90, lAmount: 10 }),
+    listing('sold', { netBuy: -9, institutionNetBuy: -2, limitTimes: 2, amount: 80, lAmount: 70 }),
   ])
   expect(entries.toSorted((a, b) => compareDailyEntries(a, b, key)).map(({ entryId }) => entryId)).toEqual(order)
 })
@@ -179,6 +187,8 @@ test.each<{ filter: DailyFilter; pool: LimitPoolState; metrics?: DragonItem['met
   { filter: 'inst-buy', pool: NO_LIMIT_POOL, metrics: { institutionNetBuy: 5 }, passes: true },
   { filter: 'net-buy', pool: NO_LIMIT_POOL, metrics: { netBuy: 5 }, passes: true },
   { filter: 'net-buy', pool: NO_LIMIT_POOL, metrics: { netBuy: -5 }, passes: false },
+  { filter: 'consecutive', pool: NO_LIMIT_POOL, metrics: { limitTimes: 2 }, passes: true },
+  { filter: 'consecutive', pool: NO_LIMIT_POOL, metrics: { limitTimes: 1 }, passes: false },
 ])('$filter with the pool of $pool.tradeDate and $metrics', ({ filter, pool, metrics = {}, passes }) => {
   const [entry] = viewsOf([listing('A', metrics)], pool)
   expect(matchesDailyFilter(entry!, computeDragonSignals(entry!), filter, new Set(['A']))).toBe(passes)

@@ -35,14 +35,29 @@ const listOf = (asOf: string) => ({
 
 test('of three marks that were pressed in a row, only the last one shows its day, whatever comes first', async () => {
   const { result, act } = await renderHook(() => useDragonBoard())
+  await act(() => result.current.setView('seat'))
   for (const date of ['2026-03-02', '2026-03-03', '2026-03-04']) await act(() => requestDragonTradeDate(date))
-  await expect.poll(() => requestsTo(DATA_ROUTES.dragonBoard).length).toBe(4)
+  await expect.poll(() => requestsTo(DATA_ROUTES.dragonBoard).length).toBe(5)
   for (const { url, answer } of requestsTo(DATA_ROUTES.dragonBoard).toReversed()) {
     answer(listOf(url.searchParams.get('asOf') ?? '2026-03-05'))
   }
   await expect.poll(() => result.current.effectiveTradeDate).toBe('2026-03-04')
   await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(result.current.daily.entries).toMatchObject([{ entryId: '2026-03-04' }])
+  expect(result.current).toMatchObject({ view: 'daily', daily: { entries: [{ entryId: '2026-03-04' }] } })
+  await act(() => result.current.setView('hm-radar'))
+  const dayAsked = () => requestsTo(DATA_ROUTES.dragonBoard)[5]?.url.searchParams.get('asOf')
+  await expect.poll(dayAsked).toBe('2026-03-04')
+})
+
+test('seats that could not be read are not told to be none', async () => {
+  const { result, act } = await renderHook(() => useDragonBoard())
+  await expect.poll(() => requests.length).toBe(1)
+  requests[0]!.answer(listOf('2026-03-03'))
+  await expect.poll(() => result.current.daily.entries.length).toBe(1)
+  await act(() => result.current.toggleEntryDetail({ entryId: '2026-03-03' }))
+  await expect.poll(() => requests.length).toBe(2)
+  requests[1]!.answer({ error: 'Broken' }, 400)
+  await expect.poll(() => result.current.daily.error).toBeTruthy()
 })
 
 test('two clicks on refresh ask once, and a failure keeps the list', async () => {

@@ -43,6 +43,7 @@ function serveRanking() {
         instrument_id: `global.us-stock.infoway.${symbol}`,
         symbol,
         name: symbol,
+        localizedNames: plate_code && { en: `Board ${symbol}` },
         last: 7,
         chg_pct: 1,
         turnover: 2e6,
@@ -75,7 +76,7 @@ test('a replayed share’s row tells neither its price nor its change', async ()
   workspace().setCurrentSymbol(usStock('P1N1'))
   useAppStore.setState({ replayChartIndex: 0, replayCursorTime: 1 })
   await expect.poll(() => figuresOf('P1N1')).not.toMatch(/1\.00%|7\.00/)
-  expect(figuresOf('P1N2')).toMatch(/\+1\.00%7\.002\.0M5\.0B$/)
+  expect(figuresOf('P1N2')).toBe('P1N2P1N2 · DelayedAI+1.00%7.002.0M5.0B')
   await page.getByRole('button', { name: /.+P1N2$/ }).click()
   expect(getAskAiMenuState()).toMatchObject({
     values: { price: '7.00', change: '+1.00%' },
@@ -103,14 +104,15 @@ test('the sectors are those of the market that was chosen last', async () => {
     .poll(boards)
     .toEqual([
       'Name Change↓ TurnoverMarket cap',
-      'P1N1Show members +1.00% 2.0M5.0B',
-      'P1N2Show members · Delayed +1.00% 2.0M5.0B',
+      'Board P1N1Show members +1.00% 2.0M5.0B',
+      'Board P1N2Show members · Delayed +1.00% 2.0M5.0B',
     ])
-  await page.getByRole('button', { name: 'P1N2', exact: true }).click()
+  await page.getByRole('button', { name: 'Board P1N2', exact: true }).click()
   await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^Member of industries 2/)
+  await expect.element(page.getByRole('heading', { name: 'Board P1N2' })).toBeVisible()
   await page.getByRole('button', { name: 'Back to the ranking' }).click()
   await page.getByRole('tab', { name: 'Concepts' }).click()
-  await page.getByRole('button', { name: 'P1N1', exact: true }).click()
+  await page.getByRole('button', { name: 'Board P1N1', exact: true }).click()
   await expect.poll(() => figuresIn(document).at(-1)).toMatch(/^Member of concepts 1/)
   for (const name of ['CN', 'HK', 'US']) {
     await page.getByRole('radiogroup', { name: 'Lists' }).getByRole('radio', { name }).click()

@@ -1,10 +1,12 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { adjustBackwardBy, closedBars, openCharts, sessionOf, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import { beijing, listedStock, pass, within } from '#market-data/dataService.testing.ts'
 import { refreshCurrentSymbolBinding } from '#market-data/instruments/currentSymbolUpkeep.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { IDLE_DISCONNECT_MS, realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -114,11 +116,14 @@ describe('a failing service', () => {
     expect(sessionOf().freshness).toBe('fresh')
   })
 
-  test('a refusal is not asked for again', async () => {
+  test('a refusal is not asked for again, and names the instrument in each language', async () => {
+    await speak('en')
     const { faults, readsAfter } = await openCharts({ nowMs: EVENING })
     faults.add({ ...BARS_FAIL, status: 403 })
     expect(await readsAfter(() => workspace().setTimeframe('5m'), MINUTE_MS)).toHaveLength(1)
-    expect(sessionOf()).toMatchObject({ loading: false, error: expect.any(String) })
+    expect(sessionOf()).toMatchObject({ loading: false, error: expect.stringMatching(/ for Lanchuan Spirits$/) })
+    await speak('zh-CN')
+    expect(sessionOf().error).toContain(instrumentDisplayName(listedStock('600519.SH')))
   })
 
   test('bars that need an account arrive with the sign-in', async () => {

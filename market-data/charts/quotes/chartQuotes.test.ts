@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { adjustBackwardBy, closedBars, openCharts, SETTLE_MS } from '#market-data/charts/charts.testing.ts'
-import { livePriceFactor } from '#market-data/charts/livePriceFactor.ts'
+import { livePriceFactor, scaleCandle } from '#market-data/charts/livePriceFactor.ts'
 import { listedStock, pass } from '#market-data/dataService.testing.ts'
 import { haltRealtimeForConnectionLimit } from '#market-data/live/liveStatus.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
@@ -67,4 +67,6 @@ test('live prices are scaled on a backward-adjusted chart only, also on the day 
   livePriceFactor(stock, beforeAllBars)
   await pass(SETTLE_MS)
   expect(livePriceFactor(stock, beforeAllBars)).toBe(1)
+  const bar = { time: 1, open: 3, high: 5, low: 2, close: 4, prevClose: 1, volume: 7 }
+  expect(scaleCandle(bar, 10)).toEqual({ ...bar, open: 30, high: 50, low: 20, close: 40, prevClose: 10 })
 })

@@ -34,6 +34,12 @@ test.each([
     shown: { isSuspended: true },
   },
   {
+    name: 'a stock whose price has moved before its volume is told',
+    symbol: '600519.SH',
+    item: { price: 6, preClose: 5, volume: 0 },
+    shown: { isSuspended: false },
+  },
+  {
     name: 'a stock before the opening',
     symbol: '600519.SH',
     at: '09:00:00',

@@ -37,6 +37,7 @@ test.each([
   { netBuy: 5, limitTimes: 2, reason: '日涨幅偏离值达到7%的前5只证券', color: 'red', label: '2 limit-ups' },
   { netBuy: 5, reason: '连续三个交易日内，涨幅偏离值累计达到20%的证券', color: 'red', label: 'Rise' },
   { netBuy: -5, reason: '日跌幅偏离值达到7%的前5只证券', color: 'green', label: 'Drop' },
+  { netBuy: -5, reason: '连续三个交易日内，跌幅偏离值累计达到20%的证券', color: 'green', label: 'Drop' },
   { netBuy: -5, reason: '日换手率达到20%的前5只证券', color: 'green', label: 'Dragon-Tiger' },
 ])('the mark "$label" is $color', async ({ reason, color, label, ...metrics }) => {
   await speak('en')
