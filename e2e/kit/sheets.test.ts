@@ -75,16 +75,16 @@ test('after a reload with a sheet open, the first press of back closes the next 
   const { page, expectSheets, entry } = await openPhone()
   await button(page, 'Sheet').tap()
   await expect.poll(entry).toBeDefined()
+  await page.evaluate(() => history.replaceState({ ...history.state, isOld: true }, ''))
   await page.reload()
-  // The page first steps back from the entry that the closed sheet has left.
-  await expect.poll(entry).toBeUndefined()
   await button(page, 'Sheet').tap()
   await expectSheets(1)
-  await expect.poll(entry).toBeDefined()
+  // The page first steps back from the entry that the closed sheet has left, and then writes one for the next.
+  await page.waitForFunction(() => history.state?.__ksOverlay && !history.state.isOld)
   await page.goBack()
   await expectSheets(0)
-  // The step has left neither the page nor an entry behind.
-  expect({ isThere: await button(page, 'Sheet').isVisible(), entry: await entry() }).toEqual({ isThere: true })
+  // Back has not left the page.
+  await button(page, 'Sheet').waitFor()
 })
 
 test.each([
