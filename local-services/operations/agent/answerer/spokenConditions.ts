@@ -1,5 +1,5 @@
 // How people describe the stocks that they look for, put into the names of the screener's fields.
-import type { Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+import { NUMERALS, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 
 /** "New highs", "at a 52-week low". The screener knows those of a year, which the answer tells with its conditions. */
 const NEW_EXTREMES: readonly Rewording[] = [
@@ -9,7 +9,7 @@ const NEW_EXTREMES: readonly Rewording[] = [
 
 function extremeOf(chinese: string, english: string, japanese: string, korean: string): RegExp {
   const patterns = [
-    `(?:[创創][出下了]{0,2})?(?:[历歷]史|52[周週]|一年|年[内內])?新${chinese}`,
+    `(?:[创創][出下了]{0,2}|[涨漲跌]到)?(?:[历歷]史|52[周週]|一年|年[内內])?新${chinese}(?!値)`,
     String.raw`(?<!\d%? of (?:an? |the |their |its )?)(?:\b(?:hit(?:ting)?|at|made|making|reach(?:ed|ing)?) )?(?:an? |their )?(?:\b(?:new|all[- ]time|52[- ]week|yearly|record) )+${english}s?\b`,
     `(?:上場来|年初来|昨年来|史上最|新)${japanese}(?:を?(?:更新|付け|つけ)(?:した|た|ている|てる)?)?`,
     `(?:사상 ?|역대 ?|52주 ?)?${korean}`,
@@ -26,14 +26,21 @@ const SPANS: readonly Rewording[] = [
   [/(?:最近|过去|過去|近)?(?:一|1)[个個]?(?:周|週|星期|礼拜|禮拜)(?=[涨漲跌上下])/g, '5日'],
   [/(?:最近|过去|過去|近)?(?:一|1)[个個]月(?=[涨漲跌上下])/g, '20日'],
   [/(?:最近|过去|過去|近)?(?:三|3)[个個]月(?=[涨漲跌上下])/g, '60日'],
-  [/([二三六]?)十[日天](?=[涨漲跌新])/g, (_, tens) => `${tens ? digitOf(tens) : 1}0日`],
 ]
 
 /** Traders say in a few words what takes a figure and a number here. Such a choice is told with the answer. */
 const CHINESE: readonly Rewording[] = [
   ...SPANS,
+  [/(?:特[别別]|非常|[较較]|挺|很)(?=[高低大小多]的?(?!\d))/g, ''],
+  [/[刚剛]+(?=突破|站上|跌破|放量|爆量)/g, ''],
+  [/(?<=市值|股[价價]|[换換]手率?|市盈率|本益比|股息率|殖利率)要(?=[大小高低]|不|超|在)/g, ''],
+  [/[没沒]有?(?:超[过過]|[过過]|到)(?=\d)/g, '不超过'],
+  [/(?:[把将將])([^，,]{1,8}?)(?:去掉|剔除|排除|拿掉)/g, '排除$1'],
+  [/(\d+(?:\.\d+)?)([万萬亿億元块塊倍%]*[钱錢]?)左右/g, (_, amount, unit) => aroundAmount(Number(amount), unit!)],
+  [/腰[斩斬]|[从從距]?(?:最?高[点點]|高位)跌了?(?:一半|50%)/g, '距一年高点至多-50%'],
   [/([一二两兩三四五六七八九\d])成(?=以上|以下|以[内內]|的|$|\s|[^\p{L}])/gu, (_, digit) => `${digitOf(digit!)}0%`],
-  [/往上/g, '以上'],
+  [/往上|(?<=\d%?)上面/g, '以上'],
+  [/^[涨漲]的?$/g, '上涨'],
   [/往下/g, '以下'],
   // "100亿市值以内", "10块以下的"
   [/(\d+(?:\.\d+)?[万萬亿億兆]+)的?(总?市值)(以[内內上下])/g, '$2$1$3'],
@@ -48,21 +55,23 @@ const CHINESE: readonly Rewording[] = [
     (_, days) => `连涨天数至少${digitOf(days!)}`,
   ],
   [/([二两兩三四五六七八九\d])[连連][阳陽涨漲]/g, (_, days) => `连涨天数至少${digitOf(days!)}`],
-  [/跌?破[净淨](?:[资資][产產]|股)?|股[价價]比每?股?[净淨][资資][产產][还還]?低/g, '市净率低于1'],
+  [/(?:市[净淨]率)?跌?破[净淨](?:[资資][产產]|股)?|股[价價]比每?股?[净淨][资資][产產][还還]?低/g, '市净率低于1'],
   [/(市盈率|本益比|pe)(?:是|在)?[个個]位[数數]/gi, '$1低于10'],
   [/市[赢贏]率/g, '市盈率'],
-  [/股息(?!率)(?=\s*\d)/g, '股息率'],
+  [/股息(?!率)(?=\s*\d|最)/g, '股息率'],
+  [/(?<!\p{L})日?成交(?![额額量])(?=不到|超|大|小|低|高|\s*\d)/gu, '成交额'],
+  [/KD(?!J)\s*值?\s*在?\s*(?=\d)/g, 'KDJ K '],
   [
     /(?:高股息|高殖利|高分[红紅])(?:率)?(?!概念)|(?:股息率?|分[红紅]率?|殖利率)(?:比[较較])?[高多](?![于於])/g,
     '股息率排名前10%',
   ],
-  [/低[价價]股/g, '股价排名后10%'],
+  [/低[价價]股|[铜銅]板股/g, '股价排名后10%'],
   [
     /(?:小市值|小[盘盤]股?|小型[股株])|市值(?:比[较較]|要)?小(?![于於])|市值(?:不大|小一[点點])|小票/g,
     '总市值排名后30%',
   ],
   [/大市值|大型[股株]|大[盘盤](?:[蓝藍][筹籌]|股)|市值(?:比[较較]|要)?大(?![于於])/g, '总市值排名前10%'],
-  [/便宜|低估值/g, '市盈率业内排名后15%,市净率业内排名后40%'],
+  [/(?:估值)?便宜(?:一?[点點些])?|低估值/g, '市盈率业内排名后15%,市净率业内排名后40%'],
   [/(?:RSI\s*)?超[卖賣]/gi, 'RSI不超过32'],
   [/(?:RSI\s*)?超[买買]/gi, 'RSI至少70'],
   [
@@ -72,10 +81,14 @@ const CHINESE: readonly Rewording[] = [
   [/[离離距]前高/g, '距一年高点'],
   [/(?:接近|靠近)(?:52[周週]|一年|年[内內])?新低|(?:52[周週]|一年|年[内內])?新低附近/g, '距一年低点至多5%'],
   [/放量上[涨漲]|量增[价價][涨漲]/g, '涨幅至少2%,量比至少1.5'],
-  [/(?:突然|明[显顯])?(?:放量|爆量)(?![上滞滯突])/g, '量比至少1.5'],
-  [/均[线線]多[头頭]排列/g, '多头排列'],
-  [/均[线線]空[头頭]排列/g, '空头排列'],
-  [/年[线線]/g, '250日均线'],
+  [/(?:突然|明[显顯])?(?:放量|爆量|量(?:能)?放大|量增)(?![上滞滯突価价價])/g, '量比至少1.5'],
+  [/(?:均[线線])?多[头頭]排列/g, '5日均线高于10日均线,10日均线高于20日均线,20日均线高于60日均线'],
+  [/(?:均[线線])?空[头頭]排列/g, '5日均线低于10日均线,10日均线低于20日均线,20日均线低于60日均线'],
+  [/(?:碰到?|触及|觸及|触碰|摸到)(布林)?下[轨軌]/g, '不高于布林下轨'],
+  [/(?:碰到?|触及|觸及|触碰|摸到)(布林)?上[轨軌]/g, '不低于布林上轨'],
+  [/在(\d+)日(?:均)?[线線]上(?:面|方[运運]行)?(?=的|$|[^\p{L}])/gu, '高于$1日均线'],
+  [/(?<=突破|站上|跌破|高[于於]|低[于於])月[线線]/g, '20日均线'],
+  [/(?<!半)年[线線]/g, '250日均线'],
   [/半年[线線]/g, '120日均线'],
   [/季[线線]/g, '60日均线'],
   [/(?:主力|[资資]金)在?(?:[净淨])?流入(?![^，。]{0,4}\d|最)/g, '净流入大于0'],
@@ -90,20 +103,58 @@ const CHINESE: readonly Rewording[] = [
   [/(?<!国防)[军軍]工/g, '国防军工'],
   [/(?<!基础)化工/g, '基础化工'],
   [/家[电電]/g, '家用电器'],
+  [/(?<!非[银銀])金融(?!服[务務]|科技)/g, '银行非银金融'],
+  [/科技(?=股|公司|企[业業]|[里裡类類])/g, '半导体计算机通信'],
+  [/(?<!房)地[产產](?=股|公司|[里裡])/g, '房地产'],
+  [/有色(?!金)/g, '有色金属'],
+  [/芯片|晶片/g, '半导体'],
   [/(?:[单單][价價]|一股)(?=\d)/g, '股价'],
   [/低(pe(?!r)|pb(?!r)|市盈率|本益比|市[净淨]率)(?!于|於)/gi, '$1排名后20%'],
   [/(pe(?!r)|pb(?!r)|市盈率|本益比|市[净淨]率)(?:比[较較]|又|要)?低(?![于於])/gi, '$1排名后20%'],
+  [
+    /([换換]手率?|振幅|量比|成交[额額量])(?:比[较較]|又|要)?([高低大小])(?![于於達达过過概约約]|\s*\d)/g,
+    (_, figure, side) => `${figure}排名${/[高大]/.test(side!) ? '前' : '后'}20%`,
+  ],
+  [/(?<=\d%?|[\u4e00-\u9fff]{2})又(?=\p{Script=Han}{2})/gu, ','],
 ]
+
+/** "30亿左右" becomes a range around it, which the answer tells. */
+function aroundAmount(amount: number, unit: string): string {
+  const [low, high] = [0.9, 1.1].map((part) => Number((amount * part).toPrecision(6)))
+  return `${low}到${high}${unit}`
+}
 
 const ENGLISH: readonly Rewording[] = [
   [/\bbucks\b/gi, 'dollars'],
   [/\bmkt cap\b/gi, 'market cap'],
+  [/(?<=\d ?)pct\b/gi, '%'],
+  [/\bprice[- ]to[- ]book(?: ratio)?/gi, 'P/B'],
+  [/\bprice[- ]to[- ]earnings(?: ratio)?/gi, 'P/E'],
+  [/\b(?:relative volume|rvol)\b/gi, 'volume ratio'],
+  [/\b(highest|lowest|high|low) yields?\b/gi, '$1 dividend yield'],
+  [/\bcheapest\b(.*?)\bby (p\/?[eb])\b/gi, '$1 lowest $2'],
+  [/\b(?:small|mid|large)[- ]?caps? (?=(?:between|under|over|above|below) \$?\d[\d.]* ?[bm])/gi, 'market cap '],
+  [
+    /\b(under|below|over|above|less than|more than|at least|at most) (\d[\d.]* ?(?:%|percent|x|[bm]n?)?) (turnover(?: rate)?|p\/?e|p\/?b|rsi|(?:dividend )?yield|volume ratio)\b(?! (?:under|below|over|above|of|less|more|at))/gi,
+    '$3 $1 $2',
+  ],
+  [
+    /\b(?:down|fallen|off) (\d+ ?(?:%|percent))(?: or more)? from (?:the|their|its|a) (?:\w+ )?(?:peak|high)s?/gi,
+    '距一年高点至多-$1',
+  ],
+  [/\btouching (?:the |their )?(?=lower boll)/gi, 'at or below '],
+  [/\btouching (?:the |their )?(?=upper boll)/gi, 'at or above '],
+  [/\b(lower|upper) bollinger bands?/gi, '$1 Bollinger band'],
+  [/\btech(?:nology)?\b/gi, '半导体计算机通信'],
+  [/\bretailers\b/gi, 'Retail'],
+  [/\blow[- ]float\b/gi, '流通市值排名后20%'],
+  [/\bpenny stocks?\b/gi, '股价排名后10%'],
   [
     /\b(under|below|over|above|less than|more than|at most|up to) (\$?\d[\d.,]* ?(?:[bmt]n?|[bm]illion|trillion)) (?:market cap|in market cap|market value)\b/gi,
     'market cap $1 $2',
   ],
   [
-    /\b(?:priced |trading |going for )?(under|below|over|above|less than|more than|at most|up to) (\d[\d.]* ?(?:dollars|yuan|rmb)\b|\$\d[\d.]*(?![\d.]| ?[bmtk]))/gi,
+    /\b(?:priced? |trading |going for )?(under|below|over|above|less than|more than|at most|up to) (\d[\d.]* ?(?:dollars|yuan|rmb)\b|\$\d[\d.]*(?![\d.]| ?[bmtk]))/gi,
     'price $1 $2, ',
   ],
   [
@@ -134,7 +185,10 @@ const ENGLISH: readonly Rewording[] = [
   [/\bgapped up\b/gi, '高开'],
   [/\bgapped down\b/gi, '低开'],
   [/\bswung\b/gi, 'amplitude'],
-  [/\bhigh[- ](?:dividends?(?: yields?)?|yield(?:ing)?)\b|\b(?:fat|big)(?:test|gest)? dividends?/gi, '股息率排名前10%'],
+  [
+    /\bhigh[- ](?:dividends?(?: yields?)?|yield(?:ing)?)\b|\b(?:pay(?:s|ing)? )?(?:the |an? )?(?:fat|big)(?:test|gest)? dividends?/gi,
+    '股息率排名前10%',
+  ],
   [/\b(?:trad(?:es?|ing) )?(?:under|below) (?:their |its )?book(?: value)?/gi, '市净率低于1'],
   [/(\d+(?:\.\d+)?)x earnings/gi, '市盈率$1'],
   [/\b(?:a )?(?:p\/?e|per) in (?:the )?single digits/gi, '市盈率低于10'],
@@ -161,14 +215,30 @@ const ENGLISH: readonly Rewording[] = [
     /\bris(?:ing|en) on (?:heavy|big|high) volume|\b(?:rose|up) on (?:heavy|big|high) volume/gi,
     '涨幅至少2%,量比至少1.5',
   ],
-  [/\b(?:with |on )?(?:heavy|big|high|crazy|unusual|huge) volume/gi, ',量比至少1.5'],
+  [/\b(?:with |on )?(?:heavy|big|high|crazy|unusual|huge|rising|growing) volume/gi, ',量比至少1.5'],
   [/\b(\d+)(?:-| )?(?:dma|day(?: moving average| line| ma)?)(?=$|\W+(?:$|with|and|but|or))/gi, '$1-day average'],
   [/\b(?:green|in the green)\b/gi, 'rose'],
   [/\b(?:red|in the red)\b/gi, 'fell'],
   [/\bworth (?=(?:less|more|under|over|below|above|at)\b)/gi, 'market cap '],
 ]
 
+const KOREAN_ENDINGS: Record<string, string> = { 크: '큰', 있: '있는' }
+
 const JAPANESE_AND_KOREAN: readonly Rewording[] = [
+  [/(高|小さ|低|大き|安|多|少な)くて/g, '$1い,'],
+  [/(크|작|높|낮|많|적|있)고 /g, (_, stem) => `${KOREAN_ENDINGS[stem!] ?? `${stem}은`}, `],
+  [/넘고 /g, '초과, '],
+  [/오르고 /g, '오른, '],
+  [/を?上抜けた|를? ?돌파한/g, 'の上'],
+  [/(\d+)일선/g, '$1일 이동평균'],
+  [/밑에/g, '아래'],
+  [/(?<=RSI)\s*(\d+)(?=\s*(?:超|割|より|未満|넘|초과|미만|아래))/gi, ': $1'],
+  [/出来高が?(?:普段の|平均の)?(\d+(?:\.\d+)?)倍(?:以上)?(?:になって(?:い)?る|になった)?/g, '量比至少$1,'],
+  [/거래량(?:이)? ?(?:평소(?:보다|의)? ?)?(\d+(?:\.\d+)?)배(?: ?이상)? ?(?:넘는|터진|된|늘어난)?/g, '量比至少$1 '],
+  [/高値から半値(?:になった)?|고점 대비 반토막 ?난?/g, '距一年高点至多-50%'],
+  [/ボロ株|동전주/g, '股价排名后10%'],
+  [/(?<=이상 |초과 )주는/g, ''],
+  [/기술주/g, '半导体计算机通信'],
   [/(\d+)日(?:間)?で(\d+(?:\.\d+)?%)(?:以上)?(?:上がった|上昇した)/g, '$1日騰落率$2以上'],
   [/(\d+)일 ?(?:동안|간) ?(\d+(?:\.\d+)?)(?:%|프로|퍼센트)(?: ?이상)? ?(?:오른|상승한)/g, '$1일 등락률 $2% 이상'],
   [/上がって(?:い)?る|上昇して(?:い)?る/g, '上がった'],
@@ -187,8 +257,9 @@ const JAPANESE_AND_KOREAN: readonly Rewording[] = [
   [/割安(?:株)?|저평가/g, '市盈率业内排名后15%,市净率业内排名后40%'],
   [/(?:RSI\s*)?(?:売られ(?:すぎ|過ぎ)|과매도)/g, 'RSI不超过32'],
   [/(?:RSI\s*)?(?:買われ(?:すぎ|過ぎ)|과매수)/g, 'RSI至少70'],
-  [/(\d+)日(?:続伸|連続で?上昇)(?:している|してる|した)?/g, '连涨天数至少$1'],
-  [/出来高(?:が)?急増(?:している|してる|した)?|거래량(?:이)? ?(?:터진|급증한?)/g, '量比至少1.5'],
+  [/(\d+)日(?:続伸|連続で?上昇)(?:している|してる|した)?/g, '连涨天数至少$1 '],
+  [/出来高(?:が)?急増(?:している|してる|した)?|거래량(?:이)? ?(?:터진|급증한?|늘어난|늘은|증가한)/g, '量比至少1.5'],
+  [/配当(?=\d)/g, '配当利回り'],
   [/배당(?!수익률|락)(?:이|을|률)?(?= ?\d)/g, '배당수익률'],
   [/시총/g, '시가총액'],
 ]
@@ -198,6 +269,9 @@ const JAPANESE_AND_KOREAN: readonly Rewording[] = [
  * to what the ones above it have made.
  */
 export const SPOKEN: readonly Rewording[] = [
+  NUMERALS,
+  // "小型株ない？" asks for some, and denies nothing.
+  [/(?<=株|銘柄|やつ|もの)(?:は|って)?(?:ない|ありません)か?\s*$/g, ''],
   [/[涨漲](?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)(?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
   ...CHINESE,
   ...ENGLISH,
@@ -206,17 +280,17 @@ export const SPOKEN: readonly Rewording[] = [
   // Who asks for those that rose 5 % doesn't mean 5.00 %.
   [/([涨漲跌][幅了]?)\s*(\d+(?:\.\d+)?\s*%)(?!\s*(?:以|左右|到|至|-|~))/g, '$1至少$2'],
   [
-    /\b(rose|risen|gained|up|jumped|fell|fallen|lost|down|dropped)\s+(\d+(?:\.\d+)?\s*%)(?!\s*(?:to|or|-|~))/gi,
+    /\b(rose|risen|gained|up|jumped|fell|fallen|lost|down|dropped)\s+(\d+(?:\.\d+)?\s*%)(?!\s*(?:to\b|or\b|-|~))/gi,
     '$1 at least $2',
   ],
 ]
 const ASKING_WORDS = [
   '有没有|有沒有|有哪些|有什么|有什麼|有[谁誰]|哪些|哪几|哪幾|哪[只檔家个個位支]|什么|什麼|[谁誰]|多少',
-  '帮我|幫我|帮忙|幫忙|麻烦|麻煩|给我|給我|我要|我想要|想要|想找|看看|可以看看|列出来|列出來|列出|列一下|列表|查一下|排一下|找一下|找一找|找找看|找找|找出|找|搜索|搜一下',
+  '帮我|幫我|帮忙|幫忙|麻烦|麻煩|给我|給我|其他|其它|给|給|我要|我想要|想要|想找|看看|可以看看|列出来|列出來|列出|列一下|列表|查一下|排一下|找一下|找一找|找找看|找找|找出|找|搜索|搜一下',
   '筛选出来|筛选|篩選|筛出来|篩出來|筛一下|篩一下|筛|篩|塞选|选股|選股|挑出来|挑挑|挑几|挑|推荐一下|推荐下|推荐|推薦|来几只|來幾檔|几只|幾檔|一下',
-  '个股|個股|股票|标的|標的|的票|票|那种|那種|符合条件的|里面|裡面|里头|裡頭|当中|當中|其中|都|呢|吗|嗎|啊|呀',
-  '検索|探してください|探して|探したい|教えてください|教えて|出してください|出して|一覧で|一覧|ありますか|何がある|ある|どれ|なやつ|やつ|なもの|会社|ない？',
-  '검색해 줘|검색|뭐 있어|뭐있나|있나요|있어|있나|어디야|회사들|회사|주식들|주식|종목들|리스트|추천해줘|추천|중에서|중에|인 거|좀',
+  '换成|換成|牛股|个股|個股|股票|标的|標的|的票|票|那种|那種|符合条件的|里面|裡面|里头|裡頭|当中|當中|其中|都|呢|吗|嗎|啊|呀',
+  '検索|探してください|探して|探したい|教えてください|教えて|出してください|出して|一覧で|一覧|ありますか|何がある|ある|どれ|って|さがして|の中から|の中で|何個|スクリーニングして|なやつ|やつ|もの|なもの|会社|ない？',
+  '조건 ?검색(?: ?해 ?줘)?|검색해 줘|검색|뭐 있어|뭐있나|있나요|있어|있나|어디야|회사들|회사|주식들|주식|종목들|리스트|추천해줘|추천|중에서|중에|애들|없나요?|없어|좀',
 ]
   .join('|')
   .split('|')
@@ -227,12 +301,18 @@ export const ASKING = new RegExp(
   [
     String.raw`的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?`,
     '的?是[谁誰]',
-    '股?[里裡]面?的?',
+    '(?:都?是|有)?(?:哪|有)?[几幾哪][只檔支家个個位]',
+    // "How many stocks rose?" has a topic of its own.
+    String.raw`(?<=\d.*)有?多少[只檔支家个個]`,
+    '股?[里裡][面头頭]?的?',
+    '(?:那|能|可以|再|多|加上?|按|一?[个個])+[条條]件',
+    '我?[问問]?全市[场場]的?',
     '股中的?',
     ASKING_WORDS,
+    String.raw`(?<=[은는인큰]) ?거(?=\s|$)|중(?=\s)`,
     String.raw`(?:찾아|알려|골라|보여|뽑아) ?(?:줘|주세요)`,
     String.raw`(?<!상위 ?|하위 ?|上位|下位|\d)\d+(?:개|銘柄|社)`,
-    String.raw`\b(?:of (?:them|those|these)|which|what|who(?:['’]s| is)?|are there|there are|any(?:thing|one)?|list|give me|show me|find me|screen for|screener?|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by|names|got|want|else|I want|also)\b`,
+    String.raw`\b(?:of (?:them|those|these)|(?:which|what|who)(?:['’]s| is)?|(?:would|could|can) you|kindly|i mean|in general|combine|add one more condition|intraday|run that screen|are there|there are|any(?:thing|one)?|list|give me|show me|find me|screen(?:er)?(?: for)?|filter stocks|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by|names|got|want|else|I want|also)\b`,
   ].join('|'),
   'gi',
 )

@@ -4,6 +4,7 @@ import { findField, SCREEN_FIELDS, type ScreenField } from '#local-services/oper
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
 import { reword } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+import { measureOf } from '#local-services/operations/canvases/sentences/amounts.ts'
 import { findMentions, type Mention } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
@@ -43,6 +44,7 @@ const WIDE_PART = 20
 /** "時価総額が大きい順に", "PER 제일 낮은". */
 const EASTERN_EXTREME =
   /(?:(?:一番|最も)\s*)?(PER|PBR|時価総額|配当利回り|売買回転率|売買代金|出来高|시가총액|시총|배당수익률|회전율|거래대금|거래량)\s*(?:が|の)?\s*(?:一番|最も|가장|제일)?\s*(低い|小さい|少ない|高い|大きい|多い|낮은|작은|적은|높은|큰|많은)(?:順に?| ?순서로| ?순으로| ?순)?/gi
+const MOST = /一番|最も|順|가장|제일|순/
 const EASTERN_LOWEST = /[低小少]|낮|작|적/
 
 /** "跌幅前五", "成交额前10名" and "涨幅最大的5只", but neither "前5%" nor "前五日". The strongest stand first in the list. */
@@ -52,6 +54,14 @@ const IS_LOWEST = /[低小]|lowest/i
 /** An amount of money that can be a price: "10元" and "$10", but neither "10亿元" nor "$2B". */
 const PRICED =
   /\d\s*(?:元|块|塊|yuan|dollars?|usd|cny)|\$\s*\d[\d.,]*(?![\d.,]|\s*(?:[kmbt]|[bmt]n|[a-z]+illion|thousand)(?![a-z]))/i
+
+/** "主板10元以下放量的" */
+const PRICE_ALONE =
+  /(?<![\d.]|[涨漲跌][了幅]?\s*)\d+(?:\.\d+)?\s*(?:(?:到|至|[-~])\s*\d+(?:\.\d+)?\s*)?(?:元|[块塊][钱錢]?)(?=以[上下内內])/
+const isInMoney = ({ field }: Mention) => ['price', 'money'].includes(measureOf(field))
+/** A blank between two conditions is a pause: "股息率5%以上 市值500亿以上". */
+const BLANK_AS_PAUSE =
+  /(?<=(?:\d\s*(?:%|[万萬亿億元块塊倍点點][钱錢]?)?|以[上下内內]|[股票的]|有哪些)|(?<![不非除没沒别別].{0,4})[\u4e00-\u9fff]{4})\s+(?=(?:股[价價息]|总?市值|市盈|本益|市[净淨]|[换換]手|[涨漲跌]幅|量比|[\d一二两兩三五十百]+(?:块|塊|元|百?[亿億])以)\S*)/g
 
 const OPS: Partial<Record<ConditionOp, Comparison>> = {
   gt: '>',
@@ -71,7 +81,7 @@ interface Asked {
 export function readStockConditions(question: string, asked: Asked): StockConditions | undefined {
   const isOfIndustry = findMentions(question).some(({ field }) => field.id === 'industry')
   const rephrase = (clause: string) => toFields(clause, isOfIndustry)
-  const { root, unmatched, typed } = readSentence(question, rephrase)
+  const { root, unmatched, typed } = readSentence(question.replaceAll(BLANK_AS_PAUSE, '，'), rephrase)
   const isOfSt = (node: ConditionNode) =>
     !isGroup(node) && node.field.id === 'isSpecialTreatment' && node.op === 'isFalse'
   const excludeSt = root.op === 'all' && root.children.some(isOfSt)
@@ -122,9 +132,10 @@ function toFields(clause: string, isOfIndustry: boolean): string {
       if (!findMentions(field).some(isFigure)) return words
       return `${field}${within}排名${IS_LOWEST.test(end ?? side!) ? '后' : '前'}${part}`
     })
-    .replaceAll(EASTERN_EXTREME, (_, name: string, end: string) => {
+    .replaceAll(EASTERN_EXTREME, (words, name: string, end: string) => {
       const field = name === '시총' ? '시가총액' : name
-      return `${field}${within}排名${EASTERN_LOWEST.test(end) ? '后' : '前'}${part}`
+      const wanted = count || MOST.test(words) ? part : `${WIDE_PART}%`
+      return `${field}${within}排名${EASTERN_LOWEST.test(end) ? '后' : '前'}${wanted}`
     })
     .replaceAll(HIGH_OR_LOW, (_, ...groups: unknown[]) => {
       const [side, name] = groups.filter((group) => typeof group === 'string') as [string, string]
@@ -133,7 +144,9 @@ function toFields(clause: string, isOfIndustry: boolean): string {
     .replaceAll(FIRST_FEW, `$1${within}排名前${part}`)
     .replaceAll(ASKING, ' ')
     .replace(/^[\s:：]+/, '')
-  return PRICED.test(plain) && findMentions(plain).length === 0 ? `price ${plain}` : plain
+  if (!PRICED.test(plain)) return plain
+  if (findMentions(plain).length === 0) return `price ${plain}`
+  return findMentions(plain).some(isInMoney) ? plain : plain.replace(PRICE_ALONE, '股价$&')
 }
 
 const ASKING_AROUND = new RegExp(String.raw`^(?:${ASKING.source}|[\s的])+|(?:${ASKING.source}|[\s的?!])+$`, 'gi')

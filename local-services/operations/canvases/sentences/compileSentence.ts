@@ -231,7 +231,9 @@ function compileParts(text: string, reading: Reading): ConditionNode[] | undefin
     // Nobody knows how far an earlier "not" reaches: "不要跌停的银行股" may still want banks, or may not.
     if (isDenying(before)) return undefined
     const parts = [before, text.slice(before.length)].map((part) => compileText(part, reading))
-    if (parts.every((nodes) => nodes !== undefined && nodes.length > 0)) return parts.flatMap((nodes) => nodes!)
+    if (parts.every((nodes) => nodes !== undefined && nodes.length > 0)) {
+      return joinNames(parts[0]!, parts[1]!, reading, ONE_OF)
+    }
   }
   return undefined
 }

@@ -20,10 +20,13 @@ const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|le
 
 export type Rewording = readonly [words: RegExp, meaning: string | ((...match: string[]) => string)]
 
+/** "两百亿" becomes "200亿". */
+export const NUMERALS: Rewording = [NUMERAL, toDigits]
+
 /** Each row is applied to what the ones above it have made. */
 const SPOKEN: readonly Rewording[] = [
   [/百分之([\d.]+|[零一二三四五六七八九十百]+)/g, (_, share) => `${/\d/.test(share!) ? share : toDigits(share!)}%`],
-  [NUMERAL, toDigits],
+  NUMERALS,
   [/(?<![\d几幾数數])(?=[万萬][亿億])/g, '1'],
   [/(?<=\d\s*)[个個](?=[万萬亿億])/g, ''],
   [/(?<=\d\s*[日天][内內]?)累[计計]/g, ''],
