@@ -63,12 +63,13 @@ export const BELOW = anyWordOf({
   'zh-CN': '跌到|降到|跌穿|跌破|低于|跌至|失守',
   'zh-TW': '跌到|降到|跌穿|跌破|低於|跌至|失守',
   en: 'below|under|falls to|drops to|down to',
-  ja: '下回っ|下がっ|割っ|下抜け|以下',
-  ko: '아래로|떨어지거|밑으로|이하|내려가면|내려오면|떨어지면|하회',
+  ja: '下回っ|下がっ|割っ|割れ|(?<=[円ドル]を?|\\d)切っ|下抜け|以下',
+  ko: '아래로|떨어지거|밑으로|이하|내려가면|내려오면|떨어지면|하회|깨지면|깨져도|깨지거나',
 })
 
-/** Neither a percentage nor a part of a symbol. */
-export const PRICE = /(?<![\w.:/])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?\s?(k|万|萬|만)?(?![\w%％]|\.\w)/gi
+/** Neither a percentage nor a part of a symbol. "11块5" is 11.5. */
+export const PRICE =
+  /(?<![\w.:/])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+|[块塊]\d{1,2}(?![\d%％万萬亿億天日个個只股手次]))?\s?(k|万|萬|만)?(?![\w%％]|\.\w)/gi
 
 /** The last number is the price. */
 export function priceIn(text: string): number | undefined {
@@ -78,7 +79,9 @@ export function priceIn(text: string): number | undefined {
 export function pricesIn(text: string): number[] {
   return [...text.matchAll(PRICE)]
     .map(([, whole = '', decimals = '', unit]) => {
-      return Number(whole.replaceAll(',', '') + decimals) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
+      return (
+        Number(whole.replaceAll(',', '') + decimals.replace(/[块塊]/, '.')) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
+      )
     })
     .filter((price) => price > 0)
 }
@@ -99,7 +102,7 @@ export function countAskedIn(question: string): number | undefined {
 
 /** Numbers that count something or tell a time: "3 lines", "the 20-day average", "60均线", "10:30", "March 3". */
 const COUNTS =
-  /\d+[:：]\d\d|(?<![\d.,])\d{1,2}[\s-]*(?:trend |horizontal )?lines?(?![a-z])|\d+[\s-]*(?:days?|bars?|weeks?|hours?|minutes?|min|am|pm|times|shares?|highs?|lows?)(?![a-z])|\d+\s*(?:均|条|條|根|个|個|天|日|周|週|分[钟鐘]|小[时時]|月|[号號]|年|股|手|次|本|時間|개|일|분|시간|주)|(?<!\d)[012]?\d\s*[点點时時]|\b(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}/gi
+  /\d+[:：]\d\d|(?<![\d.,])\d{1,2}[\s-]*(?:trend |horizontal )?lines?(?![a-z])|\d+[\s-]*(?:days?|bars?|weeks?|hours?|minutes?|min|am|pm|times|shares?|highs?|lows?)(?![a-z])|\d+\s*(?:均|条|條|根|个|個|天|日|周|週|分[钟鐘]|小[时時]|月|[号號]|年|股|手|次|本|時間|개|일|분|시간|주)|(?<!\d)[012]?\d\s*[点點时時]|\b(?:jan|feb|mar(?!k)|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}/gi
 
 export function withoutCounts(text: string): string {
   return text.replaceAll(COUNTS, ' ')

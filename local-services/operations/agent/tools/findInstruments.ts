@@ -12,6 +12,8 @@ import { defineTool } from './AgentTool.ts'
 const MAX_CANDIDATES = 5
 const NOT_CHINESE = /^[^\p{Script=Han}]+$/u
 const DATED_CONTRACT = /^([a-z]{1,2})(\d?\d(?:0[1-9]|1[0-2]))$/i
+/** "GE" is a share of its own, and no beginning of "GER40" or "Germany". "SC" may stand for "SC9999". */
+const TICKER = /^[A-Z]{2,4}$/
 const PLURAL = /^[a-z]{3,}[^s]s$/
 const MAX_NAMES = AGENT_SCHEMA_LIMITS.Turn.targetClarifications.maxItems
 
@@ -65,9 +67,12 @@ export function matchName(catalogue: Catalogue, name: string): readonly Instrume
   const coin = lookUp(catalogue, `${name}/USDT`)
   if (coin.length > 0) return coin
   const text = lowerText(name)
+  const begins = TICKER.test(name)
+    ? (spelling: string) => new RegExp(`(?:^| )${text}(?![a-z])`).test(spelling)
+    : undefined
   const begun = searchCatalogue(catalogue, text).filter((instrument) =>
     [instrument.displaySymbol, ...writtenNamesOf(instrument)].some((spelling) =>
-      beginsWordOf(spelling.toLowerCase(), text),
+      begins ? begins(spelling.toLowerCase()) : beginsWordOf(spelling.toLowerCase(), text),
     ),
   )
   if (begun.length > 0 || !PLURAL.test(text)) return withoutOtherVenues(begun)

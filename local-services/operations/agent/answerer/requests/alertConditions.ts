@@ -4,19 +4,19 @@ import { hasChartVerb } from './chartVerbs.ts'
 import { holdsSign, namesIndicator } from './indicatorSigns.ts'
 
 export const ALERT = anyWordOf({
-  'zh-CN': '提醒我|通知我|告诉我|叫我|喊我|叫一声|喊一声|响一下|报警|提醒|通知|预警',
-  'zh-TW': '提醒我|通知我|告訴我|叫我|喊我|叫一聲|喊一聲|響一下|提醒|通知|警示',
-  en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
-  ja: '知らせて|教えて|通知して|アラート',
-  ko: '알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림',
+  'zh-CN': '提醒我|通知我|告诉我|叫醒我|叫我|喊我|叫一声|喊一声|响一下|报警|提醒|通知|预警',
+  'zh-TW': '提醒我|通知我|告訴我|叫醒我|叫我|喊我|叫一聲|喊一聲|響一下|提醒|通知|警示',
+  en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
+  ja: 'お知らせください|知らせてくれる|知らせて|教えて|鳴らして|通知して|アラート',
+  ko: '알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림|알려줄래|알려 줄래',
 })
 /** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
 export const REACHES = anyWordOf({
   'zh-CN': '触及|到达|碰到|回到|接近',
   'zh-TW': '觸及|到達|碰到|回到|接近',
   en: 'at|reaches|hits|touches|breaks',
-  ja: '達し|触れ|届い|割れ',
-  ko: '닿으면|도달|깨지면|깨져도|깨지거나',
+  ja: '達し|触れ|届い',
+  ko: '닿으면|도달',
 })
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
 const ALL_OF =

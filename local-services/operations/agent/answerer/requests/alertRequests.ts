@@ -13,6 +13,7 @@ import {
   withoutCounts,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import { NUMERALS, reword } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT, ANY_OF, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
@@ -99,7 +100,9 @@ const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마�
 const PUT_ON_LIST =
   /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|[关關]注|盯|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
 
-export const addAlert: RequestHandler = async (answering, request) => {
+export const addAlert: RequestHandler = async (answering, asked) => {
+  // "比特币到十万叫醒我"
+  const request = { ...asked, text: reword(asked.text, [NUMERALS]) }
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
   if (waitsForSeveral(text)) return explainAlerts(answering)
@@ -146,7 +149,13 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about 
     if (spokenOf.length === 1) return spokenOf
     // Nor is it when nobody knows what was to be added.
     const { language } = answering.reading
-    if (PUT_ON_LIST.test(before) && answering.text.trimEnd().endsWith(UNCLEAR[language])) return []
+    const isUnclear = answering.text.trimEnd().endsWith(UNCLEAR[language])
+    if (isUnclear && PUT_ON_LIST.test(before)) return []
+    // "Tell me when Tesla is at 60, and at 55 too"
+    if (isUnclear && holdsAny(before, ALERT)) {
+      answering.write(UNCLEAR[language])
+      return []
+    }
   }
   return instrumentsMeantIn(answering, about, ALERT, ABOVE, BELOW, REACHES, AT_LEVEL.support, AT_LEVEL.resistance)
 }

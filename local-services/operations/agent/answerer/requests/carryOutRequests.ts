@@ -27,7 +27,7 @@ import {
   removeIndicators,
 } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, takeBack, wasAlertLast } from './lastChange.ts'
 import { fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
@@ -225,6 +225,8 @@ const OF_ONE_CHART: readonly ClauseKind[] = [
 /** These are about what the chart has just been asked to show. */
 const OF_OPENED_CHART = /^(?:draw|alert\.add|watch\.add|chart\.timeframe)/
 
+const PUTS_ON_CHART = /^(?:indicator|draw)\.add$/
+
 /** These name an instrument that their chart need not show. */
 const OF_ANY_INSTRUMENT = /^(?:chart\.(?:open|timeframe|type|compare)|alert|watch)/
 
@@ -414,7 +416,9 @@ async function carryOut(
       // "ビットコインの日足に50日線を出して" asks for its chart as well.
       const asksForChart = findTimeframe(asked) !== undefined || OPENS.test(asked)
       if (kind !== 'indicator.add' || !asksForChart) return refuse(TEXTS.whichChart)
+      const unclearBefore = answering.clarifications.length
       await handle(answering, openChart, { ...around, kept, quote, text: asked, namesChart: false })
+      if (answering.clarifications.length > unclearBefore) return true
     }
     const request = { ...around, kept, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
@@ -511,6 +515,7 @@ function chartsMeantIn(
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
   const others = OF_ANY_INSTRUMENT.test(kind) ? [] : listedInstrumentsIn(answering, text)
+  if (PUTS_ON_CHART.test(kind) && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const panes = request.layout?.panes.filter(({ instrumentId }) => others.includes(instrumentId)) ?? []
   return { chartIds: panes.map(({ chartId }) => chartId), rest: text }

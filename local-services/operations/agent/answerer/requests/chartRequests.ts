@@ -13,7 +13,7 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { GO, HIDES, REMOVE } from './chartVerbs.ts'
 import { namesShownChart } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 
 const ANALYSES: Record<AdvancedIndicatorType, string> = {
   CHANLUN: '缠论|纏論|chanlun',
@@ -61,7 +61,8 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   if (!timeframe) return false
   const { context } = answering.reading.request
   const isOther = listedInstrumentsIn(answering, text).some((id) => id !== context?.instrumentId)
-  if (isOther || unlistedOwnerIn(answering, text)) return openChart(answering, request)
+  if (isOther || unlistedOwnerIn(answering, text) || namesUnlisted(answering, text))
+    return openChart(answering, request)
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }
 
@@ -80,7 +81,7 @@ export async function showNamedTimeframe(answering: Answering, { text, quote }: 
 }
 
 /** The chart of another instrument may be in this timeframe already, which is then no refusal. */
-async function showTimeframe(answering: Answering, quote: string, timeframe: string): Promise<void> {
+export async function showTimeframe(answering: Answering, quote: string, timeframe: string): Promise<void> {
   if (timeframe === answering.reading.request.context?.interval) return
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }

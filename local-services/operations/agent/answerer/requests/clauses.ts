@@ -30,7 +30,7 @@ import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|그리고|(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画畫删刪]|去掉))|그리고|(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -44,6 +44,7 @@ const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 export const CORRECTS =
   /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
 
+const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
 const CHANGES_CHART = /^(?:chart\.(?:type|view|layout)|indicator\.(?:add|remove)|draw\.add)$/
 
 /** Below it, the classifier doesn't know what a part asks for. */
@@ -164,7 +165,10 @@ export function* clausesOf(
     found.push(...clauses)
   }
   return found.map((clause, index) => {
-    if (saysWhatStays(clause) && found.some(({ text }) => text !== clause.text && holdsAny(text, REMOVE))) {
+    if (
+      saysWhatStays(clause) &&
+      found.some(({ text, plain = text }) => text !== clause.text && holdsAny(plain, REMOVE))
+    ) {
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
     }
     // "BTC 빼고 ETH 넣어줘"
@@ -172,6 +176,10 @@ export function* clausesOf(
       const plain = clause.text.replace(TAKES_OUT, ' 삭제')
       return { text: clause.text, guesses: [{ kind: 'watch.remove', probability: 1 }], plain }
     }
+    const next = found[index + 1]
+    // "一分钟图 加VWAP"
+    const isForNext = next && CHANGES_CHART.test(next.guesses[0]!.kind) && requestIn(next.text) !== undefined
+    if (isForNext && isTimeframeAlone(clause.text)) return { ...clause, guesses: [TIMEFRAME] }
     const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   })
@@ -269,7 +277,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
 
 function isTimeframeAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(text)
-  return timeframe !== undefined && !/[\p{L}\d]/u.test(rest)
+  return timeframe !== undefined && !/[\p{L}\d]/u.test(rest.replace(/[图圖]|\bchart\b/i, ' '))
 }
 
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */

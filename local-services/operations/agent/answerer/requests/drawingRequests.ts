@@ -187,7 +187,11 @@ export const removeDrawings: RequestHandler = async (answering, request) => {
   return removeIndicators(answering, forIndicators(answering, request, 'remove'))
 }
 
+/** Drawings are locked on the chart itself. */
+const LOCKS = /\b(?:un)?lock\b|[锁鎖]|ロック|잠[가그]/i
+
 export const hideDrawings: RequestHandler = async (answering, request) => {
+  if (LOCKS.test(request.text)) return false
   const change = HIDES.test(request.text) ? 'hide' : 'show'
   const isUnderstood = await changeDrawings(answering, request, change)
   if (!namesIndicatorsToo(request.text)) return isUnderstood

@@ -31,8 +31,8 @@ const DRAWINGS: Record<string, Texts> = {
     'zh-CN': '斐波那契|黄金分割',
     'zh-TW': '費波那契|黃金分割',
     en: 'fibonacci|fibonacci retracement|fib retracement|fib|retracements',
-    ja: 'フィボナッチ',
-    ko: '피보나치',
+    ja: 'フィボナッチ|フィボ',
+    ko: '피보나치|피보',
   },
   rectangle: {
     'zh-CN': '矩形',
@@ -72,9 +72,12 @@ const WHICH: Texts = {
   ko: '어느 것인지 분명하지 않습니다. 차트에서 선택하면 변경하거나 삭제할 수 있습니다.',
 }
 
+/** Neither bars nor averages are drawn by hand: "陽線を赤に", "make the 20-day line red". */
+const NO_DRAWINGS = /[阳陽阴陰][线線]|\d+[\s-]*(?:days?|weeks?) lines?\b|\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
+
 /** An empty text stands for drawings of any type, and undefined for none. */
 export function findDrawingType(text: string): string | undefined {
-  return findKey(text, DRAWING_WORDS)
+  return findKey(text.replaceAll(NO_DRAWINGS, ' '), DRAWING_WORDS)
 }
 
 /** "Your drawings", and none of the user's. */

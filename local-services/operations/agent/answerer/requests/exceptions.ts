@@ -30,7 +30,7 @@ const EXCEPTION = new RegExp(
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
-  /\b(?:keep|leave)\b(?! (?:it|me|things)\b)|保留|留[下着著]|[别別][动動删刪]|不[动動删刪]|残して|そのまま|남겨|남기|놔[둬두]|유지/i
+  /\b(?:keep|leave)\b(?! (?:it|me|things)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删刪]|不[动動删刪]|残して|そのまま|남겨|남기|놔[둬두]|유지/i
 const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与與跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =

@@ -1,6 +1,7 @@
 // Requests about the indicators on the charts.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
+import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
@@ -14,6 +15,7 @@ import {
   shownIndicatorsIn,
   unmistakable,
 } from './indicatorsInRequest.ts'
+import { showTimeframe } from './chartRequests.ts'
 import { HIDES, OTHERS } from './chartVerbs.ts'
 import { lastIndicators, restyle, takeBack } from './lastChange.ts'
 
@@ -33,6 +35,12 @@ export const INDICATORS = anyWordOf({
 })
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
+/** "Add EMA 200 and remove the rest": what has just been added is none of it. */
+const REST = /其[他它余餘]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
+/** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
+const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
+/** SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200". */
+const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d/i
 /** Another indicator takes the place of the first. */
 const REPLACES =
   /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
@@ -47,10 +55,13 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
-  const text = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
+  const typed = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
+  const text = SEVERAL_PERIODS.test(typed) ? typed.replaceAll(/\bsma/gi, 'MA') : typed
   const replaced = replacedIn(text, indicators)
   if (replaced) return replaceIndicator(answering, request, replaced)
   const indicatorIds = indicatorsNamedIn(text, indicators)
+  const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
+  if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
   for (const indicatorId of indicatorIds) {
     const params = paramsIn(text, indicatorId, indicators)
     await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, ...(params && { params }) })
@@ -71,7 +82,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote, kept, before } = request
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
-  const stays = shownIndicatorsIn(kept, indicators)
+  const stays = shownIndicatorsIn(REST.test(text) ? `${kept}\n${before}` : kept, indicators)
   const close = async (indicatorIds: readonly string[]) => {
     const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id || entry.instanceId === id)
     for (const indicatorId of indicatorIds.filter((id) => isShown(id) && !stays.includes(id))) {

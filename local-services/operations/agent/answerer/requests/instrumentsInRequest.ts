@@ -1,7 +1,8 @@
 // Whose chart, alert or place in the watchlist a request is about.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { anyWordOf, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
+import { anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { ADD, GO, MARK, REMOVE } from './chartVerbs.ts'
 
@@ -16,6 +17,7 @@ const AROUND = anyWordOf({
   ko: '걸어 줘|걸어줘|이랑|랑|하고|하면|매번|한 번만|거기|그리고|또|도|손절|익절|설정해 주고|해 주고|주고|설정해 줘|설정해|설정하고|설정|좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|내|이 종목',
 })
 
+const COLORS = /\b(?:gold|silver)\b/gi
 const SYMBOL = /\b[A-Z]{2,5}\b/g
 const LIST = /[和与與跟、,，&]|\band\b|と|[와과랑]/
 const NAME = /^(?:\p{Script=Han}{2,8}|[\p{Script=Katakana}ー]{2,12}|\p{Script=Hangul}{2,8}|[a-z]{3,20})$/iu
@@ -29,6 +31,11 @@ export function listedInstrumentsIn({ reading }: Answering, text: string): strin
     const ids = matchName(markets.catalogue, name).map(({ instrumentId }) => instrumentId)
     return ids.find((id) => id === request.context?.instrumentId) ?? ids[0] ?? []
   })
+}
+
+/** Whether a text names a company that has no chart here: "隆基图上加个KDJ". The chart shows another one. */
+export function namesUnlisted(answering: Answering, text: string): boolean {
+  return holdsAny(text.replaceAll(COLORS, ' '), WELL_KNOWN) && listedInstrumentsIn(answering, text).length === 0
 }
 
 /** Whether nothing is left of the text without the `known` words and those that only go around a name. */

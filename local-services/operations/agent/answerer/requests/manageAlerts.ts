@@ -38,7 +38,7 @@ const VERBS = anyWordOf({
 })
 const STOPS = /\b(?:stop|turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音|止め|オフ|꺼|끄|멈/i
 const RESUMES =
-  /恢复|恢復|继续|繼續|重新|打[开開]|[开開]啟|\b(?:resume|restart|unpause|turn (?:back )?on|back on)\b|再開|オンに|재개|켜/i
+  /恢复|恢復|继续|繼續|重新|打[开開]|[开開]啟|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again)\b|再開|オンに|재개|켜|다시/i
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
@@ -46,9 +46,9 @@ const AROUND = anyWordOf({
     '所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
   'zh-TW':
     '所有|全部|現有|這個|這些|那個|那些|一下|一個|價位|價格|價|幫我|給我|把|將|我|的|都|個|條|了|吧|請|在|到|從|元|塊|和|跟|想|要|現在',
-  en: 'turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with',
-  ja: 'すべて|全部|設定した|価格|私|この|ください|して|円|を|の|は|に|で|へ|と|から|も',
-  ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
+  en: 'turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with|again|then|paused|stopped',
+  ja: 'すべて|全部|設定した|価格|私|この|ください|止めてた|止めた|して|円|を|の|は|に|で|へ|と|から|も',
+  ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|멈춘|중지한|다시|시작|켜 ?주세요|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
 })
 /** One alone, so that several can't be meant. */
 const ONE =
