@@ -5,12 +5,12 @@ import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agen
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
-import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
-import { openChart, setTimeframe, showAnalysis, showNamedTimeframe } from './chartRequests.ts'
+import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
@@ -131,13 +131,7 @@ const SO_ALREADY = ['view_no_change', 'already_in_watchlist', 'not_in_watchlist'
 
 /** A kind without a row is answered in words, like a question. */
 const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
-  'indicator.add': async (answering, request) => {
-    const [chart = '', ...along] = request.text.split(ALONG)
-    // "周线加布林带"
-    const isForChart = along.length > 0 && findTimeframe(chart) && !/\p{L}/u.test(withoutChart(chart))
-    if ((await addIndicators(answering, request)) === false) return false
-    if (isForChart) await showNamedTimeframe(answering, { ...request, text: chart })
-  },
+  'indicator.add': addIndicators,
   'indicator.remove': removeIndicators,
   'indicator.change': changeIndicators,
   'indicator.hide': hideIndicators,
@@ -184,8 +178,6 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|[带帶]上?|加上?|[并並](?:且)?(?:[显顯]示|[叠疊]加)/i
 const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
-const CHART_WORDS = /\b(?:give me|show(?: me)?|i want|the|a|chart)\b|[看图圖]/gi
-const withoutChart = (text: string) => takeTimeframe(text).rest.replaceAll(CHART_WORDS, ' ')
 
 function withIndicators(handler: RequestHandler): RequestHandler {
   return async (answering, request) => {
