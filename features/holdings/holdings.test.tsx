@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { ingestQuotes, toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
@@ -41,6 +42,12 @@ const PRICED: [Holding, price: number, before: number][] = [
   [holding('AAPL', ['buy 10 @180 2024-03-04'], { market: 'US', currency: 'USD' }), 170, 165],
 ]
 const SOLD = holding('600004.SH', ['buy 100 @5 2024-03-04', 'sell 100 @6 -1 2024-03-06'])
+
+/** What stands in the fields that are in view, as "Price 12". */
+function fieldsIn(root: Element): string[] {
+  const fields = [...root.querySelectorAll('input')].filter((field) => field.checkVisibility())
+  return fields.map(({ labels, value }) => `${labels![0]!.textContent} ${value}`)
+}
 
 const ledger = () => useReviewWorkspaceStore.getState()
 const holdingNow = ({ id }: Holding) => ledger().holdings.find((own) => own.id === id)!
@@ -128,17 +135,18 @@ test("the summary shares the value out over the industries, and names the day's 
     ]),
   }
   const chosen: (string | null)[] = []
-  const { container } = await render(
+  const summaryOf = (sector: string | null) => (
     <HoldingsSummary
       counted={counted}
       all={[]}
       nowMs={Date.now()}
       closes={new Map()}
       flows={flows}
-      sector={null}
-      onSector={(sector) => chosen.push(sector)}
-    />,
+      sector={sector}
+      onSector={(next) => chosen.push(next)}
+    />
   )
+  const { container, rerender } = await render(summaryOf(null))
   const chips = () =>
     Array.from(container.querySelectorAll('.sector-bar button'), ({ textContent }) => textContent.trim())
   await expect.poll(chips).toEqual(['Banks 61% ↑300.00M', 'Metals 39% ↓200.00M'])
@@ -147,8 +155,11 @@ test("the summary shares the value out over the industries, and names the day's 
     'Worst of the day: Share 600001.SH −100.00',
     'Main force left Share 600003.SH on Mar 5: 90.00M',
   ])
-  await page.getByRole('button', { name: /Metals/ }).click()
-  expect(chosen).toEqual(['Metals'])
+  for (const sector of [null, 'Metals']) {
+    await rerender(summaryOf(sector))
+    await page.getByRole('button', { name: /Metals/, pressed: sector !== null }).click()
+  }
+  expect(chosen).toEqual(['Metals', null])
 })
 
 test("the pane tells of each holding's day and whole profit, and its menu records, hides and decides", async () => {
@@ -424,7 +435,10 @@ test('a draft has a field for each figure that its screenshots lack', async () =
 })
 
 test('a sale of all takes what was held on its day, and an edited entry keeps what was not touched', async () => {
-  const [first] = PRICED[0]!
+  const [before] = PRICED[0]!
+  const [bought, more] = before.trades
+  const first = { ...before, trades: [{ ...bought!, time: '10:30' }, { ...more!, note: 'Cheap' }] }
+  useReviewWorkspaceStore.setState({ holdings: [first] })
   await render(<WatchlistHoldingsPane />)
   await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()
   await page.getByRole('menuitem', { name: 'Record sale' }).click()
@@ -433,16 +447,43 @@ test('a sale of all takes what was held on its day, and an edited entry keeps wh
   await page.getByRole('button', { name: 'All', exact: true }).click()
   await expect.element(page.getByText('Held 200 · after this 100, at 12.0000 CNY')).toBeVisible()
   await page.getByRole('button', { name: 'Record', exact: true }).click()
-  await page.getByRole('button', { name: 'Edit Buy of 2024-03-05' }).click()
+  const fields = () => fieldsIn(page.getByRole('dialog').element())
+  for (const [date, told] of [
+    ['2024-03-04', ['Date 2024-03-04', 'Price (CNY) 10', 'Quantity 100', 'Fees (CNY) 0', 'Time 10:30', 'Note ']],
+    ['2024-03-05', ['Date 2024-03-05', 'Price (CNY) 12', 'Quantity 100', 'Fees (CNY) 0', 'Time ', 'Note Cheap']],
+  ] as const) {
+    await page.getByRole('button', { name: `Edit Buy of ${date}` }).click()
+    await expect.poll(fields).toEqual(told)
+  }
   await page.getByRole('textbox', { name: 'Quantity' }).fill('150')
   await page.getByRole('button', { name: 'Save changes' }).click()
   await expect.poll(() => holdingNow(first).quantity).toBe(150)
-  const [before] = PRICED[0]!
   expect(holdingNow(first).trades).toMatchObject([
-    before.trades[0]!,
-    { ...before.trades[1], quantity: 150 },
+    first.trades[0]!,
+    { ...first.trades[1], quantity: 150 },
     { side: 'sell', price: 13, quantity: 100, date: '2024-03-04' },
   ])
+})
+
+test('what a hidden account holds is put right, and shows again', async () => {
+  const [main] = PRICED[0]!
+  const own = holding('600001.SH', ['opening 50 @9 2024-03-04'], { id: 'second', accountName: 'Second' })
+  useReviewWorkspaceStore.setState({ holdings: [main, { ...own, status: 'hidden' }] })
+  const item = { code: '600001', market: 'SH', name: main.name, type: 'stock' } as const
+  const labels = { pickerSubcategoryLabel: '', productKindLabel: '', localizedNames: {} }
+  vi.spyOn(marketDataApi, 'searchPickerCatalogGroups').mockResolvedValue([
+    { key: 'a-stock', items: [{ ...item, ...labels }], hasMore: false },
+  ])
+  await render(<WatchlistHoldingsPane />)
+  await page.getByRole('button', { name: 'Add holding' }).click()
+  await page.getByLabelText('Search stocks and funds').fill('600001')
+  await page.getByRole('button', { name: 'Share 600001.SH 600001.SH Held' }).click()
+  await page.getByRole('combobox', { name: 'Account' }).selectOptions('Second')
+  await page.getByRole('textbox', { name: 'Quantity held' }).fill('80')
+  await page.getByRole('textbox', { name: 'Cost per unit' }).fill('8')
+  await page.getByRole('button', { name: 'Update holding' }).click()
+  await expect.poll(() => holdingNow(own)).toMatchObject({ status: 'active', quantity: 80, avgCost: 8 })
+  expect(holdingNow(main)).toEqual(main)
 })
 
 test('the history of the capital tells of each trade and payment, and only what can go is deleted', async () => {
@@ -597,7 +638,7 @@ test.each<[HoldingDayPrompt, question: string, answers: Record<string, unknown[]
     (name: string) =>
     (...details: unknown[]) =>
       void calls.push([name, ...details])
-  await render(
+  const { container } = await render(
     <HoldingDayPendingBar
       pending={pending}
       busy={false}
@@ -618,4 +659,13 @@ test.each<[HoldingDayPrompt, question: string, answers: Record<string, unknown[]
     await control.click()
   }
   expect(calls).toEqual(Object.values(answers))
+  expect(figuresIn(container)).toEqual(
+    pending.kind === 'absent'
+      ? [
+          'Lanchuan Spirits 600519.SH In the last screenshot · 100 at 90.000',
+          'Bank 600526.SH In the last screenshot · 100 at 90.000',
+          'Ticked positions are recorded as sold',
+        ]
+      : [],
+  )
 })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { figuresIn, hintsIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
@@ -10,6 +10,8 @@ import { marketOverviewCacheKey } from '#market-data/end-of-day/endOfDayReaders.
 import { writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -53,6 +55,20 @@ function know(key: string, value: unknown): void {
   writeReviewCache(key, { value, failures: [] }, HOUR_MS)
 }
 
+/** The last prices of mainland stocks on that evening, each after a close of 100. Nothing else is ever answered. */
+function settle(prices: Record<string, number>): void {
+  adoptCredentials('ann', 'ann')
+  const quotes = Object.entries(prices).map(([code, last]) => {
+    const day = { open: null, high: null, low: null, previousClose: 100, volume: null, turnover: null }
+    return { instrumentId: `cn.stock.sse.${code}`, state: 'ready', asOfMs: EVENING, last, ...day, revision: 1 }
+  })
+  const counts = { requestedCount: quotes.length, returnedCount: quotes.length }
+  const reply = { schemaVersion: 1, apiVersion: 'v3', state: 'ready', readiness: 'ready', asOfMs: EVENING, ...counts }
+  vi.stubGlobal('fetch', (url: string) =>
+    url.endsWith(DATA_ROUTES.quotes) ? Promise.resolve(Response.json({ ...reply, quotes })) : new Promise(() => {}),
+  )
+}
+
 function watch(...sources: ('news' | 'dragon' | 'sector')[]): void {
   review().upsertWatchItems(
     sources.map((source, index) => ({
@@ -70,6 +86,14 @@ function tonesIn(root: ParentNode): string[] {
   return [...root.querySelectorAll('[class*="review-tone-"]')].flatMap(({ className, textContent }) =>
     textContent ? `${/review-tone-(\w+)/.exec(className)![1]} ${textContent}` : [],
   )
+}
+
+/** What stands around the figures: titles, days, verdicts and notes. */
+function wordsIn(root: ParentNode): string[] {
+  const parts = root.querySelectorAll(
+    '.review-page__head > :not(.review-page__actions), h4, h4 ~ span, h4 ~ strong, summary, p',
+  )
+  return [...parts].flatMap(({ textContent }) => textContent.trim() || [])
 }
 
 test("the mainland's day tells each figure under its name and in its colour", async () => {
@@ -159,6 +183,44 @@ test("the mainland's day tells each figure under its name and in its colour", as
         'up 0.4%',
       ],
     })
+  expect({ words: wordsIn(container), hints: hintsIn(container).slice(0, 8) }).toEqual({
+    words: [
+      'The market',
+      'Final figures of 2026-03-03',
+      'BreadthMost stocks rose75% rose',
+      'Up 3,000Down 1,000',
+      'Main force',
+      '−1.20B',
+      'Net outflow',
+      '2 days to 2026-03-03',
+      'Limit-up stocks',
+      'Sentiment',
+      '71 · Bullish',
+      'How the 0 to 100 is made',
+      'Checklist 0/4',
+      'Economy GDP / CPI',
+    ],
+    hints: [
+      expect.stringMatching(/^Made from rising and falling stocks/),
+      'Counted over the whole market at the close',
+      'Limit-up list',
+      'Limit-down list',
+      'Stock Connect',
+      expect.stringMatching(/^Net amount of large and very large orders/),
+      '2026-03-02 +3.00B',
+      '2026-03-03 −1.20B',
+    ],
+  })
+  const parts = Array.from(container.querySelectorAll<HTMLElement>('.sentiment-parts li'), ({ title }) => title)
+  expect(parts).toEqual([
+    '3,000 rose, 1,000 fell',
+    '2 closed at the limit up, 1 at the limit down',
+    'Net flow through Stock Connect',
+    'Net flow of large orders over the whole market',
+    'Stocks that fell back from the limit up press on the next day',
+    'Orders that wait to buy at the limit up',
+    'The most limit-ups in a row that a stock has',
+  ])
   await page.getByRole('checkbox', { name: 'Do the strong sectors follow through?' }).click()
   await page.getByRole('button', { name: /Watch this stock.*One/ }).click()
   expect({ checks: workflowOf(review()).marketChecks, watched: watched().map(({ symbol }) => symbol) }).toEqual({
@@ -179,7 +241,13 @@ test("another market's day tells its indices, its breadth and its boards, the co
   know('review:market-overview-remote:visitor:US:en', {
     market: 'US',
     lang: 'en',
-    breadth: { rise: 300, fall: 100, flat: 5, buckets: {} },
+    breadth: {
+      rise: 300,
+      fall: 100,
+      flat: 5,
+      buckets: { rise_more_than_ten: 9, fall_more_than_ten: 4, rise_two_to_three: 60, rise_halted: 2, fall_halted: 1 },
+      asOfMs: Date.parse('2026-03-02T16:00-05:00'),
+    },
     summary: 'A calm day.',
     leaders: [
       board('Metals', 1, { leaderName: 'Iron', leaderChangePct: 9 }),
@@ -202,6 +270,24 @@ test("another market's day tells its indices, its breadth and its boards, the co
       ],
       tones: ['down −1.00%', 'up +2.00%', 'up Up 300', 'down Down 100', 'up +3.00%', 'up +1.00%'],
     })
+  const sizes = Array.from(container.querySelectorAll('.breadth-bucket'), (row) =>
+    Array.from(row.children, ({ textContent }) => textContent).join(' '),
+  )
+  expect({ words: wordsIn(container), sizes }).toEqual({
+    words: [
+      'United States',
+      'Figures of 2026-03-02',
+      'Indices',
+      'Breadth As of 2026-03-02 16:00',
+      'Up 300Flat 5 · Suspended 3Down 100',
+      'Summary',
+      'A calm day.',
+      'Leading industries',
+      'Market',
+      'Checklist 0/4',
+    ],
+    sizes: ['9  >10%  4', '60  2~3%  0'],
+  })
   const facts = [...container.querySelectorAll<HTMLElement>('.review-side__fact')]
   expect(facts.map(({ dataset, textContent }) => `${dataset['dot']} ${textContent}`)).toEqual([
     'flat 1 up · 1 down',
@@ -287,7 +373,7 @@ test("a seat's buying and the list's own figures keep their sign, and a listed s
     entryId: `entry ${code}`,
     subject: { subjectId: code, symbol: code, displayName: `Share ${code}` },
     metrics: { netBuy, pctChange },
-    reason: { displayName: '' },
+    reason: { displayName: `Reason of ${code}` },
     buySeats: [seat('North', 6e7, 1e7)],
     sellSeats: [seat('South', 0, 2e7)],
   })
@@ -296,6 +382,15 @@ test("a seat's buying and the list's own figures keep their sign, and a listed s
   await expect
     .poll(() => tonesIn(container))
     .toEqual(['up +30.00M', 'down −5.00%', 'down −40.00M', 'up +6.00%', 'up +100.00M', 'down −40.00M'])
+  expect({ figures: figuresIn(container), seats: hintsIn(container).slice(-2) }).toEqual({
+    figures: [
+      'Share 600001.SH600001.SH · Reason of 600001.SH +30.00M −5.00% Watch',
+      'Share 600002.SH600002.SH · Reason of 600002.SH −40.00M +6.00% Watch',
+      'North +100.00M',
+      'South −40.00M',
+    ],
+    seats: ['Share 600001.SH, Share 600002.SH', 'Share 600001.SH, Share 600002.SH'],
+  })
   await page.getByRole('button', { name: /Watch this stock.*600002/ }).click()
   expect(watched()).toMatchObject([{ symbol: '600002.SH', source: 'dragon', sourceId: 'entry 600002.SH' }])
 })
@@ -351,10 +446,14 @@ test('each filter of the news shows its own kind, and a chosen item tells what b
       '国务院Policy · 03-03 10:00 Feed 57',
       'Indices riseMarket · 03-03 10:00 · Yours: Share 2 · In the plan Feed 54',
     ])
+  await page.getByRole('button', { name: /^Indices rise/ }).click()
+  await detail.getByRole('button', { name: 'Concept' }).click()
+  expect(review()).toMatchObject({ activeStep: 'sector', selectedSectorKind: 'concept', selectedSectorId: 'c' })
 })
 
 test('the watched stocks stand by their score, each with what speaks for and against it', async () => {
   watch('news', 'dragon', 'sector')
+  settle({ 600001: 101, 600002: 98, 600003: 103 })
   const { config } = ResonancePanelStore.getState()
   const symbols = ['600001', '600002', '600003']
   const signature = resonanceConfigSignature(config.threshold, config.mountedIndicators)
@@ -373,11 +472,18 @@ test('the watched stocks stand by their score, each with what speaks for and aga
   await expect
     .poll(list)
     .toEqual([
-      'Share 2600002.SH · Dragon-Tiger list4 long, 1 shortDragon-Tiger list +4 -- Keep',
-      'Share 1600001.SH · NewsLimit up +1 -- Keep',
-      'Share 3600003.SH · SectorMain force −900.00MHigh P/E −2 -- Keep',
+      'Share 2600002.SH · Dragon-Tiger list4 long, 1 shortDragon-Tiger list +4 −2.00% Keep',
+      'Share 1600001.SH · NewsLimit up +1 +1.00% Keep',
+      'Share 3600003.SH · SectorMain force −900.00MHigh P/E −2 +3.00% Keep',
     ])
-  expect(tonesIn(container)).toContain('down −900.00M')
+  expect({ tones: tonesIn(container), hints: hintsIn(container).slice(0, 3) }).toEqual({
+    tones: ['down −2.00%', 'up +1.00%', 'down −900.00M', 'up +3.00%'],
+    hints: [
+      'Show Share 2 on the chart',
+      'Indicator votes: 4 long, 1 short, 2 neutral',
+      'Votes and signals, less warnings',
+    ],
+  })
   await page.getByRole('button', { name: 'Keep Share 3', exact: true }).click()
   await expect.element(page.getByText('1 of 3 kept')).toBeVisible()
   await page.getByRole('button', { name: 'Keep the best 8' }).click()
@@ -465,9 +571,27 @@ test('the plan keeps what is decided about each stock and each holding, and its 
     holdingOf([entry('buy 100 @10 2026-01-05')], { symbol, name: `Held ${symbol}`, quantity: 100, avgCost: 10 }),
   )
   useReviewWorkspaceStore.setState({ holdings: held })
+  settle({ 600001: 101, 600002: 98, 600003: 105, 600004: 98 })
   review().updateNote('market', 'Calm')
   review().updateNote('news', 'Few')
-  await render(<BattlePlanRecap onStepChange={() => {}} />)
+  const { container } = await render(<BattlePlanRecap onStepChange={() => {}} />)
+  const side = page.getByRole('complementary')
+  const told = () => [wordsIn(side.element()), tonesIn(container)].flat()
+  await expect
+    .poll(told)
+    .toEqual([
+      'Holdings today',
+      '+300.00',
+      '+1.50%of 20,300.00',
+      'down −2.00%',
+      'up +1.00%',
+      'up +300.00',
+      'up +1.50%',
+      'up +500.00',
+      'up +5.00%',
+      'down −200.00',
+      'down −2.00%',
+    ])
   await page.getByText('Notes of the day').click()
   await page.getByRole('textbox', { name: 'News' }).fill('Many')
   const row = (index: number) => page.getByRole('listitem').filter({ hasText: `Share ${index}` })
@@ -501,12 +625,14 @@ test('the plan keeps what is decided about each stock and each holding, and its 
 
 test('the dock opens the stock that was pressed, keeps its remark, and removes it alone', async () => {
   watch('news', 'dragon', 'sector')
-  await render(
+  settle({ 600001: 101, 600002: 98, 600003: 103 })
+  const { container } = await render(
     <>
       <WatchDock />
       <ConfirmDialog />
     </>,
   )
+  await expect.poll(() => tonesIn(container)).toEqual(['up +3.00%', 'down −2.00%', 'up +1.00%'])
   await page.getByRole('button', { name: 'Share 2' }).click()
   const detail = page.getByRole('dialog', { name: 'Share 2' })
   await detail.getByRole('textbox', { name: 'Remark' }).fill('Too dear')

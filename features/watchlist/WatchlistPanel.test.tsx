@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { hintsIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
@@ -114,6 +115,7 @@ test('a panel that is not shown asks for nothing; shown, it tags the A-shares an
     draggable: false,
   })
   expect(rowOf(C).querySelector('[role="img"]')).toHaveAccessibleName('Long 3 · Short 1 · Neutral 2')
+  expect(hintsIn(screen.container)).toContain('Return to your own order')
 
   await page.getByRole('button', { name: 'Watchlist actions' }).click()
   await page.getByRole('menuitemcheckbox').click()
@@ -282,6 +284,11 @@ test('a row tells of its own group and its own day, and a group keeps its stocks
   await userEvent.click(rowOf(B), { button: 'right' })
   await page.getByRole('menuitem', { name: 'Choose groups' }).click()
   await page.getByRole('menuitemcheckbox', { name: 'Macro' }).click()
+  const checked = () =>
+    Array.from(document.querySelectorAll('[role="menuitemcheckbox"]'), (item) => {
+      return `${item.textContent} ${item.ariaChecked}${item.querySelector('.lucide-check') ? ' ✓' : ''}`
+    })
+  await expect.poll(checked).toEqual(['Coins false', 'Macro true ✓'])
   await userEvent.keyboard('{Escape}')
   const titles = () => rows().map((row) => row.querySelector<HTMLElement>('.watchlist-row__identity')!.title)
   await expect.poll(() => titles()[1]).toContain('Macro')

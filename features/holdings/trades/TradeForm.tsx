@@ -6,7 +6,7 @@ import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
-import { MAX_NOTE_LENGTH } from '#packages/core/review/ledger/bookSnapshots.ts'
+import { MAX_NOTE_LENGTH, noteTextOf } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
   holdingCurrency,
@@ -265,5 +265,5 @@ function kindsFor({ isNew, trade }: { isNew: boolean; trade: LedgerTrade | undef
 
 /** What an entry has among the options shows at once. */
 function hasOptions(trade: LedgerTrade | undefined): boolean {
-  return trade !== undefined && Boolean(trade.fees || trade.time)
+  return trade !== undefined && Boolean(trade.fees || trade.time || noteTextOf(trade.note))
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { keepToasts } from '#app/kit/toast/keepToasts.testing.ts'
@@ -155,6 +156,7 @@ test('a ranking keeps its other order and how many stay, and a question what it 
   await page.getByRole('button', { name: /^03/ }).click()
   await page.getByRole('radio', { name: 'Lowest first' }).click()
   await page.getByRole('button', { name: 'First 20' }).click()
+  await page.getByRole('button', { name: 'Volume', exact: true }).click()
   const moves = () =>
     Array.from(document.querySelectorAll<HTMLButtonElement>('[data-move]:enabled'), (button) => button.ariaLabel)
   expect(moves()).toEqual(['Move Rank to the left', 'Move Rank to the right'])
@@ -168,7 +170,7 @@ test('a ranking keeps its other order and how many stay, and a question what it 
         .blocks.slice(2)
         .map(({ params }) => params),
     )
-    .toMatchObject([{ by: { token: 'turnover', order: 'asc' }, keep: 20 }, { mode: 'filter' }])
+    .toMatchObject([{ by: { token: 'volume', order: 'asc' }, keep: 20 }, { mode: 'filter' }])
 })
 
 test('the line says how many stocks enter each block, as the filter counts them and as the last run did', async () => {
@@ -221,7 +223,8 @@ test('a result tells what each block has let through, what was picked and why, a
     { name: 'Zinc', symbol: '600003.SH', reason: 'It rises' },
   ]
   const answers = [{ ...latest.answers[0]!, mode: 'filter' as const, picks, kept: 3, removed: 7 }]
-  runs.set('older', { ...latest, id: 'older', date: '2026-12-14', answers, failure: { message: 'The model was busy' } })
+  const older = { ...latest, id: 'older', date: '2026-12-14', headline: 'Few rose', answers }
+  runs.set('older', { ...older, failure: { message: 'The model was busy' } })
   runs.set(latest.id, latest)
   const opened: string[] = []
   const { container } = await render(
@@ -254,9 +257,20 @@ test('a result tells what each block has let through, what was picked and why, a
     'Tin 600002.SH · Not judged, passed on unchanged',
     'Zinc 600003.SH · It rises',
   ])
+  const runsListed = page.getByRole('combobox', { name: 'Earlier runs' })
+  expect(Array.from(runsListed.element().querySelectorAll('option'), (own) => own.textContent)).toEqual([
+    'Dec 15 close · 19:42 · Latest · 4 of 10 make semiconduct…',
+    'Dec 14 close · 19:42 · Few rose',
+  ])
+  await page.getByRole('button', { name: 'Show all 10' }).click()
+  const listed = () => figuresIn(container.querySelector('.canvas-list')!)
+  expect([listed()[0], listed()[5]]).toEqual([
+    'Name Last Change Turnover rate',
+    'Yize SemiconductorHeld600504.SH 85.84 +6.00% 5.84%',
+  ])
   await latestButton.click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
-  await page.getByRole('combobox', { name: 'Earlier runs' }).selectOptions(latest.id)
+  await runsListed.selectOptions(latest.id)
   expect(opened).toEqual([latest.id, 'editor', latest.id])
 })
 

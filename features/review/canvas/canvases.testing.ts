@@ -87,7 +87,11 @@ export const LIBRARY: ReviewCanvasLibrary = {
     sector: { params: [{ key: 's', options: [] }] },
     pick: { params: [] },
     filter: { params: [] },
-    sort: { params: [{ key: 'by', options: [{ value: 'turnover', label: 'Turnover rate' }] }] },
+    sort: { params: [{ key: 'by', options: [
+            { value: 'turnover', label: 'Turnover rate' },
+            { value: 'volume', label: 'Volume' },
+          ],
+        }] },
     prompt: {
       params: [],
       prompt: {
