@@ -173,7 +173,14 @@ test("the pane tells of each holding's day and whole profit, and its menu record
       'Share 600003.SH5001,500.003.00+50.00−500.00',
       'Qiaomo Software101,700.00170.00+50.00−100.00',
     ])
-  expect(miscoloredIn(container)).toEqual([])
+  const totals = Array.from(container.querySelectorAll('.holdings-total'), (own) => own.textContent)
+  expect({ totals, miscolored: miscoloredIn(container) }).toEqual({
+    totals: [
+      'Today · CNY+150.00Market value 9,900.00Unrealized P&L +700.00',
+      'Today · USD+50.00Market value 1,700.00Unrealized P&L −100.00',
+    ],
+    miscolored: [],
+  })
   const [second] = PRICED[1]!
   const choose = async (item: string) => {
     await page.getByRole('button', { name: 'Actions for Share 600002.SH' }).click()
@@ -194,6 +201,29 @@ test("the pane tells of each holding's day and whole profit, and its menu record
   ])
   await choose('Hide')
   await expect.poll(() => holdingNow(second).status).toBe('hidden')
+})
+
+test('a pane without rows says why, and one that counts a share twice says so', async () => {
+  const [[own], [other]] = [PRICED[0]!, PRICED[1]!]
+  const { container } = await render(<WatchlistHoldingsPane />)
+  const told = () => container.innerText.split(/\s*\n\s*/).join(' | ')
+  for (const [holdings, text] of [
+    [
+      [{ ...own, status: 'hidden' }],
+      'Today | −100.00 | Market value 2,400.00 | Unrealized P&L +200.00 | All holdings are hidden | Show hidden | Capital and cash',
+    ],
+    [
+      [],
+      'No holdings yet | Add what you hold, and see each day what it earns. | Add holding | Read screenshots | Capital and cash',
+    ],
+    [
+      [own, other, { ...own, id: 'twin', createdAt: 2 }],
+      'Share 600001.SH stands in one account twice. All totals count both. | Check trades | Today | 0.00',
+    ],
+  ] as [Holding[], string][]) {
+    useReviewWorkspaceStore.setState({ holdings })
+    await expect.poll(() => told().slice(0, text.length)).toBe(text)
+  }
 })
 
 test('what lacks a price comes last in both orders and is counted, and a price from a screenshot says so', async () => {
@@ -437,7 +467,13 @@ test('a draft has a field for each figure that its screenshots lack', async () =
 test('a sale of all takes what was held on its day, and an edited entry keeps what was not touched', async () => {
   const [before] = PRICED[0]!
   const [bought, more] = before.trades
-  const first = { ...before, trades: [{ ...bought!, time: '10:30' }, { ...more!, note: 'Cheap' }] }
+  const first = {
+    ...before,
+    trades: [
+      { ...bought!, time: '10:30' },
+      { ...more!, note: 'Cheap' },
+    ],
+  }
   useReviewWorkspaceStore.setState({ holdings: [first] })
   await render(<WatchlistHoldingsPane />)
   await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()

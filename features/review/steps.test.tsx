@@ -229,6 +229,45 @@ test("the mainland's day tells each figure under its name and in its colour", as
   })
 })
 
+test('a past day tells which of its figures are missing, and which are older', async () => {
+  const day = '2026-03-02'
+  useReviewWorkspaceStore.setState({ reviewDate: day, notesDate: day })
+  const missing = { up: null, down: null, isSample: false, floatMvYi: null, fundFlows: [], northFlows: [], indices: [] }
+  const listed = { limit: 'U', tradeDate: '20260227', close: 11, pctChg: 10, fdAmount: 3e8, limitTimes: 2 }
+  const limitList = [{ ...listed, tsCode: '600001.SH', name: 'One' }]
+  know(marketOverviewCacheKey(day), { ...missing, tradeDate: day, limitList })
+  const { container } = await render(<MarketStep />)
+  await expect.element(page.getByText('Limit-up stocks')).toBeVisible()
+  expect({ words: wordsIn(container), figures: figuresIn(container).filter(Boolean).slice(0, 12) }).toEqual({
+    words: [
+      'The market',
+      'The market of 2026-03-02',
+      'No index figures',
+      'Main force',
+      'No money flows for this day',
+      'Limit-up stocks List of 2026-02-27',
+      'Sentiment',
+      '50 · Neutral',
+      'How the 0 to 100 is made',
+      'Checklist of that day 0/4',
+    ],
+    figures: [
+      'Limit up --',
+      'Limit down --',
+      'Float market value -- Not known',
+      'Northbound turnover --',
+      'One600001.SH 2 in a row +10.00% Watch',
+      'Rising stocks -- +30',
+      'Limit up / down -- 0',
+      'Northbound -- 0',
+      'Main force -- 0',
+      'Limit-up opened -- 0',
+      'Sealed orders -- 0',
+      'Longest row -- 0',
+    ],
+  })
+})
+
 test("another market's day tells its indices, its breadth and its boards, the concepts too", async () => {
   useReviewWorkspaceStore.setState({ reviewMarket: 'US', reviewDate: '2026-03-02' })
   const board = (name: string, changePct: number, more: object = {}) => {

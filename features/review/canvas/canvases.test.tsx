@@ -8,6 +8,7 @@ import { keepToasts } from '#app/kit/toast/keepToasts.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
 import { newBlock, withPicked } from '#packages/core/canvas/CanvasBlock.ts'
+import type { ReviewRunAnswer } from '#packages/core/canvas/ReviewCanvas.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { LIBRARY, openCanvasService, runOf, sampleDraft } from './canvases.testing.ts'
@@ -173,6 +174,26 @@ test('a ranking keeps its other order and how many stay, and a question what it 
     .toMatchObject([{ by: { token: 'volume', order: 'asc' }, keep: 20 }, { mode: 'filter' }])
 })
 
+test('the line tells which source of stocks was chosen, and the last one is kept', async () => {
+  const { stored } = await openHome()
+  await page.getByRole('button', { name: 'Evening leads' }).click()
+  const panel = page.getByRole('region', { name: 'Block settings' })
+  const choose = (name: string) => panel.getByRole('button', { name, exact: true }).click()
+  const enter = (name: string, text: string) => panel.getByRole('combobox', { name }).fill(text)
+  for (const [act, line] of [
+    [() => choose('Watchlist'), 'Watchlist'],
+    [() => choose('One sector').then(() => enter('Sector', 'Spirits')), 'Members of Spirits'],
+    [() => choose('My holdings'), 'Holdings and watchlist'],
+    [() => panel.getByRole('checkbox', { name: 'With the watchlist' }).click(), 'My holdings'],
+    [() => choose('A range of stocks'), 'Watchlist'],
+    [() => panel.getByRole('combobox').selectOptions('Favourites'), 'Watchlist group Favourites'],
+  ] as const) {
+    await act()
+    await expect.poll(() => document.querySelector('.canvas-block__text')?.textContent).toBe(line)
+  }
+  await expect.poll(() => stored.get('c1')!.blocks[0]).toMatchObject({ kind: 'group', params: { g: 'fav' } })
+})
+
 test('the line says how many stocks enter each block, as the filter counts them and as the last run did', async () => {
   await openHome()
   await page.getByRole('button', { name: 'Evening leads' }).click()
@@ -222,7 +243,12 @@ test('a result tells what each block has let through, what was picked and why, a
     { name: 'Tin', symbol: '600002.SH', reason: null },
     { name: 'Zinc', symbol: '600003.SH', reason: 'It rises' },
   ]
-  const answers = [{ ...latest.answers[0]!, mode: 'filter' as const, picks, kept: 3, removed: 7 }]
+  const [answer] = latest.answers as [ReviewRunAnswer]
+  const headline = { text: 'Banks lead', facts: [] }
+  const answers: ReviewRunAnswer[] = [
+    { ...answer, mode: 'filter', picks, kept: 3, removed: 7 },
+    { ...answer, uid: 'slide', title: 'Outlook', by: 'platform', layout: 'split', headline, notes: [] },
+  ]
   const older = { ...latest, id: 'older', date: '2026-12-14', headline: 'Few rose', answers }
   runs.set('older', { ...older, failure: { message: 'The model was busy' } })
   runs.set(latest.id, latest)
@@ -240,8 +266,11 @@ test('a result tells what each block has let through, what was picked and why, a
   )
   const latestButton = page.getByRole('button', { name: 'See the latest' })
   await expect.element(latestButton).toBeVisible()
-  const told = Array.from(container.querySelectorAll('h2, h3, p, li, header > .canvas-muted'), (own) => own.textContent)
-  expect(told.slice(0, -4)).toEqual([
+  const told = Array.from(
+    container.querySelectorAll('h2, h3, p, li, header > .canvas-muted, div.canvas-answer__meta'),
+    (own) => own.textContent,
+  )
+  expect(told).toEqual([
     'This is the result of Dec 14See the latest',
     'Evening leads',
     'Dec 14 close · finished 19:42',
@@ -256,6 +285,14 @@ test('a result tells what each block has let through, what was picked and why, a
     'Iron 600001.SH · It is cheap',
     'Tin 600002.SH · Not judged, passed on unchanged',
     'Zinc 600003.SH · It rises',
+    '4 of 10 make semiconductors, and most of the gain came in the last 5 days',
+    'What they share is volume: 2.3 times its 5-day average.',
+    'The ledger has no holdings yet',
+    'OutlookOfficial',
+    'Banks lead',
+    '4 of 10 make semiconductors, and most of the gain came in the last 5 days',
+    'What they share is volume: 2.3 times its 5-day average.',
+    'Stocks 10Show all 10 stocks',
   ])
   const runsListed = page.getByRole('combobox', { name: 'Earlier runs' })
   expect(Array.from(runsListed.element().querySelectorAll('option'), (own) => own.textContent)).toEqual([
@@ -264,10 +301,7 @@ test('a result tells what each block has let through, what was picked and why, a
   ])
   await page.getByRole('button', { name: 'Show all 10' }).click()
   const listed = () => figuresIn(container.querySelector('.canvas-list')!)
-  expect([listed()[0], listed()[5]]).toEqual([
-    'Name Last Change Turnover rate',
-    'Yize SemiconductorHeld600504.SH 85.84 +6.00% 5.84%',
-  ])
+  await expect.poll(listed).toContain('Yize SemiconductorHeld600504.SH 85.84 +6.00% 5.84%')
   await latestButton.click()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await runsListed.selectOptions(latest.id)

@@ -87,11 +87,17 @@ export const LIBRARY: ReviewCanvasLibrary = {
     sector: { params: [{ key: 's', options: [] }] },
     pick: { params: [] },
     filter: { params: [] },
-    sort: { params: [{ key: 'by', options: [
+    sort: {
+      params: [
+        {
+          key: 'by',
+          options: [
             { value: 'turnover', label: 'Turnover rate' },
             { value: 'volume', label: 'Volume' },
           ],
-        }] },
+        },
+      ],
+    },
     prompt: {
       params: [],
       prompt: {
