@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { hintsIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
@@ -38,6 +39,8 @@ vi.mock('#agent/voice/useVoiceRecorder.ts', () => ({
     return { ...recorder, state: 'idle', error: '', finish() {}, cancel() {}, clearError() {} }
   },
 }))
+
+vi.mock('#app/kit/tooltip/Tooltip.tsx', () => import('#app/kit/tooltip/plainTooltip.testing.tsx'))
 
 const MODELS = ['Oracle', 'Sage'].map((name) => ({ id: name, displayName: name, tier: 'own', vision: false }))
 const POLICY: AgentCapabilities = {
@@ -222,18 +225,40 @@ test('the user chooses who answers, and whether that model thinks first', async 
   await page.getByRole('menuitemradio', { name: 'Sage' }).click()
   await expect.element(page.getByRole('button', { name: 'Model: Sage' })).toBeVisible()
   await press('Think')
-  await expect.element(page.getByRole('button', { name: 'Think' })).toHaveAttribute('aria-pressed', 'true')
+  const thinking = page.getByRole('button', { name: 'Think' })
+  await expect.element(thinking).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(thinking).toHaveAttribute('title', 'Thinks before it answers, which takes longer')
   await expect
     .poll(() => saved.slice(1))
     .toEqual([
       { modelId: 'Sage', thinking: 'off' },
       { modelId: 'Sage', thinking: 'on' },
     ])
+  await press('Think')
+  await expect.element(thinking).toHaveAttribute('title', 'Answers at once')
+  for (const [fixed, title] of [
+    ['on', 'Always thinks before it answers'],
+    ['off', 'Always answers at once'],
+    [undefined, 'The model decides whether it thinks first'],
+  ] as const) {
+    useAgentPolicy.setState({ policy: { ...POLICY, thinking: { toggle: false, ...(fixed && { fixed }) } } })
+    await expect.element(thinking).toHaveAttribute('title', title)
+    expect(thinking.element().ariaPressed).toBe(String(fixed === 'on'))
+  }
 })
 
 test('an empty panel offers further examples, and an analysis of the timeframes that are chosen', async () => {
   workspace().setCurrentSymbol(usStock('AAPL'))
+  useSkillsStore.getState().save({ name: 'Gaps', text: 'Which gaps are open?' })
   const { controller, submit } = await openPanel()
+  expect([...new Set(hintsIn(document))]).toEqual([
+    'The Agent reads the bars itself',
+    'Put it into the text field',
+    'Which gaps are open?',
+    'Edit',
+    'Answers at once',
+    'Oracle answers. Press to choose another.',
+  ])
   await press('Show others')
   const examples = page.getByRole('list', { name: 'Examples' }).getByRole('listitem')
   await expect
@@ -307,6 +332,13 @@ test('the questions of a conversation become a skill, and one that is there goes
   const { conversation } = controller.store.getState()
   controller.store.setState({ conversation: { ...conversation, turns } })
   await press('More tools')
+  const items = page.getByRole('menuitem').elements() as HTMLElement[]
+  expect(items.map(({ textContent, title }) => `${textContent} | ${title}`)).toEqual([
+    'Choose bars | ',
+    'Gaps | Which gaps are open?',
+    'Save this conversation as a skill2 questions | Ask the same of another instrument later',
+    'New skill | A skill is a question that you write once and ask of any instrument',
+  ])
   await page.getByRole('menuitem', { name: 'Save this conversation as a skill' }).click()
   expect(useSkillEditor.getState().draft).toEqual({
     name: 'How does it stand',

@@ -89,11 +89,53 @@ test('shared skills are listed by rank and by a word, tell what others made of t
   await expect.poll(() => list.mock.lastCall![0]).toMatchObject({ tab: 'newest', search: 'gap', page: 1 })
 })
 
+test.each<{ name: string; changes: Partial<CommunitySkill>; viewer: Partial<CommunitySkill['viewer']>; told: string[] }>([
+  {
+    name: 'that its reader has not used',
+    changes: { official: true, summary: 'For the open' },
+    viewer: { canVote: false },
+    told: [
+      'GapsOfficial2 stepsFor the openAnn · 3 saved · 4 used · 5 likes · 6 dislikes',
+      ...['Like', 'Dislike', 'Save', 'Use'],
+      'You can vote once you have used it.',
+      'Report',
+    ],
+  },
+  {
+    name: 'of its reader',
+    changes: { text: 'Any gaps?' },
+    viewer: { isAuthor: true },
+    told: [
+      'GapsOne questionAny gaps?Ann · 3 saved · 4 used · 5 likes · 6 dislikes',
+      ...['Save', 'Use'],
+      'You cannot vote on your own skill.',
+    ],
+  },
+  {
+    name: 'that was voted down',
+    changes: { status: 'downvoted', delistedReason: 'unclear' },
+    viewer: { reported: true },
+    told: ['Gaps2 stepsVoted downGaps · VolumeAnn · 6 dislikes · Mostly: Unclear', 'Reported'],
+  },
+])('an opened skill $name says what can be done with it', async ({ changes, viewer, told }) => {
+  signIn()
+  const skill = shared('Gaps')
+  const pagination = { page: 1, pageSize: 20, total: 1, totalPages: 1 }
+  const data = [{ ...skill, ...changes, viewer: { ...skill.viewer, ...viewer } }]
+  vi.spyOn(communitySkills, 'list').mockResolvedValue({ data, pagination })
+  await render(<SkillDialogs canUse onUse={() => {}} />)
+  useSkillHub.setState({ isOpen: true, tab: 'newest' })
+  await page.getByRole('button', { name: /^Gaps/ }).click()
+  const parts = () => document.querySelectorAll('.skill-row :is(button, .skill-row__more > span)')
+  await expect.poll(() => Array.from(parts(), (part) => part.ariaLabel ?? part.textContent)).toEqual(told)
+})
+
 test('a skill that the user has shared is changed there and among their own, and taken back', async () => {
   signIn()
   const { text } = shared('Highs')
   useSkillsStore.getState().save({ id: 'own', name: 'Highs', text, sharedId: 'Highs' })
-  vi.spyOn(communitySkills, 'mine').mockResolvedValue(['Gaps', 'Highs'].map(shared))
+  const refused = { status: 'downvoted', delistedReason: 'unclear', statusNote: 'Which gaps?' } as const
+  vi.spyOn(communitySkills, 'mine').mockResolvedValue([{ ...shared('Gaps'), ...refused }, shared('Highs')])
   const update = vi.spyOn(communitySkills, 'update').mockImplementation(async (id, fields) => {
     return { ...shared(id), ...fields, summary: fields.summary! }
   })
@@ -106,6 +148,11 @@ test('a skill that the user has shared is changed there and among their own, and
   )
   useSkillHub.setState({ isOpen: true, tab: 'mine' })
   const row = page.getByRole('listitem').filter({ hasText: 'Volume' }).nth(1)
+  await expect
+    .element(page.getByRole('listitem').filter({ hasText: 'Gaps' }))
+    .toHaveTextContent(
+      /^GapsVoted downGaps · Volume6 dislikes · Mostly: UnclearNote: Which gaps\?List againTake back$/,
+    )
   await row.getByRole('button', { name: 'Edit' }).click()
   const editor = page.getByRole('dialog', { name: 'Edit the shared skill' })
   await editor.getByRole('textbox', { name: 'Name' }).fill('Peaks')

@@ -28,10 +28,16 @@ export function signInAnn(more: Partial<AuthUser> = {}): void {
   })
 }
 
-/** All that a screen says and offers, in its order. A field is told by its label, and a picture by its description. */
+/**
+ * All that a screen says and offers, in its order. A field is told by its label, and a picture by its description. A button
+ * that is named otherwise than it reads is told by both.
+ */
 export function contentsOf(root: ParentNode): string[] {
   const parts = root.querySelectorAll<HTMLElement>(
     'h1, h2, h3, p, li, label, img, button, a, .ks-input__hint, [role="alert"], [role="slider"]',
   )
-  return [...parts].flatMap((part) => part.ariaLabel || part.getAttribute('alt') || part.textContent.trim() || [])
+  return [...parts].flatMap((part) => {
+    const told = [part.matches('button') && part.textContent.trim(), part.ariaLabel || part.getAttribute('alt')]
+    return told.filter(Boolean).join(': ') || part.textContent.trim() || []
+  })
 }

@@ -2,11 +2,19 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { PriceAlertProposalCard } from '#agent/actions/alerts/PriceAlertProposalCard.tsx'
+import { AnnotationCard } from '#agent/actions/chart-ops/cards/AnnotationCard.tsx'
+import type { AnnotationView } from '#agent/actions/chart-ops/cards/annotationView.ts'
+import type { ActionStatusKind } from '#agent/actions/kinds/ActionStatus.ts'
 import '#agent/actions/registerActionKinds.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import { sampleContext, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
+import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { addAiLayerNotes } from '#state/agent/aiLayerRecords.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { ActionCard, type ActionCardProps } from './ActionCard.tsx'
 
 beforeEach(() => speak('en'))
@@ -116,4 +124,54 @@ test('an alert that was set is deleted by a second click only', async () => {
   expect(commands).toEqual([])
   await press('Delete alert')
   expect(commands).toEqual(['undo'])
+})
+
+test('the marks of an answer say in one line how they stand, and can be hidden', async () => {
+  await openWorkspace()
+  adoptCredentials('ada', 'token')
+  const note = { id: shapeIdOf(TURN_ID, 1), kind: 'hline', value: 70 } as const
+  const { instrumentId } = sampleContext()
+  const target = { pane: 'indicator', indicatorId: 'RSI' } as const
+  const series = { instrumentId, interval: '1d', adjustment: 'qfq', createdAt: Date.now() } as const
+  await addAiLayerNotes({ ...series, turnId: TURN_ID, opIndex: 0, target, notes: [note] })
+  const view: AnnotationView = {
+    mode: 'strip',
+    count: 1,
+    replaced: [],
+    superseded: false,
+    shapeIds: [],
+    noteIds: [note.id],
+    canUndo: true,
+    canCleanup: false,
+    researchTools: [],
+  }
+  const common = { turn: sampleTurn(), busy: false, disabled: false, sync: undefined, error: undefined }
+  const show = (kind: ActionStatusKind, changes: Partial<AnnotationView> = {}) => (
+    <AnnotationCard
+      {...common}
+      status={{ kind, action: 'chart_ops' }}
+      view={{ ...view, ...changes }}
+      onCommand={() => {}}
+      onStop={() => {}}
+    />
+  )
+  const { rerender } = await render(show('running'))
+  const told = () => [
+    document.querySelector<HTMLElement>('.action-line')!.dataset['tone'],
+    ...Array.from(document.querySelectorAll('.action-line__text, button'), ({ textContent }) => textContent),
+  ]
+  expect(told()).toEqual(['progress', 'Marking the chart…'])
+  for (const [kind, changes, line] of [
+    ['partial', {}, ['issue', 'Partly marked · 1', 'Hide', 'Undo']],
+    ['applied', { replaced: ['a'] }, ['done', 'Marks updated · 1', 'Hide', 'Undo']],
+    ['applied', { count: 0, noteIds: [] }, ['muted', 'Already on the chart', 'Undo']],
+    ['applied', { superseded: true }, ['muted', 'Replaced by newer marks']],
+    ['undone', {}, ['muted', 'Marks removed']],
+    ['applied', {}, ['done', 'Marked on the chart · 1', 'Hide', 'Undo']],
+  ] as const) {
+    await rerender(show(kind, changes as Partial<AnnotationView>))
+    await expect.poll(told).toEqual(line)
+  }
+  await page.getByRole('button', { name: 'Hide' }).click()
+  await expect.poll(told).toEqual(['done', 'Marked on the chart · 1 · hidden', 'Show', 'Undo'])
 })

@@ -397,6 +397,27 @@ test.each<{ field: keyof typeof SAMPLES; change: Partial<AgentAction>; line: str
   await expect.poll(() => linesOf(card.element())).toEqual([line, ...details])
 })
 
+test('a plan tells of each step what has become of it', async () => {
+  const fields = ['watchlistReorder', 'symbolSwitch', 'settingsChange', 'templateManage'] as const
+  const plan = proposing(...fields.map((field): [string, Sample<unknown>] => [field, SAMPLES[field]]))
+  const outcomes: Partial<AgentAction>[] = [
+    { state: 'applied' },
+    { state: 'failed', errorCode: 'unheard_of' },
+    { state: 'cancelled', errorCode: 'step_failed' },
+    { state: 'cancelled', errorCode: 'plan_aborted' },
+  ]
+  const actions = plan.actions!.map((action, index) => ({ ...action, ...outcomes[index] }))
+  await open({ ...plan, status: 'completed', action: actions[0]!, actions })
+  await page.getByRole('region').getByRole('button').first().click()
+  await expect.element(page.getByRole('list')).toBeVisible()
+  expect(linesOf(page.getByRole('list').element())).toEqual([
+    'Move Apple to the top of its market in the watchlistDone',
+    'Apple (AAPL) · chart 2Failed',
+    'Chart type: LineFailed',
+    'Delete the template MineNot done',
+  ])
+})
+
 test('the button of a change of the review counts the rows that are ticked', async () => {
   const ops = others.map((instrument, index) => ({ op: 'remove_watch', selected: index > 0, instrument }) as const)
   await open(proposing(['reviewChange', { ...SAMPLES.reviewChange, payload: { date: '2026-01-02', ops } }]))

@@ -5,7 +5,7 @@ import { translateForLocale, type Translate } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
-import { captionsIn, figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { captionsIn, figuresIn, hintsIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
@@ -21,6 +21,8 @@ import { ResearchEvidenceCards } from './research/ResearchEvidenceCards.tsx'
 import { structureAnalysisText, structureAsOfText, structureResonanceText } from './structure/structureAnalysisText.ts'
 import { TurnStructureCards } from './structure/TurnStructureCards.tsx'
 import { turnNotes } from './turnNotes.ts'
+
+vi.mock('#app/kit/tooltip/Tooltip.tsx', () => import('#app/kit/tooltip/plainTooltip.testing.tsx'))
 
 const inEnglish: Translate = (key, params) => translateForLocale('en', key, params)
 const show = (...items: KnownEvidence[]) =>
@@ -137,6 +139,24 @@ test('each card tells around its figures what they are, how whole they are, and 
     'Capital 100000 · Commission 0.03% · Slippage 0 ticks · Long only · 100% of equity',
     'By default a market order fills at the open of the next bar. · The backtest does not simulate T+1, price limits or limits on short sales.',
     'Past results do not predict returns · 03/05 15:00',
+  ])
+})
+
+test('the tooltips of each card tell what has no room on it', async () => {
+  const [seat] = SAMPLE.dragon_tiger.seats
+  const [quote] = quotes.quotes
+  await show(
+    { ...SAMPLE.dragon_tiger, seats: [{ ...seat!, tradeDate: '2026-03-05' }] },
+    SAMPLE.board_money_flow,
+    { ...quotes, quotes: [{ ...quote!, state: 'stale' }] },
+  )
+  expect(hintsIn(document)).toEqual([
+    '机构专用 · 2026-03-05',
+    '白酒 BK0477',
+    '银行 BK0475',
+    'cn.stock.sse.600519',
+    'Open / High / Low: 1690.00 / 1712.00 / 1684.00',
+    '03/05 15:00 · last known price',
   ])
 })
 

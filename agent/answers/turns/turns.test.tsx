@@ -90,6 +90,17 @@ test('an answer shows its levels around the close, its date and its sources', as
   await expect.poll(() => document.activeElement?.getAttribute('data-evidence-id')).toBe('ref-1')
 })
 
+test('levels within chosen bars say of which day the close is, and which of them nobody has measured', async () => {
+  const context = sampleContext({ selectedRange: { fromMs: 1, toMs: 2 } })
+  const sections = TURN.answerSections!
+  const keyLevels = sections.keyLevels.map((level) => ({ ...level, sourceType: 'inference' as const })).slice(0, 1)
+  await showTurn({ context, answerSections: { ...sections, keyLevels } })
+  expect(rowsOf('.key-levels__rows')).toEqual([
+    ['', '1680.00', 'Latest close · 2024-05-02', ''],
+    ['', '1600.50', 'Range low · inferred', '−4.73%'],
+  ])
+})
+
 test('a copied answer has its levels with their distances, and its date', async () => {
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   onTestFinished(() => copy.mockRestore())
@@ -113,6 +124,10 @@ test('what was wrong with an answer is sent whole, and stands in the form when t
   onTestFinished(() => send.mockRestore())
   await showTurn()
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const marked = () => {
+    const buttons = page.getByRole('group', { name: 'Rate this answer' }).getByRole('button', { pressed: true })
+    return buttons.elements().map(({ ariaLabel }) => ariaLabel)
+  }
   const incomplete = page.getByRole('checkbox', { name: 'Incomplete' })
   await press('Not helpful')
   await incomplete.click()
@@ -122,9 +137,14 @@ test('what was wrong with an answer is sent whole, and stands in the form when t
   expect(send.mock.calls).toEqual([
     ['turn-1', { rating: 'down', reasons: ['incomplete'], comment: 'No volume' }, expect.any(AbortSignal)],
   ])
+  expect(marked()).toEqual(['Not helpful'])
   await press('Report')
   await expect.element(incomplete).toBeChecked()
   await expect.element(page.getByRole('checkbox', { name: 'Keep as a report' })).toBeChecked()
+  await press('Save the report')
+  await expect.poll(marked).toEqual(['Not helpful', 'Report'])
+  await press('Helpful')
+  await expect.poll(marked).toEqual(['Helpful'])
 })
 
 test('figures of the day say whether they came in time', async () => {

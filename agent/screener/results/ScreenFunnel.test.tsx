@@ -41,15 +41,16 @@ const answerOf = (count: number): ScreenAnswer => ({
 test('a search without a result tells what each condition has left, and goes on without one of them', async () => {
   await speak('en')
   const onLeaveOut = vi.fn()
-  const fields = ['Price', 'P/B'].map((labelZh) => ({ id: labelZh, labelZh, group: 'price', kind: 'number' }))
+  const fields = ['Price', 'P/B', 'Change'].map((labelZh) => ({ id: labelZh, labelZh, group: 'price', kind: 'number' }))
   const where = { all: fields.map(({ id }, index) => ({ field: id, op: '>', value: 5 + index })) }
-  const [price, book] = ['where.all[0]', 'where.all[1]'] as const
+  const [price, book, change] = ['where.all[0]', 'where.all[1]', 'where.all[2]'] as const
   const view = {
     spec: { where },
     universeRows: 5000,
     funnel: [
       { path: price, count: 12 },
       { path: book, count: 0 },
+      { path: change, count: 0 },
     ],
     relaxations: [
       { path: price, count: 3 },
@@ -64,7 +65,14 @@ test('a search without a result tells what each condition has left, and goes on 
       onLeaveOut={onLeaveOut}
     />,
   )
-  expect(figuresIn(document)).toEqual(['Condition Left Without it', 'Price > 5 12 Show 3', 'P/B > 6 0 Show 12'])
+  expect(figuresIn(document)).toEqual([
+    'Condition Left Without it',
+    'Price > 5 12 Show 3',
+    'P/B > 6 0 Show 12',
+    'Change > 7 0 0',
+  ])
+  // The mark is on the condition that has left nothing.
+  expect(document.querySelector('[data-last]')).toHaveTextContent('P/B')
   await page.getByRole('button', { name: 'Show 12' }).click()
   expect(onLeaveOut).toHaveBeenCalledExactlyOnceWith(book)
 })

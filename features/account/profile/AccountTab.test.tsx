@@ -28,21 +28,21 @@ test.each<{ name: string; user: Partial<AuthUser>; names: string; phone: string[
     name: 'a new account',
     user: { email: 'ann@kestrune.example', phone: '' },
     names: 'ann · ann@kestrune.example',
-    phone: ['Not linked', 'Link a phone number'],
-    wechat: ['Link it to sign in with WeChat.', 'Link WeChat'],
+    phone: ['Not linked', 'Link: Link a phone number'],
+    wechat: ['Link it to sign in with WeChat.', 'Link: Link WeChat'],
   },
   {
     name: 'one that is linked with all there is',
     user: { username: 'Ann', email: 'ann@kestrune.example', phone: '13800138000', wechatBound: true },
     names: 'ann@kestrune.example',
-    phone: ['13800138000', 'Link a phone number'],
+    phone: ['13800138000', 'Change: Link a phone number'],
     wechat: ['This account has a linked WeChat.'],
   },
   {
     name: 'one that a WeChat sign-in has made',
     user: { email: `1${WECHAT_PLACEHOLDER_EMAIL_SUFFIX}`, phone: '', wechatBound: true },
     names: 'ann',
-    phone: ['Not linked', 'Link a phone number'],
+    phone: ['Not linked', 'Link: Link a phone number'],
     wechat: ['This account has a linked WeChat.', 'Sign in to that account'],
   },
 ])('the profile of $name', async ({ user, names, phone, wechat }) => {
@@ -135,7 +135,9 @@ test('an export says which of its parts are missing', async () => {
   ] as const) {
     answers[`POST ${ROUTES.dataExport}`] = answer
     await press('Export')
-    await expect.element(page.getByText(told)).toBeVisible()
+    const line = page.getByText(told)
+    await expect.element(line).toBeVisible()
+    expect(line.element().matches('.account-export-warning')).toBe(told.includes('missing'))
   }
   await expect.element(page.getByText('Your data has been exported')).not.toBeInTheDocument()
 })

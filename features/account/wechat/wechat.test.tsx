@@ -122,6 +122,15 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
   answers[`POST ${RELAY}/poll`] = new HttpError('Slow', { status: 408 })
   await render(<WechatRelayLoginSheet onClose={() => {}} />)
   await expect.element(page.getByRole('status')).toHaveTextContent(/^Waiting for you to confirm, \d:\d\d left$/)
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Forbidden'))
+  onTestFinished(() => copy.mockRestore())
+  const byHand = page.getByText(location.origin + confirmPath)
+  await press('Copy link')
+  await expect.element(byHand).toBeVisible()
+  copy.mockResolvedValue()
+  await press('Copy link')
+  await expect.element(page.getByRole('button', { name: 'Copied' })).toBeVisible()
+  expect(byHand.query()).toBeNull()
   await expect
     .poll(() => {
       vi.advanceTimersByTime(2000)

@@ -8,6 +8,10 @@ import type { PineDraft } from '#packages/core/agent/pineDraft.ts'
 import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { PineDraftCard } from './PineDraftCard.tsx'
 
+/** Stand for the studio. */
+const commands = vi.hoisted(() => ({ importPineDraft: vi.fn(), savePineDraft: vi.fn() }))
+vi.mock('./pineDraftCommands.ts', () => commands)
+
 beforeEach(() => speak('en'))
 
 const SOURCE = '//@version=5\nstrategy("A")\nplot(close)'
@@ -69,4 +73,33 @@ test('a script with a mistake leads to its line, and the agent can mend or chang
   ])
   await items.last().click()
   expect(scripts.refine).toHaveBeenCalledExactlyOnceWith(turn)
+})
+
+const never = () => new Promise(() => {})
+const keep = () => Promise.reject(new DOMException('Kept', 'AbortError'))
+
+test('a script says how it was opened or saved, and what has become of either when it was stopped', async () => {
+  const { lines } = await openCard({ validationState: 'compiled', check: { stage: 'run', bars: 500, plots: 1 } })
+  const open = () => press('Open in the studio')
+  const save = async () => {
+    await press('More')
+    await page.getByRole('menuitem', { name: 'Save to your scripts' }).click()
+  }
+  const { importPineDraft, savePineDraft } = commands
+  for (const [start, command, reply, told] of [
+    [open, importPineDraft, async () => ({}), 'Opened in the studio'],
+    [open, importPineDraft, keep, 'The text in the editor was kept'],
+    [open, importPineDraft, never, undefined],
+    [save, savePineDraft, async () => ({ state: 'saved' }), 'Saved to your scripts'],
+    [save, savePineDraft, async () => ({ state: 'busy' }), 'Another save is under way'],
+    [save, savePineDraft, keep, 'The text in the editor was kept, and nothing was saved'],
+    [save, savePineDraft, never, 'Saving'],
+  ] as const) {
+    command.mockImplementation(reply)
+    await start()
+    if (told) await expect.poll(lines).toContain(told)
+    if (reply !== never) continue
+    await press('Stop')
+    await expect.poll(lines).toContain(start === save ? 'Saving was stopped' : 'Stopped')
+  }
 })
