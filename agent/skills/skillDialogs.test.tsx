@@ -89,14 +89,22 @@ test('shared skills are listed by rank and by a word, tell what others made of t
   await expect.poll(() => list.mock.lastCall![0]).toMatchObject({ tab: 'newest', search: 'gap', page: 1 })
 })
 
-test.each<{ name: string; changes: Partial<CommunitySkill>; viewer: Partial<CommunitySkill['viewer']>; told: string[] }>([
+test.each<{
+  name: string
+  changes: Partial<CommunitySkill>
+  viewer: Partial<CommunitySkill['viewer']>
+  told: string[]
+}>([
   {
     name: 'that its reader has not used',
     changes: { official: true, summary: 'For the open' },
     viewer: { canVote: false },
     told: [
       'GapsOfficial2 stepsFor the openAnn · 3 saved · 4 used · 5 likes · 6 dislikes',
-      ...['Like', 'Dislike', 'Save', 'Use'],
+      'Like',
+      'Dislike',
+      'Save',
+      'Use',
       'You can vote once you have used it.',
       'Report',
     ],
@@ -107,7 +115,8 @@ test.each<{ name: string; changes: Partial<CommunitySkill>; viewer: Partial<Comm
     viewer: { isAuthor: true },
     told: [
       'GapsOne questionAny gaps?Ann · 3 saved · 4 used · 5 likes · 6 dislikes',
-      ...['Save', 'Use'],
+      'Save',
+      'Use',
       'You cannot vote on your own skill.',
     ],
   },
@@ -150,9 +159,7 @@ test('a skill that the user has shared is changed there and among their own, and
   const row = page.getByRole('listitem').filter({ hasText: 'Volume' }).nth(1)
   await expect
     .element(page.getByRole('listitem').filter({ hasText: 'Gaps' }))
-    .toHaveTextContent(
-      /^GapsVoted downGaps · Volume6 dislikes · Mostly: UnclearNote: Which gaps\?List againTake back$/,
-    )
+    .toHaveTextContent(/^GapsVoted downGaps · Volume6 dislikes · Mostly: UnclearNote: Which gaps\?List againTake back$/)
   await row.getByRole('button', { name: 'Edit' }).click()
   const editor = page.getByRole('dialog', { name: 'Edit the shared skill' })
   await editor.getByRole('textbox', { name: 'Name' }).fill('Peaks')

@@ -145,11 +145,10 @@ test('each card tells around its figures what they are, how whole they are, and 
 test('the tooltips of each card tell what has no room on it', async () => {
   const [seat] = SAMPLE.dragon_tiger.seats
   const [quote] = quotes.quotes
-  await show(
-    { ...SAMPLE.dragon_tiger, seats: [{ ...seat!, tradeDate: '2026-03-05' }] },
-    SAMPLE.board_money_flow,
-    { ...quotes, quotes: [{ ...quote!, state: 'stale' }] },
-  )
+  await show({ ...SAMPLE.dragon_tiger, seats: [{ ...seat!, tradeDate: '2026-03-05' }] }, SAMPLE.board_money_flow, {
+    ...quotes,
+    quotes: [{ ...quote!, state: 'stale' }],
+  })
   expect(hintsIn(document)).toEqual([
     '机构专用 · 2026-03-05',
     '白酒 BK0477',

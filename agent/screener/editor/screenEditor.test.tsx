@@ -1,12 +1,15 @@
-import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { useRef, useState } from 'react'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { ScreenChipEditor } from '#agent/screener/ScreenChipEditor.tsx'
 import type { ScreenChip } from '#agent/screener/screenChips.ts'
+import { ScreenLauncher } from '#agent/screener/ScreenLauncher.tsx'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 
 const CATALOG: ScreenCatalog = {
   market: 'CN',
@@ -93,4 +96,56 @@ test('each kind of condition is put together by hand, and stays as it is when it
     await press('Apply')
   }
   expect(specs).toEqual(chips.map(() => whole))
+})
+
+function Launcher({ hasQuestion }: { hasQuestion: boolean }) {
+  const anchorRef = useRef<HTMLButtonElement>(null)
+  const [draft, setDraft] = useState<ScreenSpec>({})
+  const ignore = () => {}
+  return (
+    <div className="agent-panel">
+      <button ref={anchorRef}>Open</button>
+      <ScreenLauncher
+        {...{ anchorRef, draft, hasQuestion }}
+        disabled={false}
+        onDraftChange={setDraft}
+        onClose={ignore}
+        onResult={ignore}
+        onSendWithQuestion={ignore}
+      />
+    </div>
+  )
+}
+
+test('the launcher tells which template is chosen, and why nothing could be found', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  onTestFinished(() => void vi.restoreAllMocks())
+  const where = { field: 'pe', op: '<', value: 10 } as const
+  const templates = ['Cheap', 'Dear'].map((labelZh, index) => {
+    return { id: labelZh, labelZh, spec: { market: 'CN', where: { ...where, value: 10 + 90 * index } } }
+  })
+  vi.spyOn(chartAgentApi, 'screenCatalog').mockResolvedValue({ ...CATALOG, templates } as ScreenCatalog)
+  vi.spyOn(chartAgentApi, 'runScreen').mockRejectedValue(new Error('offline'))
+  const { rerender } = await render(<Launcher hasQuestion={false} />)
+  const dialog = page.getByRole('dialog')
+  const told = () => (dialog.element() as HTMLElement).innerText.split('\n').filter((line) => line.trim())
+  await dialog.getByRole('button', { name: 'Dear' }).click()
+  await expect.element(dialog.getByRole('button', { name: 'Dear', pressed: true })).toBeVisible()
+  expect(dialog.getByRole('button', { pressed: true }).elements()).toHaveLength(1)
+  expect(told()).toEqual([
+    'Screen stocks',
+    'Templates',
+    'Cheap',
+    'Dear',
+    'Conditions',
+    '1 of 12',
+    'P/E < 100',
+    'Add',
+    'Clear',
+    'Find stocks',
+  ])
+  await dialog.getByRole('button', { name: 'Find stocks' }).click()
+  await expect.element(dialog.getByText('The search did not finish. Try again later.')).toBeVisible()
+  await rerender(<Launcher hasQuestion />)
+  await expect.element(dialog.getByRole('button', { name: 'Send with the question' })).toBeVisible()
 })
