@@ -773,6 +773,19 @@ test('a market says when it is closed, and a company where it is listed', async 
       'Listed 2001-08-27',
       'Stock Connect Shanghai',
     ])
+  expect(hintsIn(document)).toEqual(['America/New_York'])
+})
+
+test('a market that rests says so, and that its calendar is incomplete', async () => {
+  signIn()
+  vi.useFakeTimers({ now: Date.parse('2026-03-03T20:00-05:00'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const rows = [{ beginDay: '20260303', endDay: '20260305', trade_days: ['20260303', '20260304'] }]
+  vi.stubGlobal('fetch', async () => Response.json({ success: true, data: { rows, partial: true } }))
+  await render(panelsOf([{ Panel: InfowayMarketProfilePanel, stock: ABROAD }]))
+  await expect
+    .poll(() => figuresIn(document))
+    .toEqual(['Status Closed', 'Local time 03/03/2026, 20:00', 'Closed on 2026-03-05 · the calendar is incomplete'])
 })
 
 test('a whole market is told by its mood, by what rises and falls, and by its boards', async () => {

@@ -45,6 +45,7 @@ const rowsOf = (table: string) =>
 test('what a known trader bought stands under bought, and what they sold under sold', async () => {
   const amounts = { buyAmount: 50_000_000, sellAmount: 20_000_000, netAmount: 30_000_000 }
   const state = {
+    tradeDate: DAY,
     traders: [
       { hmName: 'X', stockCount: 4, ...amounts },
       { hmName: 'Y', stockCount: 1, buyAmount: 0, sellAmount: 5_000_000, netAmount: -5_000_000 },
@@ -59,6 +60,7 @@ test('what a known trader bought stands under bought, and what they sold under s
   } as unknown as HotMoneyViewModel
   const select = vi.fn()
   await render(<HotMoneyRadarView state={state} onSelectHm={select} onRefresh={ignore} />)
+  expect(textsIn('.rankings-bar > span')).toEqual([DAY, '2 traders'])
   expect([...rowsOf('.traders'), ...rowsOf('.deals')]).toEqual([
     ['Trader', 'Sold', 'Bought', 'Net'],
     ['X 4', '20.0M / 50.0M', '+30.0M'],
@@ -220,13 +222,16 @@ test('each head of the table sorts by its own figure, a second press turns the o
   const names = () => Array.from(document.querySelectorAll('.listing__name'), ({ textContent }) => textContent)
 
   const dates = page.getByRole('combobox', { name: 'Trading day' })
-  const { value } = (dates.element() as HTMLSelectElement).options[1]!
+  const { value, text } = (dates.element() as HTMLSelectElement).options[1]!
+  expect(text).toBe(value.slice('YYYY-'.length))
   await dates.selectOptions(value)
   expect(selectDate).toHaveBeenLastCalledWith(value)
   await page.getByRole('button', { name: 'Show as a table' }).click()
   expect(figuresIn(document).at(-1)).toBe('Change10%3-day rise1 back and forth3 daysAI +90.00%10.0% +10+10')
   expect(textsIn('[data-strong]')).toEqual(['90%'])
   expect(miscoloredIn(document)).toEqual([])
+  const hints = ['Top buyer', 'Change', 'Turnover', 'Net buy', 'Institutions'].map((head) => `Sort by: ${head}`)
+  expect(hintsIn(document.querySelector('.compact-listing--head')!)).toEqual(hints)
   const figures = '.compact-listing:not(.compact-listing--head) [role="cell"] > span'
   for (const [place, head] of heads.entries()) {
     await page.getByRole('columnheader', { name: head, exact: true }).getByRole('button').click()
