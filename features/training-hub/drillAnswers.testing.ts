@@ -19,6 +19,8 @@ import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 
 /** A Wednesday. */
 const NOON_MS = Date.parse('2026-03-04T12:00:00+08:00')
+/** When a board closes. The half hour keeps what is told of it the same while a slow test lasts. */
+const DAY_ENDS_MS = NOON_MS + 12.5 * HOUR_MS
 const ADA = { userId: 'ada', name: 'Ada', avatar: null }
 
 const trades = { trades: 4, avgTradeReturn: 0.012, maxDrawdown: 0.034 }
@@ -59,7 +61,7 @@ const BOARD: BoardPage = {
   periodKey: '2026-03-04',
   previousKey: '2026-03-03',
   nextKey: null,
-  endsAt: NOON_MS + 12 * HOUR_MS,
+  endsAt: DAY_ENDS_MS,
   isCurrent: true,
   top3: [entry(1, 'Bob'), entry(2, 'Cleo', { rankChange: 1 }), entry(3, 'Dan')],
   items: [
@@ -222,7 +224,7 @@ const LEAGUE: LeaguePage = {
   tier: 'silver',
   seasonBestTier: 'gold',
   season: { key: '2026-Q1', weekNo: 9, weeks: 13 },
-  week: { endsAt: NOON_MS + 4 * DAY_MS + 12 * HOUR_MS },
+  week: { endsAt: DAY_ENDS_MS + 4 * DAY_MS },
   group: {
     members: ['Bob', 'Ada', 'Cleo', 'Dan'].map((name, index) => ({
       userId: name,
