@@ -6,7 +6,7 @@ import type { ChartMark, MarksProvider } from './MarksProvider.ts'
 const log = createLogger('MarksProvider')
 
 /** After this long a silent provider counts as empty, so that it cannot hold up the others for ever. */
-const PROVIDER_TIMEOUT_MS = 10_000
+export const PROVIDER_TIMEOUT_MS = 10_000
 
 type Query = Parameters<MarksProvider['getMarks']>
 

@@ -1,9 +1,10 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { subscribeDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
 import { beijing, connectDataService, listedStock, pass, within } from '#market-data/dataService.testing.ts'
 import { fetchDragonBoard } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import { buildDragonListMark, DragonTigerMarksProvider } from './DragonTigerMarksProvider.ts'
 
 vi.mock('#app/kit/theme/useChartTheme.ts', () => ({ readChartTheme: () => ({ up: 'red', down: 'green' }) }))
@@ -30,6 +31,31 @@ test('each day on the list has a mark on the shown bars, which leads to the list
   daily!.onClick!()
   await pass(0)
   expect(onRequest).toHaveBeenCalledWith('2026-03-03')
+  provider.dispose()
+})
+
+test('a chart that stands still hears of a history that comes late or after an outage', async () => {
+  const { intercept, cutNetwork } = connectDataService(beijing('03-03 20:00:00'))
+  vi.stubGlobal('window', new EventTarget())
+  const respond = async () => new Response()
+  onTestFinished(watchReachability({ data: respond, operations: respond }))
+  const onRefresh = vi.fn()
+  const provider = new DragonTigerMarksProvider(onRefresh)
+  const ask = (code: string) =>
+    provider.getMarks(listedStock(code) as never, beijing('01-05 00:00:00'), beijing('03-03 15:00:00'), '1d')
+  intercept(async (_, serve) => {
+    await new Promise((resolve) => setTimeout(resolve, 11_000))
+    return serve()
+  })
+  await within(12_000, ask('600519.SH'))
+  expect(onRefresh).toHaveBeenCalledTimes(1)
+
+  cutNetwork()
+  await expect(within(60_000, ask('000001.SZ'))).rejects.toThrow()
+  expect(onRefresh).toHaveBeenCalledTimes(1)
+  intercept()
+  await pass(60_000)
+  expect(onRefresh).toHaveBeenCalledTimes(2)
   provider.dispose()
 })
 

@@ -3,6 +3,7 @@ import { withLabel } from '#app/i18n/joinTexts.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { hasPagePart } from '#app/platform/pageParts.ts'
 import type { BarMark, MarksSymbolInfo } from '#chart/engine/marks/providers/MarksProvider.ts'
+import { PROVIDER_TIMEOUT_MS } from '#chart/engine/marks/providers/MarksRegistry.ts'
 import { formatDragonAmount } from '#features/rankings/dragon/dragonTexts.ts'
 import { dragonReasonLabel, readableDragonReason } from '#features/rankings/dragon/listingReasons.ts'
 import { requestDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
@@ -11,6 +12,7 @@ import {
   dragonStockSubjectId,
   loadDragonListingHistory,
   subscribeDragonStockHistory,
+  type DragonListingHistory,
 } from '#market-data/reference/dragon-tiger/dragonListingHistory.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
@@ -22,6 +24,7 @@ import { formatFixed, formatSigned, withRealMinus } from '#packages/core/numbers
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { classifyDragonReason } from '#packages/core/markets/dragonReasons.ts'
 
 /** Bars of a day or longer begin at midnight. Within a day the mark stands at the last bar, since the list follows it. */
@@ -32,6 +35,7 @@ const STREAK = 2
 /** Tells a chart the days on which its stock was listed. A failure rejects, and is tried again with the next query. */
 export class DragonTigerMarksProvider extends Owner {
   private readonly following = this.own(new Slot())
+  private readonly returnRetry = this.own(new ReturnRetry(() => this.onRefresh()))
   private subject = ''
 
   constructor(private readonly onRefresh: () => void) {
@@ -45,11 +49,25 @@ export class DragonTigerMarksProvider extends Owner {
       this.subject = subject
       this.following.set(subscribeDragonStockHistory(subject, this.onRefresh))
     }
-    const { items } = await loadDragonListingHistory(subject)
+    const { items } = await this.load(subject)
     const [from, to] = [fromMs, toMs].map((timeMs) => dateKeyOfDay(zonedDay(timeMs, BEIJING_TIME_ZONE)))
     return items
       .filter(({ asOf }) => asOf >= from! && asOf <= to!)
       .map((entry) => buildDragonListMark(subject, entry, timeframe))
+  }
+
+  /** The chart takes a failure or a long silence for an answer, and a still one would not ask again by itself. */
+  private async load(subject: string): Promise<DragonListingHistory> {
+    const startMs = Date.now()
+    try {
+      const history = await loadDragonListingHistory(subject)
+      this.returnRetry.reset()
+      if (Date.now() - startMs >= PROVIDER_TIMEOUT_MS) this.onRefresh()
+      return history
+    } catch (error) {
+      this.returnRetry.after(error)
+      throw error
+    }
   }
 }
 
