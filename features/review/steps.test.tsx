@@ -685,6 +685,21 @@ test('the dock opens the stock that was pressed, keeps its remark, and removes i
   await expect.element(page.getByRole('contentinfo')).not.toBeInTheDocument()
 })
 
+test('a narrow dock keeps the stocks that find no room in a menu, which opens them too', async () => {
+  watch('news', 'dragon', 'sector')
+  settle({ 600001: 101, 600002: 98, 600003: 103 })
+  await render(
+    <div style={{ width: 320 }}>
+      <WatchDock />
+    </div>,
+  )
+  await page.getByRole('button', { name: /^\d more$/ }).click()
+  const last = page.getByRole('menuitem').last()
+  await expect.element(last).toHaveTextContent('Share 1+1.00%')
+  await last.click()
+  await expect.element(page.getByRole('dialog', { name: 'Share 1' })).toBeVisible()
+})
+
 test('the way through the review leads where it says, and counts the stocks of each step', async () => {
   watch('news', 'dragon', 'news')
   const opened: string[] = []
@@ -726,6 +741,8 @@ test('a past day tells what was held then, with the trades until then', async ()
     holdings: [
       holdingOf(trades, { name: 'One', symbol: '600001.SH' }),
       holdingOf(sold, { name: 'Two', symbol: '600002.SH' }),
+      holdingOf([entry('opening 100 @10 2026-02-09')], { name: 'Three', symbol: '600003.SH' }),
+      holdingOf([entry('buy 10 @5 2026-01-05'), entry('sell 20 @6 2026-01-06')], { name: 'Four', symbol: '600004.SH' }),
     ],
   })
   const { container } = await render(<HoldingHistoryStep reviewDate="2026-01-08" />)
@@ -734,8 +751,12 @@ test('a past day tells what was held then, with the trades until then', async ()
     lines: [
       'One · 600001.SH · Main account · 100 at 10.0150',
       'Held 100 at 10.0150 · Realized P&L 198.50 · Dividends 0.00',
+      'Three · 600003.SH · Main account · not known on this day',
+      'The ledger of this holding begins later.',
       'Two · 600002.SH · Main account · sold out',
       'Realized P&L 100.00 · Dividends 0.00',
+      'Four · 600004.SH · Main account · sold out',
+      'An entry up to this day cannot be right. Check the trades.',
     ],
     trades: [
       'Date Type Price or payout Quantity Fees Note Ask AI about this trade',
@@ -744,6 +765,9 @@ test('a past day tells what was held then, with the trades until then', async ()
       'Date Type Price or payout Quantity Fees Note Ask AI about this trade',
       '2026-01-06 Sell 6.0000 100 0.00 AI',
       '2026-01-05 Buy 5.0000 100 0.00 AI',
+      'Date Type Price or payout Quantity Fees Note Ask AI about this trade',
+      '2026-01-06 Sell 6.0000 20 0.00 AI',
+      '2026-01-05 Buy 5.0000 10 0.00 AI',
     ],
   })
 })
