@@ -35,3 +35,7 @@ test.each([
   const { unmatched, ...spec } = readStockConditions(question, { market: 'CN', language: 'en' })!
   expect([tellSearch(spec, 'en'), unmatched]).toEqual([conditions, []])
 })
+
+test('how much a sector has risen asks for its figure, and for no stocks', () => {
+  expect(readStockConditions('银行板块涨了多少', { market: 'CN', language: 'en' })).toBeUndefined()
+})

@@ -54,7 +54,9 @@ const VIEWS: readonly Row[] = [
     hidden: { what: 'volume', shown: false },
   },
   {
-    words: anyWord('网格|網格|格线|格線|grid lines|gridlines|the grid|グリッド|격자'),
+    words: anyWord(
+      '网格|網格|格线|格線|grid lines|gridlines|the grid|show grid|hide grid|grid on|grid off|グリッド|격자',
+    ),
     change: { what: 'switches', switches: { showGrid: true } },
     hidden: { what: 'switches', switches: { showGrid: false } },
   },
