@@ -27,7 +27,8 @@ test('an indicator that calls an unknown function says so beside its empty value
   })
 })
 
-test('a backtest has all bars of the chart and both directions, whatever the studio is set to', async () => {
+test('a backtest names the bars of the chart, and has all of them and both directions, whatever the studio is set to', async () => {
+  await speak('en')
   vi.stubGlobal('Worker', AnsweringWorker)
   const scripts = useScriptStore.getState()
   scripts.setBacktestWindow('custom', { start: '2025-12-01', end: '2025-12-31' })
@@ -38,6 +39,10 @@ if bar_index % 4 == 0
     strategy.entry("L", strategy.long)
 if bar_index % 4 == 2
     strategy.entry("S", strategy.short)`
-  const { barCount, backtest } = await runPineSandbox({ ...run, source })
-  expect({ barCount, trades: backtest?.totalTrades }).toEqual({ barCount: 50, trades: 25 })
+  const { barCount, backtest, warnings } = await runPineSandbox({ ...run, source })
+  expect({ barCount, trades: backtest?.totalTrades, scope: warnings[0] }).toEqual({
+    barCount: 50,
+    trades: 25,
+    scope: "The chart's bars: 2026-04-24 to 2026-06-12, bars: 50",
+  })
 })

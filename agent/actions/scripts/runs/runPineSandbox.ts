@@ -16,7 +16,15 @@ import { runBacktest } from '#scripts/run/runBacktest.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
 import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
 import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
-import { backtestFiguresOf, cutNotes, plotsOf, runErrorOf, runErrorsOf, statusOfErrors } from './runResult.ts'
+import {
+  backtestFiguresOf,
+  cutNotes,
+  describeScope,
+  plotsOf,
+  runErrorOf,
+  runErrorsOf,
+  statusOfErrors,
+} from './runResult.ts'
 
 /** Loading the code counts as well, which takes a slow network some seconds. */
 const DEFAULT_TIMEOUT_MS = 30 * SECOND_MS
@@ -107,10 +115,12 @@ async function backtest(run: SandboxRun, candles: BarColumns, signal: AbortSigna
     return { errors: errors.map(runErrorOf) }
   }
   const { report, scriptResult } = outcome
+  const [firstTime, lastTime] = [candles.time[0]!, candles.time.at(-1)!]
+  const scope = describeScope({ source, timeframe, barCount: candles.length, firstTime, lastTime }, symbol)
   return {
     errors: [],
     plots: plotsOf(scriptResult),
-    warnings: cutNotes([...report.notices.map(({ message }) => readText(message)), ...report.warnings]),
+    warnings: cutNotes([scope, ...report.notices.map(({ message }) => readText(message)), ...report.warnings]),
     backtest: backtestFiguresOf(report.metrics),
   }
 }

@@ -1,11 +1,15 @@
 // The parts of a `PineRunResult`, as both kinds of runs report them.
+import { formatAskBarDate } from '#agent/asking/entry/askTexts.ts'
+import { t } from '#app/i18n/i18n.ts'
 import type { PineRunError, PineRunResult, PineRunStatus } from '#packages/core/agent/actions/scriptActions.ts'
 import { clipEntryText } from '#packages/core/agent/entryChecks.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import { explainDiagnostic, locateDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
+import type { ExecutionData } from '#scripts/studio/run/executeScript.ts'
 
 const MAX = { errors: 10, notes: 10, noteLength: 500, plots: 40, plotNameLength: 80 }
 
@@ -35,6 +39,13 @@ export function runErrorsOf(errors: readonly PineDiagnostic[]): PineRunError[] {
 
 export function cutNotes(notes: readonly string[]): string[] {
   return [...new Set(notes)].slice(0, MAX.notes).map((note) => clipEntryText(note, MAX.noteLength))
+}
+
+/** Names the bars of a run: the studio may load more of them than the chart has, and its figures then differ. */
+export function describeScope(data: Omit<ExecutionData, 'adjustment'>, stock: StockInfo | null | undefined): string {
+  const { source, barCount: bars, firstTime, lastTime, timeframe } = data
+  const dateOf = (time: number) => (stock ? formatAskBarDate(time, stock, timeframe) : '')
+  return t('chartAgent.pineRun.executionScope', { source, bars, from: dateOf(firstTime), to: dateOf(lastTime) })
 }
 
 /** The last value of each line. */

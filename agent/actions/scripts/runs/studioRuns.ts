@@ -1,6 +1,5 @@
 // Runs a script in the studio, as its user would. Its code loads with the first run.
 import { readText, t } from '#app/i18n/i18n.ts'
-import { formatAskBarDate } from '#agent/asking/entry/askTexts.ts'
 import { STUDIO_CHART_ID } from '#agent/actions/scripts/savedScripts.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { PineRun, PineRunResult } from '#packages/core/agent/actions/scriptActions.ts'
@@ -17,7 +16,15 @@ import { useStudioRunStore } from '#scripts/studio/run/studioRunStore.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import { chartTimeframeOf, followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { backtestFiguresOf, cutNotes, plotsOf, runErrorOf, runErrorsOf, statusOfErrors } from './runResult.ts'
+import {
+  backtestFiguresOf,
+  cutNotes,
+  describeScope,
+  plotsOf,
+  runErrorOf,
+  runErrorsOf,
+  statusOfErrors,
+} from './runResult.ts'
 
 export { isRunActive }
 
@@ -100,7 +107,7 @@ export function editorRunResult(
     status: statusOfErrors(told),
     errors: told,
     warnings: cutNotes([
-      ...(executionData ? [describeScope(executionData)] : []),
+      ...(executionData ? [describeScope(executionData, followedStock(useAppStore.getState(), 0))] : []),
       ...(backtestResult?.notices.map((notice) => readText(notice.message)) ?? []),
       ...(backtestResult?.warnings ?? []),
       // The notices of a backtest hold them already.
@@ -110,11 +117,4 @@ export function editorRunResult(
     backtest: backtestResult && backtestFiguresOf(backtestResult.metrics),
     adjustment: executionData?.adjustment,
   })
-}
-
-function describeScope(data: NonNullable<RunOutcome['executionData']>): string {
-  const { source, barCount: bars, firstTime, lastTime, timeframe } = data
-  const stock = followedStock(useAppStore.getState(), 0)
-  const dateOf = (time: number) => (stock ? formatAskBarDate(time, stock, timeframe) : '')
-  return t('chartAgent.pineRun.executionScope', { source, bars, from: dateOf(firstTime), to: dateOf(lastTime) })
 }
