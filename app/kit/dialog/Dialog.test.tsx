@@ -112,17 +112,18 @@ test('questions wait their turn, each gets its own answer, and the focus returns
   await expect.element(button('opener')).toHaveFocus()
 })
 
-test('an Enter that comes before the question is on the screen does not confirm it', async () => {
+test.each(['Enter', 'Space'])('%s does not confirm a question that is not on the screen yet', async (key) => {
   const frames: FrameRequestCallback[] = []
   const delayed = vi.spyOn(window, 'requestAnimationFrame').mockImplementation((frame) => frames.push(frame))
   onTestFinished(() => delayed.mockRestore())
   await render(<ConfirmDialog />)
   const answer = confirmDialog({ message: 'one' })
   await expect.element(button('Confirm')).toBeVisible()
-  await userEvent.keyboard('{Enter}')
+  // The first press only moves the focus to the question.
+  await userEvent.keyboard(`[${key}][${key}]`)
   expect(useConfirmStore.getState().isAnswered).toBe(false)
   for (const frame of frames.splice(0)) frame(0)
-  await userEvent.keyboard('{Enter}')
+  await userEvent.keyboard(`[${key}]`)
   expect(await answer).toBe(true)
 })
 

@@ -93,9 +93,10 @@ function Answers({ confirmText, cancelText, initialFocus, variant }: ConfirmDial
   }, [])
 
   function handleKey(event: KeyboardEvent<HTMLElement>): void {
-    // An Enter key that is still held from opening the dialog must not confirm it. Nor must one that was pressed again
-    // because a busy page did not show the question yet.
-    if (event.key === 'Enter' && (event.repeat || !isOnScreen.current)) event.preventDefault()
+    // An Enter or Space key that is still held from opening the dialog must not confirm it. Nor must one that was
+    // pressed again because a busy page did not show the question yet.
+    const isPress = event.key === 'Enter' || event.key === ' '
+    if (isPress && (event.repeat || !isOnScreen.current)) event.preventDefault()
     else moveByKey(event)
   }
 
