@@ -35,7 +35,7 @@ test.each<{ name: string; user: Partial<AuthUser>; names: string; phone: string[
     name: 'one that is linked with all there is',
     user: { username: 'Ann', email: 'ann@kestrune.example', phone: '13800138000', wechatBound: true },
     names: 'ann@kestrune.example',
-    phone: ['13800138000', 'Change: Link a phone number'],
+    phone: ['13800138000', 'Change: Change phone number'],
     wechat: ['This account has a linked WeChat.'],
   },
   {

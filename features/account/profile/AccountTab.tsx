@@ -92,7 +92,7 @@ function Profile({ user, isLoading }: { user: AuthUser; isLoading: boolean }) {
         >
           <Button
             aria-haspopup="dialog"
-            aria-label={t('accountUi.auth.bindPhone.title')}
+            aria-label={t(user.phone ? 'configUi.account.changePhone' : 'accountUi.auth.bindPhone.title')}
             onClick={() => setEdited('phone')}
           >
             {t(user.phone ? 'configUi.account.change' : 'accountUi.auth.bindPhone.submit')}

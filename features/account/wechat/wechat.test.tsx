@@ -121,7 +121,10 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
   answers[`POST ${RELAY}/links`] = {}
   answers[`POST ${RELAY}/poll`] = new HttpError('Slow', { status: 408 })
   await render(<WechatRelayLoginSheet onClose={() => {}} />)
-  await expect.element(page.getByRole('status')).toHaveTextContent(/^Waiting for you to confirm, \d:\d\d left$/)
+  const status = page.getByRole('status')
+  await expect.element(status).toHaveTextContent('Waiting')
+  // Read once, since a later look at the clock would mend a wrong start.
+  expect(status.element().textContent).toMatch(/^Waiting for you to confirm, (5:00|4:\d\d) left$/)
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Forbidden'))
   onTestFinished(() => copy.mockRestore())
   const byHand = page.getByText(location.origin + confirmPath)
@@ -134,7 +137,7 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
   await expect
     .poll(() => {
       vi.advanceTimersByTime(2000)
-      return page.getByRole('status').element().textContent
+      return status.element().textContent
     })
     .toBe('The connection is weak. Trying again…')
   answers[`POST ${RELAY}/poll`] = { status: 'expired' }

@@ -26,6 +26,7 @@ export default {
   changeNickname: 'Change nickname',
   saveNickname: 'Save',
   changePassword: 'Change password',
+  changePhone: 'Change phone number',
   passwordDesc: 'Changing it signs you out on your other devices.',
   noPhone: 'Not linked',
   termsLink: 'Terms',

@@ -25,6 +25,7 @@ export default {
   changeNickname: 'ニックネームを変更',
   saveNickname: '保存',
   changePassword: 'パスワードを変更',
+  changePhone: '電話番号を変更',
   passwordDesc: '変更すると、ほかの端末ではログアウトされます。',
   noPhone: '未登録',
   termsLink: '利用規約',

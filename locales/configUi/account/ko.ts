@@ -25,6 +25,7 @@ export default {
   changeNickname: '닉네임 변경',
   saveNickname: '저장',
   changePassword: '비밀번호 변경',
+  changePhone: '휴대전화 번호 변경',
   passwordDesc: '변경하면 다른 기기에서 로그아웃됩니다.',
   noPhone: '연결 안 됨',
   termsLink: '이용약관',

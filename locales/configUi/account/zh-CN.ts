@@ -25,6 +25,7 @@ export default {
   changeNickname: '修改昵称',
   saveNickname: '保存',
   changePassword: '修改密码',
+  changePhone: '修改手机号',
   passwordDesc: '修改后，其他设备将退出登录。',
   noPhone: '未绑定',
   termsLink: '用户协议',

@@ -25,6 +25,7 @@ export default {
   changeNickname: '修改暱稱',
   saveNickname: '儲存',
   changePassword: '修改密碼',
+  changePhone: '修改手機號碼',
   passwordDesc: '修改後，其他裝置將會登出。',
   noPhone: '未綁定',
   termsLink: '使用者條款',

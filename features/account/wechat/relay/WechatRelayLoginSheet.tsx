@@ -27,6 +27,7 @@ type Phase = 'creating' | 'waiting' | 'success' | 'expired' | 'failed'
 interface Relay {
   ticket: WechatRelayTicket
   picture: string
+  openedAtMs: number
   /** Made just now. Only such a relay opens WeChat by itself. */
   isFresh: boolean
 }
@@ -92,7 +93,7 @@ function RelayAttempt({ mayResume, onRefresh, onDone }: RelayAttemptProps) {
     )
     return () => void (isCurrent = false)
   }, [mayResume])
-  const { remainingMs, isRetrying } = useRelayWatch(isWaiting ? relay?.ticket : undefined, finish)
+  const { remainingMs, isRetrying } = useRelayWatch(isWaiting ? relay : undefined, finish)
 
   const isOpenMode = (isWaiting || phase === 'success') && link.state !== 'none'
   const hasQrArea = !isOpenMode || isFallbackShown
@@ -177,7 +178,7 @@ function QrSteps({ address }: { address: string | undefined }) {
 async function openRelay(mayResume: boolean): Promise<Relay> {
   const stored = mayResume ? loadRelayTicket(Date.now()) : undefined
   const ticket = stored ?? (await createTicket())
-  return { ticket, picture: drawQrCode(ticket.url), isFresh: !stored }
+  return { ticket, picture: drawQrCode(ticket.url), openedAtMs: Date.now(), isFresh: !stored }
 }
 
 async function createTicket(): Promise<WechatRelayTicket> {
@@ -233,17 +234,17 @@ function useWechatLink(relay: Relay | undefined, onNotOpened: () => void): [Link
 }
 
 /** Asks the service again and again whether the relay has been confirmed. */
-function useRelayWatch(ticket: WechatRelayTicket | undefined, finish: (phase: Phase, failure?: unknown) => void) {
-  const [nowMs, setNowMs] = useState(() => Date.now())
+function useRelayWatch(relay: Relay | undefined, finish: (phase: Phase, failure?: unknown) => void) {
+  const [lookedAtMs, setLookedAtMs] = useState<number>()
   const [failures, setFailures] = useState(0)
   const onFinished = useEffectEvent(finish)
   useEffect(() => {
-    if (!ticket) return undefined
-    const { relayId, pollToken, expiresAt } = ticket
+    if (!relay) return undefined
+    const { relayId, pollToken, expiresAt } = relay.ticket
     let isCurrent = true
     let isAsking = false
     async function poll(): Promise<void> {
-      setNowMs(Date.now())
+      setLookedAtMs(Date.now())
       if (isAsking) return
       if (Date.now() >= expiresAt) return onFinished('expired')
       isAsking = true
@@ -267,6 +268,7 @@ function useRelayWatch(ticket: WechatRelayTicket | undefined, finish: (phase: Ph
       isCurrent = false
       release()
     }
-  }, [ticket])
-  return { remainingMs: (ticket?.expiresAt ?? 0) - nowMs, isRetrying: failures >= RELAY_RETRY_NOTICE_AFTER }
+  }, [relay])
+  const remainingMs = relay ? relay.ticket.expiresAt - (lookedAtMs ?? relay.openedAtMs) : 0
+  return { remainingMs, isRetrying: failures >= RELAY_RETRY_NOTICE_AFTER }
 }
