@@ -259,7 +259,7 @@ function BoardListItem({
 }) {
   const { t } = useI18n()
   const name = useBoardNames()(board.name)
-  const { kind, netAmount, upRatio, memberCount } = board
+  const { kind, netAmount, memberCount } = board
   return (
     <button type="button" className="board-item" aria-pressed={isSelected} onClick={onClick}>
       <span className="board-item__name">
@@ -269,10 +269,7 @@ function BoardListItem({
         </span>
       </span>
       {netAmount !== null && <FlowBadge amountInYi={netAmount} />}
-      <small className="board-item__facts">
-        {upRatio !== undefined && `${t('chartUi.picker.advance')} ${Math.round(upRatio * 100)}% · `}
-        {`${memberCount} ${t('chartUi.picker.unitCount')}`}
-      </small>
+      <small className="board-item__facts">{`${memberCount} ${t('chartUi.picker.unitCount')}`}</small>
     </button>
   )
 }

@@ -22,8 +22,6 @@ export interface PickerBoard {
   kind: BoardKind
   /** The net amount in 亿元 (100 million yuan). */
   netAmount: number | null
-  /** The share of members that rose, from 0 to 1. */
-  upRatio?: number
   memberCount: number
 }
 

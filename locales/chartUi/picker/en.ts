@@ -56,7 +56,6 @@ export default {
   locateFailed: 'Failed to find the sectors of {name}',
   chooseBoard: 'Choose a sector to see its members',
   flowDate: 'Money flow and limit-ups as of the close of {date}',
-  advance: 'Rising',
   unitCount: 'stocks',
   newBadge: 'New',
   newMemberTooltip: 'Joined on {date}, within the last {days} days',

@@ -55,7 +55,6 @@ export default {
   locateFailed: '{name}の所属セクターを取得できませんでした',
   chooseBoard: 'セクターを選ぶと構成銘柄を表示します',
   flowDate: '資金フローとストップ高は{date}の終値時点',
-  advance: '値上がり',
   unitCount: '銘柄',
   newBadge: '新規',
   newMemberTooltip: '{date}に採用（直近{days}日以内）',

@@ -55,7 +55,6 @@ export default {
   locateFailed: '{name} 종목의 섹터를 찾지 못했습니다',
   chooseBoard: '섹터를 선택하면 구성 종목이 표시됩니다',
   flowDate: '자금 흐름과 상한가는 {date} 종가 기준',
-  advance: '상승',
   unitCount: '종목',
   newBadge: '신규',
   newMemberTooltip: '{date} 편입(최근 {days}일 이내)',

@@ -55,7 +55,6 @@ export default {
   locateFailed: '未能查到 {name} 所属的板块',
   chooseBoard: '选择板块，查看成分股',
   flowDate: '资金流向与涨停数据截至 {date} 收盘',
-  advance: '上涨',
   unitCount: '只',
   newBadge: '新',
   newMemberTooltip: '{date} 纳入，属于近 {days} 天新增',

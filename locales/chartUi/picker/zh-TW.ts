@@ -55,7 +55,6 @@ export default {
   locateFailed: '未能查到 {name} 所屬的板塊',
   chooseBoard: '選擇板塊，查看成分股',
   flowDate: '資金流向與漲停資料截至 {date} 收盤',
-  advance: '上漲',
   unitCount: '檔',
   newBadge: '新',
   newMemberTooltip: '{date} 納入，屬於近 {days} 天新增',
