@@ -31,7 +31,8 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
   await expect.poll(() => page.getByRole('switch', { name: 'Show Halfway' }).isChecked()).toBe(true)
   await page.goBack()
 
-  await page.getByRole('button', { name: 'Templates' }).tap()
+  // On the chart, where a step too far would lead, buttons with nearly these names ask for the name elsewhere.
+  await page.getByRole('button', { name: 'Templates', exact: true }).tap()
   await page.getByRole('button', { name: 'Save as template' }).tap()
   await enterText(page.getByRole('textbox', { name: 'Template name' }), 'Mornings')
   await page.getByRole('button', { name: /^Mornings/, pressed: true }).waitFor()
