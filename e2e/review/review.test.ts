@@ -14,6 +14,8 @@ const planRows = (page: Page) => review(page).locator('.plan-row')
 async function lookAtSectors(page: Page): Promise<void> {
   await stepOf(page, 'Sectors').click()
   const board = review(page).locator('.sector-list button').nth(1)
+  // The sectors have Chinese names until the catalogue has come.
+  await expect.poll(() => board.innerText()).not.toMatch(/\p{Script=Han}/u)
   await board.click()
   const name = await board.locator('span[lang], span > span').first().innerText()
   await review(page).locator('.sector-pane h4', { hasText: name }).waitFor()
