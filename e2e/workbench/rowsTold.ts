@@ -4,7 +4,7 @@ import type { Page } from 'playwright'
 /** What differs from one run to the next: the user's name, times of day, and the prices of markets that never close. */
 const CHANGING: readonly [RegExp, string][] = [
   [/\b\d{1,2}:\d\d(?::\d\d)?\b/g, '00:00'],
-  [/\b\d+ (?:s|seconds?|min|minutes?|h|hours?) ago\b/g, 'a while ago'],
+  [/\bJust now\b|\b\d+ (?:s|seconds?|min|minutes?|h|hours?) ago\b/g, 'a while ago'],
   [/(?<=\bOpen for )\d+ h \d+ min\b|\b\d+ min(?= left\b)/g, 'a while'],
 ]
 const NEVER_CLOSED = /Bitcoin|Ethereum|BTC|ETH|Crypto/
