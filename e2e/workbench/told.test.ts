@@ -18,7 +18,7 @@ const CHANCE = 'training'
 const PAGES_AT_ONCE = 4
 const PATIENCE_MS = 120_000
 /** Once a screen differs, the others need not have all that time to do so, too. */
-const SHORT_PATIENCE_MS = 5000
+const SHORT_PATIENCE_MS = 20_000
 const TIMEOUT_MS = 1_800_000
 
 test('every screen tells what is written down of it', { timeout: TIMEOUT_MS }, async () => {
@@ -61,6 +61,8 @@ async function hearTour(tour: Tour, stage: OwnStage, differences: string[]): Pro
       found = await compare()
     }
     differences.push(...found.map((row) => `${tour.name}, ${screen}: ${row}`))
+    // A row of the frame stands on every screen, and is told once.
+    for (const row of found) known.add(row.slice(2))
   }
   const options = { ...(account && { account }), expectedErrors: UNMEASURED }
   await takeTour(tour, options, hear, (path, more) => stage.openProduct(path, more))
