@@ -1,8 +1,7 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { figuresIn, hintsIn } from '#agent/answers/blocks/blocks.testing.ts'
-import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import { resonanceConfigSignature } from '#packages/core/analysis/resonance.ts'
@@ -15,13 +14,13 @@ import { adoptCredentials } from '#services/auth/credentials.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { NO_CONVERGE_FACTS } from './data/convergeFacts.ts'
 import { DragonStep } from './dragon/DragonStep.tsx'
 import { GlobalMarketStep } from './global/GlobalMarketStep.tsx'
 import { GlobalSectorStep } from './global/GlobalSectorStep.tsx'
 import { MarketStep } from './market/MarketStep.tsx'
 import { NewsStep } from './news/NewsStep.tsx'
+import { openReviewEvening } from './reviewEvening.testing.ts'
 import { BattlePlanRecap } from './plan/BattlePlanRecap.tsx'
 import { SectorPane } from './sectors/SectorPane.tsx'
 import { ConvergeItemRow } from './stocks/ConvergeItemRow.tsx'
@@ -39,16 +38,7 @@ const EVENING = Date.parse(`${DAY}T21:00+08:00`)
 const review = () => useReviewWorkspaceStore.getState()
 const watched = () => workflowOf(review()).watchItems
 
-beforeEach(async () => {
-  vi.useFakeTimers({ now: EVENING, toFake: ['Date'] })
-  vi.stubGlobal('fetch', () => new Promise(() => {}))
-  onTestFinished(() => {
-    vi.useRealTimers()
-    vi.unstubAllGlobals()
-  })
-  await Promise.all([speak('en'), openWorkspace()])
-  useReviewWorkspaceStore.setState({ reviewDate: DAY, notesDate: DAY, reviewMarket: 'CN', holdings: [] })
-})
+beforeEach(() => openReviewEvening(DAY))
 
 /** Puts final figures where the steps look before they ask the service. */
 function know(key: string, value: unknown): void {

@@ -1,10 +1,9 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { speak } from '#app/i18n/speak.testing.ts'
+import { openReviewEvening } from '#features/review/reviewEvening.testing.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
-import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { BattlePlanRecap } from './BattlePlanRecap.tsx'
 import { BattlePlanPoster } from './poster/BattlePlanPoster.tsx'
 import { buildBattlePosterData } from './poster/buildBattlePosterData.ts'
@@ -49,16 +48,7 @@ const PLAN: ReviewPlan = {
   holdingActions: [{ name: 'Copper', symbol: '600004.SH', decision: 'Reduce' }],
 }
 
-beforeEach(async () => {
-  vi.useFakeTimers({ now: Date.parse(`${DAY}T21:00+08:00`), toFake: ['Date'] })
-  vi.stubGlobal('fetch', () => new Promise(() => {}))
-  onTestFinished(() => {
-    vi.useRealTimers()
-    vi.unstubAllGlobals()
-  })
-  await Promise.all([speak('en'), openWorkspace()])
-  useReviewWorkspaceStore.setState({ reviewDate: DAY, notesDate: DAY, reviewMarket: 'CN', holdings: [] })
-})
+beforeEach(() => openReviewEvening(DAY))
 
 test('a sealed plan tells all that it knows of each stock, and what the day was like', async () => {
   useReviewWorkspaceStore

@@ -1,12 +1,11 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
-import { speak } from '#app/i18n/speak.testing.ts'
+import { openReviewEvening } from '#features/review/reviewEvening.testing.ts'
 import { writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
-import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { SectorStep } from './SectorStep.tsx'
 
 const DAY = '2026-03-03'
@@ -20,19 +19,8 @@ const board = (code: string, netAmount: number, more: object = {}) => ({
 })
 
 beforeEach(async () => {
-  vi.useFakeTimers({ now: Date.parse(`${DAY}T21:00+08:00`), toFake: ['Date'] })
-  vi.stubGlobal('fetch', () => new Promise(() => {}))
-  onTestFinished(() => {
-    vi.useRealTimers()
-    vi.unstubAllGlobals()
-  })
-  await Promise.all([speak('en'), openWorkspace()])
-  useReviewWorkspaceStore.setState({
-    reviewDate: DAY,
-    reviewMarket: 'CN',
-    selectedSectorKind: 'industry',
-    selectedSectorId: '',
-  })
+  await openReviewEvening(DAY)
+  useReviewWorkspaceStore.setState({ selectedSectorKind: 'industry', selectedSectorId: '' })
 })
 
 test('each view of the sectors tells its own figures, for the chosen kind and the chosen days', async () => {
