@@ -248,6 +248,17 @@ const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
 }
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
+/** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
+const REASON = RegExp(
+  [
+    String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re| are)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
+    '^(?!.*(?:什[么麼]|怎|哪|[谁誰]|几|幾|多少|[吗嗎])).*了[啊啦吧]?[\\s。，,!！]*$',
+    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開][会會]呢?|上班|休息)[\\s。，,!！]*$',
+    '(?:から|ので|し|けど)[\\s、。]*$',
+    '(?:니까?|는데|어서|아서)[\\s,.]*$',
+  ].join('|'),
+  'iu',
+)
 /**
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
  * between two requests. Each sees the workspace as the ones before have left it.
@@ -297,7 +308,8 @@ export async function carryOutRequests(
   let isChartUnknown = false
   let chartsBefore: string[] = []
   const tell = async () => {
-    const text = asked.filter((part) => /[\p{L}\d]/u.test(part) && !THANKS.test(part)).join('\n')
+    const needsAnswer = (part: string) => /[\p{L}\d]/u.test(part) && !THANKS.test(part) && !REASON.test(part)
+    const text = asked.filter(needsAnswer).join('\n')
     asked = []
     if (text) await answer(text)
   }
@@ -311,7 +323,8 @@ export async function carryOutRequests(
       continue
     const next = clauses[index + 1]
     if (COMPLAINS.test(clause.text) && next && asksForChange(next)) {
-      if (!asksForChange(clause) || refersBack(cutException(next.text).rest)) continue
+      const isReason = !asksForChange(clause) || !hasChartVerb(clause.text)
+      if (isReason || refersBack(cutException(next.text).rest)) continue
     }
     if (!asksForChange(clause)) {
       asked.push(clause.text)

@@ -41,8 +41,19 @@ export const MARK = anyWordOf({
   ko: '표시해|그려|그어',
 })
 
+/** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
-  /\b(?:hid(?:e|ing)|invisible|conceal)\b|[隐隱]藏|藏起|[别別不][要再]?[显顯]示|先[别別]|看不[见見到]|非表示|隠|숨/i
+  /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|[隐隱](?!含)(?!藏?了?(?:的|背))|(?<!西)(?<![隐隱])藏(?!了?的)|[别別不][要再]?(?:[显顯]示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|來的)|一下|[着著])|遮[住掉]|非表示|隠|見えなく|숨|가려|안 보이/i
+/** "The patterns off", "缠论先关", "パターンはやめて". */
+const OFF =
+  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)[关關](?![注键鍵系于於联聯])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|拿掉|撤|やめ|オフ|切って|끄|꺼/i
+
+const HIDDEN = /[隐隱]藏了?(?:的|(?=背))/g
+
+/** Whether something is to go from the chart, for good or for now. */
+export function turnsOff(text: string): boolean {
+  return HIDES.test(text) || OFF.test(text) || holdsAny(text.replaceAll(HIDDEN, ' '), REMOVE)
+}
 
 /** Beside what is to stay, these mean all that there is besides. */
 export const OTHERS =

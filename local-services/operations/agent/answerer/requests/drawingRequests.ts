@@ -12,19 +12,22 @@ import type { ShapeArguments } from '#local-services/operations/agent/tools/acti
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { HIDES } from './chartVerbs.ts'
+import { ADD, GO, HIDES, OTHERS, REMOVE, turnsOff } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
   AGENTS,
   areAgentsDrawings,
   findDrawingType,
+  isDrawingOf,
   linePricesIn,
   ONE_OF_THEM,
   OWN,
   tellWhichDrawing,
+  wordsFor,
 } from './drawingsInRequest.ts'
 import { partsOfList } from './exceptions.ts'
-import { addIndicators, hideIndicators, INDICATORS, removeIndicators } from './indicatorRequests.ts'
+import { saysOnly } from './fillers.ts'
+import { addIndicators, hideIndicators, INDICATORS, removeIndicators, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 
@@ -182,6 +185,8 @@ function shiftIn(text: string): { words: string; moved: (price: number) => numbe
 }
 
 export const removeDrawings: RequestHandler = async (answering, request) => {
+  // "Get the lines out of sight" deletes nothing.
+  if (HIDES.test(request.text)) return hideDrawings(answering, request)
   const isUnderstood = await changeDrawings(answering, request, 'remove')
   if (!namesIndicatorsToo(request.text)) return isUnderstood
   return removeIndicators(answering, forIndicators(answering, request, 'remove'))
@@ -189,14 +194,48 @@ export const removeDrawings: RequestHandler = async (answering, request) => {
 
 /** Drawings are locked on the chart itself. */
 const LOCKS = /\b(?:un)?lock\b|[锁鎖]|ロック|잠[가그]/i
+const TOGGLES = /\btoggle\b|切换|切換|切一下|切り替え|전환/i
+const SHOWS =
+  /\b(?:show|display|unhide|visible|reappear|bring|back|on)\b|[显顯]示|恢[复復]|出[现現來来]|[开開]|亮出|放出|秀出|[调調]出|叫[回出]|表示|見せ|出して|보여|보이|표시|켜|띄워/i
 
 export const hideDrawings: RequestHandler = async (answering, request) => {
   if (LOCKS.test(request.text)) return false
-  const change = HIDES.test(request.text) ? 'hide' : 'show'
+  const change = visibilityIn(answering, request.text)
+  if (!change) return false
   const isUnderstood = await changeDrawings(answering, request, change)
   if (!namesIndicatorsToo(request.text)) return isUnderstood
   return hideIndicators(answering, forIndicators(answering, request, change))
 }
+
+function visibilityIn({ reading }: Answering, text: string): 'hide' | 'show' | undefined {
+  if (TOGGLES.test(text)) {
+    const isAnyShown = reading.request.userDrawings?.drawings.some(({ visible }) => visible !== false)
+    return isAnyShown ? 'hide' : 'show'
+  }
+  return turnsOff(text) ? 'hide' : SHOWS.test(text) ? 'show' : undefined
+}
+
+/** What stands around the drawings that a request means, and makes none of them out. */
+const AROUND = [
+  ADD,
+  REMOVE,
+  GO,
+  OWN,
+  AGENTS,
+  ALL,
+  OTHERS,
+  ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
+  anyWordOf({
+    'zh-CN': '隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
+    'zh-TW': '隱藏|藏|掉|關掉|關|停|清除|清理|清空|清|刪|擦|撤|畫|寫|圖層|層|可見|眼睛|剛才|剛剛|剛|重新|東西|著|放|亮|叫|調|秀',
+    en: 'off|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
+    ja: 'オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
+    ko: '꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
+  }),
+]
+/** "This line", "the trend line". */
+const ONE =
+  /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing|box|rectangle|arrow|note|text|channel)\b|[这這那][条條根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
 
 async function changeDrawings(
   answering: Answering,
@@ -204,44 +243,61 @@ async function changeDrawings(
   change: 'remove' | 'hide' | 'show',
 ): Promise<boolean | void> {
   const { text, quote, kept } = request
+  const { indicators, userDrawings } = answering.reading.request
   const type = findDrawingType(text) ?? (holdsAny(text, AGENTS) ? '' : undefined)
-  if (type === undefined && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) return false
-  if (type === undefined) return takeBack(answering, request)
+  if (type === undefined && indicatorsNamedIn(text, indicators).length > 0) return false
+  if (type === undefined) return saysOnly(text, ...AROUND) ? takeBack(answering, request) : tellWhichDrawing(answering)
   if (ONE_OF_THEM.test(text)) return tellWhichDrawing(answering)
+  const isRemoval = change === 'remove'
+  const edit = async (which: { ids: string[] } | { type: string } | { all: true }) => {
+    const patch = isRemoval ? {} : { patch: { visible: change === 'show' } }
+    await answering.use('edit_member_drawings', { quote, op: isRemoval ? 'remove' : 'update', ...which, ...patch })
+  }
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
     const meant = others.length > 0 ? [] : linesAt(answering, price)
-    if (meant.length !== 1) return tellWhichDrawing(answering)
-    const patch = change === 'remove' ? {} : { patch: { visible: change === 'show' } }
-    const op = change === 'remove' ? 'remove' : 'update'
-    await answering.use('edit_member_drawings', { quote, op, ids: [meant[0]!.id], ...patch })
-    return
+    return meant.length === 1 ? edit({ ids: [meant[0]!.id] }) : tellWhichDrawing(answering)
   }
-  const proposedBefore = answering.proposals.length
   const areAgents = areAgentsDrawings(text)
-  const areUsers = !areAgents && (type !== '' || holdsAny(text, OWN))
+  const isOfPanel = areAgents && isRemoval && indicatorsNamedIn(text, indicators).length > 0
+  // "The lines of last month" and "those on the weekly chart" are some of them, and nobody could tell which.
+  const own = namesIndicatorsToo(text) ? partsOfDrawings(text) : text
+  if (!isOfPanel && !saysOnly(own, ...wordsFor(type), ...AROUND)) return tellWhichDrawing(answering)
   const keptTypes = partsOfList(kept).flatMap((part) => findDrawingType(part) || [])
-  const areAll = holdsAny(text, ALL) || keptTypes.length > 0
-  // "Delete the lines" may mean either. Those of the user are only deleted when they are named as theirs, or all are meant.
-  if (areUsers || (!areAgents && (change !== 'remove' || areAll))) {
-    const { drawings = [] } = answering.reading.request.userDrawings ?? {}
-    const ids = drawings.filter((one) => !keptTypes.includes(one.type) && (!type || one.type === type))
-    const which = keptTypes.length > 0 ? { ids: ids.map(({ id }) => id) } : type ? { type } : { all: true }
-    const patch = change === 'remove' ? {} : { patch: { visible: change === 'show' } }
-    const op = change === 'remove' ? 'remove' : 'update'
-    if (ids.length > 0) await answering.use('edit_member_drawings', { quote, op, ...which, ...patch })
+  // "Hide the others" beside something that is to stay, which may be any of them.
+  if (REST.test(text) && keptTypes.length === 0) return tellWhichDrawing(answering)
+  const drawings = (userDrawings?.drawings ?? []).filter((one) => {
+    return isDrawingOf(type, one.type) && !keptTypes.some((keptType) => isDrawingOf(keptType, one.type))
+  })
+  const editUsers = async () => {
+    // Only those of the question's own chart are known.
+    if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return tellWhichDrawing(answering)
+    const isPlain = keptTypes.length === 0 && (type === '' || drawings.every((one) => one.type === type))
+    const ids = drawings.map(({ id }) => id)
+    if (drawings.length > 0) await edit(!isPlain ? { ids } : type ? { type } : { all: true })
   }
-  if (!areUsers && change !== 'show') await answering.use('erase_chart_drawings', { quote })
-  if (areUsers) return
-  const { language, request: asked } = answering.reading
-  if (areAgents && change === 'remove' && indicatorsNamedIn(text, asked.indicators).length > 0) {
-    answering.write(NOTES_STAY[language])
-  } else if (answering.proposals.length === proposedBefore) answering.write(NONE_LEFT[language])
+  if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
+  const proposedBefore = answering.proposals.length
+  const areAll = !areAgents && (holdsAny(text, ALL) || keptTypes.length > 0)
+  if (areAll) await editUsers()
+  if (change !== 'show') await answering.use('erase_chart_drawings', { quote })
+  const isChanged = answering.proposals.length > proposedBefore
+  // "Delete the lines" means those of the user when the agent has drawn none.
+  if (!areAgents && !isChanged && (drawings.length > 0 || !userDrawings)) return editUsers()
+  if (isOfPanel) answering.write(NOTES_STAY[answering.reading.language])
+  else if (!isChanged) answering.write(NONE_LEFT[answering.reading.language])
 }
 
 /** "Clear all drawings and indicators", but not "delete the marks on the indicators". */
 export function namesIndicatorsToo(text: string): boolean {
   return findDrawingType(text) !== undefined && partsBesidesDrawings(text).some((part) => holdsAny(part, INDICATORS))
+}
+
+function partsOfDrawings(text: string): string {
+  return text
+    .split(AND)
+    .filter((part) => findDrawingType(part) !== undefined)
+    .join(' ')
 }
 
 function partsBesidesDrawings(text: string): string[] {

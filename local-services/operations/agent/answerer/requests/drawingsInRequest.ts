@@ -14,55 +14,101 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 /** What the user can have drawn. Without a type, all drawings are meant. */
 const DRAWINGS: Record<string, Texts> = {
   trendLine: {
-    'zh-CN': '趋势线',
-    'zh-TW': '趨勢線',
+    'zh-CN': '趋势线|斜线',
+    'zh-TW': '趨勢線|斜線',
     en: 'trend line|trend lines|trendline|trendlines',
-    ja: 'トレンドライン',
+    ja: 'トレンドライン|斜め線',
     ko: '추세선',
   },
   horizontalLine: {
-    'zh-CN': '水平线',
-    'zh-TW': '水平線',
-    en: 'horizontal line|horizontal lines|horizontal one|horizontal ones|horizontals',
-    ja: '水平線',
-    ko: '수평선',
+    'zh-CN': '水平线|横线',
+    'zh-TW': '水平線|橫線',
+    en: 'horizontal line|horizontal lines|horizontal one|horizontal ones|horizontals|hline|hlines',
+    ja: '水平線|横線',
+    ko: '수평선|가로선',
+  },
+  verticalLine: {
+    'zh-CN': '竖线|垂直线|竖直线',
+    'zh-TW': '豎線|垂直線',
+    en: 'vertical line|vertical lines|verticals',
+    ja: '縦線|垂直線',
+    ko: '세로선|수직선',
   },
   fibRetracement: {
     'zh-CN': '斐波那契|黄金分割',
-    'zh-TW': '費波那契|黃金分割',
-    en: 'fibonacci|fibonacci retracement|fib retracement|fib|retracements',
+    'zh-TW': '費波那契|費波|黃金分割',
+    en: 'fibonacci|fibonacci retracement|fib retracement|fib|fibs|retracements',
     ja: 'フィボナッチ|フィボ',
     ko: '피보나치|피보',
   },
   rectangle: {
-    'zh-CN': '矩形',
-    'zh-TW': '矩形',
-    en: 'rectangle|rectangles|box|boxes',
-    ja: '長方形|四角',
-    ko: '사각형',
+    'zh-CN': '矩形|方框|箱体|框',
+    'zh-TW': '矩形|方框|箱體|框',
+    en: 'rectangle|rectangles|box|boxes|zone|zones',
+    ja: '長方形|四角|ボックス',
+    ko: '사각형|박스|네모',
+  },
+  channel: {
+    'zh-CN': '通道线|平行通道|通道',
+    'zh-TW': '通道線|平行通道|通道',
+    en: 'channel|channels|parallel channel',
+    ja: 'チャネルライン|チャネル',
+    ko: '채널 선|채널',
+  },
+  pitchfork: { 'zh-CN': '音叉|叉子线', 'zh-TW': '音叉', en: 'pitchfork|pitchforks', ja: 'ピッチフォーク', ko: '피치포크' },
+  gann: {
+    'zh-CN': '江恩线|江恩扇|甘氏扇形|江恩|甘氏',
+    'zh-TW': '甘氏線|甘氏扇形|江恩|甘氏',
+    en: 'gann fan|gann box|gann',
+    ja: 'ギャン',
+    ko: '갠',
+  },
+  arrow: { 'zh-CN': '箭头标记|箭头', 'zh-TW': '箭頭標記|箭頭', en: 'arrow|arrows', ja: '矢印', ko: '화살표 표시|화살표' },
+  text: {
+    'zh-CN': '文字标注|文字备注|文字|备注|注释|便签',
+    'zh-TW': '文字註記|文字|備註|註解|便利貼',
+    en: 'text|texts|note|notes|text notes|label|labels',
+    ja: 'テキスト|メモ|文字|注釈',
+    ko: '메모 글자|글자|글씨|메모|텍스트',
   },
   '': {
-    'zh-CN': '绘图|画线|画的线|标记|标注|线',
-    'zh-TW': '繪圖|畫線|畫的線|標記|標註|線',
-    en: 'drawing|drawings|mark|marks|line|lines',
-    ja: '描画|マーク|線',
-    ko: '드로잉|표시|선',
+    'zh-CN': '绘图|画线|划线|画图|画的线|画的东西|画的|标记|标注|线',
+    'zh-TW': '繪圖|畫線|畫圖|畫的線|畫的東西|畫的|標記|標註|線',
+    en: 'drawing|drawings|scribbles|mark|marks|line|lines',
+    ja: '描画|マーク|ライン|線',
+    ko: '드로잉|그림|표시|선',
   },
 }
+/** Of a word that stands for several tools, all that it may mean. */
+const FAMILIES: Partial<Record<string, readonly string[]>> = {
+  channel: ['parallelChannel', 'disjointChannel', 'flatTopBottom', 'regressionTrend'],
+  pitchfork: ['pitchfork', 'schiffPitchfork', 'modifiedSchiffPitchfork', 'insidePitchfork'],
+  gann: ['gannBox', 'gannFan', 'gannSquare', 'gannSquareFixed'],
+  arrow: ['arrow', 'arrowMarker', 'arrowUp', 'arrowDown'],
+  text: ['text', 'noteText', 'callout', 'balloon', 'priceLabel'],
+}
+const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) => [type, anyWordOf(words)]))
 const DRAWING_WORDS = toWords(DRAWINGS)
 
-export const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
+/** "帮我删掉" says nothing of whose they are. */
+export const OWN = anyWordOf({
+  'zh-CN': '(?<![帮幫给給替])我的?',
+  'zh-TW': '(?<![帮幫给給替])我的?',
+  en: 'my|mine|i drew|i made|i have drawn',
+  ja: '私の|自分の|自分で',
+  ko: '내가|내|제가|제',
+})
 export const AGENTS = anyWordOf({
-  'zh-CN': '你的|你画|你标|标注|标记',
-  'zh-TW': '你的|你畫|你標|標註|標記',
-  en: "your|yours|ai|ai's|agent's|you drew|you have drawn|mark|marks|annotations",
-  ja: 'あなたの|エージェントの|マーク',
+  'zh-CN': '你的|你画|你标|AI画|AI标|标注|标记',
+  'zh-TW': '你的|你畫|你標|AI畫|AI標|標註|標記',
+  en: "your|yours|ai|ai's|agent's|you drew|you just drew|you have drawn|mark|marks|annotations",
+  ja: 'あなたの|エージェントの|AIが|マーク',
   ko: '네가|에이전트|표시한',
 })
 
 /** "The last line", "the red one". */
 export const ONE_OF_THEM =
-  /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
+  /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍橙紫]|[黄黃](?!金)|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
 
 const WHICH: Texts = {
   'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
@@ -73,11 +119,22 @@ const WHICH: Texts = {
 }
 
 /** Neither bars nor averages are drawn by hand: "陽線を赤に", "make the 20-day line red". */
-const NO_DRAWINGS = /[阳陽阴陰][线線]|\d+[\s-]*(?:days?|weeks?) lines?\b|\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
+const NO_DRAWINGS =
+  /[阳陽阴陰][线線]|(?:唐奇安|布林带?|肯特纳|肯特納|维加斯|維加斯)通道|\b(?:donchian|bollinger|keltner|vegas) channels?\b|\d+[\s-]*(?:days?|weeks?) lines?\b|\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
 
 /** An empty text stands for drawings of any type, and undefined for none. */
 export function findDrawingType(text: string): string | undefined {
   return findKey(text.replaceAll(NO_DRAWINGS, ' '), DRAWING_WORDS)
+}
+
+/** Whether a drawing of the user is one of those that a word stands for. */
+export function isDrawingOf(named: string, type: string): boolean {
+  return named === '' || (FAMILIES[named] ?? [named]).includes(type)
+}
+
+/** The words for these drawings, and for drawings in general. */
+export function wordsFor(named: string): RegExp[] {
+  return [NAMES[named]!, NAMES['']!]
 }
 
 /** "Your drawings", and none of the user's. */

@@ -36,7 +36,7 @@ export const INDICATORS = anyWordOf({
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
-const REST = /其[他它余餘]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
+export const REST = /其[他它余餘]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
 const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
 /** SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200". */

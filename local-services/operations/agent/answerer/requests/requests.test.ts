@@ -157,7 +157,16 @@ test.each<[string, string[]]>([
   ['右边那只涨到300提醒我', ['alert AAPL price_above 300']],
   // Drawings
   ['隐藏全部画线', ['update line {"visible":false}', 'update level {"visible":false}']],
+  ['画线先藏起来', ['update line {"visible":false}', 'update level {"visible":false}']],
+  ['Turn my drawings off', ['update line {"visible":false}', 'update level {"visible":false}']],
+  ['把刚才隐藏的那条趋势线显示出来', ['update line {"visible":true}']],
   ['Remove all my drawings', ['remove line', 'remove level']],
+  ['清除画线', ['remove line', 'remove level']],
+  // Some of them, which nobody can tell from the others
+  ['Delete my stop line', []],
+  ['昨天画的线都隐藏', []],
+  ['只留支撑线，其他画线都删', []],
+  ['AI画的线帮我删掉', []],
   ['Clear all drawings and indicators', ['remove line', 'remove level', 'clear indicators']],
   ['清空所有指标和绘图', ['remove line', 'remove level', 'clear indicators']],
   ['删除趋势线和KDJ指标', ['remove line', 'KDJ close']],
