@@ -55,7 +55,13 @@ const DRAWINGS: Record<string, Texts> = {
     ja: 'チャネルライン|チャネル',
     ko: '채널 선|채널',
   },
-  pitchfork: { 'zh-CN': '音叉|叉子线', 'zh-TW': '音叉', en: 'pitchfork|pitchforks', ja: 'ピッチフォーク', ko: '피치포크' },
+  pitchfork: {
+    'zh-CN': '音叉|叉子线',
+    'zh-TW': '音叉',
+    en: 'pitchfork|pitchforks',
+    ja: 'ピッチフォーク',
+    ko: '피치포크',
+  },
   gann: {
     'zh-CN': '江恩线|江恩扇|甘氏扇形|江恩|甘氏',
     'zh-TW': '甘氏線|甘氏扇形|江恩|甘氏',
@@ -63,7 +69,13 @@ const DRAWINGS: Record<string, Texts> = {
     ja: 'ギャン',
     ko: '갠',
   },
-  arrow: { 'zh-CN': '箭头标记|箭头', 'zh-TW': '箭頭標記|箭頭', en: 'arrow|arrows', ja: '矢印', ko: '화살표 표시|화살표' },
+  arrow: {
+    'zh-CN': '箭头标记|箭头',
+    'zh-TW': '箭頭標記|箭頭',
+    en: 'arrow|arrows',
+    ja: '矢印',
+    ko: '화살표 표시|화살표',
+  },
   text: {
     'zh-CN': '文字标注|文字备注|文字|备注|注释|便签',
     'zh-TW': '文字註記|文字|備註|註解|便利貼',
