@@ -20,6 +20,7 @@ const OTHER_NAMES: [string, string][] = [
   ['ボリバン', 'BOLL'],
   ['볼밴', 'BOLL'],
   ['stochastic', 'KDJ'],
+  ['KD', 'KDJ'],
   ['WR', 'WILLR'],
   ['平均真实波幅', 'ATR'],
   ['平均真實波幅', 'ATR'],

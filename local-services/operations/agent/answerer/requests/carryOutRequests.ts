@@ -11,7 +11,7 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
-import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
+import { chartsInRequest, nameOtherCharts, namesShownChart } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -217,7 +217,8 @@ const OF_ONE_CHART: readonly ClauseKind[] = [
 /** These are about what the chart has just been asked to show. */
 const OF_OPENED_CHART = /^(?:draw|alert\.add|watch\.add|chart\.timeframe)/
 
-const PUTS_ON_CHART = /^(?:indicator|draw)\.add$/
+const OF_WHAT_IS_SHOWN = /^(?:indicator|draw)\./
+const CHANGES_WHAT_IS_THERE = /^(?:indicator|draw)\.(?:change|hide|remove)$/
 
 /** These name an instrument that their chart need not show. */
 const OF_ANY_INSTRUMENT = /^(?:chart\.(?:open|timeframe|type|compare)|alert|watch)/
@@ -412,7 +413,9 @@ async function carryOut(
   if (isRemoval && isUnclearWhatStays(answering, { kept: around.kept, asked, kind: likeliest }))
     return refuse(TEXTS.nameEach)
   const kept = isSpared ? `${around.kept}\n${spared}` : around.kept
-  const likely = guesses.filter((guess, index) => index === 0 || guess.probability >= LIKELY)
+  // What isn't asked for in so many words is no removal.
+  const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || holdsAny(asked, REMOVE)
+  const likely = guesses.filter(({ kind, probability: own }, index) => index === 0 || (own >= LIKELY && mayBe(kind)))
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
@@ -520,7 +523,10 @@ function chartsMeantIn(
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
   const others = OF_ANY_INSTRUMENT.test(kind) ? [] : listedInstrumentsIn(answering, text)
-  if (PUTS_ON_CHART.test(kind) && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
+  if (OF_WHAT_IS_SHOWN.test(kind) && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
+  // "Take the averages off the weekly chart" when none shows weeks.
+  const { timeframe = request.context?.interval } = namesShownChart(text) ? (findTimeframe(text) ?? {}) : {}
+  if (CHANGES_WHAT_IS_THERE.test(kind) && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const panes = request.layout?.panes.filter(({ instrumentId }) => others.includes(instrumentId)) ?? []
   return { chartIds: panes.map(({ chartId }) => chartId), rest: text }

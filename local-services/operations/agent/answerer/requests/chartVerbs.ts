@@ -13,7 +13,7 @@ export const REMOVE = anyWordOf({
   'zh-TW': '去掉|關閉|關掉|關了|刪除|刪掉|刪了|移除|清除|清空|擦掉|取消|隱藏',
   // "Take the RSI away", but not "at yesterday's close".
   en: 'take(?= [^,.]{1,30} away)|(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|get rid of|remove|delete|hide|turn off|switch off|erase|clear|take away',
-  ja: '削除|消して|外して|閉じて|オフにして|消去',
+  ja: '削除|消して|外して|閉じて|オフにして|消去|やめて',
   ko: '삭제|제거|지워|꺼|닫아|없애',
 })
 export const GO = anyWordOf({
@@ -53,6 +53,23 @@ const HIDDEN = /[隐隱]藏了?(?:的|(?=背))/g
 /** Whether something is to go from the chart, for good or for now. */
 export function turnsOff(text: string): boolean {
   return HIDES.test(text) || OFF.test(text) || holdsAny(text.replaceAll(HIDDEN, ' '), REMOVE)
+}
+
+/** What was hidden is to come back: "Bring the hidden averages back", "取消隐藏", "隠した線を戻して". */
+const SHOWS_AGAIN =
+  /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}[隐隱]藏|[隐隱]藏[^，。]{0,2}(?:取消|解除)|藏(?:起[来來])?[的了着著]?的[^，。]*(?:[显顯]示|[开開]|放|[来來]|亮|恢[复復]|露|看)|(?:恢[复復]|[显顯]示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
+const SHOWS =
+  /\b(?:show|display|visible|reveal|bring|back on)\b|(?<!不)[显顯]示|(?<!不)可[见見]|恢[复復]|放(?:出|回)[来來]|[亮露叫找][出回][来來]|[开開]回[来來]|再[^，。]{0,4}(?:打[开開]|放出)|表示|見える|戻して|出して|보이게|보여|표시|꺼내|다시 켜/i
+/** Something goes out of sight for a while: "先收起来", "turn it off for now". */
+const PUTS_AWAY =
+  /\b(?:not visible|off|away|out of (?:sight|the way))\b|(?<!收)藏|[隐隱](?!含|形成本)|收(?:起|一收|一下)|先收|不可[见見]|[关關](?:[掉了闭閉上]|一下|一[会會]|[显顯]示|眼)|眼睛[^，。]*(?:[关關]|[闭閉])|[遮挡擋]起|撤(?:下|掉|了)|合上|見えなく|안 보이게|꺼/i
+
+/** Whether something is to be seen or not. Undefined when a text says neither. */
+export function visibilityAskedIn(text: string): boolean | undefined {
+  if (SHOWS_AGAIN.test(text)) return true
+  if (HIDES.test(text) || PUTS_AWAY.test(text)) return false
+  if (SHOWS.test(text)) return true
+  return holdsAny(text, REMOVE) ? false : undefined
 }
 
 /** Beside what is to stay, these mean all that there is besides. */

@@ -17,7 +17,7 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, hasChartVerb, REMOVE } from './chartVerbs.ts'
+import { ADD, hasChartVerb, HIDES, REMOVE } from './chartVerbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './exceptions.ts'
@@ -79,7 +79,7 @@ const UNWANTED = RegExp(
     String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer) (?:want|need|like)(?: to see)? (.+?)(?: any ?more)?\W*$`,
     String.raw`^(.+?)(?:[别別]|不想?)(?:要|用|看)了[\s。！]*$`,
     String.raw`^(.+?)[はがも]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
-    String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?))[\s.]*$`,
+    String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?))[\s.]*$`,
   ].join('|'),
   'iu',
 )
@@ -247,7 +247,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (ONCE.test(other.text)) return false
   if (saysWhatStays(one) && cutException(one.text).rest !== '' && holdsAny(other.text, REMOVE)) return true
   // "RSI만 남기고 다 지워줘" asks for one thing.
-  if (cutException(one.text).rest === '' && holdsAny(other.text, REMOVE)) return false
+  const isTakenAway = holdsAny(other.text, REMOVE) || HIDES.test(other.text)
+  if (cutException(one.text).rest === '' && isTakenAway) return false
   if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (CONTRASTS.test(one.text)) return false

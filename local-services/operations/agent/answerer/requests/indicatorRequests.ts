@@ -8,16 +8,19 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
   indicatorsNamedIn,
+  isOneOfLines,
   lacksPeriods,
+  linesNamedIn,
   paramsIn,
   periodsWithout,
   shownAs,
   shownIndicatorsIn,
+  styleOfLines,
   unmistakable,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { HIDES, OTHERS } from './chartVerbs.ts'
-import { lastIndicators, restyle, takeBack } from './lastChange.ts'
+import { ADD, HIDES, OTHERS, REMOVE, visibilityAskedIn } from './chartVerbs.ts'
+import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({
   'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
@@ -33,6 +36,20 @@ export const INDICATORS = anyWordOf({
   ja: 'インジケーター|指標',
   ko: '지표',
 })
+/** "这个指标", "the last indicator" */
+const ONE_INDICATOR =
+  /(?:[这這那哪该該][个個]?|最[后後新]|[刚剛][才刚剛]?|一[个個]|第.[个個]?)[^，。些堆]{0,4}(?:指[标標]|副[图圖])|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指標|インジ)|(?:이|그|마지막) ?지표/i
+/** "趋势类指标", "the indicators I added last week": nobody says which. */
+const SOME_INDICATORS =
+  /(?:[类類种種]|上[周週次]|新加|昨|其中|[没沒]用|多余|多餘|重[复複]|[几幾两兩二三][个個]|[网網]格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators\b|\bindicators (?:I|you|we|that)\b/i
+/** The part of the chart whose indicators are meant. */
+const PLACES = {
+  sub: /副[图圖]|下面|下方|底下|下[边邊]|\bsub-?pan(?:el|e)s?\b|\b(?:at|on|from) the bottom\b|\bbottom indicators\b|\bpan(?:el|e)s below\b|サブパネル|下のパネル|하단|보조 ?지표/i,
+  main: /主[图圖]|K[线線棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
+} as const
+const SUB_PANELS = /副[图圖]|\bsub-?pan(?:el|e)s\b/i
+/** "Toggle the MACD" */
+const TOGGLES = /\btoggle\b|切[换換][^，。]{0,6}(?:[显顯]示|可[见見])|[显顯]示\/[隐隱]藏|表示を切り替え|토글/i
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
@@ -41,6 +58,12 @@ export const REST = /其[他它余餘]|[别別]的|剩下|\b(?:rest|others?|else
 const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
 /** SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200". */
 const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d/i
+/**
+ * What no setting here does, though the text names an indicator: "move the RSI above the MACD", "smooth it", "把锚定VWAP的起点挪到3月",
+ * "add a 50 line to the RSI".
+ */
+const BEYOND_SETTINGS =
+  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起[点點]|偏移|翻倍|[换換][个個一][^，。]{0,2}[颜顏]色|中[线線]|[数數]值|名字|[标標][签籤]|透明|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
 /** Another indicator takes the place of the first. */
 const REPLACES =
   /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
@@ -52,6 +75,10 @@ interface Replacement {
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
+  if (holdsAny(request.text, REMOVE) && !holdsAny(request.text, ADD) && !REPLACES.test(request.text)) {
+    return removeIndicators(answering, request)
+  }
+  if (BEYOND_SETTINGS.test(request.text)) return false
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
@@ -63,8 +90,7 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
   if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
   for (const indicatorId of indicatorIds) {
-    const params = paramsIn(text, indicatorId, indicators)
-    await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, ...(params && { params }) })
+    await openIndicator(answering, { text, quote, indicatorId })
   }
   return scripts.length + indicatorIds.length > 0
 }
@@ -80,6 +106,7 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 
 export const removeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote, kept, before } = request
+  if (HIDES.test(text)) return hideIndicators(answering, request)
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const stays = shownIndicatorsIn(REST.test(text) ? `${kept}\n${before}` : kept, indicators)
@@ -91,6 +118,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   }
   const named = indicatorsNamedIn(text, indicators)
   if (named.length > 0) {
+    if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
     if (named.length === 1 && lacksPeriods(text, named[0]!, indicators)) return
     const fewer = named.length === 1 ? periodsWithout(text, named[0]!, indicators) : undefined
     if (!fewer) return close(named.flatMap((id) => shownAs(id, indicators)))
@@ -102,10 +130,12 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     })
     return
   }
-  const isForOthers = stays.length > 0 || holdsAny(before, INDICATORS)
-  if (holdsAny(text, ALL_INDICATORS) || (isForOthers && holdsAny(text, OTHERS))) {
-    if (stays.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
-    else await close(unmistakable(indicators))
+  const isForOthers = stays.length > 0 || indicatorsNamedIn(kept, indicators).length > 0 || holdsAny(before, INDICATORS)
+  if (holdsAny(text, ALL_INDICATORS) || SUB_PANELS.test(text) || (isForOthers && holdsAny(text, OTHERS))) {
+    const place = placeIn(text)
+    if (ONE_INDICATOR.test(text) || (!place && SOME_INDICATORS.test(text))) return tellWhichIndicator(answering)
+    if (!place && stays.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
+    else await close(unmistakable(indicators, place))
     return
   }
   return takeBack(answering, request, shownIndicatorsIn(before, indicators))
@@ -113,7 +143,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
 
 export const changeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote } = request
-  if (scriptsToRunIn(text, answering).length > 0) return false
+  if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   if ((await restyle(answering, request)) !== false) return
   const { indicators } = answering.reading.request
   const replaced = replacedIn(text, indicators)
@@ -126,8 +156,9 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
   })
   const [next, ...more] = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
   // "KDJ不要了，换成OBV" names the one that is to go before.
-  if (changes.length === 0 && next && more.length === 0 && REPLACES.test(text)) {
-    for (const old of shownIndicatorsIn(request.before, indicators)) {
+  const olds = shownIndicatorsIn(request.before, indicators)
+  if (changes.length === 0 && next && more.length === 0 && olds.length > 0 && REPLACES.test(text)) {
+    for (const old of olds) {
       await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId: old })
     }
     await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId: next })
@@ -139,24 +170,55 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
 }
 
 /** "Hide" keeps the settings, and "show" brings them back. */
-export const hideIndicators: RequestHandler = async (answering, { text, quote, kept }) => {
-  if (scriptsToRunIn(text, answering).length > 0) return false
+export const hideIndicators: RequestHandler = async (answering, { text, quote, kept, before }) => {
+  if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
-  const visible = !HIDES.test(text)
-  const stays = shownIndicatorsIn(kept, indicators)
+  const visible = visibilityAskedIn(text)
+  // The button "Show or hide an indicator" says neither.
+  const isToggled = TOGGLES.test(text) || (answering.isChosen && visible === undefined)
+  if (visible === undefined && !isToggled) return false
+  const stays = shownIndicatorsIn(REST.test(text) ? `${kept}\n${before}` : kept, indicators)
   const named = indicatorsNamedIn(text, indicators)
-  const isForAll = holdsAny(text, ALL_INDICATORS) || (stays.length > 0 && holdsAny(text, OTHERS))
-  const all = isForAll ? unmistakable(indicators) : []
-  const others = all.length > 0 ? all : lastIndicators(answering)
+  if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
+  const isForAll = meansAllIndicators(text) || (stays.length > 0 && holdsAny(text, OTHERS))
+  const all = isForAll ? unmistakable(indicators, placeIn(text)) : []
+  const others = isForAll ? all : lastIndicators(answering)
   const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : others
   for (const indicatorId of shown.filter((id) => !stays.includes(id))) {
-    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, visible })
+    const entry = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
+    const isSeen = isToggled ? entry?.visible === false : visible!
+    const lines = linesNamedIn(text, indicatorId, indicators)
+    const change = lines
+      ? { style: { lineVisibility: styleOfLines(lines, isSeen) }, ...(isSeen && { visible: true }) }
+      : { visible: isSeen }
+    // An average that the chart lacks can be opened, and needs no hiding.
+    if (lines?.length !== 0)
+      await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...change })
+    else if (isSeen) await openIndicator(answering, { text, quote, indicatorId })
   }
   const missing = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
-  for (const indicatorId of missing) {
-    await answering.use('set_chart_indicator', { quote, op: visible ? 'open' : 'close', indicatorId })
-  }
+  for (const indicatorId of visible ? missing : []) await openIndicator(answering, { text, quote, indicatorId })
   return named.length + shown.length > 0
+}
+
+async function openIndicator(
+  answering: Answering,
+  { text, quote, indicatorId }: { text: string; quote: string; indicatorId: string },
+): Promise<void> {
+  const params = paramsIn(text, indicatorId, answering.reading.request.indicators)
+  await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, ...(params && { params }) })
+}
+
+/** "先把指标藏起来" means all of them, and so does "副图先收起来" for a part of the chart. */
+function meansAllIndicators(text: string): boolean {
+  if (ONE_INDICATOR.test(text)) return false
+  if (placeIn(text)) return true
+  return !SOME_INDICATORS.test(text) && (holdsAny(text, ALL_INDICATORS) || holdsAny(text, INDICATORS))
+}
+
+function placeIn(text: string): 'main' | 'sub' | undefined {
+  const [place, ...others] = (['main', 'sub'] as const).filter((one) => PLACES[one].test(text))
+  return others.length === 0 ? place : undefined
 }
 
 /** Those of the chart that are to go, and those that take their place: "RSI换OBV", "Replace RSI and KDJ with OBV". */

@@ -8,12 +8,24 @@ import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
-  /\bto\b|[-=]>|→|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
+  /\bto\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
 const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변경|설정|해))/
 const OBJECT = /を|[을를](?=\s)/
 /** "RSI overbought at 70" is no period. */
-const OTHER_PARAMETER = /超[买買]|超[卖賣]|overbought|oversold|買われ|売られ|과매/i
+const OTHER_PARAMETER =
+  /超[买買]|超[卖賣]|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中][轨軌]|\d+那[条條根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
+/** A setting that a text calls by its name, and how the indicators call it. */
+const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
+  {
+    words:
+      '倍?(?:标准|標準)差|倍[数數]|σ|シグマ|標準偏差|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|standard deviations?|std ?dev',
+    keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
+  },
+  { words: '快[线線]|fast(?: line| length| period)?|短期線|단기선', keys: ['fast'] },
+  { words: '慢[线線]|slow(?: line| length| period)?|長期線|장기선', keys: ['slow'] },
+  { words: '信[号號][线線]?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
+]
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
 
 /** What the text says of an indicator's settings. One of several averages joins those that the chart has. */
@@ -23,6 +35,8 @@ export function paramsIn(
   { active = [] }: Partial<AgentIndicators> = {},
 ): Record<string, unknown> | undefined {
   const text = partAbout(clause, id)
+  const called = NAMED_PARAMETERS.filter(({ words }) => new RegExp(words, 'i').test(text))
+  if (called.length > 0) return calledParamsIn(text, id, called)
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
   const { rest } = takeTimeframe(text.replaceAll(AVERAGE_DAYS, (days) => days.replace(/[日周週天]/, ' ')))
   const [before = '', after = ''] = BECOMES_BEHIND.test(rest)
@@ -48,6 +62,55 @@ export function paramsIn(
   const left = isChange ? kept.filter((period) => !replaced!.includes(period)) : kept
   const all = [...new Set([...left, ...(isChange ? periods! : replaced!)])]
   return all.length > 0 ? { periods: all.toSorted((a, b) => a - b) } : undefined
+}
+
+/** "Supertrend multiplier 2", "MACD快线10慢线20", "ボリンジャーバンドを3σに". Undefined when the indicator has no such setting. */
+function calledParamsIn(
+  text: string,
+  id: string,
+  called: typeof NAMED_PARAMETERS,
+): Record<string, unknown> | undefined {
+  const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
+  const found = called.map(({ words, keys }) => {
+    const number = String.raw`(\d+(?:\.\d+)?)`
+    // Behind its name if there is one: "快线10慢线20".
+    const written = [String.raw`(?:${words})[^\d,，]{0,8}${number}`, String.raw`${number}\s*(?:${words})`]
+    const [, value] = written.map((pattern) => new RegExp(pattern, 'i').exec(text)).find(Boolean) ?? []
+    return [keys.find((key) => key in defaultParams), Number(value)] as const
+  })
+  const isKnown = found.every(([key, number]) => key !== undefined && !Number.isNaN(number))
+  return isKnown ? Object.fromEntries(found) : undefined
+}
+
+/**
+ * The places of the averages that a text picks by their periods: "hide the 20-day line". Undefined when it names no period,
+ * and means the indicator as a whole.
+ */
+export function linesNamedIn(
+  clause: string,
+  indicatorId: string,
+  { active = [] }: Partial<AgentIndicators> = {},
+): number[] | undefined {
+  const shown = active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
+  const periods = shown?.params['periods']
+  const named = (clause.replaceAll(NO_PERIOD, ' ').match(/\d+/g) ?? []).map(Number)
+  if (!Array.isArray(periods) || named.length === 0) return undefined
+  const lines = periods.flatMap((period, line) => (named.includes(period) ? line : []))
+  return lines.length === periods.length ? undefined : lines
+}
+/** The value for those lines, and null for others, which stay as they are. */
+export function styleOfLines<Value>(lines: readonly number[], value: Value): (Value | null)[] {
+  return Array.from({ length: Math.max(...lines) + 1 }, (_, line) => (lines.includes(line) ? value : null))
+}
+const NO_PERIOD = /#[\da-f]{6}|\d+\s*(?:px|像素|pixels?)/gi
+
+/** "The red average", "短期均线": one of several lines that their periods don't tell. */
+const ONE_OF_LINES =
+  /[红紅绿綠蓝藍黄黃橙紫][色的]?[那这這]?[条條根]|[那这這][条條根][红紅绿綠蓝藍黄黃橙紫]|[短中长長]期|[一几幾][条條根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short|long|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|長期|빨간|파란|초록|단기|장기/i
+
+export function isOneOfLines(text: string, id: string, { active = [] }: Partial<AgentIndicators> = {}): boolean {
+  const periods = active.find((entry) => entry.id === id)?.params['periods']
+  return Array.isArray(periods) && periods.length > 1 && !/\d/.test(text) && ONE_OF_LINES.test(text)
 }
 
 /** Of "set RSI to 9, MACD to 5 35 5", the part that begins with the indicator's name and ends at another one's. */
@@ -94,9 +157,10 @@ export function shownIndicatorsIn(text: string, indicators: AgentIndicators | un
     .flatMap((id) => shownAs(id, indicators))
 }
 
-/** The ids of all that the chart has. Several of one type go by their own names. */
-export function unmistakable({ active = [] }: Partial<AgentIndicators> = {}): string[] {
-  return active.flatMap(({ id, instanceId }) => {
+/** The ids of all that the chart has, or one part of it. Several of one type go by their own names. */
+export function unmistakable({ active = [] }: Partial<AgentIndicators> = {}, panel?: 'main' | 'sub'): string[] {
+  const meant = panel ? active.filter((entry) => entry.panel === panel) : active
+  return meant.map(({ id, instanceId }) => {
     return id && active.filter((other) => other.id === id).length === 1 ? id : instanceId
   })
 }

@@ -9,10 +9,12 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { ADD, GO, HIDES, SET } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
-import { shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn, styleOfLines } from './indicatorsInRequest.ts'
 
 const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
 const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
@@ -72,11 +74,11 @@ const TEXTS = {
     ko: "앞서 제안한 {price} 알림은 아직 확인을 기다리고 있습니다. 필요하지 않으면 그 카드의 '취소'를 누르세요.",
   },
   which: {
-    'zh-CN': '还不清楚要去掉哪一个。请说出名称，例如「去掉 RSI」。',
-    'zh-TW': '還不清楚要去掉哪一個。請說出名稱，例如「去掉 RSI」。',
-    en: 'It is not clear which one is to go. Name it, as in "Remove RSI".',
-    ja: 'どれを削除するのかがわかりません。「RSIを削除して」のように指定してください。',
-    ko: "어느 것을 삭제할지 분명하지 않습니다. 'RSI를 삭제해 줘'처럼 이름을 지정하세요.",
+    'zh-CN': '还不清楚指的是哪个指标。请说出名称，例如「去掉 RSI」。',
+    'zh-TW': '還不清楚指的是哪個指標。請說出名稱，例如「去掉 RSI」。',
+    en: 'It is not clear which indicator is meant. Name it, as in "Remove RSI".',
+    ja: 'どのインジケーターのことかがわかりません。「RSIを削除して」のように指定してください。',
+    ko: "어느 지표인지 분명하지 않습니다. 'RSI를 삭제해 줘'처럼 이름을 지정하세요.",
   },
   onCard: {
     'zh-CN': '点那项改动卡片上的「撤销」，就会恢复原样。',
@@ -148,15 +150,38 @@ const AROUND_DETAIL =
  * changed.
  */
 export function detailOfLast(answering: Answering, text: string): ClauseKind | undefined {
-  const withoutColors = Object.values(COLORS).reduce((rest, words) => rest.replaceAll(words, ' '), text)
-  const rest = withoutWords(withoutColors.replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
+  const looks = [...Object.values(COLORS), ...LINE_STYLES.map(({ words }) => words)]
+  const withoutLooks = looks.reduce((rest, words) => rest.replaceAll(words, ' '), text)
+  const rest = withoutWords(withoutLooks.replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
   if (/\p{L}/u.test(rest) || lastIndicators(answering).length === 0) return undefined
-  if (colorIn(text) || lineWidthIn(text) || /\d/.test(text)) return 'indicator.change'
+  if (colorIn(text) || lineStyleIn(text) || lineWidthIn(text) || /\d/.test(text)) return 'indicator.change'
   return HIDES.test(text) || SHOWS.test(text) ? 'indicator.hide' : undefined
 }
 
+/** The last one counts: "把红色那条换成橙色". */
 export function colorIn(text: string): string | undefined {
-  return Object.keys(COLORS).find((color) => holdsAny(text, COLORS[color]!))
+  return colorsIn(text).at(-1)
+}
+
+function colorsIn(text: string): string[] {
+  const found = Object.entries(COLORS).flatMap(([color, words]) => {
+    return [...text.matchAll(words)].map(({ index }) => ({ color, index }))
+  })
+  return found.toSorted((one, other) => one.index - other.index).map(({ color }) => color)
+}
+
+/** The last one counts: "从实线改成虚线". */
+const LINE_STYLES = [
+  { lineStyle: 'dashed', words: /虚[线線]|虛[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
+  { lineStyle: 'dotted', words: /点[线線]|點[线線]|\bdotted\b|\bdots\b|点線|점선/gi },
+  { lineStyle: 'solid', words: /实[线線]|實[线線]|\bsolid\b|実線|실선/gi },
+] as const
+
+function lineStyleIn(text: string): (typeof LINE_STYLES)[number]['lineStyle'] | undefined {
+  const found = LINE_STYLES.flatMap(({ lineStyle, words }) => {
+    return [...text.matchAll(words)].map(({ index }) => ({ lineStyle, index }))
+  })
+  return found.toSorted((one, other) => one.index - other.index).at(-1)?.lineStyle
 }
 
 /** In CSS px. */
@@ -176,7 +201,7 @@ export async function takeBack(
   spokenOf: readonly string[] = [],
 ): Promise<void> {
   const { language } = answering.reading
-  if (spokenOf.length > 1 && !SEVERAL.test(text)) return answering.write(TEXTS.which[language])
+  if (spokenOf.length > 1 && !SEVERAL.test(text)) return tellWhichIndicator(answering)
   for (const indicatorId of spokenOf) {
     await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
   }
@@ -189,6 +214,10 @@ export async function takeBack(
   const steps = reverse(last)
   if (!steps) return answering.write(TEXTS[placeOfUndo(last.action)][language])
   for (const step of steps) await step(answering, quote)
+}
+
+export function tellWhichIndicator(answering: Answering): void {
+  answering.write(TEXTS.which[answering.reading.language])
 }
 
 /** Where the user can take back what the agent can't. */
@@ -270,29 +299,52 @@ function reverseOp(
   return undefined
 }
 
-/** Gives an indicator or drawings another color or width. Returns false when the text names neither. */
+/** "The line" may also be that of an indicator, and several drawings are never meant by it. */
+const NAMES_DRAWINGS =
+  /\b(?:drawings?|lines|marks|my|all)\b|[画畫绘繪]|我的|所有|全部|都|[标標][记記注註]|描画|すべて|全部|드로잉|모든|전부|모두/i
+
+/** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
 export const restyle: RequestHandler = async (answering, { text, quote }) => {
   const { language, request } = answering.reading
-  const [color, lineWidth] = [colorIn(text), lineWidthIn(text)]
-  if (!color && !lineWidth) return false
-  const named = shownIndicatorsIn(text, request.indicators)
-  const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
-  const type = findDrawingType(text)
-  if (named.length === 0 && type !== undefined && request.userDrawings) {
-    if (namesLineAt(text)) return tellWhichDrawing(answering)
+  const look = withoutUndefined({ color: colorIn(text), lineWidth: lineWidthIn(text), lineStyle: lineStyleIn(text) })
+  if (Object.keys(look).length === 0) return false
+  const { indicators } = request
+  const isNamed = indicatorsNamedIn(text, indicators).length > 0
+  const shown = shownIndicatorsIn(text, indicators)
+  const indicatorIds = isNamed ? shown : lastIndicators(answering)
+  const type = findDrawingType(LINE_STYLES.reduce((rest, { words }) => rest.replaceAll(words, ' '), text))
+  if (!isNamed && type !== undefined && request.userDrawings) {
+    const isUnclear = type === '' && !NAMES_DRAWINGS.test(text) && request.userDrawings.drawings.length > 1
+    if (namesLineAt(text) || isUnclear) return tellWhichDrawing(answering)
     const which = type ? { type } : { all: true }
-    await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: { color, lineWidth } })
+    await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
     return
   }
   if (indicatorIds.length === 0) return answering.write(TEXTS.noColor[language])
+  // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
+  if (colorsIn(text).length > 1) return tellWhichIndicator(answering)
   for (const indicatorId of indicatorIds) {
-    const shown = request.indicators?.active.find(
-      ({ id, instanceId }) => instanceId === indicatorId || id === indicatorId,
-    )
-    const colors = color && (shown?.colors ?? ['']).map(() => color)
-    const style = { ...(colors && { colors }), ...(lineWidth && { lineWidth }) }
+    const lines = linesNamedIn(text, indicatorId, indicators) ?? linesOf(indicatorId, indicators)
+    // An average that the chart doesn't have.
+    if (lines.length === 0) return tellWhichIndicator(answering)
+    const { color, lineStyle, lineWidth } = look
+    const isForAll = lines.length === linesOf(indicatorId, indicators).length
+    const width = isForAll ? { lineWidth } : { lineWidths: lineWidth && styleOfLines(lines, lineWidth) }
+    const style = withoutUndefined({
+      colors: color && styleOfLines(lines, color),
+      lineStyles: lineStyle && styleOfLines(lines, lineStyle),
+      ...width,
+    })
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }
+}
+
+/** The places of all lines that an indicator draws. */
+function linesOf(indicatorId: string, indicators: AgentIndicators | undefined): number[] {
+  const shown = indicators?.active.find(({ id, instanceId }) => instanceId === indicatorId || id === indicatorId)
+  const periods = shown?.params['periods']
+  const count = Array.isArray(periods) ? periods.length : (shown?.colors?.length ?? 1)
+  return Array.from({ length: count }, (_, line) => line)
 }
 
 /** The card of the change shows the name, so one that leaves no doubt is enough. */

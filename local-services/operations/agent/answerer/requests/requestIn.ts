@@ -16,11 +16,14 @@ const POLITE_ENDING =
 
 const ENGLISH_CHANGES = String.raw`(?:remov\w*|delet\w*|switch\w*|open\w*|clos\w*|add(?:ed)?|set|put|chang\w*|turn\w*|hid|hide|hidden|eras\w*|clear\w*|cancel\w*|paus\w*|mov(?:e|ed)|undo|undid|revert\w*|ma[dk]e|mark\w*|dr[ae]w\w*|watch\w*|mut\w*)`
 const CHINESE_CHANGES =
-  '(?:[删刪]|[关關][掉闭閉了]|去掉|移除|取消|清空|撤|暂停|暫停|改[成为為]|[换換]成|切[换換到]|打[开開]|[开開]啟|加入|加到|加了|添加|新增|[设設]了|[画畫]了|[写寫]了|保存了|[储儲]存了)'
+  '(?:[删刪]|[关關][掉闭閉了]|去掉|移除|取消|清空|撤|暂停|暫停|[隐隱]藏|藏|改[成为為]|[换換]成|切[换換到]|打[开開]|[开開]啟|加入|加到|加了|添加|新增|[设設]了|[画畫]了|[写寫]了|保存了|[储儲]存了)'
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
+  // "先关掉，等下再开": the agent can't wait.
+  String.raw`^\W*(?:but )?I(?:['’]ll| will| might| may) (?:need|want|use)\b`,
+  '^[\\s，]*(?:待[会會]|等[会會下]|等一下|一[会會]|[回晚]头|回頭|稍[后後]|晚[点點])[儿兒]?我?(?:再|[还還]要?)(?:[打开開显顯放看用恢加]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
   '不要(?!了)|(?<![的个個条條根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
   // "KDJじゃなくてMACDに" asks for the second one.

@@ -2,6 +2,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { chartOf } from '#local-services/operations/agent/agent.testing.ts'
 import { answerByRules } from '#local-services/operations/agent/answerer/answerByRules.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { offerOf } from './offers.ts'
 import { changesOf, openWorkspace } from './requests.testing.ts'
 
@@ -124,6 +125,23 @@ test.each<[string, string[]]>([
   ['볼린저 추가', ['BOLL open']],
   ['Hide the KDJ', ['KDJ hide']],
   ['Show the KDJ', ['KDJ show']],
+  ['把隐藏的均线放出来', ['MA show']],
+  ['Turn the moving averages off for a moment', ['MA hide']],
+  ['先把指标藏起来', ['MA hide', 'KDJ hide', 'RSI hide']],
+  ['只显示RSI，其他先隐藏着', ['RSI show', 'MA hide', 'KDJ hide']],
+  ['hdie the macd', []],
+  ['先把KDJ关掉，等下再开', ['KDJ close']],
+  ['25日線と10日線を隠して', ['MA configure {"lineVisibility":[null,false]}']],
+  ['20日线改成红色虚线', ['MA configure {"colors":[null,null,"#f23645"],"lineStyles":[null,null,"dashed"]}']],
+  ['把红色那条均线删了', []],
+  ['删掉趋势类的指标', []],
+  ['Remove the indicators from the weekly chart', []],
+  ['スーパートレンドやめて', []],
+  ['MACD만 남기고 다른 지표는 숨겨줘', ['MA hide', 'KDJ hide', 'RSI hide']],
+  ['Raise the upper level of the RSI to 75', []],
+  ['Swap the RSI and the MACD panels', []],
+  ['VWAP颜色换成橙色', []],
+  ['Make the EMA line thicker', []],
   // Charts
   ['九宫格', ['3x3']],
   ['换30分钟', ['30m']],
@@ -252,6 +270,15 @@ test.each([
   expect(turn.answer.interpretation).toMatch(tells)
 })
 
+test.each([
+  { text: 'Supertrend multiplier 2', params: { multiplier: 2 } },
+  { text: 'ボリンジャーバンドを3σに変更', params: { stdDev: 3 } },
+  { text: 'MACD快线10慢线20', params: { fast: 10, slow: 20 } },
+])('"$text" leaves the other settings of the indicator', async ({ text, params }) => {
+  const [action] = turnActions(await ask(text))
+  expect(action?.chartOps).toMatchObject([{ indicator: { params } }])
+})
+
 test('what is not wanted goes without a further click, and comes back with the same undo', async () => {
   const { action } = await ask('不要KDJ，要MACD')
   expect({ waits: action?.requiresConfirmation, reasons: action?.authority?.reasons }).toEqual({
@@ -294,7 +321,7 @@ test('the button of a request that nobody was sure of needs no further click', a
     return { changes: changesOf(turn), waits: turn.action?.requiresConfirmation }
   }
   expect({ offered: await press(button), other: await press('Hide the RSI') }).toEqual({
-    offered: { changes: ['KDJ show'], waits: false },
+    offered: { changes: ['KDJ hide'], waits: false },
     other: { changes: ['RSI hide'], waits: true },
   })
 })

@@ -95,8 +95,8 @@ function describe(action: AgentAction): string[] {
 function describeOp(op: NonNullable<AgentAction['chartOps']>[number]): string {
   switch (op.kind) {
     case 'indicator': {
-      const { op: what, indicatorId, params, visible } = op.indicator
-      const values = Object.values(params ?? {}).flat()
+      const { op: what, indicatorId, params, visible, style } = op.indicator
+      const values = [...Object.values(params ?? {}).flat(), ...(style ? [JSON.stringify(style)] : [])]
       return [indicatorId, visible === undefined ? what : visible ? 'show' : 'hide', ...values].join(' ')
     }
     case 'indicator_clear':
