@@ -46,7 +46,7 @@ export const HIDES =
   /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|[隐隱](?!含)(?!藏?了?(?:的|背))|(?<!西)(?<![隐隱])藏(?!了?的)|[别別不][要再]?(?:[显顯]示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|來的)|一下|[着著])|遮[住掉]|非表示|隠|見えなく|숨|가려|안 보이/i
 /** "The patterns off", "缠论先关", "パターンはやめて". */
 const OFF =
-  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)[关關](?![注键鍵系于於联聯])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|拿掉|撤|やめ|オフ|切って|끄|꺼/i
+  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)[关關](?![注键鍵系于於联聯])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
 
 const HIDDEN = /[隐隱]藏了?(?:的|(?=背))/g
 
@@ -58,18 +58,15 @@ export function turnsOff(text: string): boolean {
 /** What was hidden is to come back: "Bring the hidden averages back", "取消隐藏", "隠した線を戻して". */
 const SHOWS_AGAIN =
   /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}[隐隱]藏|[隐隱]藏[^，。]{0,2}(?:取消|解除)|藏(?:起[来來])?[的了着著]?的[^，。]*(?:[显顯]示|[开開]|放|[来來]|亮|恢[复復]|露|看)|(?:恢[复復]|[显顯]示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
-const SHOWS =
-  /\b(?:show|display|visible|reveal|bring|back on)\b|(?<!不)[显顯]示|(?<!不)可[见見]|恢[复復]|放(?:出|回)[来來]|[亮露叫找][出回][来來]|[开開]回[来來]|再[^，。]{0,4}(?:打[开開]|放出)|表示|見える|戻して|出して|보이게|보여|표시|꺼내|다시 켜/i
-/** Something goes out of sight for a while: "先收起来", "turn it off for now". */
-const PUTS_AWAY =
-  /\b(?:not visible|off|away|out of (?:sight|the way))\b|(?<!收)藏|[隐隱](?!含|形成本)|收(?:起|一收|一下)|先收|不可[见見]|[关關](?:[掉了闭閉上]|一下|一[会會]|[显顯]示|眼)|眼睛[^，。]*(?:[关關]|[闭閉])|[遮挡擋]起|撤(?:下|掉|了)|合上|見えなく|안 보이게|꺼/i
+export const SHOWS =
+  /\b(?:show|display|visible|reveal|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|[显顯]示|可[见見]|恢[复復]|出[现現來来]|[开開]|[亮放秀调調找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
+export const TOGGLES = /\btoggle\b|切[换換](?!到|成)|切一下|[显顯]示\/[隐隱]藏|切り替え|토글|전환/i
 
 /** Whether something is to be seen or not. Undefined when a text says neither. */
 export function visibilityAskedIn(text: string): boolean | undefined {
   if (SHOWS_AGAIN.test(text)) return true
-  if (HIDES.test(text) || PUTS_AWAY.test(text)) return false
-  if (SHOWS.test(text)) return true
-  return holdsAny(text, REMOVE) ? false : undefined
+  if (turnsOff(text)) return false
+  return SHOWS.test(text) ? true : undefined
 }
 
 /** Beside what is to stay, these mean all that there is besides. */

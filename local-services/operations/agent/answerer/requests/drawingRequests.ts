@@ -12,7 +12,7 @@ import type { ShapeArguments } from '#local-services/operations/agent/tools/acti
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { ADD, GO, HIDES, OTHERS, REMOVE, turnsOff } from './chartVerbs.ts'
+import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES, visibilityAskedIn } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
   AGENTS,
@@ -194,9 +194,6 @@ export const removeDrawings: RequestHandler = async (answering, request) => {
 
 /** Drawings are locked on the chart itself. */
 const LOCKS = /\b(?:un)?lock\b|[锁鎖]|ロック|잠[가그]/i
-const TOGGLES = /\btoggle\b|切换|切換|切一下|切り替え|전환/i
-const SHOWS =
-  /\b(?:show|display|unhide|visible|reappear|bring|back|on)\b|[显顯]示|恢[复復]|出[现現來来]|[开開]|亮出|放出|秀出|[调調]出|叫[回出]|表示|見せ|出して|보여|보이|표시|켜|띄워/i
 
 export const hideDrawings: RequestHandler = async (answering, request) => {
   if (LOCKS.test(request.text)) return false
@@ -212,7 +209,8 @@ function visibilityIn({ reading }: Answering, text: string): 'hide' | 'show' | u
     const isAnyShown = reading.request.userDrawings?.drawings.some(({ visible }) => visible !== false)
     return isAnyShown ? 'hide' : 'show'
   }
-  return turnsOff(text) ? 'hide' : SHOWS.test(text) ? 'show' : undefined
+  const isVisible = visibilityAskedIn(text)
+  return isVisible === undefined ? undefined : isVisible ? 'show' : 'hide'
 }
 
 /** What stands around the drawings that a request means, and makes none of them out. */

@@ -19,7 +19,7 @@ import {
   unmistakable,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { ADD, HIDES, OTHERS, REMOVE, visibilityAskedIn } from './chartVerbs.ts'
+import { ADD, HIDES, OTHERS, REMOVE, TOGGLES, visibilityAskedIn } from './chartVerbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({
@@ -48,8 +48,6 @@ const PLACES = {
   main: /主[图圖]|K[线線棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
 } as const
 const SUB_PANELS = /副[图圖]|\bsub-?pan(?:el|e)s\b/i
-/** "Toggle the MACD" */
-const TOGGLES = /\btoggle\b|切[换換][^，。]{0,6}(?:[显顯]示|可[见見])|[显顯]示\/[隐隱]藏|表示を切り替え|토글/i
 /** "Delete the marks on the KDJ" is about no indicator. */
 const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
