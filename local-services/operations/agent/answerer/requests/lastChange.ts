@@ -1,7 +1,7 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutCorrection } from '#local-services/operations/agent/answerer/followUps.ts'
-import { anyWordOf, holdsAny, PRICE, priceIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWordOf, PRICE, priceIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
