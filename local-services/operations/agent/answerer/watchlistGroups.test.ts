@@ -27,6 +27,8 @@ test.each([
   ['Remove the Drinks group from my watchlist', { op: 'delete', groupId: 'grp-1' }],
   ['删除Drinks分组', { op: 'delete', groupId: 'grp-1' }],
   ['Create a group called Tech and put AAPL in it', { op: 'create', name: 'Tech', items: [{ displaySymbol: 'AAPL' }] }],
+  ['Rename the Drinks group to Spirits', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
+  ['把Drinks组改名叫白酒', { op: 'rename', groupId: 'grp-1', name: '白酒' }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
   expect(action?.watchlistGroupChange).toMatchObject(change)
@@ -45,11 +47,22 @@ test.each([
   ["What's the news on my Drinks group?", /^Lanchuan Spirits · [^·]+$/],
   ['What is the news on my holdings?', /^Your ledger holds nothing/],
   ['Add AAPL to the Banks group', /no such group/],
+  ['把AAPL加到银行组', /没有这个分组|no such group/],
+  ['Add AAPL to the forex list', /no such group/],
+  ['画了线的那只不看了，从自选里去掉', /^It is not clear which instrument/],
   ['Add NOPE to my watchlist and alert me when it falls below 40', /^It is not clear which instrument/],
 ])('%s', async (text, told) => {
   const turn = await ask(text)
   expect(turn.answer!.interpretation).toMatch(told)
   expect(turnActions(turn)).toEqual([])
+})
+
+test.each([
+  ['Unwatch AAPL', ['AAPL']],
+  ['AAPL不看了，从自选里去掉', ['AAPL']],
+])('%s', async (text, symbols) => {
+  const { op, items = [] } = turnActions(await ask(text))[0]?.watchlistChange ?? {}
+  expect({ op, symbols: items.map(({ displaySymbol }) => displaySymbol) }).toEqual({ op: 'remove', symbols })
 })
 
 test('what is to stay is asked back about, and nothing is removed', async () => {

@@ -1,10 +1,12 @@
 // Requests about the watchlist and about how the program looks.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
+import { anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import type { RequestHandler } from './ClauseRequest.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { saysOnly } from './fillers.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 
 export const WATCHLIST = anyWordOf({
@@ -28,7 +30,26 @@ const REMOVE_FROM = anyWordOf({
   ja: '削除|外して|消して',
   ko: '삭제|빼|제거',
 })
-const WATCH_FIRST = /\b(?:watch|follow|track|keep an eye on)\b|[关關]注|盯[着著一]?下?/gi
+/** Before a name. "Star it" names no index. */
+const WATCH_FIRST =
+  /\b(?:watch|follow|track|keep an eye on|bookmark|favou?rite|save|star(?! ?(?:50|market|board)))\b|[关關]注|追[踪蹤]|[标標]星[号號]?|收藏|盯[着著一]?下?/gi
+/** The list, its place and the chart's own instrument in other words: "丢进收藏夹", "add this ticker to my favourites". */
+const AROUND_WATCHED = anyWordOf({
+  'zh-CN':
+    '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不',
+  'zh-TW':
+    '從|把|將|由|收藏夾|收藏|觀察名單|觀察|名單|清單|列表|星標|星號|星星|星|打|點|丟|塞|擱|存|歸|收|踢|剔|拉|撤|拿|移|取關|取消|重新|回|進|到|裡頭|裡面|裡|中|圖表|圖|上|目前|這檔|股票|標的|檔|出|下|走|先|之後|追蹤|不',
+  en: "list|lists|favorites|favourites|favorite|favourite|fav|symbol|ticker|stock|chart's|current|one|stick|drop|throw|save|keep|for later|into|off|out|unwatch|unfollow|unstar|remove|re-add|take|wrong|watch|do",
+  ja: 'リスト|お気に入り|銘柄|登録|今|見てる',
+  ko: '목록|즐겨찾기|종목|등록|이거|지금',
+})
+/** "The previous one", "另一张图上的", "这几只": others than the chart's own. */
+const NOT_THE_CHARTS =
+  /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几幾一两兩二三四五六七八九十\d]\s*[只支檔档个個]|那|都|全|上一|第|另|其[他它余餘]|别的|別的|[对對]比|[刚剛昨]|重[复複]|[旧舊]|持[仓倉]|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
+const ANOTHER = /那[只支檔档个個]|\b(?:the|that) one\b/i
+/** "Unwatch BTC" */
+const UNWATCHES =
+  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]/i
 const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|夜间|暗一点|暗点|深一点',
   'zh-TW': '深色|暗色|黑色|夜間|暗一點|暗點|深一點',
@@ -56,19 +77,34 @@ const WHOLE_LIST =
 
 const TO_TOP =
   /置[顶頂]|[放移排挪].{0,8}最[前上]|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
-const GROUP = /\bgroup\b|[分群][组組]|グループ|그룹/iu
+/** Also "基金组". */
+const GROUP = /\bgroup\b|[分群][组組]|[组組](?![合件成])|グループ|그룹/iu
+/** "The forex list" is a group as well. */
+const NAMED_LIST =
+  /\b(?!(?:watch|my|the|your|this|that|an?|our|favou?rites?|fav|stocks?|whole|entire|to|in|on|from|off|into)\b)[a-z]+ list\b/i
 /** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这這]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|[从從](?!自)|(?<!自[选選]股?)[里裡]|(?<!リスト)から|(?<!종목)에서/iu
 const NEW_GROUP =
   /(?:新建|创建|創建|建立|新增|建|开|開|加)[^，。]{0,10}[组組]|\b(?:create|make|new|add)\b.*\bgroup\b|グループを?(?:新しく)?(?:作|追加)|그룹을? ?(?:만들|추가)/iu
+const TO_END =
+  /[放移排挪].{0,8}最[后後下]面?|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
 const RENAMES = /\brename\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
+const QUOTED_NAME = String.raw`\s*["“「『']?([^"”」』'，。,.!！]+?)["”」』']?(?:\s*(?:[分群]?[组組]|group))?[\s.。!！]*$`
+/** "Rename the Tech group to Big Tech", "把长线组改名为核心". */
+const NEW_NAME = new RegExp(
+  [
+    String.raw`\brename\b.*?(?<=\S)(?=\s+(?:to|as)\s)\s+(?:to|as)${QUOTED_NAME}`,
+    `(?:改名|重命名|更名|改)[叫成为為]*${QUOTED_NAME}`,
+  ].join('|'),
+  'iu',
+)
 /** "Create a group called Banks". */
 const NAME_OF_GROUP =
   /(?:叫做?|名字?[叫为為是]|名稱[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+?)(?=["”」』'，。,.!！]|\s+(?:and|then|with)\b|$)|["“「『]([^"”」』]+)["”」』]/iu
 /** "Create a Banks group". */
 const NAME_BEFORE_GROUP =
-  /\b(?:create|make)\s+(?:(?:an?|the|new|another|watch ?list)\s+)*(?!(?:an?|the|new|another|watch ?list)\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
+  /\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
 
 const NO_GROUP: Texts = {
   'zh-CN': '自选股里没有这个分组，所以没有改动。',
@@ -78,29 +114,71 @@ const NO_GROUP: Texts = {
   ko: '관심종목에 그런 그룹이 없어 변경하지 않았습니다.',
 }
 
-export const watch: RequestHandler = async (answering, { text, quote }) => {
-  const named = groupNamedIn(text, answering.reading)
+export const watch: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
+  if (UNWATCHES.test(text)) return unwatch(answering, request)
+  const named = groupMeantIn(answering, text)
   if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
   const about = named?.rest ?? text
-  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO, WATCH_FIRST)
+  const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
   if (instrumentIds.length === 0) return
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
   else await answering.use('change_watchlist', { quote, op: 'add', instrumentIds })
 }
 
-export const unwatch: RequestHandler = async (answering, { text, quote }) => {
+export const unwatch: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
   if (WHOLE_LIST.test(text)) return answering.write(UNCLEAR[answering.reading.language])
-  const named = groupNamedIn(text, answering.reading)
+  const named = groupMeantIn(answering, text)
   if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
   if (named && isAboutGroup(named.rest)) return deleteGroup(answering, { quote, groupId: named.group.id })
-  const instrumentIds = await instrumentsMeantIn(answering, named?.rest ?? text, WATCHLIST, REMOVE_FROM)
+  const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: named?.rest ?? text })
   if (instrumentIds.length === 0) return
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'out' })
   else await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
 }
 
+/**
+ * Those that a request names, or that were just spoken of: "茅台不看了，从自选里去掉". It is the chart's own only when nothing
+ * else could be meant.
+ */
+async function watchedInstrumentsIn(
+  answering: Answering,
+  { text, before }: Pick<ClauseRequest, 'text' | 'before'>,
+): Promise<string[]> {
+  const { reading } = answering
+  const words = [WATCHLIST, ADD_TO, REMOVE_FROM, WATCH_FIRST]
+  const { catalogue } = reading.markets
+  const isNameless = namesInQuestion(withoutWords(text, ...words), catalogue).names.length === 0
+  const isPlain = isNameless && !NOT_THE_CHARTS.test(text) && saysOnly(text, ...words, AROUND_WATCHED)
+  if (!isPlain) return instrumentsMeantIn(answering, text, ...words)
+  const { names } = namesInQuestion(before, catalogue)
+  // "画了线的那只不看了，取关吧"
+  if (ANOTHER.test(before)) return unclear(answering)
+  const isOfOther = names.length > 0 || holdsAny(before, WELL_KNOWN)
+  if (isOfOther) return instrumentsMeantIn(answering, names.length > 0 ? names.join('、') : before, ...words)
+  return reading.request.context ? [reading.request.context.instrumentId] : []
+}
+
+function unclear(answering: Answering): [] {
+  answering.write(UNCLEAR[answering.reading.language])
+  return []
+}
+
+/** "510300这个ETF加自选" puts it into no group "ETF". */
+function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof groupNamedIn> {
+  const named = groupNamedIn(text, reading)
+  if (!named || !holdsAny(named.rest, WATCHLIST) || GROUP.test(text)) return named
+  const { name } = named.group
+  const place = text.toLowerCase().indexOf(name.toLowerCase())
+  const isPlace =
+    /[里裡中的]\s*$/.test(text.slice(0, place)) || /^["”」』]?\s*[里裡中]/.test(text.slice(place + name.length))
+  return isPlace ? named : undefined
+}
+
 /** Instruments to the top or into a group, and new or deleted groups. Nothing else about the list's order can be done. */
 export const arrangeWatchlist: RequestHandler = async (answering, { text, quote }) => {
+  if (RENAMES.test(text)) return renameGroup(answering, { text, quote })
   const name = NEW_GROUP.test(text)
     ? (NAME_OF_GROUP.exec(text) ?? NAME_BEFORE_GROUP.exec(text))?.slice(1).find(Boolean)?.trim()
     : undefined
@@ -115,21 +193,33 @@ export const arrangeWatchlist: RequestHandler = async (answering, { text, quote 
     return undefined
   }
   const named = groupNamedIn(text, answering.reading)
-  if ((!named && !TO_TOP.test(text)) || RENAMES.test(text)) return false
+  const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
+  if (!named && !position) return false
   if (named && holdsAny(named.rest, REMOVE_FROM) && isAboutGroup(named.rest)) {
     return deleteGroup(answering, { quote, groupId: named.group.id })
   }
-  const about = (named?.rest ?? text).replace(TO_TOP, ' ')
+  const about = (named?.rest ?? text).replace(TO_TOP, ' ').replace(TO_END, ' ')
   const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO)
   if (instrumentIds.length === 0) return undefined
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
-  else await answering.use('reorder_watchlist', { quote, instrumentIds, position: 'first' })
+  else if (position) await answering.use('reorder_watchlist', { quote, instrumentIds, position })
   return undefined
+}
+
+async function renameGroup(
+  answering: Answering,
+  { text, quote }: Pick<ClauseRequest, 'text' | 'quote'>,
+): Promise<boolean | void> {
+  const name = NEW_NAME.exec(text)?.slice(1).find(Boolean)?.trim()
+  if (!name) return false
+  const named = groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
+  if (!named) return GROUP.test(text) ? answering.write(NO_GROUP[answering.reading.language]) : false
+  await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name })
 }
 
 /** "Add Azure Dragon Group to my watchlist" names only a company. */
 function namesGroup({ reading }: Answering, text: string): boolean {
-  return GROUP.test(namesInQuestion(text, reading.markets.catalogue).rest)
+  return NAMED_LIST.test(text) || GROUP.test(namesInQuestion(text, reading.markets.catalogue).rest)
 }
 
 function isAboutGroup(rest: string): boolean {

@@ -229,6 +229,9 @@ test.each<[string, string[]]>([
   ['把提醒关掉', ['pause own', 'pause other']],
   ['Stop alerting me', ['pause own', 'pause other']],
   ['관심종목에 좀 넣어줘', ['add 600519.SH']],
+  ['Star it', ['add 600519.SH']],
+  ['把图上这只收进收藏夹', ['add 600519.SH']],
+  ['还有格力，也放进自选', []],
 ])('"%s"', async (text, changes) => {
   expect(changesOf(await ask(text))).toEqual(changes)
 })
