@@ -1,4 +1,6 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { holdsWord, toWords } from './words.ts'
 
 export const AVERAGE_DAYS = /\d+\s*[日周週天](?:均)?[线線]/g
@@ -16,21 +18,21 @@ const TIMEFRAMES: Record<string, Texts> = {
   '5m': {
     'zh-CN': '5分钟|5分|五分钟',
     'zh-TW': '5分鐘|5分|五分鐘',
-    en: '5m|5 min|5 minute|5 minutes|5-minute',
+    en: '5m|m5|5 min|5 minute|5 minutes|5-minute',
     ja: '5分足|5分',
     ko: '5분봉|5분',
   },
   '15m': {
     'zh-CN': '15分钟|15分|十五分钟',
     'zh-TW': '15分鐘|15分|十五分鐘',
-    en: '15m|15 min|15 minute|15 minutes|15-minute',
+    en: '15m|m15|15 min|15 minute|15 minutes|15-minute',
     ja: '15分足|15分',
     ko: '15분봉|15분',
   },
   '30m': {
-    'zh-CN': '30分钟|30分|三十分钟',
-    'zh-TW': '30分鐘|30分|三十分鐘',
-    en: '30m|30 min|30 minute|30 minutes|30-minute',
+    'zh-CN': '30分钟|30分|三十分钟|半小时线|半小时图|半小时',
+    'zh-TW': '30分鐘|30分|三十分鐘|半小時',
+    en: '30m|m30|half hour|half hourly|half-hour|30 min|30 minute|30 minutes|30-minute',
     ja: '30分足|30分',
     ko: '30분봉|30분',
   },
@@ -38,7 +40,7 @@ const TIMEFRAMES: Record<string, Texts> = {
     'zh-CN': '1小时|一小时|小时线|小时图|60分钟',
     'zh-TW': '1小時|一小時|小時線|小時圖|60分鐘',
     en: '1h|1 h|1 hour|1-hour|hourly|one hour',
-    ja: '1時間足|1時間|時間足',
+    ja: '1時間足|1時間',
     ko: '1시간봉|1시간|시간봉',
   },
   '2h': {
@@ -51,14 +53,20 @@ const TIMEFRAMES: Record<string, Texts> = {
   '4h': {
     'zh-CN': '4小时|四小时',
     'zh-TW': '4小時|四小時',
-    en: '4h|4 h|4 hours|4 hour|4-hour|four hour',
+    en: '4h|h4|4 hourly|4 h|4 hours|4 hour|4-hour|four hour',
     ja: '4時間足|4時間',
     ko: '4시간봉|4시간',
   },
-  '1d': { 'zh-CN': '日线|日K|日图', 'zh-TW': '日線|日K|日圖', en: '1d|daily|day chart', ja: '日足', ko: '일봉' },
-  '1w': { 'zh-CN': '周线|周K|周图', 'zh-TW': '週線|周線|週K|週圖', en: '1w|weekly|week chart', ja: '週足', ko: '주봉' },
+  '1d': { 'zh-CN': '日线|日K|日图', 'zh-TW': '日線|日K|日圖', en: '1d|d1|daily|day chart', ja: '日足', ko: '일봉' },
+  '1w': {
+    'zh-CN': '周线|周K|周图',
+    'zh-TW': '週線|周線|週K|週圖',
+    en: '1w|w1|weekly|week chart',
+    ja: '週足',
+    ko: '주봉',
+  },
   '1mo': { 'zh-CN': '月线|月K|月图', 'zh-TW': '月線|月K|月圖', en: '1mo|monthly|month chart', ja: '月足', ko: '월봉' },
-  '1q': { 'zh-CN': '季线', 'zh-TW': '季線', en: 'quarterly', ja: '四半期足', ko: '분기봉' },
+  '1q': { 'zh-CN': '季线|季K', 'zh-TW': '季線|季K', en: 'quarterly', ja: '四半期足', ko: '분기봉' },
   '1y': { 'zh-CN': '年线图|年K', 'zh-TW': '年線圖|年K', en: 'yearly|annual chart', ja: '年足', ko: '연봉' },
 }
 const TIMEFRAME_WORDS = toWords(TIMEFRAMES)
@@ -91,8 +99,10 @@ export function findChartTimeframe(text: string): { timeframe: string; word: str
   const [days = '', dayCount, isInDays] = COUNTED_DAYS.exec(text) ?? []
   if (days) return { timeframe: `custom_${dayCount}${isInDays ? 'D' : 'W'}`, word: days.toLowerCase() }
   const [word = '', count, minutes] = COUNTED.exec(text) ?? []
-  const custom = word ? { timeframe: `custom_${count}${minutes ? 'm' : 'H'}`, word: word.toLowerCase() } : undefined
-  return findTimeframe(text) ?? custom
+  // "60分" and "5min" mean bars that the charts have.
+  const builtIn = BAR_INTERVALS.find((interval) => TF_MINUTES.get(interval) === Number(count) * (minutes ? 1 : 60))
+  const custom = { timeframe: builtIn ?? `custom_${count}${minutes ? 'm' : 'H'}`, word: word.toLowerCase() }
+  return findTimeframe(text) ?? (word ? custom : undefined)
 }
 
 /** The longest word, and of two as long the first one: "4小时图" is no "小时图". */

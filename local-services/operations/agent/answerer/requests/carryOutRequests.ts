@@ -13,7 +13,7 @@ import { addAlert } from './alertRequests.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
-import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, WAITS, type Clause } from './clauses.ts'
+import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, QUESTION_END, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
@@ -239,7 +239,6 @@ const PLEASE = /줘|주세요|해|ください|くれ/g
 
 const NOT_THIS = /^\W*not\b/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
-const QUESTION_END = /[?？吗嗎]\s*$/u
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
 /** Of these kinds, figures are told: "Compare it with AAPL", but not "Put AAPL on the same chart". */
 const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {

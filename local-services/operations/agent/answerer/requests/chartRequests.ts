@@ -30,6 +30,9 @@ const ANALYSIS_WORDS = toWords(ANALYSES)
 
 const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|[过過]去|それ|그거|그걸/i
 
+/** The timeframes that people go through, in their order. */
+const STEPS = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1mo', '1q', '1y']
+
 /** Also "AAPL's weekly chart", in its timeframe. */
 export const openChart: RequestHandler = async (answering, request) => {
   const { text, quote } = request
@@ -55,15 +58,30 @@ export const openChart: RequestHandler = async (answering, request) => {
   } else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[reading.language])
 }
 
+/** "The next higher timeframe", "级别降一级". */
+const LONGER =
+  /\b(?:higher|bigger|larger|longer|next|up)\b|[大高升]一[级級]|放大|更?大一?点?[的级級]*(?:周期|級別|级别)|大周期|下一个周期|上の|長い|더 큰|높은/i
+const SHORTER =
+  /\b(?:lower|smaller|shorter|previous|down)\b|[小低降]一[级級]|缩小|小一?点?[的级級]*(?:周期|級別|级别)|小周期|上一个周期|下の|短い|더 작은|낮은/i
+
 export const setTimeframe: RequestHandler = async (answering, request) => {
   const { text, quote } = request
-  const timeframe = lastTimeframeIn(text)
-  if (!timeframe) return false
   const { context } = answering.reading.request
+  const timeframe = lastTimeframeIn(text.replace(INSTEAD_OF, ' ')) ?? neighbourIn(text, context?.interval)
+  if (!timeframe) return false
   const isOther = listedInstrumentsIn(answering, text).some((id) => id !== context?.instrumentId)
   if (isOther || unlistedOwnerIn(answering, text) || namesUnlisted(answering, text))
     return openChart(answering, request)
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+}
+
+/** "Daily instead of weekly" names the present one last. */
+const INSTEAD_OF = /(?<=\w\W+)\b(?:instead of|rather than)\b.*/i
+
+function neighbourIn(text: string, interval = ''): string | undefined {
+  const [isLonger, isShorter] = [LONGER.test(text), SHORTER.test(text)]
+  const index = STEPS.indexOf(interval)
+  return isLonger === isShorter || index < 0 ? undefined : STEPS[index + (isLonger ? 1 : -1)]
 }
 
 /** "From the daily to the weekly chart", "日线换成周线": the last one is where to go. */

@@ -4,10 +4,11 @@ import { classifyClause, type ClauseKind } from '#local-services/operations/agen
 import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
-import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { findChartTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import {
   ABOVE,
+  anyWordOf,
   BELOW,
   holdsAny,
   PRICE,
@@ -17,13 +18,14 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, hasChartVerb, HIDES, REMOVE } from './chartVerbs.ts'
+import { ADD, GO, hasChartVerb, HIDES, REMOVE } from './chartVerbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './exceptions.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn } from './lastChange.ts'
+import { saysOnly } from './fillers.ts'
 import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
@@ -44,6 +46,7 @@ const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 export const CORRECTS =
   /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
 
+export const QUESTION_END = /[?？吗嗎呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
 const CHANGES_CHART = /^(?:chart\.(?:type|view|layout)|indicator\.(?:add|remove)|draw\.add)$/
 
@@ -135,6 +138,7 @@ export function* clausesOf(
       const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
       if (HIDES_THINGS.test(kind) && probability > SURE_TO_HIDE) return { text, guesses: guesses.slice(0, 1), plain }
     }
+    if (asksForTimeframe(rest)) return { text, guesses: [TIMEFRAME] }
     const guesses = classifyClause(rest, catalogue)
     const plain = chartsInRequest(rest, request)?.rest
     // "BTC on the right" would be a name alone, and "add a second chart" no request.
@@ -270,6 +274,10 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
   const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add')
   if (isOfOneKind && GOES_ON.test(other.text)) return false
+  // "Turn off Heikin Ashi and give me candles" asks for one type.
+  if (isOfOneKind && kind === 'chart.type' && !forbids(one.text)) return false
+  // "A smaller timeframe, 30 minutes" says twice where to go.
+  if (isOfOneKind && kind === 'chart.timeframe' && !findChartTimeframe(one.text)) return false
   const isSure = ({ text, guesses }: Clause) => {
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }
@@ -279,6 +287,25 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
 function isTimeframeAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(text)
   return timeframe !== undefined && !/[\p{L}\d]/u.test(rest.replace(/[图圖]|\bchart\b/i, ' '))
+}
+
+/** Beside a timeframe, these make it a request: "weekly" alone asks how the weeks went. */
+const FOR_CHART =
+  /[图圖棒]|[k][线線]|\b(?:charts?|candles?|candlesticks?|bars?|please|pls|plz|instead|back|switch|go)\b|チャート|에서|차트|吧|就[好行]|[换換切改回]/i
+const CHART_WORDS = anyWordOf({
+  'zh-CN': '图表|K线图|K线|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线',
+  'zh-TW': '圖表|K線圖|K線|K棒|圖|級別|週期|換|切|改|回|成|為|到|用|看|就好|就行|只|線',
+  en: 'candles|candle|candlesticks|candlestick|bar|bars|charts|timeframe|interval|instead|switch|change|make|set|show|use|view',
+  ja: 'チャート|足',
+  ko: '차트|봉',
+})
+
+/** "15m chart instead", "5分钟图": nothing but a timeframe, and what makes a request of it. */
+function asksForTimeframe(text: string): boolean {
+  const { timeframe, word = '' } = findChartTimeframe(text) ?? {}
+  if (!timeframe || QUESTION_END.test(text)) return false
+  const rest = text.toLowerCase().replace(word, ' ')
+  return FOR_CHART.test(rest) && saysOnly(rest, GO, CHART_WORDS)
 }
 
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */

@@ -1,20 +1,22 @@
 // Requests that change how the charts are drawn, open a panel beside them, or replay them.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { datesInQuestion, minutesIn } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { readersZoneOf } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import { sameText, type Texts } from '#local-services/operations/api/languages.ts'
-import type { ChartType, ScaleType } from '#packages/core/chart/ChartSettings.ts'
+import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
+import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { HIDES, REMOVE } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
 
@@ -25,19 +27,6 @@ interface Row {
   hidden?: WorkspaceChange
 }
 
-/** The first row with a word of the request counts. */
-const CHART_TYPES: readonly Row[] = Object.entries({
-  hollow: '空心|hollow candles|hollow candlesticks|hollow|中空足|할로우 캔들',
-  heikinashi: '平均K线|平均K線|平均K棒|heikin ashi|heikin-ashi|平均足|하이킨아시',
-  renko: '砖形图|磚形圖|renko|練行足|렌코',
-  area: '面积图|面積圖|山形图|area chart|エリアチャート|영역 차트',
-  ohlc: '美国线|美國線|竹节线|ohlc bars|bar chart|バーチャート|바 차트',
-  line: '折线图|折線圖|收盘线|收盤線|线形图|線形圖|line chart|ラインチャート|라인 차트',
-  candle: '蜡烛图|蠟燭圖|普通K线|实心K线|candles|candlesticks|candlestick chart|ローソク足チャート|캔들 차트',
-}).map(([chartType, words]) => ({
-  words: anyWord(words),
-  change: { what: 'chart_type' as const, chartType: chartType as ChartType },
-}))
 const VIEWS: readonly Row[] = [
   ...Object.entries({
     log: '对数|對數|log|log scale|logarithmic|logarithmic scale|対数|로그',
@@ -83,10 +72,6 @@ const NO_ORDER_FLOW: Texts = {
   ja: '指数にはオーダーフローがありません。',
   ko: '지수에는 오더플로우가 없습니다.',
 }
-
-/** "Renko with a brick size of 10", or of 1%. */
-const BRICK_SIZE =
-  /(?:bricks?(?: size)?|[砖磚](?:[块塊]|形)?(?:的)?(?:大小|高度|尺寸)|レンガ(?:の(?:大きさ|サイズ|幅))?|벽돌 크기)\D{0,6}(\d+(?:\.\d+)?)\s*(%)?/i
 
 /** What is done in a replay, by the first row with a word of the request. */
 const REPLAY_WORDS = {
@@ -165,27 +150,23 @@ const NEWEST = anyWord(
 
 export const setChartType: RequestHandler = async (answering, request) => {
   const { text, quote } = request
-  const row = rowIn(text, CHART_TYPES)
-  if (!row) return false
+  const chartType = chartTypeIn(text, { isAsked: true })
+  if (!chartType) return false
   // "Show ETH in hollow candles" beside charts of others.
   const { context, layout } = answering.reading.request
   const shown = [context, ...(layout?.panes ?? [])].map((chart) => chart?.instrumentId)
   const [instrumentId] = listedInstrumentsIn(answering, text)
+  if (!instrumentId && namesUnlisted(answering, text)) return answering.write(UNCLEAR[answering.reading.language])
   if (instrumentId && !shown.includes(instrumentId)) {
     await answering.use('switch_chart_symbol', { quote, instrumentId })
   }
   await showNamedTimeframe(answering, request)
-  await answering.use('set_workspace', { quote, change: row.change })
+  await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
   // "A line chart with a percent scale" asks for both.
   const scale = rowIn(text, VIEWS)
   if (scale?.change.what === 'scale') await answering.use('set_workspace', { quote, change: scale.change })
-  const [, size, isPercent] = BRICK_SIZE.exec(text) ?? []
-  if (size && row.change.what === 'chart_type' && row.change.chartType === 'renko') {
-    const settings = isPercent
-      ? { renkoBrickSizeMode: 'percent', renkoPercentBrickSize: Number(size) }
-      : { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: Number(size) }
-    await answering.use('set_workspace', { quote, change: { what: 'settings', settings } })
-  }
+  const settings = typeSettingsIn(text, chartType)
+  if (settings) await answering.use('set_workspace', { quote, change: { what: 'settings', settings } })
 }
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
@@ -211,9 +192,9 @@ export const changeView: RequestHandler = async (answering, request) => {
   }
   if (rows.length === 0) return false
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.
-  const type = rowIn(text, CHART_TYPES)
-  if (type && type.change.what === 'chart_type' && type.change.chartType !== 'candle') {
-    await answering.use('set_workspace', { quote, change: type.change })
+  const chartType = chartTypeIn(text, { isAsked: false })
+  if (chartType && chartType !== 'candle') {
+    await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
   }
   if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
   const hides = holdsAny(text, REMOVE) || HIDES.test(text) || /\boff\b/i.test(text)

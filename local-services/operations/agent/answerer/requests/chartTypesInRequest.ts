@@ -1,0 +1,117 @@
+// Which type of chart a request asks for: "a line chart", "砖形图", "enough renko, back to candles".
+import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { sameText } from '#local-services/operations/api/languages.ts'
+import type { ChartSettings, ChartType } from '#packages/core/chart/ChartSettings.ts'
+
+/** Words that mean a type of chart in any request. */
+const TYPES: Partial<Record<ChartType, string>> = {
+  hollow:
+    '空心蜡烛|空心蠟燭|空心K线|空心K線|空心K棒|空心k|空心|hollow candles|hollow candle|hollow candlesticks|hollow|unfilled candles|中空足|中抜きのローソク足|할로우 캔들|속 빈 캔들',
+  heikinashi:
+    '平均K线|平均K線|平均K棒|平均K|HA蜡烛|heikin ashi|heikin-ashi|heikin|ha bars|ha candles|平均足|하이킨아시|하이킨 아시|평균봉',
+  renko: '砖形图|砖型图|砖块图|砖图|磚形圖|磚圖|砖块|磚塊|renko|renko bricks|練行足|렌코 차트|렌코',
+  hlc_area: 'HLC面积图|HLC面積圖|最高最低收盘三条线的面积图|hlc area|HLCエリア',
+  area: '面积图|面積圖|山形图|area chart|mountain chart|エリアチャート|영역 차트',
+  ohlc: '美国线|美國線|竹节线|棒线图|ohlc bars|ohlc|bar chart|バーチャート|바 차트',
+  markers:
+    '带标记的折线图|带圆点的线图|收盘线加圆点|line with markers|line with dots|dots on the line|マーカー付きライン',
+  step: '阶梯线|阶梯图|階梯線|step line|stair-step line|ステップライン|계단식 선',
+  baseline: '基准线图|基准线|基线图|基準線|baseline chart|baseline|ベースラインチャート|ベースライン|베이스라인',
+  column: '柱状图|柱狀圖|column chart|コラムチャート|막대 차트',
+  high_low: '高低图|高低圖|high low bars|high-low bars|高安バー',
+  range: '区间图|等幅K线图|等幅K线|等幅K棒|range bars|range bar|レンジバー|레인지바|레인지 바',
+  line_break: '新价线|新三价线图|三线反转图|新價線|line break|three line break|新値三本足|新値足|삼선전환도',
+  kagi: '卡吉图|卡吉圖|kagi|kagi chart|カギ足|카기 차트|카기',
+  point_figure:
+    '点数图|點數圖|OX图|OX圖|圈叉图|p&f|p&f chart|point and figure|point & figure|ポイント&フィギュア|포인트앤피겨',
+  volume_candle: '成交量蜡烛图|量价蜡烛图|等量K线|volume candles|equivolume|出来高ローソク足|거래량 캔들',
+  line: '折线图|折線圖|收盘线|收盤線|线形图|線形圖|line chart|ラインチャート|라인 차트',
+  candle: '蜡烛图|蠟燭圖|普通K线|实心K线|candles|candlesticks|candlestick chart|ローソク足チャート|캔들 차트',
+}
+/** These mean a type only when the type is what is asked for. */
+const SHORT_WORDS: Partial<Record<ChartType, string>> = {
+  line: '折线|折線|线图|線圖|收盘价连线|收盘价线|收盤價的線|一条线|一根线|一條線|用线|成线|line|line graph|折れ線|ライン|線に|線で|라인차트|라인|선 그래프|선으로',
+  area: '面积|面積|area|mountain|エリア|영역',
+  ohlc: 'bars|bar|bar图|바로',
+  column: 'columns|柱子',
+  step: '台阶|阶梯|step|계단',
+  candle:
+    'K线图|K线|K線圖|K線|K棒|蜡烛|蠟燭|candle|candlestick|normal candles|regular candles|正常的|普通的|一般的|默认的|ローソク足|普通の足|캔들차트|캔들|봉차트',
+}
+const patternOf = (words: Partial<Record<ChartType, string>>) => {
+  return Object.entries(words).map(([type, text]) => ({ type: type as ChartType, words: anyWordOf(sameText(text)) }))
+}
+const TELLING = patternOf(TYPES)
+const ALL_WORDS = [...TELLING, ...patternOf(SHORT_WORDS)]
+
+/** What stands right before a type that is to go, and right behind it. */
+const GOES = {
+  before:
+    /(?:\b(?:instead of|not|no more|off|from|enough|without|get rid of|leave|exit)(?: the| them)?|不要|[别別][用看]?|[关關]掉|退出|去掉|不[看用]|取消|从)\s*$/i,
+  behind:
+    /^\s*[图圖]?\s*(?:(?:[换換]成|[换換]回|改成|改[为為]|[变變]成)(?!用|\s*\d)|看[着著](?:累|费|花)|太|off\b|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
+}
+
+/** What the number beside a type sets. */
+const SETTINGS: Partial<Record<ChartType, (value: number, text: string) => Partial<ChartSettings>>> = {
+  renko: (value, text) => {
+    if (/atr/i.test(text)) return { renkoBrickSizeMode: 'atr', renkoAtrPeriod: value }
+    return PERCENT.test(text)
+      ? { renkoBrickSizeMode: 'percent', renkoPercentBrickSize: value }
+      : { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: value }
+  },
+  range: (value, text) => {
+    return /atr/i.test(text)
+      ? { rangeBarSizeMode: 'atr', rangeAtrPeriod: value }
+      : { rangeBarSizeMode: 'fixed', rangeBarSize: value }
+  },
+  kagi: (value, text) => {
+    return PERCENT.test(text)
+      ? { kagiReversalMode: 'percent', kagiReversalPercent: value }
+      : { kagiReversalMode: 'absolute', kagiReversalAbsolute: value }
+  },
+  point_figure: (value, text) => {
+    return /反[转轉]|reversal|反転|전환/i.test(text)
+      ? { pnfReversalBoxes: value }
+      : { pnfAutoBoxSize: false, pnfBoxSize: value }
+  },
+  line_break: (value) => ({ lineBreakCount: value }),
+  baseline: (value) => ({ baselinePriceMode: 'custom', baselineCustomPrice: value }),
+}
+const PERCENT = /[%％]|percent/i
+const NUMBER = /(?<![\d.])\d+(?:\.\d+)?(?![\d.])/g
+
+/**
+ * The type that the chart is to have. Of one that is only to go, the candles take the place. `isAsked` tells that the request
+ * is about the type, so that "a line" and "bars" mean one as well.
+ */
+export function chartTypeIn(text: string, { isAsked }: { isAsked: boolean }): ChartType | undefined {
+  const found = namedIn(text, isAsked ? ALL_WORDS : TELLING)
+  const wanted = found.filter(({ index, end }) => {
+    return !GOES.before.test(text.slice(0, index)) && !GOES.behind.test(text.slice(end))
+  })
+  // "Make the candles hollow"
+  const meant = wanted.find(({ type }) => type !== 'candle') ?? wanted[0]
+  return meant?.type ?? (found.some(({ type }) => type !== 'candle') ? 'candle' : undefined)
+}
+
+/** Such as the size of the bricks: "renko with bricks of 10". */
+export function typeSettingsIn(text: string, type: ChartType): Partial<ChartSettings> | undefined {
+  const value = takeTimeframe(text).rest.match(NUMBER)?.at(-1)
+  return value === undefined ? undefined : SETTINGS[type]?.(Number(value), text)
+}
+
+/** In their order. Of words that share characters, the longest counts. */
+function namedIn(text: string, rows: typeof TELLING) {
+  const found = rows.flatMap(({ type, words }) => {
+    return [...text.matchAll(words)].map(({ index, 0: word }) => ({ type, index, end: index + word.length }))
+  })
+  const isWithin = (one: (typeof found)[number], other: (typeof found)[number]) => {
+    const isShorter = one.end - one.index < other.end - other.index
+    return isShorter && one.index < other.end && one.end > other.index
+  }
+  return found
+    .filter((one) => !found.some((other) => isWithin(one, other)))
+    .toSorted((one, other) => one.index - other.index)
+}
