@@ -16,6 +16,7 @@ import { showNamedTimeframe } from './chartRequests.ts'
 import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { HIDES, REMOVE } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
+import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
@@ -150,7 +151,9 @@ const NEWEST = anyWord(
 
 export const setChartType: RequestHandler = async (answering, request) => {
   const { text, quote } = request
-  const chartType = chartTypeIn(text, { isAsked: true })
+  // "Turn the MACD's columns into a line" is about no price.
+  const isAsked = indicatorsNamedIn(text, answering.reading.request.indicators).length === 0
+  const chartType = chartTypeIn(text, { isAsked })
   if (!chartType) return false
   // "Show ETH in hollow candles" beside charts of others.
   const { context, layout } = answering.reading.request

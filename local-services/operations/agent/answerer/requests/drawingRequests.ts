@@ -228,7 +228,7 @@ const AROUND = [
       '隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
     'zh-TW':
       '隱藏|藏|掉|關掉|關|停|清除|清理|清空|清|刪|擦|撤|畫|寫|圖層|層|可見|眼睛|剛才|剛剛|剛|重新|東西|著|放|亮|叫|調|秀',
-    en: 'off|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
+    en: 'off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
     ja: 'オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
     ko: '꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
   }),
