@@ -1,0 +1,96 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright'
+import { rowsToldBy } from './rowsTold.ts'
+
+/** On a Saturday the prices stand still, but for those of cryptocurrencies. */
+export const RESTING_MS = Date.parse('2026-03-07T12:00:00+08:00')
+/** A page whose clock is set measures no durations, and its code editor misses them. */
+export const UNMEASURED = /reading 'duration'/
+const PATIENCE_MS = 120_000
+/** Once a screen differs, the others need not have all that time to do so, too. */
+const SHORT_PATIENCE_MS = 20_000
+
+/**
+ * Compares what screens tell with what a file has written down of them. With `KESTRUNE_TELL=1` it writes the file anew,
+ * after a change that is meant.
+ */
+export class ToldScreens {
+  private static readonly isWriting = process.env['KESTRUNE_TELL'] !== undefined
+  private readonly told = new Map<string, string[]>()
+  private readonly written: Map<string, string[]>
+  /** A row of the frame stands on every screen, and is told once. */
+  private readonly known: Set<string>
+
+  constructor(
+    private readonly file: string,
+    private readonly userName?: string,
+    /** What differs, to be compared with an empty list at the end. Several files may share one. */
+    readonly differences: string[] = [],
+  ) {
+    this.written = readScreens(existsSync(file) ? readFileSync(file, 'utf8') : '')
+    this.known = new Set([...this.written.values()].flat())
+  }
+
+  /** `screen` tells the way to it, as "settings > Chart". */
+  readonly hear = async (page: Page, screen: string): Promise<void> => {
+    if (ToldScreens.isWriting) {
+      const before = new Set([...this.told.values()].flat())
+      const rows = await readSettled(() => rowsToldBy(page, this.userName))
+      // Two ways may lead to one screen.
+      this.told.set(screen, [...(this.told.get(screen) ?? []), ...rows.filter((row) => !before.has(row))])
+      this.write()
+      return
+    }
+    const compare = async () => this.compare(screen, await rowsToldBy(page, this.userName))
+    const deadline = Date.now() + (this.differences.length > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS)
+    let found = await compare()
+    while (found.length > 0 && Date.now() < deadline) {
+      await page.waitForTimeout(100)
+      found = await compare()
+    }
+    this.differences.push(...found.map((row) => `${path.basename(this.file, '.txt')}, ${screen}: ${row}`))
+    for (const row of found) this.known.add(row.slice(2))
+  }
+
+  private compare(screen: string, rows: string[]): string[] {
+    const written = this.written.get(screen) ?? ['(the whole screen)']
+    const missing = written.filter((row) => !rows.includes(row))
+    const others = rows.filter((row) => !this.known.has(row))
+    const found = [...missing.map((row) => `- ${row}`), ...others.map((row) => `+ ${row}`)]
+    if (found.length > 0) return found
+    const inOrder = rows.filter((row) => written.includes(row))
+    const moved = inOrder.findIndex((row, index) => row !== written[index])
+    return moved < 0 ? [] : [`^ ${inOrder[moved]} (stood below: ${written[moved]})`]
+  }
+
+  private write(): void {
+    mkdirSync(path.dirname(this.file), { recursive: true })
+    const screens = [...this.told].map(([screen, rows]) => [`== ${screen}`, ...rows, ''].join('\n'))
+    writeFileSync(this.file, screens.join('\n'))
+  }
+}
+
+/** The rows by the way to their screen. Each stands where the tour meets it first. */
+function readScreens(text: string): Map<string, string[]> {
+  const screens = new Map<string, string[]>()
+  let rows: string[] = []
+  for (const line of text.split('\n')) {
+    if (line.startsWith('== ')) screens.set(line.slice(3), (rows = []))
+    else if (line !== '') rows.push(line)
+  }
+  return screens
+}
+
+/** What it tells once nothing has been added for a while. */
+async function readSettled(read: () => Promise<string[]>): Promise<string[]> {
+  const QUIET_READS = 20
+  let rows = await read()
+  for (let quiet = 0; quiet < QUIET_READS;) {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    const next = await read()
+    quiet = next.join('\n') === rows.join('\n') ? quiet + 1 : 0
+    rows = next
+  }
+  return rows
+}

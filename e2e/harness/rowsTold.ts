@@ -1,0 +1,106 @@
+// Reads a screen as its user does: row by row, with colours and tooltips.
+import type { Page } from 'playwright'
+
+/** What differs from one run to the next: the user's name, times of day, and the prices of markets that never close. */
+const CHANGING: readonly [RegExp, string][] = [
+  [/\b\d{1,2}:\d\d(?::\d\d)?\b/g, '00:00'],
+  [/\bJust now\b|\b\d+ (?:s|seconds?|min|minutes?|h|hours?) ago\b/g, 'a while ago'],
+  [/(?<=\bOpen for )\d+ h \d+ min\b|\b\d+ min(?= left\b)/g, 'a while'],
+]
+const NEVER_CLOSED = /Bitcoin|Ethereum|BTC|ETH|Crypto/
+
+/** The letters of a code editor are left out, and so is the tooltip that happens to stand under the pointer. */
+export async function rowsToldBy(page: Page, userName = ''): Promise<string[]> {
+  const rows = await page.evaluate(readRows)
+  return [
+    ...new Set(
+      rows.map((row) => {
+        const steady = CHANGING.reduce((text, [words, same]) => text.replaceAll(words, same), row)
+        const told = userName === '' ? steady : steady.replaceAll(userName, 'user')
+        return NEVER_CLOSED.test(told) ? told.replaceAll(/[−+]?\d[\d.,]*%?( (?:red|green))?/g, '#') : told
+      }),
+    ),
+  ]
+}
+
+/**
+ * Runs in the page. A row is the largest box around a text that is no higher than two lines. Besides its texts it tells
+ * what a field holds, what is chosen or can't be used, tooltips, and the colours of texts, areas and drawings. What only
+ * shows under the pointer is told always.
+ */
+function readRows(): string[] {
+  const ROW_HEIGHT = 48
+  const UNREAD = '.monaco-editor, script, style, [role="tooltip"], .chart-container svg'
+  const CHOSEN = ':checked:not(option), [aria-checked="true"], [aria-pressed="true"], [aria-selected="true"]'
+  const colorNames = new Map<string, string>()
+  const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+  function nameOf(color: string): string {
+    let name = colorNames.get(color)
+    if (name === undefined) {
+      pen.clearRect(0, 0, 1, 1)
+      pen.fillStyle = color
+      pen.fillRect(0, 0, 1, 1)
+      const [red = 0, green = 0, blue = 0, alpha = 0] = pen.getImageData(0, 0, 1, 1).data
+      const isPlain =
+        alpha === 0 || Math.max(red, green, blue) - Math.min(red, green, blue) < 60 || blue > Math.max(red, green)
+      name = isPlain ? '' : red > green * 1.6 ? ' red' : green > red ? ' green' : ' amber'
+      colorNames.set(color, name)
+    }
+    return name
+  }
+  function rowAround(element: Element): Element {
+    let row = element
+    for (
+      let box = element.parentElement;
+      box && box.getBoundingClientRect().height <= ROW_HEIGHT;
+      box = box.parentElement
+    )
+      row = box
+    return row
+  }
+  function readOwnTexts(element: Element): string[] {
+    const { color } = getComputedStyle(element)
+    return [...element.childNodes]
+      .flatMap((node) => (node instanceof Text ? node.data.trim() || [] : []))
+      .map((text) => text.replaceAll(/\s+/g, ' ') + nameOf(color))
+  }
+  /** The texts of a drawing, and how many of its shapes have each colour. */
+  function readDrawing(drawing: SVGElement): string[] {
+    const counts = new Map<string, number>()
+    const texts = [...drawing.querySelectorAll('*')].flatMap((shape) => {
+      if (shape.matches('text, tspan')) return readOwnTexts(shape)
+      const { fill, stroke } = getComputedStyle(shape)
+      const color = shape.matches('g, defs, defs *, title') ? '' : nameOf(fill) || nameOf(stroke)
+      if (color) counts.set(color, (counts.get(color) ?? 0) + 1)
+      return []
+    })
+    return [...texts, ...[...counts].map(([color, count]) => `${count}${color}`)]
+  }
+  function readControl(element: Element): string[] {
+    const isField = element.matches('input:not([type="checkbox"], [type="radio"], [type="range"]), textarea')
+    const value = isField ? (element as HTMLInputElement).value : ''
+    return [
+      ...(value ? [`[${value}]`] : []),
+      ...(element.matches(CHOSEN) ? ['✓'] : []),
+      ...(element.matches(':disabled, [aria-disabled="true"]') ? ['(off)'] : []),
+    ]
+  }
+  const rows = new Map<Element, string[]>()
+  const elements = document.createTreeWalker(document.body, NodeFilter.SHOW_ELEMENT)
+  for (let element = elements.nextNode() as Element | null; element; element = elements.nextNode() as Element | null) {
+    if (element instanceof SVGElement && !element.matches('svg')) continue
+    if (!element.checkVisibility({ visibilityProperty: true }) || element.closest(UNREAD)) continue
+    const title = element.getAttribute('title')
+    const area = nameOf(getComputedStyle(element).backgroundColor)
+    const parts = [
+      ...(element instanceof SVGElement ? readDrawing(element) : readOwnTexts(element)),
+      ...readControl(element),
+      ...(area ? [`on${area}`] : []),
+      ...(title && title !== element.textContent.trim() ? [`(${title})`] : []),
+    ]
+    if (parts.length === 0) continue
+    const row = rowAround(element)
+    rows.set(row, [...(rows.get(row) ?? []), ...parts])
+  }
+  return [...rows.values()].map((parts) => parts.join(' ').replaceAll(/\s+/g, ' '))
+}

@@ -1,0 +1,78 @@
+import type { Locator, Page } from 'playwright'
+import { expect, onTestFinished } from 'vitest'
+import { operationsClient } from '#e2e/harness/accounts.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import type { PageOptions } from '#e2e/harness/openPage.ts'
+import { RESTING_MS, ToldScreens, UNMEASURED } from '#e2e/harness/ToldScreens.ts'
+import { openWorkbench } from './openWorkbench.ts'
+import { settle } from './tours.ts'
+
+const CHOICES = `:is(
+  [role="tab"], [role="radio"], [role="switch"], [aria-pressed], [aria-sort] button, [aria-expanded="false"]
+):not(:disabled, [aria-haspopup], [data-chosen]):visible`
+
+/** The buttons of three rows stand for those of all. */
+const MOST_OF_A_NAME = 3
+
+/** The Monday before `RESTING_MS`, while the mainland trades. */
+const FURNISHED_MS = Date.parse('2026-03-02T11:00:00+08:00')
+
+interface Account {
+  stage: OwnStage
+  /** Sends a request as the account's user, and returns the `data` of the reply. */
+  call: <Data>(path: string, body?: unknown, method?: string) => Promise<Data>
+}
+
+interface Accustomed extends Account {
+  page: Page
+  /** Compares what the page tells with the rows that are written down of this screen. */
+  hear: (screen: string) => Promise<void>
+  /** Makes every choice within `scope` that opens no other layer, one after the other, and hears the screen after each. */
+  hearChoices: (screen: string, scope: Locator) => Promise<void>
+}
+
+/**
+ * The workbench of a user who has used it for a while, on a resting Saturday. `furnish` makes what they have, from the
+ * Monday before on, and may move the time. The test fails when a screen tells something else than `file` has written down.
+ */
+export async function openAccustomed(
+  file: string,
+  furnish: (account: Account) => Promise<unknown>,
+  { path = '/', ...options }: PageOptions & { path?: string } = {},
+): Promise<Accustomed> {
+  const stage = await OwnStage.open({ timeMs: FURNISHED_MS })
+  const user = await stage.registerAccount()
+  const client = operationsClient(stage.address)
+  const call = <Data>(route: string, body?: unknown, method?: string) =>
+    client.call<Data>(route, { token: user.token, body, method })
+  await furnish({ stage, call })
+  await stage.setTime(RESTING_MS)
+  const screens = new ToldScreens(file, user.username)
+  onTestFinished(() => expect(screens.differences).toEqual([]))
+  const page = await openWorkbench(
+    path,
+    { account: user, reducedMotion: 'reduce', expectedErrors: UNMEASURED, ...options },
+    (where, more) => stage.openProduct(where, more),
+  )
+  const hear = async (screen: string) => {
+    await settle(page)
+    await screens.hear(page, screen)
+  }
+  const hearChoices = async (screen: string, scope: Locator) => {
+    const unseen = scope.locator(CHOICES).first()
+    const current = scope.locator('[data-chosen="now"]')
+    const times = new Map<string, number>()
+    while (await unseen.isVisible()) {
+      const name = await unseen.evaluate((element) => {
+        element.setAttribute('data-chosen', 'now')
+        return (element.ariaLabel ?? element.textContent) || element.getAttribute('title') || element.className
+      })
+      times.set(name, (times.get(name) ?? 0) + 1)
+      const isHeard = times.get(name)! <= MOST_OF_A_NAME
+      if (isHeard) await current.click()
+      if (await current.isVisible()) await current.evaluate((element) => element.setAttribute('data-chosen', ''))
+      if (isHeard) await hear(`${screen} > ${name}${times.get(name)! > 1 ? ` ${times.get(name)}` : ''}`)
+    }
+  }
+  return { stage, call, page, hear, hearChoices }
+}
