@@ -100,6 +100,19 @@ test.each([
   expect(quote!.changePercent).toBeCloseTo((last!.close / before!.close - 1) * 100, 6)
 })
 
+test('a market that answers slowly holds up no other quote', async () => {
+  const service = connectDataService(EVENING)
+  const [share, slow] = [listedStock(SHARE), listedStock('00700.HK')]
+  service.intercept(({ url }, serve) => (url.includes(DATA_ROUTES.bars) ? new Promise<Response>(() => {}) : serve()))
+  const told: string[] = []
+  const stop = new AbortController()
+  const all = review.fetchSettledQuotes([slow, share], { signal: stop.signal, onQuote: (code) => told.push(code) })
+  await pass(1000)
+  expect(told).toEqual([SHARE])
+  stop.abort()
+  await expect(all).rejects.toThrow('aborted')
+})
+
 test('when nothing can be read, the next call asks again', async () => {
   const service = connectDataService(EVENING)
   const share = listedStock(SHARE)

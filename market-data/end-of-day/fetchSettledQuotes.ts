@@ -61,6 +61,13 @@ interface Wanted {
   instrument: Instrument
 }
 
+interface SettledOptions {
+  settledTradeDate?: string
+  signal?: AbortSignal
+  /** Gets each quote as soon as it is known, since a market that answers slowly holds up the whole result. */
+  onQuote?: (code: string, quote: SettledQuote) => void
+}
+
 /** What one call asks for. */
 interface Asked {
   tradeDate: string
@@ -83,14 +90,19 @@ onStartFresh(() => {
  */
 export async function fetchSettledQuotes(
   instruments: readonly Instrument[],
-  { settledTradeDate = latestSettledTradeDate(), signal }: { settledTradeDate?: string; signal?: AbortSignal } = {},
+  { settledTradeDate = latestSettledTradeDate(), signal, onQuote }: SettledOptions = {},
 ): Promise<Map<string, SettledQuote>> {
   if (instruments.length === 0) return new Map()
   if (signal?.aborted) throw createAbortError('settled quotes aborted')
-  return unlessAborted(resolveAll(instruments, settledTradeDate), signal)
+  const tell = (code: string, quote: Settled) => quote && !signal?.aborted && onQuote?.(code, quote)
+  return unlessAborted(resolveAll(instruments, settledTradeDate, tell), signal)
 }
 
-async function resolveAll(instruments: readonly Instrument[], tradeDate: string): Promise<Map<string, SettledQuote>> {
+async function resolveAll(
+  instruments: readonly Instrument[],
+  tradeDate: string,
+  tell: (code: string, quote: Settled) => void,
+): Promise<Map<string, SettledQuote>> {
   const nowMs = Date.now()
   const isToday = compactTradeDate(tradeDate) === tradeDateKeyOfTime(nowMs)
   const { hour, minute } = chinaClockParts(nowMs)
@@ -107,7 +119,13 @@ async function resolveAll(instruments: readonly Instrument[], tradeDate: string)
     wanted.filter(({ key }) => (entries.get(key)?.expiresAt ?? 0) <= nowMs),
     asked,
   )
-  const results = await Promise.all(wanted.map((one) => readOne(one, asked)))
+  const results = await Promise.all(
+    wanted.map(async (one) => {
+      const quote = await readOne(one, asked)
+      tell(one.code, quote)
+      return quote
+    }),
+  )
   const quotes = new Map(wanted.flatMap(({ code }, index) => (results[index] ? [[code, results[index]] as const] : [])))
   if (quotes.size > 0) return quotes
   for (const { key } of wanted) entries.delete(key)

@@ -35,10 +35,10 @@ export function useSettledQuotes(stocks: readonly StockInfo[], tradeDate: string
     const stop = new AbortController()
     let retry: ReturnType<typeof setTimeout> | undefined
     const retryLater = () => (retry = setTimeout(() => setAttempt((count) => count + 1), RETRY_MS))
-    fetchSettledQuotes(missing, { settledTradeDate: tradeDate, signal: stop.signal }).then(
+    const onQuote = (code: string, quote: SettledQuote) => keepQuote(tradeDate, code, quote)
+    fetchSettledQuotes(missing, { settledTradeDate: tradeDate, signal: stop.signal, onQuote }).then(
       (found) => {
         if (stop.signal.aborted) return
-        keepQuotes(tradeDate, found)
         if (missing.some((stock) => !found.has(toQualifiedCode(stock)))) retryLater()
       },
       (error: unknown) => {
@@ -53,12 +53,7 @@ export function useSettledQuotes(stocks: readonly StockInfo[], tradeDate: string
   return useKnownQuotes((quotes) => quotes[tradeDate]) ?? NO_QUOTES
 }
 
-function keepQuotes(tradeDate: string, found: ReadonlyMap<string, SettledQuote>): void {
-  const day = compactTradeDate(tradeDate)
-  const ofDay = Array.from(found, ([code, quote]): [string, SettledQuote] => {
-    return [code, quote.tradeDateKey === day ? quote : { ...quote, changePercent: 0 }]
-  })
-  useKnownQuotes.setState((quotes) => ({
-    [tradeDate]: { ...quotes[tradeDate], ...Object.fromEntries(ofDay) },
-  }))
+function keepQuote(tradeDate: string, code: string, quote: SettledQuote): void {
+  const ofDay = quote.tradeDateKey === compactTradeDate(tradeDate) ? quote : { ...quote, changePercent: 0 }
+  useKnownQuotes.setState((quotes) => ({ [tradeDate]: { ...quotes[tradeDate], [code]: ofDay } }))
 }

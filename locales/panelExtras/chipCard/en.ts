@@ -12,7 +12,7 @@ export default {
   winnerRate: 'In profit',
   avgCost: 'Average cost',
   mainForce: 'Main force, 30 d',
-  mainForceTooltip: 'Net buying of the largest orders, in percent of all trades of {days} days',
+  mainForceTooltip: 'Net buying of the largest orders, in percent of all trades. Trading days: {days}',
   priceRange: 'Price range of {level}%',
   notSupported: 'Not available',
 }

@@ -14,7 +14,7 @@ export default {
   limitBroken: 'Limit-up opened',
   consecutiveLimitUp: 'At the upper limit for {count} days in a row',
   consecutiveLimitUp_one: 'At the upper limit for {count} day',
-  upStatTooltip: 'At the upper limit on {count} of {days} days',
+  upStatTooltip: 'Days at the upper limit: {count} of {days}',
   listAria: 'Listed stocks',
   dateAria: 'Trading day',
   filterAria: 'Filter',
