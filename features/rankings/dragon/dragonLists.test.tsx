@@ -186,7 +186,7 @@ test('the mark of a listing has the colour of its limit, or of the reason for wh
     'Drop down',
     'Turnover rate neutral',
   ])
-  expect(hintsIn(document)).toContain('At the upper limit for 3 days in a row\nAt the upper limit on 3 of 5 days')
+  expect(hintsIn(document)).toContain('At the upper limit for 3 days in a row\nDays at the upper limit: 3 of 5')
 })
 
 test('each head of the table sorts by its own figure, a second press turns the order, and a filter outlasts both', async () => {
