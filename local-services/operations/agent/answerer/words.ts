@@ -11,7 +11,8 @@ export function anyWordOf(...lists: Texts[]): RegExp {
   const longestFirst = [...new Set(words)].toSorted((a, b) => b.length - a.length)
   const latin = longestFirst.filter((word) => LATIN.test(word)).join('|')
   const others = longestFirst.filter((word) => !LATIN.test(word))
-  return new RegExp([String.raw`(?<![a-z\d])(?:${latin})(?![a-z\d])`, ...others].join('|'), 'gi')
+  const whole = latin && String.raw`(?<![a-z\d])(?:${latin})(?![a-z\d])`
+  return new RegExp([whole, ...others].filter(Boolean).join('|'), 'gi')
 }
 
 export function holdsAny(text: string, words: RegExp): boolean {

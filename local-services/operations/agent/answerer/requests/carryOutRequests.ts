@@ -10,7 +10,9 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
-import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
+import { withoutAnalyses } from './analysesInRequest.ts'
+import { showAnalysis } from './analysisRequests.ts'
+import { openChart, setTimeframe } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, QUESTION_END, WAITS, type Clause } from './clauses.ts'
@@ -217,7 +219,7 @@ const OF_ONE_CHART: readonly ClauseKind[] = [
 /** These are about what the chart has just been asked to show. */
 const OF_OPENED_CHART = /^(?:draw|alert\.add|watch\.add|chart\.timeframe)/
 
-const OF_WHAT_IS_SHOWN = /^(?:indicator|draw)\./
+const OF_WHAT_IS_SHOWN = /^(?:indicator|draw|analysis)\./
 const CHANGES_WHAT_IS_THERE = /^(?:indicator|draw)\.(?:change|hide|remove)$/
 
 /** These name an instrument that their chart need not show. */
@@ -251,7 +253,7 @@ const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사
 /** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
 const REASON = RegExp(
   [
-    String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re| are)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
+    String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
     '^(?!.*(?:什[么麼]|怎|哪|[谁誰]|几|幾|多少|[吗嗎])).*了[啊啦吧]?[\\s。，,!！]*$',
     '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開][会會]呢?|上班|休息)[\\s。，,!！]*$',
     '(?:から|ので|し|けど)[\\s、。]*$',
@@ -521,7 +523,7 @@ function chartsMeantIn(
   if (goesOn && chartsBefore.length > 0 && listedInstrumentsIn(answering, text).length === 0) {
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
-  const others = OF_ANY_INSTRUMENT.test(kind) ? [] : listedInstrumentsIn(answering, text)
+  const others = OF_ANY_INSTRUMENT.test(kind) ? [] : listedInstrumentsIn(answering, withoutAnalyses(text))
   if (OF_WHAT_IS_SHOWN.test(kind) && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
   // "Take the averages off the weekly chart" when none shows weeks.
   const { timeframe = request.context?.interval } = namesShownChart(text) ? (findTimeframe(text) ?? {}) : {}

@@ -7,26 +7,12 @@ import {
   findTimeframe,
   takeTimeframe,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { findKey, holdsAny, toWords } from '#local-services/operations/agent/answerer/words.ts'
-import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { GO, HIDES, REMOVE } from './chartVerbs.ts'
+import { GO } from './chartVerbs.ts'
+import { namesAnalysis } from './analysesInRequest.ts'
 import { namesShownChart } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
-
-const ANALYSES: Record<AdvancedIndicatorType, string> = {
-  CHANLUN: '缠论|纏論|chanlun',
-  SMC: '聪明钱|聰明錢|smart money|smc|스마트 머니|スマートマネー',
-  DOW_THEORY: '道氏|dow theory|ダウ理論|다우 이론',
-  PATTERNS: '形态识别|型態辨識|patterns|パターン|패턴',
-  RESONANCE: '共振|resonance|signal agreement|シグナル一致|신호 일치',
-  DIVERGENCE_PANEL: '背离|背離|divergence|divergences|ダイバージェンス|다이버전스',
-  VOLUME_PROFILE: '成交量分布|分價量圖|volume profile|価格帯別出来高|매물대',
-  WYCKOFF: '威科夫|wyckoff|ワイコフ|와이코프',
-  MAIN_FORCE: '主力行为|主力行為|main force|大口|주력',
-}
-const ANALYSIS_WORDS = toWords(ANALYSES)
 
 const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|[过過]去|それ|그거|그걸/i
 
@@ -104,15 +90,6 @@ export async function showTimeframe(answering: Answering, quote: string, timefra
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }
 
-export const showAnalysis: RequestHandler = async (answering, { text, quote }) => {
-  const tool = findKey(text, ANALYSIS_WORDS)
-  if (!tool) return false
-  const op = holdsAny(text, REMOVE) || HIDES.test(text) ? 'close' : 'open'
-  await answering.use('set_research_tool', { quote, op, tool })
-  const { timeframe } = findTimeframe(text) ?? {}
-  if (timeframe && op === 'open') await showTimeframe(answering, quote, timeframe)
-}
-
 /** "前复权的周线", "更大级别的周线": these stand before a timeframe and name nobody. */
 const DESCRIBES_CHART = /复权|復權|還原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|標準|默认|預設|正常/
 
@@ -141,5 +118,5 @@ const NO_OWNER =
 /** "Open tesla 1h": a single word in small letters is a name, too, unless it is known to be something else. */
 function mayBeName(word: string): boolean {
   const isIndicator = INDICATOR_META_MAP.has(withIndicatorCodes(word).toUpperCase())
-  return /^[a-z]{3,}$/.test(word) && !NO_OWNER.test(word) && !isIndicator && !findKey(word, ANALYSIS_WORDS)
+  return /^[a-z]{3,}$/.test(word) && !NO_OWNER.test(word) && !isIndicator && !namesAnalysis(word)
 }

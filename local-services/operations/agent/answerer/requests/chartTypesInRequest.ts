@@ -3,6 +3,7 @@ import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { sameText } from '#local-services/operations/api/languages.ts'
 import type { ChartSettings, ChartType } from '#packages/core/chart/ChartSettings.ts'
+import { choicesIn } from './choices.ts'
 
 /** Words that mean a type of chart in any request. */
 const TYPES: Partial<Record<ChartType, string>> = {
@@ -40,18 +41,10 @@ const SHORT_WORDS: Partial<Record<ChartType, string>> = {
     'K线图|K线|K線圖|K線|K棒|蜡烛|蠟燭|candle|candlestick|normal candles|regular candles|正常的|普通的|一般的|默认的|ローソク足|普通の足|캔들차트|캔들|봉차트',
 }
 const patternOf = (words: Partial<Record<ChartType, string>>) => {
-  return Object.entries(words).map(([type, text]) => ({ type: type as ChartType, words: anyWordOf(sameText(text)) }))
+  return Object.entries(words).map(([type, text]) => ({ choice: type as ChartType, words: anyWordOf(sameText(text)) }))
 }
 const TELLING = patternOf(TYPES)
 const ALL_WORDS = [...TELLING, ...patternOf(SHORT_WORDS)]
-
-/** What stands right before a type that is to go, and right behind it. */
-const GOES = {
-  before:
-    /(?:\b(?:instead of|not|no more|off|from|enough|without|get rid of|leave|exit)(?: the| them)?|不要|[别別][用看]?|[关關]掉|退出|去掉|不[看用]|取消|从)\s*$/i,
-  behind:
-    /^\s*[图圖]?\s*(?:(?:[换換]成|[换換]回|改成|改[为為]|[变變]成)(?!用|\s*\d)|看[着著](?:累|费|花)|太|off\b|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
-}
 
 /** What the number beside a type sets. */
 const SETTINGS: Partial<Record<ChartType, (value: number, text: string) => Partial<ChartSettings>>> = {
@@ -87,31 +80,14 @@ const NUMBER = /(?<![\d.])\d+(?:\.\d+)?(?![\d.])/g
  * is about the type, so that "a line" and "bars" mean one as well.
  */
 export function chartTypeIn(text: string, { isAsked }: { isAsked: boolean }): ChartType | undefined {
-  const found = namedIn(text, isAsked ? ALL_WORDS : TELLING)
-  const wanted = found.filter(({ index, end }) => {
-    return !GOES.before.test(text.slice(0, index)) && !GOES.behind.test(text.slice(end))
-  })
+  const { wanted, unwanted } = choicesIn(text, isAsked ? ALL_WORDS : TELLING)
   // "Make the candles hollow"
-  const meant = wanted.find(({ type }) => type !== 'candle') ?? wanted[0]
-  return meant?.type ?? (found.some(({ type }) => type !== 'candle') ? 'candle' : undefined)
+  const meant = wanted.find((type) => type !== 'candle') ?? wanted[0]
+  return meant ?? (unwanted.some((type) => type !== 'candle') ? 'candle' : undefined)
 }
 
 /** Such as the size of the bricks: "renko with bricks of 10". */
 export function typeSettingsIn(text: string, type: ChartType): Partial<ChartSettings> | undefined {
   const value = takeTimeframe(text).rest.match(NUMBER)?.at(-1)
   return value === undefined ? undefined : SETTINGS[type]?.(Number(value), text)
-}
-
-/** In their order. Of words that share characters, the longest counts. */
-function namedIn(text: string, rows: typeof TELLING) {
-  const found = rows.flatMap(({ type, words }) => {
-    return [...text.matchAll(words)].map(({ index, 0: word }) => ({ type, index, end: index + word.length }))
-  })
-  const isWithin = (one: (typeof found)[number], other: (typeof found)[number]) => {
-    const isShorter = one.end - one.index < other.end - other.index
-    return isShorter && one.index < other.end && one.end > other.index
-  }
-  return found
-    .filter((one) => !found.some((other) => isWithin(one, other)))
-    .toSorted((one, other) => one.index - other.index)
 }

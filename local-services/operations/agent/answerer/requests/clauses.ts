@@ -96,7 +96,7 @@ const NOT_ALERTED =
   /^\W*(?:先|以后|以後)?(?:[别別]|不要)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.9
-const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$/
+const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
 
 export interface Clause {
   /** As it stands in the question. */

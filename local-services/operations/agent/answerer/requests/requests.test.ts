@@ -142,6 +142,12 @@ test.each<[string, string[]]>([
   ['Swap the RSI and the MACD panels', []],
   ['VWAP颜色换成橙色', []],
   ['Make the EMA line thicker', []],
+  ['Turn Wyckoff off', ['WYCKOFF close']],
+  ['缠论不看了', ['CHANLUN close']],
+  ['缠论换成道氏', ['CHANLUN close', 'DOW_THEORY open']],
+  ['Hide the centers of ChanLun', ['CHANLUN configure']],
+  ['Show the Dow theory', ['DOW_THEORY open']],
+  ['在茅台上开缠论', []],
   // Charts
   ['九宫格', ['3x3']],
   ['换30分钟', ['30m']],
