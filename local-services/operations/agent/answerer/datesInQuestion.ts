@@ -78,7 +78,7 @@ const RULES: SpanRule[] = [
     read: (_, match) => oneDay(dayOf(match.slice(1))),
   },
   {
-    words: /(20\d\d)[-/.年] ?(\d{1,2})(?:月份?|(?![\d-/.]))/,
+    words: /(20\d\d)[-/.年년] ?(\d{1,2})(?:月份?|월|(?![\d-/.]))/,
     read: (_, [, year, month]) => wholeMonth(dayOfDate(Number(year), Number(month), 1)),
   },
   {
@@ -228,7 +228,7 @@ const RULES: SpanRule[] = [
   },
   {
     words: new RegExp(
-      `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
+      `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])[月월](?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
       'i',
     ),
     read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? numberOf(number) : monthNamed(name), 1)),

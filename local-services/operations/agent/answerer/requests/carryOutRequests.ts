@@ -17,7 +17,7 @@ import { chartsInRequest, nameOtherCharts, namesShownChart } from './chartsInReq
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, QUESTION_END, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { changeView, controlReplay, openPanel, setChartType } from './displayRequests.ts'
+import { changeView, openPanel, setChartType } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
 import { cutException, isUnclearWhatStays, namesSome, namesWhatStays } from './exceptions.ts'
 import {
@@ -35,6 +35,7 @@ import { fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, changeLook, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
+import { controlReplay } from './replayRequests.ts'
 import { forbids, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
 
@@ -219,7 +220,7 @@ const OF_ONE_CHART: readonly ClauseKind[] = [
 /** These are about what the chart has just been asked to show. */
 const OF_OPENED_CHART = /^(?:draw|alert\.add|watch\.add|chart\.timeframe)/
 
-const OF_WHAT_IS_SHOWN = /^(?:indicator|draw|analysis)\./
+const OF_WHAT_IS_SHOWN = /^(?:indicator|draw|analysis)\.|^replay$/
 const CHANGES_WHAT_IS_THERE = /^(?:indicator|draw)\.(?:change|hide|remove)$/
 
 /** These name an instrument that their chart need not show. */

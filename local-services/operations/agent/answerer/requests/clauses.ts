@@ -32,7 +32,7 @@ import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画畫删刪]|去掉))|그리고|(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画畫删刪]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -60,6 +60,7 @@ const AVERAGES =
   /均[线線]|移動平均線?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 const ONCE =
   /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
+const BEGINS_AT = /^[\s，]*(?:[从從自]|from\b|since\b)/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
 const LISTS = /\b(?:add|put)\b|(?<![叠疊])加|新增|追加|入れ|추가|넣어/i
@@ -256,6 +257,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (CONTRASTS.test(one.text)) return false
+  // "打开回放，从2月18日起"
+  if (one.guesses[0]!.kind === 'replay' && BEGINS_AT.test(other.text)) return false
   if (namesColors(one.text, other.text) && !isBare(other.text.replace(/^\W*the /i, ''), catalogue)) return true
   // "チャートを2つ、BTCとETHを1時間足で"
   const contents = other.text.replace(/(?:で|に|으?로)\s*$/, '')

@@ -1,4 +1,4 @@
-// Requests that change how the charts are drawn, open a panel beside them, or replay them.
+// Requests that change how the charts are drawn, or open a panel beside them.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { datesInQuestion, minutesIn } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
@@ -8,8 +8,6 @@ import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSe
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import { sameText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
-import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
-import { REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
@@ -73,55 +71,6 @@ const NO_ORDER_FLOW: Texts = {
   ja: '指数にはオーダーフローがありません。',
   ko: '지수에는 오더플로우가 없습니다.',
 }
-
-/** What is done in a replay, by the first row with a word of the request. */
-const REPLAY_WORDS = {
-  exit: anyWordOf({
-    'zh-CN': '退出|结束|停止|关闭|关掉',
-    'zh-TW': '退出|結束|停止|關閉|關掉',
-    en: 'stop|end|exit|quit|leave|close',
-    ja: '終了|やめて|停止',
-    ko: '종료|중지|끝내',
-  }),
-  pause: anyWordOf({
-    'zh-CN': '暂停|停一下|停住|停',
-    'zh-TW': '暫停|停一下|停住|停',
-    en: 'pause|hold on|hold|freeze',
-    ja: '一時停止|止めて',
-    ko: '일시정지|일시 정지|멈춰',
-  }),
-  step: anyWordOf({
-    'zh-CN': '往前|前进|下一根|走一根|走一步|一步|单步|走',
-    'zh-TW': '往前|前進|下一根|走一根|走一步|一步|單步|走',
-    en: 'step|forward|next bar|next candle|one bar|advance|bars ahead',
-    ja: '進めて|次の足|1本|ステップ',
-    ko: '다음 봉|한 봉|앞으로|한 칸',
-  }),
-  faster: anyWordOf({
-    'zh-CN': '快点|快一点|加快|加速|太慢',
-    'zh-TW': '快點|快一點|加快|加速|太慢',
-    en: 'faster|speed up|quicker|too slow',
-    ja: '速く|早く|遅すぎ',
-    ko: '빠르게|빨리|더 빨',
-  }),
-  slower: anyWordOf({
-    'zh-CN': '慢点|慢一点|放慢|减速|太快',
-    'zh-TW': '慢點|慢一點|放慢|減速|太快',
-    en: 'slower|slow down|too fast',
-    ja: '遅く|ゆっくり|速すぎ',
-    ko: '느리게|천천히',
-  }),
-  start: anyWordOf({
-    'zh-CN': '开始回放|启动|打开回放|从|回放',
-    'zh-TW': '開始回放|啟動|打開回放|開啟回放|從|回放',
-    en: 'start|begin|open|run|from|replay',
-    ja: '開始|始めて|リプレイ',
-    ko: '시작|리플레이',
-  }),
-}
-const REPLAY = anyWordOf({ 'zh-CN': '回放', 'zh-TW': '回放', en: 'replay', ja: 'リプレイ', ko: '리플레이' })
-const GO_ON = /继续|繼續|播放|\b(?:play|resume|continue|go on|unpause)\b|再生|再開|계속|재생/i
-const SPEED = /(\d+(?:\.\d+)?)\s*(?:倍|x\b|times|배)/i
 
 const LONGEST_BAR_MS = 366 * DAY_MS
 /** Between two bars, on days without trading. */
@@ -226,33 +175,13 @@ function viewsIn(text: string, shownScale: string | undefined): Row[] {
   return [{ words: next.words, change: next.change }, ...rows.filter((row) => !scales.includes(row))]
 }
 
-export const controlReplay: RequestHandler = async (answering, { text, quote }) => {
-  const { replay } = answering.reading.request
-  const control = (args: { op: 'play' | 'pause' | 'set_speed' | 'step' | 'exit'; speed?: number; steps?: number }) =>
-    answering.use('control_replay', { quote, ...args })
-  const asks = (word: keyof typeof REPLAY_WORDS) => holdsAny(text, REPLAY_WORDS[word])
-  const speed = Number(SPEED.exec(text)?.[1])
-  if (asks('exit') && (holdsAny(text, REPLAY) || !asks('pause'))) await control({ op: 'exit' })
-  else if (speed) await control({ op: 'set_speed', speed })
-  else if (asks('faster') || asks('slower')) {
-    const next = (replay?.speed ?? 1) * (asks('faster') ? 2 : 0.5)
-    await control({ op: 'set_speed', speed: Math.min(SPEEDS.max, Math.max(SPEEDS.min, next)) })
-  } else if (replay && GO_ON.test(text)) await control({ op: 'play' })
-  else if (asks('pause')) await control({ op: 'pause' })
-  else if (asks('step') && (replay || !holdsAny(text, REPLAY))) {
-    await control({ op: 'step', steps: Math.min(MAX_REPLAY_STEPS, Number(/\d+/.exec(text)?.[0] ?? 1)) })
-  } else if (asks('start'))
-    await answering.use('control_replay', { quote, op: 'start', from: replayStart(answering, text) })
-  else return false
-}
-
 interface TimeSpan {
   from: string
   to: string
 }
 
 /** The days that the request names, on the chart's instrument. */
-function spanIn({ reading }: Answering, question: string): TimeSpan | undefined {
+export function spanIn({ reading }: Answering, question: string): TimeSpan | undefined {
   const { catalogue } = reading.markets
   const [start, end = 0] = momentsIn({ reading }, question)
   if (start && end > start) return { from: new Date(start).toISOString(), to: new Date(end).toISOString() }
@@ -265,7 +194,7 @@ function spanIn({ reading }: Answering, question: string): TimeSpan | undefined 
 }
 
 /** The times of one day that the request names, such as "yesterday 14:45". */
-function momentsIn({ reading }: Pick<Answering, 'reading'>, text: string): number[] {
+export function momentsIn({ reading }: Pick<Answering, 'reading'>, text: string): number[] {
   const { catalogue, endMs } = reading.markets
   const instrument = catalogue.find(reading.request.context!.instrumentId)
   if (!instrument) return []
@@ -295,9 +224,12 @@ async function loneBarIn({ reading }: Answering, { from, to }: TimeSpan): Promis
   return bars.length < MIN_BARS_IN_VIEW ? bars[0] && new Date(bars[0].startMs).toISOString() : undefined
 }
 
-async function lastBarsIn({ reading }: Answering, text: string): Promise<TimeSpan | undefined> {
-  const lead = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
-  if (lead === 0) return undefined
+async function lastBarsIn(answering: Answering, text: string): Promise<TimeSpan | undefined> {
+  const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
+  return count === 0 ? undefined : lastBars(answering, count)
+}
+
+export async function lastBars({ reading }: Answering, lead: number): Promise<TimeSpan | undefined> {
   const { markets, request, turns } = reading
   const { instrumentId, interval, adjustment } = request.context!
   const instrument = markets.catalogue.find(instrumentId)!
@@ -317,14 +249,4 @@ function zoomedSpan({ reading }: Answering, text: string): { from: string; to: s
   const toMs = isToNewest ? reading.markets.endMs : visibleToMs
   const fromMs = toMs - (visibleToMs - visibleFromMs) * (factor ?? 1)
   return { from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
-}
-
-/** On the day that the request names, else in the middle of what the chart shows. */
-function replayStart(answering: Answering, question: string): string {
-  const { visibleFromMs, visibleToMs } = answering.reading.request.context!
-  // "From last month" names its beginning.
-  const named = question.replaceAll(/\bfrom /gi, '')
-  const [moment] = momentsIn(answering, named)
-  if (moment !== undefined) return new Date(moment).toISOString()
-  return spanIn(answering, named)?.from ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
 }

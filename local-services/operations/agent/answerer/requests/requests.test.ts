@@ -189,6 +189,14 @@ test.each<[string, string[]]>([
   ['三个图，最右边的图用周线', ['1x3', '2: open 600519.SH', '2: 1w']],
   ['scroll to yesterday 14:45', ['scroll_to']],
   ['右边那只涨到300提醒我', ['alert AAPL price_above 300']],
+  // Replays
+  ['Replay from March 2025', ['replay from 2025-02-28']],
+  ['麻烦帮我打开回放，从2025年2月18日起', ['replay from 2025-02-17']],
+  ["Replay yesterday's session on the 5 minute", ['5m', 'replay from 2026-03-04']],
+  ['从MACD金叉那天开始回放', []],
+  ['Replay Tesla from its split', []],
+  ['리플레이 시작해줘', ['replay from 2026-02-03']],
+  ['快捷键改一下，回放用R键', []],
   // Drawings
   ['隐藏全部画线', ['update line {"visible":false}', 'update level {"visible":false}']],
   ['画线先藏起来', ['update line {"visible":false}', 'update level {"visible":false}']],
@@ -270,6 +278,13 @@ test.each([
   { text: 'Step forward', changes: ['step 1'] },
   { text: '回放先暂停', changes: ['pause'] },
   { text: '回放再快点', changes: ['set_speed 2'] },
+  { text: '两倍速', changes: ['set_speed 2'] },
+  { text: 'Forward five candles', changes: ['step 5'] },
+  { text: '回到实时行情', changes: ['exit'] },
+  // It runs forwards, and no further than it is told.
+  { text: 'Go back three bars in the replay', changes: [] },
+  { text: 'Fast forward to the earnings', changes: [] },
+  { text: 'One bar per second', changes: [] },
 ])('in a replay, "$text" steers it', async ({ text, changes }) => {
   const replay = { chartId: 'chart-0', cursorMs: Date.parse('2026-02-02T00:00:00+08:00'), speed: 1 }
   expect(changesOf(await ask(text, { replay }))).toEqual(changes)

@@ -114,6 +114,7 @@ function describeOp(op: NonNullable<AgentAction['chartOps']>[number]): string {
     case 'panel':
       return op.panel
     case 'replay':
+      if (op.op === 'start') return `replay from ${new Date(op.barMs).toISOString().slice(0, 10)}`
       return [op.op, 'steps' in op ? op.steps : 'speed' in op ? op.speed : ''].join(' ').trim()
     default:
       return op.kind
