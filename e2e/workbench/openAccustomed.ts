@@ -4,6 +4,7 @@ import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { RESTING_MS, ToldScreens, UNMEASURED } from '#e2e/harness/ToldScreens.ts'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { openWorkbench } from './openWorkbench.ts'
 import { settle } from './tours.ts'
 
@@ -19,6 +20,7 @@ const FURNISHED_MS = Date.parse('2026-03-02T11:00:00+08:00')
 
 interface Account {
   stage: OwnStage
+  user: TestAccount
   /** Sends a request as the account's user, and returns the `data` of the reply. */
   call: <Data>(path: string, body?: unknown, method?: string) => Promise<Data>
 }
@@ -38,14 +40,14 @@ interface Accustomed extends Account {
 export async function openAccustomed(
   file: string,
   furnish: (account: Account) => Promise<unknown>,
-  { path = '/', ...options }: PageOptions & { path?: string } = {},
+  { path = '/', settings, ...options }: PageOptions & { path?: string; settings?: Record<string, string> } = {},
 ): Promise<Accustomed> {
-  const stage = await OwnStage.open({ timeMs: FURNISHED_MS })
+  const stage = await OwnStage.open({ timeMs: FURNISHED_MS, settings })
   const user = await stage.registerAccount()
   const client = operationsClient(stage.address)
   const call = <Data>(route: string, body?: unknown, method?: string) =>
     client.call<Data>(route, { token: user.token, body, method })
-  await furnish({ stage, call })
+  await furnish({ stage, user, call })
   await stage.setTime(RESTING_MS)
   const screens = new ToldScreens(file, user.username)
   onTestFinished(() => expect(screens.differences).toEqual([]))
@@ -74,5 +76,5 @@ export async function openAccustomed(
       if (isHeard) await hear(`${screen} > ${name}${times.get(name)! > 1 ? ` ${times.get(name)}` : ''}`)
     }
   }
-  return { stage, call, page, hear, hearChoices }
+  return { stage, user, call, page, hear, hearChoices }
 }
