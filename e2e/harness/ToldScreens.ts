@@ -21,6 +21,7 @@ export class ToldScreens {
   private readonly written: Map<string, string[]>
   /** A row of the frame stands on every screen, and is told once. */
   private readonly known: Set<string>
+  private lastRows: string[] = []
 
   constructor(
     private readonly file: string,
@@ -37,8 +38,12 @@ export class ToldScreens {
     if (ToldScreens.isWriting) {
       const before = new Set([...this.told.values()].flat())
       const rows = await readSettled(() => rowsToldBy(page, this.userName))
+      const moved = movedRows(this.lastRows, rows)
+      this.lastRows = rows
       // Two ways may lead to one screen.
-      this.told.set(screen, [...(this.told.get(screen) ?? []), ...rows.filter((row) => !before.has(row))])
+      const earlier = this.told.get(screen) ?? []
+      const told = rows.filter((row) => !before.has(row) || (moved.has(row) && !earlier.includes(row)))
+      this.told.set(screen, [...earlier, ...told])
       this.write()
       return
     }
@@ -80,6 +85,14 @@ function readScreens(text: string): Map<string, string[]> {
     else if (line !== '') rows.push(line)
   }
   return screens
+}
+
+/** A choice may only bring known rows into another order, which is then told again from the first to the last of them. */
+function movedRows(before: readonly string[], after: readonly string[]): Set<string> {
+  const stood = before.filter((row) => after.includes(row))
+  const stands = after.filter((row) => before.includes(row))
+  const isMoved = (row: string, index: number) => row !== stood[index]
+  return new Set(stands.slice(stands.findIndex(isMoved), stands.findLastIndex(isMoved) + 1))
 }
 
 /** What it tells once nothing has been added for a while. */
