@@ -13,13 +13,13 @@ import {
   withoutCounts,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
-import { NUMERALS, reword } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT, ANY_OF, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { alertAtSigns, indicatorSignsIn, namesIndicator } from './indicatorSigns.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
+import { withPricesInDigits } from './spokenPrices.ts'
 
 /** "Its support" is a price as well, which the report knows. */
 const AT_LEVEL = {
@@ -102,7 +102,7 @@ const PUT_ON_LIST =
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
-  const request = { ...asked, text: reword(asked.text, [NUMERALS]) }
+  const request = { ...asked, text: withPricesInDigits(asked.text) }
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
   if (waitsForSeveral(text)) return explainAlerts(answering)

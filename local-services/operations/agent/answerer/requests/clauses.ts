@@ -20,12 +20,13 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { ADD, GO, hasChartVerb, HIDES, REMOVE } from './chartVerbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
-import { findDrawingType } from './drawingsInRequest.ts'
+import { findDrawingType, namesLineAt, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './exceptions.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn } from './lastChange.ts'
 import { saysOnly } from './fillers.ts'
+import { withPricesInDigits } from './spokenPrices.ts'
 import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
@@ -279,6 +280,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isOfOneKind && GOES_ON.test(other.text)) return false
   // "Turn off Heikin Ashi and give me candles" asks for one type.
   if (isOfOneKind && kind === 'chart.type' && !forbids(one.text)) return false
+  // "在3500画一条线，标上压力"
+  const isLabel = !/[\p{L}\d]/u.test(takeLabel(other.text).rest)
+  if (isOfOneKind && kind === 'draw.add' && isLabel && namesLineAt(withPricesInDigits(one.text))) return false
   // "A smaller timeframe, 30 minutes" says twice where to go.
   if (isOfOneKind && kind === 'chart.timeframe' && !findChartTimeframe(one.text)) return false
   const isSure = ({ text, guesses }: Clause) => {

@@ -22,6 +22,7 @@ import {
   linePricesIn,
   ONE_OF_THEM,
   OWN,
+  takeLabel,
   tellWhichDrawing,
   wordsFor,
 } from './drawingsInRequest.ts'
@@ -30,6 +31,8 @@ import { saysOnly } from './fillers.ts'
 import { addIndicators, hideIndicators, INDICATORS, removeIndicators, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
+import { withoutQuotations } from './requestIn.ts'
+import { withPricesInDigits } from './spokenPrices.ts'
 
 const AND = /\band\b|[&和与與跟及、]|と|[와과랑]\s|하고\s/i
 
@@ -60,7 +63,6 @@ const PRICES_OF_DAYS = {
 /** Of days that are over, these are the low and the high. */
 const SUPPORT = /支撑|支撐|\bsupport|支持線|サポート|지지/i
 const RESISTANCE = /阻力|压力|壓力|\bresistance|抵抗線|レジスタンス|저항/i
-const VERTICAL = /\bvertical\b|[竖豎垂]直?[线線]|縦線|垂直|수직/i
 /** One of the extremes in view. "The highs and lows" are levels. */
 const EXTREMES = {
   high: /最高|前高|(?<!高低)高[点點](?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|最高値|直近の?高値|최고|고점/i,
@@ -81,8 +83,8 @@ const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万萬만]?)|(\d[\
 /** How far a line is to go from where it is: "up 20", "往上挪20", "20下に", "20 내려줘". */
 const SHIFTS = (
   [
-    [1, String.raw`\b(?:up|higher)\b|[往向]?上[移挪调調]?|[调調抬提]高|위로|올려`],
-    [-1, String.raw`\b(?:down|lower)\b|[往向]?下[移挪调調]?|[调調降放]低|아래로|내려`],
+    [1, String.raw`\b(?:up|higher)\b|[往向]上[移挪调調]?|上[移挪调調]|[调調抬提]高|위로|올려`],
+    [-1, String.raw`\b(?:down|lower)\b|[往向]下[移挪调調]?|下[移挪调調]|[调調降放]低|아래로|내려`],
   ] as const
 ).flatMap(([sign, way]) => {
   const distance = String.raw`(\d[\d.,]*)\s*([%％])?`
@@ -109,30 +111,57 @@ const NOTES_STAY: Texts = {
   ko: "지표 패널 안의 표시는 여기서 지울 수 없습니다. 차트의 '에이전트 표시'에서 지울 수 있습니다.",
 }
 
-export const addDrawings: RequestHandler = async (answering, request) => {
-  const { text } = request
-  const type = findDrawingType(text)
+/** Shapes and marks that only the drawing tools of the chart make. */
+const OTHER_SHAPES =
+  /[写寫]|圈(?!.*[区區][间間])|标个|標個|注明|註明|图注|星|涂|塗|扩展|擴展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
+const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'verticalLine']
+/** "Connect the last two lows" asks for a trend line. */
+const CONNECTS = /[连連](?![续續])|\b(?:connect|join)\b|結[ぶん]|이어/i
+const ZONE = /区域|區域|区间|區間|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
+const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
+const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
+export const addDrawings: RequestHandler = async (answering, asked) => {
+  const { label, rest } = takeLabel(withPricesInDigits(asked.text))
+  // "Label it" names no place, and "标上支撑" no label.
+  const isLabelled = label !== undefined && linePricesIn(withoutQuotations(rest)).length > 0
+  if (label && !isLabelled && !holdsAny(label, LEVELS)) return tellWhatCanBeDrawn(answering)
+  const text = isLabelled ? rest : withPricesInDigits(asked.text)
+  const request = { ...asked, text }
+  const named = FIB_LEVEL.test(text) ? 'fibRetracement' : findDrawingType(text)
+  const type = CONNECTS.test(text) && !named ? 'trendLine' : named
   // "在230画条线，再往上挪5"
   const shift = shiftIn(text)
-  const named = linePricesIn(text.replace(shift?.words ?? '', ' '))
-  const prices = shift ? named.map(shift.moved) : named
+  const written = linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
+  const prices = shift ? written.map(shift.moved) : written
   const sides = sidesIn(text)
   const isPlain = !type && sides.length === 0 && !holdsAny(text, LEVELS)
   // "Draw the 20-day average" opens an indicator.
   if (isPlain && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) {
     return addIndicators(answering, request)
   }
-  const ofDays = withoutDates(text) === text ? [] : pricesOfDaysIn(answering, text)
-  if (ofDays.length > 0) return markPrices(answering, request, ofDays)
-  if (VERTICAL.test(text) || (type === 'trendLine' && prices.length > 0)) return tellWhatCanBeDrawn(answering)
-  if (type === 'fibRetracement') return drawBetweenExtremes(answering, request, type)
-  if (type === 'trendLine') {
-    return sides.length === 2 ? drawBetweenExtremes(answering, request, type) : drawTrendLine(answering, request)
+  if (OTHER_SHAPES.test(text) || UNDRAWN_TYPES.includes(type ?? '')) return tellWhatCanBeDrawn(answering)
+  const namesDays = withoutDates(text) !== text
+  // "From the March low" says no more of the day.
+  if (!namesDays && MONTH.test(text) && prices.length === 0) return tellWhatCanBeDrawn(answering)
+  if (type === 'fibRetracement' || type === 'trendLine') {
+    // Between which two bars a price or a day lies, nobody can tell.
+    if (namesDays || (prices.length > 0 && !FIB_LEVEL.test(text))) return tellWhatCanBeDrawn(answering)
+    if (type === 'fibRetracement' || sides.length === 2) return drawBetweenExtremes(answering, request, type)
+    return drawTrendLine(answering, request)
   }
-  if (prices.length > 0) return drawLines(answering, request, prices)
+  const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
+  if (ofDays.length > 0) return markPrices(answering, request, ofDays)
+  if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) return drawZone(answering, request, prices)
+  if (prices.length > 0) return drawLines(answering, request, prices, isLabelled ? { text: label } : {})
   if (PRESENT_PRICE.test(text)) return markPresentPrice(answering, request)
   if (sides.length > 0) return markExtremes(answering, request, sides)
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
+}
+
+async function drawZone(answering: Answering, { quote }: ClauseRequest, prices: readonly number[]): Promise<void> {
+  if (prices.length !== 2) return tellWhatCanBeDrawn(answering)
+  const points = prices.map((price) => ({ price }))
+  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'rectangle', points }] })
 }
 
 /** "Move the horizontal line to 2080", "make my trend lines red". Of several lines, the price tells which: "the one at 1950". */
@@ -409,19 +438,28 @@ async function drawBetweenExtremes(
   await answering.use('draw_on_chart', { quote, shapes: [{ type, points }] })
 }
 
-async function drawTrendLine(answering: Answering, { quote }: ClauseRequest): Promise<void> {
+/** "The uptrend line", "a line along the lows". */
+const UNDER_PRICES = /上[升涨漲]|低|\b(?:up\s?trend|rising|ascending|lows?|bottoms?)\b|安値|底|상승|저점/i
+const OVER_PRICES = /下[降跌]|高|\b(?:down\s?trend|falling|descending|highs?|tops?)\b|하락|고점/i
+
+/** A line that runs the other way than the one that was asked for is only told. */
+async function drawTrendLine(answering: Answering, { text: asked, quote }: ClauseRequest): Promise<void> {
   const { line } = (await tellTrendLine(answering)) ?? {}
-  if (!line) return
+  const [isUnder, isOver] = [UNDER_PRICES.test(asked), OVER_PRICES.test(asked)]
+  if (!line || (isUnder !== isOver && isUnder !== (line.direction === 'rising'))) return
   const tone = line.direction === 'rising' ? 'support' : 'resistance'
   const text = term('trendLine', answering.reading.language)
   await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
 }
+
+const NEAREST = /最近的?(?=[支压壓阻])|\b(?:nearest|closest|next)\b|一番近い|가장 가까운/i
 
 /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
 async function markLevels(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
   if (!answering.sections?.keyLevels.length) await levels.answer(answering, undefined)
   const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
   const side = isSupport === isResistance ? undefined : isSupport ? 'support' : 'resistance'
-  const meant = (answering.sections?.keyLevels ?? []).filter(({ kind }) => !side || kind === side)
+  const ofSide = (answering.sections?.keyLevels ?? []).filter(({ kind }) => !side || kind === side)
+  const meant = side && NEAREST.test(text) ? ofSide.slice(0, 1) : ofSide
   if (meant.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(meant) })
 }

@@ -16,7 +16,7 @@ const DRAWINGS: Record<string, Texts> = {
   trendLine: {
     'zh-CN': '趋势线|斜线',
     'zh-TW': '趨勢線|斜線',
-    en: 'trend line|trend lines|trendline|trendlines',
+    en: 'trend line|trend lines|trendline|trendlines|uptrend line|downtrend line',
     ja: 'トレンドライン|斜め線',
     ko: '추세선',
   },
@@ -157,6 +157,15 @@ export function areAgentsDrawings(text: string): boolean {
 /** Neither the date in "a line on March 3" nor the count in "3 lines" is a price. */
 export function linePricesIn(text: string): number[] {
   return pricesIn(withoutCounts(withoutDates(text)))
+}
+
+/** What a line is to be called: "标上压力", 'label it "base 2"'. */
+const LABEL =
+  /(?:标上|標上|[标標](?:注|註)?[为為成]|[写寫]上|注明|註明|备注|備註|叫做?|\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says)(?: it)?(?: as)?\b)\s*["“「『']?([^"”」』'，。,]{1,30})["”」』']?[\s。.]*$/i
+
+export function takeLabel(text: string): { label?: string; rest: string } {
+  const [found, label] = LABEL.exec(text) ?? []
+  return found && label ? { label: label.trim(), rest: text.replace(found, ' ') } : { rest: text }
 }
 
 /** "The line at 2000". */

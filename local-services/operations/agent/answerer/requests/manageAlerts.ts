@@ -17,6 +17,7 @@ import { OTHERS } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
+import { withPricesInDigits } from './spokenPrices.ts'
 
 export const ALERTS = anyWordOf({
   'zh-CN': '预警|提醒',
@@ -81,7 +82,8 @@ export const pauseAlerts: RequestHandler = (answering, request) => {
 }
 
 /** Moves an alert to another price. */
-export const moveAlert: RequestHandler = async (answering, request) => {
+export const moveAlert: RequestHandler = async (answering, asked) => {
+  const request = { ...asked, text: withPricesInDigits(asked.text) }
   return priceIn(request.text) === undefined ? false : manageAlerts(answering, request, 'set_threshold')
 }
 
