@@ -10,6 +10,8 @@ export const UNMEASURED = /reading 'duration'/
 const PATIENCE_MS = 120_000
 /** Once a screen differs, the others need not have all that time to do so, too. */
 const SHORT_PATIENCE_MS = 20_000
+/** Begins the line of a row that the screen before had and this one must not have, such as one that a filter hides. */
+const GONE = 'gone: '
 
 /**
  * Compares what screens tell with what a file has written down of them. With `KESTRUNE_TELL=1` it writes the file anew,
@@ -39,11 +41,12 @@ export class ToldScreens {
       const before = new Set([...this.told.values()].flat())
       const rows = await readSettled(() => rowsToldBy(page, this.userName))
       const moved = movedRows(this.lastRows, rows)
+      const gone = this.told.has(screen) ? [] : goneRows(this.lastRows, rows)
       this.lastRows = rows
       // Two ways may lead to one screen.
-      const earlier = this.told.get(screen) ?? []
+      const earlier = (this.told.get(screen) ?? []).filter((line) => !rows.some((row) => line === GONE + row))
       const told = rows.filter((row) => !before.has(row) || (moved.has(row) && !earlier.includes(row)))
-      this.told.set(screen, [...earlier, ...told])
+      this.told.set(screen, [...earlier, ...told, ...gone.map((row) => GONE + row)])
       this.write()
       return
     }
@@ -59,9 +62,10 @@ export class ToldScreens {
   }
 
   private compare(screen: string, rows: string[]): string[] {
-    const written = this.written.get(screen) ?? ['(the whole screen)']
+    const lines = this.written.get(screen) ?? ['(the whole screen)']
+    const written = lines.filter((line) => !line.startsWith(GONE))
     const missing = written.filter((row) => !rows.includes(row))
-    const others = rows.filter((row) => !this.known.has(row))
+    const others = rows.filter((row) => !this.known.has(row) || lines.includes(GONE + row))
     const found = [...missing.map((row) => `- ${row}`), ...others.map((row) => `+ ${row}`)]
     if (found.length > 0) return found
     const inOrder = rows.filter((row) => written.includes(row))
@@ -93,6 +97,12 @@ function movedRows(before: readonly string[], after: readonly string[]): Set<str
   const stands = after.filter((row) => before.includes(row))
   const isMoved = (row: string, index: number) => row !== stood[index]
   return new Set(stands.slice(stands.findIndex(isMoved), stands.findLastIndex(isMoved) + 1))
+}
+
+/** What a choice has taken from a screen that is otherwise the same. Another screen has none. */
+function goneRows(before: readonly string[], after: readonly string[]): string[] {
+  const gone = before.filter((row) => !after.includes(row))
+  return gone.length < before.length / 2 ? gone : []
 }
 
 /** What it tells once nothing has been added for a while. */

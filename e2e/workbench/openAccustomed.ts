@@ -4,7 +4,8 @@ import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { RESTING_MS, ToldScreens, UNMEASURED } from '#e2e/harness/ToldScreens.ts'
-import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench } from './openWorkbench.ts'
 import { settle } from './tours.ts'
 
@@ -18,11 +19,14 @@ const MOST_OF_A_NAME = 3
 /** The Monday before `RESTING_MS`, while the mainland trades. */
 const FURNISHED_MS = Date.parse('2026-03-02T11:00:00+08:00')
 
+/** Sends a request as one user, and returns the `data` of the reply. */
+export type Call = <Data>(path: string, body?: unknown, method?: string) => Promise<Data>
+
 interface Account {
   stage: OwnStage
   user: TestAccount
-  /** Sends a request as the account's user, and returns the `data` of the reply. */
-  call: <Data>(path: string, body?: unknown, method?: string) => Promise<Data>
+  /** Sends as the account's user. */
+  call: Call
 }
 
 interface Accustomed extends Account {
@@ -44,9 +48,7 @@ export async function openAccustomed(
 ): Promise<Accustomed> {
   const stage = await OwnStage.open({ timeMs: FURNISHED_MS, settings })
   const user = await stage.registerAccount()
-  const client = operationsClient(stage.address)
-  const call = <Data>(route: string, body?: unknown, method?: string) =>
-    client.call<Data>(route, { token: user.token, body, method })
+  const call = callAs(operationsClient(stage.address), user)
   await furnish({ stage, user, call })
   await stage.setTime(RESTING_MS)
   const screens = new ToldScreens(file, user.username)
@@ -77,4 +79,13 @@ export async function openAccustomed(
     }
   }
   return { stage, user, call, page, hear, hearChoices }
+}
+
+/** Signs in again once the stage's time has left the session behind. */
+function callAs(client: TestClient, account: TestAccount): Call {
+  let { token } = account
+  return async <Data>(route: string, body?: unknown, method?: string) => {
+    if ((await client.outcome(OPERATIONS_ROUTES.me, { token })) !== 'ok') token = (await client.signIn(account)).token
+    return client.call<Data>(route, { token, body, method })
+  }
 }
