@@ -13,10 +13,11 @@ import { useFiguresDate } from '#features/review/window/reviewDay.ts'
 import { ReviewSide, SideSection } from '#features/review/window/ReviewSide.tsx'
 import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { reviewMarketOfSymbol, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
-import { aggregateDragonTigerSeats } from './seats.ts'
+import { aggregateDragonTigerSeats, type SeatStock } from './seats.ts'
 
 const SHOWN_SEATS = 12
 
@@ -81,6 +82,9 @@ function ListedStock({ entry }: { entry: DragonBoardEntry }) {
 
 function Seats({ entries }: { entries: readonly DragonBoardEntry[] }) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const nameStock = ({ tsCode, name }: SeatStock) =>
+    nameOf(toReviewInstrument(tsCode, name, reviewMarketOfSymbol(tsCode)))
   return (
     <ReviewSide label={t('reviewFlow.dragonStep.seats')}>
       <SideSection title={t('reviewFlow.dragonStep.seats')}>
@@ -88,7 +92,7 @@ function Seats({ entries }: { entries: readonly DragonBoardEntry[] }) {
           {aggregateDragonTigerSeats(entries)
             .slice(0, SHOWN_SEATS)
             .map(({ seat, kind, netBuy, reps }) => (
-              <li key={seat} title={reps.map(({ name }) => name).join(', ')} className="review-side__row">
+              <li key={seat} title={reps.map(nameStock).join(', ')} className="review-side__row">
                 {kind === 'inst' ? (
                   <span>{t('reviewFlow.dragonStep.institution')}</span>
                 ) : (

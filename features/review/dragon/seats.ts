@@ -1,6 +1,6 @@
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 
-interface SeatStock {
+export interface SeatStock {
   /** As the list writes it, such as "600519.SH". */
   tsCode: string
   name: string
