@@ -88,7 +88,7 @@ export function findTimeframe(text: string): { timeframe: string; word: string }
 
 /** "7分钟", "a 90-minute chart", "3시간봉". */
 const COUNTED =
-  /(?<![\d.])(\d{1,3})[\s-]*(?:(分[钟鐘足]?|min(?:ute)?s?|m|분봉?)|小[时時]|hours?|h|時間足?|시간봉?)(?![a-z])/i
+  /(?<![\d.])(\d{1,3})[\s-]*(?:(分[钟鐘足]?|min(?:ute)?s?|m|분봉?)|小[时時](?!制)|hours?(?! (?:clock|format|time))|h|時間(?!制|表示)足?|시간(?!제)봉?)(?![a-z])/i
 
 /** "3天K线", "a 2-week chart". */
 const COUNTED_DAYS =

@@ -33,11 +33,12 @@ import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, takeBack, wasAlertLast } from './lastChange.ts'
 import { fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
-import { arrangeWatchlist, changeLook, unwatch, watch, WATCHLIST } from './memberRequests.ts'
+import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
+import { changeSettings } from './settingsRequests.ts'
 
 const TEXTS = {
   nameEach: {
@@ -169,7 +170,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'watch.remove': unwatch,
   'watch.arrange': arrangeWatchlist,
   replay: controlReplay,
-  settings: changeLook,
+  settings: changeSettings,
   panel: openPanel,
   review: namePlace('review'),
   share: namePlace('share'),
@@ -236,6 +237,8 @@ const LIKELY = 0.1
 const MAX_OFFERS = 2
 const REMOVAL = /(?:remove|hide|pause)$/
 const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
+/** "Mute it" leaves the alerts as they are. */
+const SOUNDS = /静音|靜音|[声聲]音|\b(?:sounds?|mute|beep\w*)\b|消音|音を|소리|무음/i
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|ください|くれ/g
@@ -288,7 +291,8 @@ export async function carryOutRequests(
   if (isNameAlone(question, catalogue)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const clauses = withoutCorrected(await reading.turns.run(clausesOf(question, reading.request, catalogue)), catalogue)
+  const found = await reading.turns.run(clausesOf(question, reading.request, catalogue))
+  const clauses = withoutCorrected(withoutSettled(found), catalogue)
   const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
   const spared = clauses.map((clause) => (forbidsToRemove(clause) ? clause.text : cutException(clause.text).spared))
@@ -361,6 +365,13 @@ function forbidsToRemove({ text, plain }: Clause): boolean {
   return !plain && forbids(text) && (holdsAny(text, REMOVE) || NOT_THIS.test(text))
 }
 
+/** "还是用15分钟，别改" tells of what there is. */
+function withoutSettled(clauses: readonly Clause[]): Clause[] {
+  return clauses.filter(({ text }, index) => !(AS_BEFORE.test(text) && LEAVES_SO.test(clauses[index + 1]?.text ?? '')))
+}
+const AS_BEFORE = /^[\s，]*(?:[还還]是|就(?![把给給])|仍|保持)/
+const LEAVES_SO = /^[\s，]*(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|[变變]|切|多[开開])/
+
 /** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
 function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
   return clauses.reduce<Clause[]>((kept, clause) => {
@@ -432,8 +443,6 @@ async function carryOut(
     }
     const request = { ...around, kept, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
-    // The help knows the other settings.
-    if (kind === 'settings') return false
   }
   refuseChange(answering, quote)
   return true
@@ -451,6 +460,8 @@ function guessesBesides(
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
   }
+  const isOfSounds = SOUNDS.test(text) && !holdsAny(text, ALERTS) && listedInstrumentsIn(answering, text).length === 0
+  if (guesses[0]!.kind === 'alert.pause' && isOfSounds) return [{ kind: 'settings', probability: 1 }]
   const { rest, spared } = cutException(text)
   if (namesIndicatorsToo(rest) && holdsAny(rest, REMOVE)) {
     return [{ kind: HIDES.test(rest) ? 'draw.hide' : 'draw.remove', probability: 1 }]

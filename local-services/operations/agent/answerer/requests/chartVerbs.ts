@@ -13,7 +13,7 @@ export const REMOVE = anyWordOf({
   'zh-TW': '去掉|關閉|關掉|關了|刪除|刪掉|刪了|移除|清除|清空|擦掉|取消|隱藏',
   // "Take the RSI away", but not "at yesterday's close".
   en: 'take(?= [^,.]{1,30} away)|(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|get rid of|remove|delete|hide|turn off|switch off|erase|clear|take away',
-  ja: '削除|消して|外して|閉じて|オフにして|消去|やめて',
+  ja: '削除|消して|外して|閉じて|閉じる|オフにして|消去|やめて',
   ko: '삭제|제거|지워|꺼|닫아|없애',
 })
 export const GO = anyWordOf({
@@ -46,7 +46,7 @@ export const HIDES =
   /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|[隐隱](?!含)(?!藏?了?(?:的|背))|(?<!西)(?<![隐隱])藏(?!了?的)|[别別不][要再]?(?:[显顯]示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|來的)|一下|[着著])|遮[住掉]|非表示|隠|見えなく|숨|가려|안 보이/i
 /** "The patterns off", "缠论先关", "パターンはやめて". */
 const OFF =
-  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)[关關](?![注键鍵系于於联聯])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
+  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)[关關](?![注键鍵系于於联聯])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
 
 const HIDDEN = /[隐隱]藏了?(?:的|(?=背))/g
 

@@ -61,6 +61,7 @@ const AVERAGES =
   /均[线線]|移動平均線?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 const ONCE =
   /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
+const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
 const BEGINS_AT = /^[\s，]*(?:[从從自]|from\b|since\b)/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
@@ -202,6 +203,9 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.plain || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
+  // "字太小了，放大点" is no zoom.
+  if (clause.guesses[0]!.kind === 'chart.view' && LETTERS.test(before.text) && COMPLAINS.test(before.text))
+    return 'settings'
   // "Make the trend line red and the horizontal one blue."
   if (kind.endsWith('.change') && namesColors(before.text, text)) {
     return findDrawingType(text) === undefined ? 'indicator.change' : 'draw.change'
@@ -260,6 +264,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (CONTRASTS.test(one.text)) return false
   // "打开回放，从2月18日起"
   if (one.guesses[0]!.kind === 'replay' && BEGINS_AT.test(other.text)) return false
+  // "Rising candles blue and falling ones orange" is one setting.
+  if (one.guesses[0]!.kind === 'settings' && namesColors(one.text, other.text)) return false
   if (namesColors(one.text, other.text) && !isBare(other.text.replace(/^\W*the /i, ''), catalogue)) return true
   // "チャートを2つ、BTCとETHを1時間足で"
   const contents = other.text.replace(/(?:で|に|으?로)\s*$/, '')

@@ -12,10 +12,11 @@ import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
 import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
-import { HIDES, REMOVE } from './chartVerbs.ts'
+import { HIDES, REMOVE, turnsOff } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
+import { changeSettings, isForNewCharts } from './settingsRequests.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
 
@@ -50,13 +51,17 @@ const VIEWS: readonly Row[] = [
   },
 ]
 const PANELS: readonly Row[] = Object.entries({
-  orderflow: '订单流|訂單流|order flow|オーダーフロー|오더플로우',
+  orderflow:
+    '订单流|訂單流|盘口|盤口|五档|五檔|买卖盘|買賣盤|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をの出])|歩み値|오더플로우|호가|체결창',
   dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
-  alerts: '预警|警示|alerts|アラート|알림',
-  news: '资讯|新闻|新聞|news|ニュース|뉴스',
-  watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목',
-  review: '复盘|複盤|review|daily review|振り返り|복기',
-  education: '课程|課程|教学|教學|lessons|レッスン|강의',
+  auction:
+    '涨幅榜|漲幅榜|跌幅榜|排行榜|涨幅排行|漲幅排行|涨跌幅排行|漲跌幅排行|成交额排行|成交額排行|top gainers list|rankings|ランキング|순위',
+  alerts: '预警|警示|提醒列表|提醒面板|警报|alerts|アラート|알림',
+  news: '资讯|新闻|新聞|快讯|快訊|news|headlines|ニュース|뉴스',
+  watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목|관심목록',
+  review: '复盘|複盤|覆盤|review|daily review|振り返り|복기',
+  education:
+    '课程|課程|教学|教學|学习中心|學習中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
   script_editor:
     '脚本编辑器|腳本編輯器|脚本工作室|腳本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
 }).map(([panel, words]) => ({
@@ -100,6 +105,7 @@ const NEWEST = anyWord(
 
 export const setChartType: RequestHandler = async (answering, request) => {
   const { text, quote } = request
+  if (isForNewCharts(text)) return changeSettings(answering, request)
   // "Turn the MACD's columns into a line" is about no price.
   const isAsked = indicatorsNamedIn(text, answering.reading.request.indicators).length === 0
   const chartType = chartTypeIn(text, { isAsked })
@@ -157,7 +163,8 @@ export const changeView: RequestHandler = async (answering, request) => {
 
 export const openPanel: RequestHandler = async (answering, { text, quote }) => {
   const row = rowIn(text, PANELS)
-  if (!row || holdsAny(text, REMOVE)) return false
+  // Panels are closed by hand.
+  if (!row || turnsOff(text)) return false
   await answering.use('set_workspace', { quote, change: row.change })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.write(NO_ORDER_FLOW[answering.reading.language])
 }

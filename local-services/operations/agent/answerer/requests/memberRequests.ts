@@ -1,4 +1,4 @@
-// Requests about the watchlist and about how the program looks.
+// Requests about the watchlist.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
@@ -50,27 +50,6 @@ const ANOTHER = /那[只支檔档个個]|\b(?:the|that) one\b/i
 /** "Unwatch BTC" */
 const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]/i
-const DARK = anyWordOf({
-  'zh-CN': '深色|暗色|黑色|夜间|暗一点|暗点|深一点',
-  'zh-TW': '深色|暗色|黑色|夜間|暗一點|暗點|深一點',
-  en: 'dark|night mode|night theme',
-  ja: 'ダーク|暗い|暗く',
-  ko: '다크|어두운',
-})
-const LIGHT = anyWordOf({
-  'zh-CN': '浅色|亮色|白色|日间|亮一点|亮点|浅一点',
-  'zh-TW': '淺色|亮色|白色|日間|亮一點|亮點|淺一點',
-  en: 'light|bright|day mode|day theme',
-  ja: 'ライト|明るい|明るく',
-  ko: '라이트|밝은',
-})
-/** The last one counts: "change red up to green up". */
-const PRICE_COLORS = {
-  red_up:
-    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[红紅]|red (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上漲|[阳陽][线線])[^绿綠跌]{0,6}[红紅]|(?:上昇|陽線)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
-  green_up:
-    /美股(?:的)?(?:红绿|紅綠)?(?:颜色|配色|顏色)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[绿綠]|green (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上漲|[阳陽][线線])[^红紅跌]{0,6}[绿綠]|(?:上昇|陽線)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
-} as const
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =
   /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
@@ -239,21 +218,4 @@ interface Move {
 
 async function moveToGroup(answering: Answering, move: Move): Promise<void> {
   await answering.use('manage_watchlist_group', { op: 'move', ...move })
-}
-
-/** The theme, and the colors of rising and falling prices. */
-export const changeLook: RequestHandler = async (answering, { text, quote }) => {
-  const priceColors = priceColorsIn(text)
-  const isDark = holdsAny(text, DARK)
-  const namesBrightness = isDark !== holdsAny(text, LIGHT)
-  if (priceColors) await answering.use('change_settings', { quote, priceColors })
-  if (namesBrightness) await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
-  return priceColors !== undefined || namesBrightness
-}
-
-function priceColorsIn(text: string): keyof typeof PRICE_COLORS | undefined {
-  const placeOf = (preset: keyof typeof PRICE_COLORS) => [...text.matchAll(PRICE_COLORS[preset])].at(-1)?.index ?? -1
-  const [red, green] = [placeOf('red_up'), placeOf('green_up')]
-  if (red === green) return undefined
-  return red > green ? 'red_up' : 'green_up'
 }

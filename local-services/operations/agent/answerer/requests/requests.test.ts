@@ -189,6 +189,15 @@ test.each<[string, string[]]>([
   ['三个图，最右边的图用周线', ['1x3', '2: open 600519.SH', '2: 1w']],
   ['scroll to yesterday 14:45', ['scroll_to']],
   ['右边那只涨到300提醒我', ['alert AAPL price_above 300']],
+  // Panels and settings
+  ['打开盘口', ['orderflow']],
+  ['ニュース欄を閉じる', []],
+  ['以后新开图都用平均K线', ['default_chart_type']],
+  ['陽線を赤、陰線を青にして', ['price_colors']],
+  ['字太小了，放大点', []],
+  ['指标默认颜色换亮点的', []],
+  ['别响了，静音', []],
+  ['还是用15分钟，别改', []],
   // Replays
   ['Replay from March 2025', ['replay from 2025-02-28']],
   ['麻烦帮我打开回放，从2025年2月18日起', ['replay from 2025-02-17']],
@@ -305,6 +314,7 @@ test.each([
   { text: '清除所有标注', tells: /「Agent 标注」/ },
   { text: '删掉KDJ的标记', tells: /^指标面板里的标注.*「Agent 标注」/ },
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
+  { text: '把提示音关了', tells: /「设置 › 预警通知」/ },
   { text: 'Open the order flow', code: '000300.SH', tells: /^An index has no order flow\.$/ },
 ])('"$text" is refused with the way that there is, or the reason', async ({ text, code = '600519.SH', tells }) => {
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'

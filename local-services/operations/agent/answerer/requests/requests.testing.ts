@@ -50,7 +50,7 @@ export async function openWorkspace() {
       volumePane: true,
       magnet: 'off',
       switches: { showGrid: true },
-      panels: ['news', 'review', 'alerts', 'orderflow', 'dragon'],
+      panels: ['watchlist', 'auction', 'news', 'alerts', 'review', 'education', 'orderflow', 'dragon'],
     },
   }
   return {

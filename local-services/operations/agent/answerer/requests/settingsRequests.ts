@@ -1,0 +1,118 @@
+// Requests about how the program looks and behaves.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import en from '#locales/settings/tabs/en.ts'
+import ja from '#locales/settings/tabs/ja.ts'
+import ko from '#locales/settings/tabs/ko.ts'
+import zhCN from '#locales/settings/tabs/zh-CN.ts'
+import zhTW from '#locales/settings/tabs/zh-TW.ts'
+import { PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
+import { chartTypeIn } from './chartTypesInRequest.ts'
+import type { RequestHandler } from './ClauseRequest.ts'
+import { colorIn } from './lastChange.ts'
+
+const DARK = anyWordOf({
+  'zh-CN': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
+  'zh-TW': '深色|暗色|黑色|黑底|暗黑|夜間|暗一點|暗點|深一點|調暗|弄黑|背景黑',
+  en: 'dark|darker|night mode|night theme|black background',
+  ja: 'ダーク|暗い|暗く',
+  ko: '다크|어두운',
+})
+const LIGHT = anyWordOf({
+  'zh-CN': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
+  'zh-TW': '淺色|亮色|白色|白底|白天模式|日間|亮一點|亮點|淺一點',
+  en: 'light|lighter|bright|day mode|day theme|white background',
+  ja: 'ライト|明るい|明るく',
+  ko: '라이트|밝은',
+})
+/** The last one counts: "change red up to green up". */
+const PRICE_COLORS = {
+  red_up:
+    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[红紅]|red (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上漲|[阳陽][线線])[^绿綠跌]{0,6}[红紅]|(?:上昇|陽線|上がる)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
+  green_up:
+    /(?:美股|[国國]外)[^，。]{0,4}(?:红绿|紅綠|颜色|顏色|配色|习惯|習慣)|(?:[颜顏]色|配色|[涨漲]跌)[^，。]*(?:美股|[国國]外|[欧歐]美)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[绿綠]|green (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上漲|[阳陽][线線])[^红紅跌]{0,6}[绿綠]|(?:上昇|陽線|上がる)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
+} as const
+/** What rises and what falls, in a text that names the color behind each: "up candles blue and down candles orange". */
+const RISING = /上?[涨漲]|[阳陽][线線]|\b(?:up|ris(?:ing|es?))\b|上昇|上がる|상승|양봉/i
+const FALLING = /下?跌|[阴陰][线線]|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|하락|음봉/i
+/** "Make the default colours of indicators brighter" is about no theme. */
+const NO_THEME =
+  /指[标標]|[画畫][线線]|[声聲音]|字[体體号號]|[编編][辑輯]器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
+const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
+const NEW_CHARTS = /新[开開]?的?[图圖]|\bnew charts?\b|新しいチャート|새 차트/i
+const DEFAULTS = /默[认認]|預設|\bdefault\b|デフォルト|기본/i
+
+const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
+/** Where the user finds other settings. */
+const TABS: readonly { tab: keyof typeof en; words: RegExp }[] = [
+  { tab: 'shortcuts', words: /快捷[键鍵]|快速鍵|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i },
+  {
+    tab: 'language',
+    words:
+      /[语語]言|[中英日韩韓]文|[英日韩韓][语語]|[简簡繁][体體]|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本語|中国語|언어|한국어|영어/i,
+  },
+  {
+    tab: 'alerts',
+    words:
+      /[声聲]音|提示音|音效|[铃鈴]|静音|靜音|通知|响|響|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|popups?)\b|音|소리|알림/i,
+  },
+  { tab: 'drawing', words: /[画畫][线線]|[绘繪][图圖]|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i },
+  {
+    tab: 'chart',
+    words:
+      /K[线線棒]|[蜡蠟][烛燭]|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
+  },
+]
+const OTHERS: Texts = {
+  'zh-CN': '这里只能改主题、涨跌颜色和新图表的类型。其他能改的都在「设置{tab}」里。',
+  'zh-TW': '這裡只能改主題、漲跌顏色和新圖表的類型。其他能改的都在「設定{tab}」裡。',
+  en: 'Only the theme, the colours of rising and falling prices and the type of new charts can be changed here. All other settings stand under "Settings{tab}".',
+  ja: 'ここで変更できるのは、テーマ、値上がり・値下がりの色、新しいチャートの種類だけです。ほかの設定はすべて「設定{tab}」にあります。',
+  ko: "여기서는 테마, 상승·하락 색, 새 차트의 유형만 바꿀 수 있습니다. 다른 설정은 모두 '설정{tab}'에 있습니다.",
+}
+
+/** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
+export const changeSettings: RequestHandler = async (answering, { text, quote }) => {
+  const priceColors = colorPairIn(text) ?? priceColorsIn(text)
+  const wanted = text.replace(TOO_MUCH, ' ')
+  const isDark = holdsAny(wanted, DARK)
+  const namesBrightness = isDark !== holdsAny(wanted, LIGHT) && !NO_THEME.test(text)
+  const chartType = DEFAULTS.test(text) || isForNewCharts(text) ? chartTypeIn(text, { isAsked: false }) : undefined
+  if (priceColors) await answering.use('change_settings', { quote, priceColors })
+  else if (chartType) await answering.use('change_settings', { quote, chartType })
+  else if (namesBrightness) await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
+  else tellPlace(answering, text)
+}
+
+/** "New charts shall have hollow candles" leaves those that are open. */
+export function isForNewCharts(text: string): boolean {
+  return NEW_CHARTS.test(text)
+}
+
+function tellPlace(answering: Answering, text: string): void {
+  const { language } = answering.reading
+  const tab = TABS.find(({ words }) => words.test(text))?.tab
+  answering.write(fillText(OTHERS[language], { tab: tab ? ` › ${TAB_NAMES[language][tab]}` : '' }))
+}
+
+function colorPairIn(text: string): keyof typeof PRICE_COLORS | { up: string; down: string } | undefined {
+  const [rising, falling] = [text.search(RISING), text.search(FALLING)]
+  const first = Math.min(rising, falling)
+  if (first < 0 || colorIn(text.slice(0, first))) return undefined
+  const last = Math.max(rising, falling)
+  const [one, other] = [colorIn(text.slice(first, last)), colorIn(text.slice(last))]
+  if (!one || !other) return undefined
+  const [up, down] = rising < falling ? [one, other] : [other, one]
+  const preset = (['red_up', 'green_up'] as const).find((name) => {
+    return PRICE_COLOR_PRESETS[name].up === up && PRICE_COLOR_PRESETS[name].down === down
+  })
+  return preset ?? { up, down }
+}
+
+function priceColorsIn(text: string): keyof typeof PRICE_COLORS | undefined {
+  const placeOf = (preset: keyof typeof PRICE_COLORS) => [...text.matchAll(PRICE_COLORS[preset])].at(-1)?.index ?? -1
+  const [red, green] = [placeOf('red_up'), placeOf('green_up')]
+  if (red === green) return undefined
+  return red > green ? 'red_up' : 'green_up'
+}
