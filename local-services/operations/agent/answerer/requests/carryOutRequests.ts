@@ -30,7 +30,7 @@ import {
 } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
-import { correctAlert, detailOfLast, takeBack, wasAlertLast } from './lastChange.ts'
+import { correctAlert, detailOfLast } from './lastChange.ts'
 import { fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
@@ -39,6 +39,7 @@ import { controlReplay } from './replayRequests.ts'
 import { forbids, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
 import { changeSettings } from './settingsRequests.ts'
+import { undo } from './undoRequests.ts'
 
 const TEXTS = {
   nameEach: {
@@ -174,10 +175,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   panel: openPanel,
   review: namePlace('review'),
   share: namePlace('share'),
-  undo: (answering, request) => {
-    const isForAlert = holdsAny(request.text, ALERTS) && !wasAlertLast(answering)
-    return isForAlert ? removeAlerts(answering, request) : takeBack(answering, request)
-  },
+  undo,
 }
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|[带帶]上?|加上?|[并並](?:且)?(?:[显顯]示|[叠疊]加)/i

@@ -291,6 +291,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isOfOneKind && kind === 'draw.add' && isLabel && namesLineAt(withPricesInDigits(one.text))) return false
   // "A smaller timeframe, 30 minutes" says twice where to go.
   if (isOfOneKind && kind === 'chart.timeframe' && !findChartTimeframe(one.text)) return false
+  // "还是原来的好，换回去"
+  if (kind === 'undo' && next === 'undo') return [one, other].some(({ text }) => forbids(text))
   const isSure = ({ text, guesses }: Clause) => {
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }

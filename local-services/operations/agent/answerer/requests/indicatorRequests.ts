@@ -136,7 +136,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     else await close(unmistakable(indicators, place))
     return
   }
-  return takeBack(answering, request, shownIndicatorsIn(before, indicators))
+  return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
 }
 
 export const changeIndicators: RequestHandler = async (answering, request) => {

@@ -198,7 +198,7 @@ function lineWidthIn(text: string): number | undefined {
 export async function takeBack(
   answering: Answering,
   { text, quote, before }: ClauseRequest,
-  spokenOf: readonly string[] = [],
+  { spokenOf = [], isMeant }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean } = {},
 ): Promise<void> {
   const { language } = answering.reading
   if (spokenOf.length > 1 && !SEVERAL.test(text)) return tellWhichIndicator(answering)
@@ -207,7 +207,7 @@ export async function takeBack(
   }
   if (spokenOf.length > 0) return
   if (findDrawingType(before)) return tellWhichDrawing(answering)
-  const last = lastChange(answering)
+  const last = lastChange(answering, isMeant)
   // "Delete everything" takes nothing back.
   if (!last) return answering.write(TEXTS[EVERYTHING.test(text) ? 'which' : 'nothing'][language])
   if (last.action.state === 'pending') return answering.write(TEXTS.waits[language])
@@ -218,6 +218,10 @@ export async function takeBack(
 
 export function tellWhichIndicator(answering: Answering): void {
   answering.write(TEXTS.which[answering.reading.language])
+}
+
+export function tellUndoOnChart(answering: Answering): void {
+  answering.write(TEXTS.onChart[answering.reading.language])
 }
 
 /** Where the user can take back what the agent can't. */
@@ -232,8 +236,13 @@ function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction):
 }
 
 /** What was declined, has failed or is undone already is no change. */
-function lastChange({ reading }: Answering): EarlierAction | undefined {
-  return reading.earlierActions().findLast(({ action: { state } }) => state === 'applied' || state === 'pending')
+export function lastChange(
+  { reading }: Answering,
+  isMeant: (action: AgentAction) => boolean = () => true,
+): EarlierAction | undefined {
+  return reading.earlierActions().findLast(({ action }) => {
+    return (action.state === 'applied' || action.state === 'pending') && isMeant(action)
+  })
 }
 
 export function wasAlertLast(answering: Answering): boolean {

@@ -1,0 +1,105 @@
+// "Undo that": which of the agent's changes is to be taken back.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { RequestHandler } from './ClauseRequest.ts'
+import { findDrawingType } from './drawingsInRequest.ts'
+import { INDICATORS } from './indicatorRequests.ts'
+import { indicatorsNamedIn } from './indicatorsInRequest.ts'
+import { lastChange, takeBack, tellUndoOnChart, wasAlertLast } from './lastChange.ts'
+import { ALERTS, removeAlerts } from './manageAlerts.ts'
+
+const REDOES =
+  /\bredo\b|ctrl ?[+-]? ?y\b|\bundo the undo\b|\b(?:un-?did|undone)\b|\bforward again\b|重做|(?:取消|恢[复復])(?:撤[销銷回]|[复復]原)|[前往][进進前]一步|撤[销銷掉]了?(?:的|过头)|リドゥ|取り消したの|다시 실행|취소한 거 다시/i
+/** What is to come back was deleted: "误删了，找回来", "undelete my trend line". */
+const RESTORES =
+  /\bun-?delete\b|\bundo delete\b|\b(?:deleted|removed)\b|[误誤刚剛][才刚剛]?(?:不小心)?[删刪]|[删刪](?:[错錯]|掉的)|[刚剛](?:移除|[关關]掉)|踢[错錯]|擦多|撤[销銷][删刪]除|消した|削除した|지운|삭제한/i
+const SEVERAL =
+  /(?:[2-9两兩二三四五]|几|幾)[步次个個]|\b(?:twice|two|three|[2-9] (?:steps|changes|times))\b|全|都|\b(?:all|everything)\b|[2-9三]回|全部|전부|세 번|두 번/i
+
+/** What a text may call the change by. Without any of these words, the last one is meant. */
+const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean }[] = [
+  {
+    words: /[颜顏]色|[参參][数數]|\b(?:colou?rs?|settings?|parameters?)\b|色|設定|설정|색/i,
+    isOf: (action) => {
+      return Boolean(action.settingsChange ?? action.userDrawingEdit) || hasOp(action, 'indicator', 'display')
+    },
+  },
+  { words: /主[题題]|\btheme\b|テーマ|테마/i, isOf: ({ settingsChange }) => settingsChange !== undefined },
+  { words: /布局|版面|\blayout\b|レイアウト|레이아웃/i, isOf: (action) => hasOp(action, 'layout') },
+  { words: /[缩縮]放|\bzoom\b|ズーム|확대/i, isOf: (action) => hasOp(action, 'view') },
+  {
+    words: /自[选選]|分[组組]|群組|\b(?:watch ?list|group|list)\b|ウォッチ|관심|그룹/i,
+    isOf: (action) => Boolean(action.watchlistChange ?? action.watchlistGroupChange ?? action.watchlistReorder),
+  },
+  {
+    words: /[脚腳]本|代[码碼]|\b(?:script|code)\b|スクリプト|스크립트/i,
+    isOf: (action) => Boolean(action.scriptSave ?? action.scriptManage),
+  },
+  { words: /[计計][划畫]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, isOf: () => false },
+]
+const REDO: Texts = {
+  'zh-CN': '撤销过的改动不能从这里重做。在图表上按 Ctrl+Y 重做绘图，其他改动再说一遍就行。',
+  'zh-TW': '復原過的變更不能從這裡重做。在圖表上按 Ctrl+Y 重做繪圖，其他變更再說一次就行。',
+  en: "What was undone can't be redone from here. Press Ctrl+Y on the chart for drawings, and ask again for any other change.",
+  ja: '元に戻した変更は、ここではやり直せません。描画はチャート上でCtrl+Yを押してください。ほかの変更はもう一度頼んでください。',
+  ko: '되돌린 변경은 여기서 다시 실행할 수 없습니다. 드로잉은 차트에서 Ctrl+Y를 누르고, 다른 변경은 다시 요청하세요.',
+}
+const ONLY_LAST: Texts = {
+  'zh-CN': '一次只撤销最近的一项。还要撤销更早的，就再说一遍。',
+  'zh-TW': '一次只復原最近的一項。還要復原更早的，就再說一次。',
+  en: 'Only the latest change is taken back at a time. Ask again for the one before.',
+  ja: '一度に元に戻せるのは直前の変更だけです。その前の変更は、もう一度頼んでください。',
+  ko: '한 번에 가장 최근 변경 하나만 되돌립니다. 그 이전 변경은 다시 요청하세요.',
+}
+
+export const undo: RequestHandler = async (answering, request) => {
+  const { text } = request
+  if (REDOES.test(text)) return answering.write(REDO[answering.reading.language])
+  if (holdsAny(text, ALERTS) && !wasAlertLast(answering)) return removeAlerts(answering, request)
+  if (RESTORES.test(text)) {
+    const isOfDrawings = findDrawingType(text) !== undefined
+    return isOfDrawings ? tellUndoOnChart(answering) : takeBack(answering, request, { isMeant: isRemoval })
+  }
+  const isMeant = changeNamedIn(answering, text)
+  const isEarlierLeft = SEVERAL.test(text) && changeBefore(answering, isMeant)
+  await takeBack(answering, request, { isMeant })
+  if (isEarlierLeft) {
+    answering.startParagraph()
+    answering.write(ONLY_LAST[answering.reading.language])
+  }
+  return undefined
+}
+
+/** "Undo the MACD you added" leaves a line alone that was drawn since. */
+function changeNamedIn({ reading }: Answering, text: string): (action: AgentAction) => boolean {
+  const named = indicatorsNamedIn(text, reading.request.indicators)
+  if (named.length > 0) {
+    return ({ chartOps = [] }) => {
+      return chartOps.some(
+        (op) => op.kind === 'indicator' && named.some((id) => op.indicator.indicatorId.startsWith(id)),
+      )
+    }
+  }
+  if (holdsAny(text, INDICATORS)) return (action) => hasOp(action, 'indicator', 'indicator_clear')
+  const subjects = SUBJECTS.filter(({ words }) => words.test(text))
+  if (subjects.length > 0) return (action) => subjects.some(({ isOf }) => isOf(action))
+  if (findDrawingType(text) === undefined) return () => true
+  return (action) => action.userDrawingEdit !== undefined || hasOp(action, 'draw', 'erase')
+}
+
+function hasOp({ chartOps = [] }: AgentAction, ...kinds: readonly ChartOp['kind'][]): boolean {
+  return chartOps.some(({ kind }) => kinds.includes(kind))
+}
+
+function isRemoval(action: AgentAction): boolean {
+  const closes = action.chartOps?.some((op) => op.kind === 'indicator' && op.indicator.op === 'close')
+  return Boolean(closes) || hasOp(action, 'indicator_clear', 'erase') || action.watchlistChange?.op === 'remove'
+}
+
+function changeBefore(answering: Answering, isMeant: (action: AgentAction) => boolean): boolean {
+  const last = lastChange(answering, isMeant)?.action
+  return last !== undefined && lastChange(answering, (action) => action !== last && isMeant(action)) !== undefined
+}
