@@ -13,7 +13,7 @@ import { addAlert } from './alertRequests.ts'
 import { withoutAnalyses } from './analysesInRequest.ts'
 import { showAnalysis } from './analysisRequests.ts'
 import { openChart, setTimeframe } from './chartRequests.ts'
-import { chartsInRequest, nameOtherCharts, namesShownChart } from './chartsInRequest.ts'
+import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, QUESTION_END, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -109,11 +109,11 @@ const TEXTS = {
     ko: "무엇을 바꿀지 분명하지 않아 그대로 두었습니다: '{request}'. 아래 버튼의 뜻이 맞으면 누르세요.",
   },
   compare: {
-    'zh-CN': '对比在图表上方的工具栏里添加：点「对比」，再选标的。',
-    'zh-TW': '比較在圖表上方的工具列裡加入：點「比較」，再選標的。',
-    en: 'Comparisons are added in the toolbar above the chart: press "Compare" and choose the instrument.',
-    ja: '比較はチャート上のツールバーで追加します。「比較」を押して銘柄を選んでください。',
-    ko: "비교는 차트 위 도구 모음에서 추가합니다. '비교'를 누르고 종목을 선택하세요.",
+    'zh-CN': '对比在图表上方工具栏的「对比」里添加和移除。',
+    'zh-TW': '比較在圖表上方工具列的「比較」裡新增和移除。',
+    en: 'Comparisons are added and removed under "Compare" in the toolbar above the chart.',
+    ja: '比較は、チャート上のツールバーの「比較」で追加・削除します。',
+    ko: "비교는 차트 위 도구 모음의 '비교'에서 추가하고 제거합니다.",
   },
   review: {
     'zh-CN': '复盘和计划在右侧的「复盘」面板里写。',
@@ -140,7 +140,9 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'indicator.remove': removeIndicators,
   'indicator.change': changeIndicators,
   'indicator.hide': hideIndicators,
-  'chart.open': withIndicators(openChart),
+  'chart.open': (answering, request) => {
+    return LAYS_OVER.test(request.text) ? namePlace('compare')(answering, request) : openAlong(answering, request)
+  },
   'chart.timeframe': withIndicators(setTimeframe),
   'chart.type': withIndicators(setChartType),
   'chart.view': changeView,
@@ -166,8 +168,11 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'alert.change': moveAlert,
   'alert.remove': removeAlerts,
   'alert.pause': pauseAlerts,
-  // "Put ETH on the right" names no list.
-  'watch.add': (answering, request) => (isToOpen(request) ? openChart(answering, request) : watch(answering, request)),
+  'watch.add': (answering, request) => {
+    if (LAYS_OVER.test(request.text)) return namePlace('compare')(answering, request)
+    // "Put ETH on the right" names no list.
+    return isToOpen(request) ? openChart(answering, request) : watch(answering, request)
+  },
   'watch.remove': unwatch,
   'watch.arrange': arrangeWatchlist,
   replay: controlReplay,
@@ -198,7 +203,10 @@ function withIndicators(handler: RequestHandler): RequestHandler {
 }
 
 const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
-const COMPARES = /[对對]比|比[较較]|叠加|疊加|\b(?:compar\w+|overlay)\b|比較|重ね|비교|겹쳐/i
+const COMPARES = /[对對]比|比[较較]|[叠疊]|\b(?:compar\w+|overlay)\b|比較|重ね|비교|겹쳐/i
+/** "Stack ETH on the BTC chart" opens neither. */
+const LAYS_OVER = /[叠疊]加|[叠疊]到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
+const openAlong = withIndicators(openChart)
 const isToOpen = ({ namesChart, text }: ClauseRequest) => namesChart && PUTS.test(text) && !holdsAny(text, WATCHLIST)
 /** These are about the chart itself, and each of several charts that are named gets them. The others hold for all charts. */
 const OF_ONE_CHART: readonly ClauseKind[] = [
@@ -244,10 +252,10 @@ const PLEASE = /줘|주세요|해|ください|くれ/g
 const NOT_THIS = /^\W*not\b/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
-/** Of these kinds, figures are told: "Compare it with AAPL", but not "Put AAPL on the same chart". */
+/** Of these kinds, figures are told: "Compare it with AAPL", but neither "Put AAPL on the same chart" nor "取消对比". */
 const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
   'chart.compare':
-    /^(?!.*(?:[叠疊加放]|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top))\b|重ね|追加|겹쳐|추가))/is,
+    /^(?!.*(?:[叠疊加放]|取消|去掉|移[除出]|清[空除]|[删刪]|[关關][了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
   'draw.add': ASKS_CROSS,
 }
 /** Needs no answer once a request is carried out. */
@@ -307,7 +315,8 @@ export async function carryOutRequests(
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
   const hasLayout = clauses.some(({ guesses }) => guesses[0]!.kind === 'chart.layout')
   if (isForTwo && !hasLayout && !reading.request.layout && clauses.every(asksForChange)) {
-    await answering.use('set_workspace', { quote: clauses[0]!.text.trim(), change: { what: 'grid', grid: '1x2' } })
+    const grid = namesUpperOrLower(clauses[0]!.text) ? '2x1' : '1x2'
+    await answering.use('set_workspace', { quote: clauses[0]!.text.trim(), change: { what: 'grid', grid } })
   }
   let asked: string[] = []
   let isChartUnknown = false

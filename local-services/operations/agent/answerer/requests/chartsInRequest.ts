@@ -11,6 +11,15 @@ const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|pin
 type Pane = AgentLayout['panes'][number]
 type Place = { row: number; column: number; index: number }
 
+const UPPER = RegExp(
+  String.raw`上[面边邊方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)${OF_CHARTS}|上のチャート|위(?:쪽)? ?차트`,
+  'i',
+)
+const LOWER = RegExp(
+  String.raw`下[面边邊方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)${OF_CHARTS}|下のチャート|아래(?:쪽)? ?차트`,
+  'i',
+)
+
 /** What follows tells which of the charts are meant, by their places in the grid. */
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [
@@ -27,20 +36,8 @@ const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
     ),
     ({ column }, { cols }) => cols > 1 && column === cols - 1,
   ],
-  [
-    RegExp(
-      String.raw`上[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)${OF_CHARTS}|上のチャート|위(?:쪽)? ?차트`,
-      'i',
-    ),
-    ({ row }, { rows }) => rows > 1 && row === 0,
-  ],
-  [
-    RegExp(
-      String.raw`下[面边邊方](?:的?${CHART}|(?=[放换換开開]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)${OF_CHARTS}|下のチャート|아래(?:쪽)? ?차트`,
-      'i',
-    ),
-    ({ row }, { rows }) => rows > 1 && row === rows - 1,
-  ],
+  [UPPER, ({ row }, { rows }) => rows > 1 && row === 0],
+  [LOWER, ({ row }, { rows }) => rows > 1 && row === rows - 1],
   ...[
     '一|first|1st|1つ目の|첫 ?번째',
     '二|second|2nd|2つ目の|두 ?번째',
@@ -76,6 +73,11 @@ export function nameOtherCharts(one: string, other: string): boolean {
   const placesIn = (text: string) => PLACES.flatMap(([words], place) => (words.test(text) ? place : []))
   const [places, others] = [placesIn(one), placesIn(other)]
   return places.length > 0 && others.length > 0 && places.join() !== others.join()
+}
+
+/** Of two charts, one above the other. */
+export function namesUpperOrLower(text: string): boolean {
+  return UPPER.test(text) || LOWER.test(text)
 }
 
 interface NamedCharts {

@@ -33,7 +33,7 @@ import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画畫删刪]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画畫删刪]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -144,6 +144,8 @@ export function* clausesOf(
     if (asksForTimeframe(rest)) return { text, guesses: [TIMEFRAME] }
     const guesses = classifyClause(rest, catalogue)
     const plain = chartsInRequest(rest, request)?.rest
+    // "5m on the right"
+    if (plain !== undefined && isTimeframeAlone(plain)) return { text, guesses: [TIMEFRAME] }
     // "BTC on the right" would be a name alone, and "add a second chart" no request.
     const needsChart = plain === undefined || guesses[0]!.kind === 'chart.layout' || isNameAlone(plain, catalogue)
     // Elsewhere, the words for a chart would make it a request about charts.
@@ -271,6 +273,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   const contents = other.text.replace(/(?:で|に|으?로)\s*$/, '')
   if (one.guesses[0]!.kind === 'chart.layout' && isNameAlone(contents, catalogue)) return false
   if (waitsForSeveral(`${one.text}，${other.text}`)) return false
+  // "Daily and weekly side by side" asks for two charts.
+  const isLayout = other.guesses[0]!.kind === 'chart.layout' && takeTimeframe(other.text).timeframe !== undefined
+  if (isLayout && isTimeframeAlone(one.text)) return false
   // "月K，对数坐标" asks for both.
   if (isTimeframeAlone(one.text) && CHANGES_CHART.test(other.guesses[0]!.kind) && !isBare(other.text, catalogue))
     return true
@@ -299,9 +304,11 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   return isSure(one) && isSure(other)
 }
 
+/** Also for a list of them. */
 function isTimeframeAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(text)
-  return timeframe !== undefined && !/[\p{L}\d]/u.test(rest.replace(/[图圖]|\bchart\b/i, ' '))
+  const isEnd = !/[\p{L}\d]/u.test(rest.replace(/[图圖]|\bchart\b/i, ' '))
+  return timeframe !== undefined && (isEnd || isTimeframeAlone(rest))
 }
 
 /** Beside a timeframe, these make it a request: "weekly" alone asks how the weeks went. */

@@ -6,6 +6,7 @@ import { anyWordOf, findKey, holdsAny, toWords, withoutWords } from '#local-serv
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { showTimeframe } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
 import { ADD, REMOVE } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -14,18 +15,26 @@ import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 type Grid = (typeof CHART_GRIDS)[number]
 const GRIDS: Partial<Record<Grid, Texts>> = {
   '1x1': {
-    'zh-CN': '单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表',
-    'zh-TW': '單屏|只留一張|一個圖|一張圖|單圖|1張圖|一個圖表',
-    en: 'one pane|1x1|just one chart|one chart|single chart|1 chart|a single chart',
-    ja: '1枚|チャートを1つ|1つのチャート|1画面',
-    ko: '차트 한 개|화면 하나|차트 하나|차트 1개',
+    'zh-CN': '取消分屏|合并成一个|一个窗口|单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表',
+    'zh-TW': '取消分割|單屏|只留一張|一個圖|一張圖|單圖|1張圖|一個圖表',
+    en: 'unsplit|one pane|1x1|just one chart|one chart|single chart|1 chart|a single chart',
+    ja: '分割やめ|分割を解除|1枚|チャート一つだけ|チャートを1つ|1つのチャート|1画面',
+    ko: '분할 해제|한 화면|하나로 합|차트 한 개|화면 하나|차트 하나|차트 1개',
   },
   '1x2': {
-    'zh-CN': '双屏|分两屏|分成两|分成2|一分为二|两屏|左右分屏|分屏|两张图|两个图表|2张图|双图|两个图|2个图',
-    'zh-TW': '雙屏|分成兩|分成2|一分為二|兩屏|左右分屏|分屏|兩張|兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
+    'zh-CN':
+      '双屏|分两屏|分成两|分成2|一分为二|两屏|左右分屏|左右两张|分屏|两图|两张图|两个图表|2张图|双图|两个图|2个图',
+    'zh-TW': '雙屏|分成兩|分成2|一分為二|兩屏|左右分屏|左右兩個圖|分割畫面|分屏|兩張|兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
     en: 'side by side|split screen|split the screen|1x2|two panes|two charts|2 charts',
     ja: '2分割|左右に|チャートを2つ|2つのチャート|2画面',
-    ko: '차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
+    ko: '화면 분할|좌우로|차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
+  },
+  '2x1': {
+    'zh-CN': '上下分屏|上下两张图|上下两张|上下两个图|上下两屏|上下并排',
+    'zh-TW': '上下分屏|上下兩張圖|上下兩個圖|上下並排',
+    en: 'stacked vertically|stack them vertically|one above the other|one on top and one below',
+    ja: '上下に2つ|上下に並べ|上下に分割',
+    ko: '위아래로',
   },
   '1x3': {
     'zh-CN': '三屏|三张图|三个图表|3张图|三个图|3个图',
@@ -35,11 +44,11 @@ const GRIDS: Partial<Record<Grid, Texts>> = {
     ko: '차트 셋|3분할|차트 세 개|차트 3개',
   },
   '2x2': {
-    'zh-CN': '四宫格|分成四|分成4|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图',
-    'zh-TW': '四個圖|分成四|分成4|四宮格|四屏|四張圖|四個圖表|4張圖',
+    'zh-CN': '四宫格|四图|四格|一分为四|分成四|分成4|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图',
+    'zh-TW': '四個圖|四格|四分割|四個視窗|分成四|分成4|四宮格|四屏|四張圖|四個圖表|4張圖',
     en: 'quad|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
     ja: '4分割|4画面|チャートを4つ|4つのチャート',
-    ko: '차트 넷|4분할|차트 네 개|차트 4개',
+    ko: '네 개로|차트 넷|4분할|차트 네 개|차트 4개',
   },
   '2x3': {
     'zh-CN': '六宫格|六屏|六张图|六个图表|6张图|六个图|6个图',
@@ -59,9 +68,15 @@ const GRIDS: Partial<Record<Grid, Texts>> = {
 const GRID_WORDS = toWords(GRIDS)
 const ANY_GRID = anyWordOf(...Object.values(GRIDS))
 
+/** "2行3列", "2*3". In Taiwan, a 列 is a row. */
+const SIZES = [/([一二两兩三1-3])\s*(?:[*×]|行)\s*([一二两兩三1-3])/, /([一二两兩三1-3])列([一二两兩三1-3])[欄栏]/]
+/** Nothing here enlarges a chart, links charts or moves them to a window. */
+const BEYOND =
+  /放大|放到最大|最大化|全屏|全螢幕|铺满|[联連]動|联动|同步|一起[变變切]|跟[着著]|[绑綁]|[弹彈]|[独獨]立|[单單][独獨]|各[占佔放]|存[成一]|[保储儲]存|\b(?:maximi[sz]e|full ?screen|blow up|link|unlink|sync\w*|detach|pop|own window|save)\b|全画面|連動|同期|최대화|전체 ?화면|연동|동기화/i
+
 /** "再加一个图表": one more than there are. */
 const ONE_MORE =
-  /(?:再|多)[来來加开開弄]?一?[个個张張]|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
+  /(?:再|多|新增|添加|增加)[来來加开開弄]?一?[个個张張]|^[\s，]*[加开開]一?[个個张張]图|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
 
 /** Two charts can't change places. */
 const SWAPS = /\bswap\b|[互对對][换換调調]|交[换換]|入れ替え|자리.*바꿔/i
@@ -70,6 +85,7 @@ const SWAPS = /\bswap\b|[互对對][换換调調]|交[换換]|入れ替え|자�
 export const setLayout: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
+  if (BEYOND.test(text)) return false
   const shown = gridOf(reading.request)
   const left = holdsAny(text, REMOVE) && gridWithout(text, reading.request)
   if (left) {
@@ -79,6 +95,8 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
   const grid = gridIn(text, reading.request, instrumentIds.length)
   if (SWAPS.test(text)) return false
+  const timeframes = timeframesIn(withoutWords(text, ANY_GRID))
+  if (timeframes.length > 1 && instrumentIds.length === 0) return spreadTimeframes(answering, request, timeframes)
   const timeframe = onlyTimeframeIn(withoutWords(text, ANY_GRID))
   const hasContents = instrumentIds.length > 0 || timeframe !== undefined
   if (grid && (grid !== shown || !hasContents)) {
@@ -98,8 +116,10 @@ export const setLayout: RequestHandler = async (answering, request) => {
     return timeframeFor(answering, text, instrumentId) === present ? 2 : 0
   }
   const inOrder = contents.toSorted((one, other) => placeOf(one) - placeOf(other))
-  // Without an instrument, a timeframe is for the chart that the user looks at, and the others follow it.
-  for (const content of inOrder.length > 0 ? inOrder : [{ chartId: undefined, instrumentId: undefined }]) {
+  // Without an instrument, a timeframe is for the chart that is added, or for the one that the user looks at.
+  const added = reading.request.layout?.panes.find(({ instrumentId }) => instrumentId === '')
+  const only = { chartId: ONE_MORE.test(text) ? added?.chartId : undefined, instrumentId: undefined }
+  for (const content of inOrder.length > 0 ? inOrder : [only]) {
     answering.turnTo(content.chartId)
     if (content.instrumentId) {
       await answering.use('switch_chart_symbol', { quote, instrumentId: content.instrumentId })
@@ -110,6 +130,39 @@ export const setLayout: RequestHandler = async (answering, request) => {
     }
   }
   answering.turnTo()
+}
+
+/** "Daily and weekly side by side": the instrument in each of them. Charts of others keep what they show. */
+async function spreadTimeframes(
+  answering: Answering,
+  request: ClauseRequest,
+  timeframes: readonly string[],
+): Promise<boolean> {
+  const { reading } = answering
+  const { context, layout } = reading.request
+  if (layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
+  const grid = gridIn(request.text, reading.request, timeframes.length)
+  if (grid && grid !== gridOf(reading.request)) {
+    await answering.use('set_workspace', { quote: request.quote, change: { what: 'grid', grid } })
+  }
+  const panes = (reading.request.layout?.panes ?? []).map(({ chartId }, index) => ({ chartId, own: timeframes[index] }))
+  // The other charts follow the active one's timeframe until they have their own.
+  const isOwn = ({ chartId }: (typeof panes)[number]) => chartId === context?.chartId
+  for (const { chartId, own } of [...panes.filter((pane) => !isOwn(pane)), ...panes.filter(isOwn)]) {
+    answering.turnTo(chartId)
+    await fillNewChart(answering, request)
+    if (own) await showTimeframe(answering, request.quote, own)
+  }
+  answering.turnTo()
+  return true
+}
+
+/** In their order. */
+function timeframesIn(text: string): string[] {
+  const { timeframe, rest } = takeTimeframe(text)
+  if (!timeframe) return []
+  const start = [...rest].findIndex((character, index) => character !== text[index])
+  return [...timeframesIn(rest.slice(0, start)), timeframe, ...timeframesIn(rest.slice(start))]
 }
 
 /**
@@ -136,10 +189,16 @@ function gridIn(text: string, request: TurnRequest, instrumentCount: number): Gr
 function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   const larger = CHART_GRIDS.filter((grid) => chartCountOf(grid) > chartCountOf(gridOf(request)))
   if (ONE_MORE.test(text)) return larger[0]
-  const named = findKey(text, GRID_WORDS)
+  const named = sizeIn(text) ?? findKey(text, GRID_WORDS)
   if (named || !holdsAny(text, ADD) || chartsInRequest(text, request)?.chartIds.length !== 0) return named
   // "Add a third chart" beside two.
   return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)
+}
+
+function sizeIn(text: string): Grid | undefined {
+  const found = SIZES.map((words) => words.exec(text)).find(Boolean)
+  const size = found?.slice(1).map((count) => Number(count) || ' 一二三'.indexOf(count.replace(/[两兩]/, '二')))
+  return CHART_GRIDS.find((grid) => grid === size?.join('x'))
 }
 
 /** "Close the right chart". Only the last one of a row can go, since the others would move. */

@@ -176,6 +176,10 @@ test.each<[string, string[]]>([
   ['左边BTC右边ETH', ['open BTC/USDT', '1: open ETH/USDT']],
   ['Put ETH on the right and go to 15 min', ['1: open ETH/USDT', '1: 15m']],
   ['Close the right chart', ['1x1']],
+  ['1h on the left, 5m on the right', ['1h', '1: 5m']],
+  ['第三个图单独放大', []],
+  ['四个图联动周期', []],
+  ['Stack ETH on the BTC chart', []],
   ['4 charts: BTC 1h, ETH 4h, AAPL daily', ['2x2', '2: open BTC/USDT', '2: 1h', '3: open ETH/USDT', '3: 4h', '1: 1d']],
   ['jump to last Friday', ['scroll_to']],
   ['Zoom out a bit', ['zoom_range']],
@@ -286,6 +290,13 @@ test.each([
     changes: ['1x3', '1: open ETH/USDT', '1: 4h', 'open BTC/USDT', '1h', '2: open AAPL', '2: 1d'],
   },
   { text: '左边BTC右边ETH', changes: ['1x2', 'open BTC/USDT', '1: open ETH/USDT'] },
+  { text: 'Daily and weekly side by side', changes: ['1x2', '1: open 600519.SH', '1: 1w'] },
+  { text: '上面日线下面周线', changes: ['2x1', '1: open 600519.SH', '1: 1w'] },
+  { text: '加一个图看5分钟', changes: ['1x2', '1: open 600519.SH', '1: 5m'] },
+  {
+    text: '5分钟、15分钟、日线分三个图',
+    changes: ['1x3', '1: open 600519.SH', '1: 15m', '2: open 600519.SH', '2: 1d', '5m'],
+  },
 ])('beside a single chart, "$text" fills the one that it adds', async ({ text, changes }) => {
   expect(changesOf(await ask(text, { layout: undefined }))).toEqual(changes)
 })
@@ -308,7 +319,8 @@ test.each([
 })
 
 test.each([
-  { text: '把AAPL叠加到图上', tells: /工具栏里添加：点「对比」/ },
+  { text: '把AAPL叠加到图上', tells: /工具栏的「对比」里添加和移除/ },
+  { text: '取消对比', tells: /工具栏的「对比」里添加和移除/ },
   { text: '收盘站上1900就加个OBV', tells: /^只有预警可以等条件/ },
   { text: 'Delete my rectangles', tells: /^Nothing has changed, since it is so already/ },
   { text: '清除所有标注', tells: /「Agent 标注」/ },
