@@ -116,7 +116,7 @@ const OTHER_SHAPES =
   /[写寫]|圈(?!.*[区區][间間])|标个|標個|注明|註明|图注|星|涂|塗|扩展|擴展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
 const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'verticalLine']
 /** "Connect the last two lows" asks for a trend line. */
-const CONNECTS = /[连連](?![续續])|\b(?:connect|join)\b|結[ぶん]|이어/i
+const CONNECTS = /[连連](?![续續])|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
 const ZONE = /区域|區域|区间|區間|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
 const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/

@@ -16,7 +16,7 @@ const DRAWINGS: Record<string, Texts> = {
   trendLine: {
     'zh-CN': '趋势线|斜线',
     'zh-TW': '趨勢線|斜線',
-    en: 'trend line|trend lines|trendline|trendlines|uptrend line|downtrend line',
+    en: 'trend line|trend lines|trendline|trendlines',
     ja: 'トレンドライン|斜め線',
     ko: '추세선',
   },

@@ -1,7 +1,7 @@
 // Requests for more or fewer charts, and for what each of them is to show.
 import { requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWordOf, findKey, holdsAny, toWords, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
@@ -159,10 +159,10 @@ async function spreadTimeframes(
 
 /** In their order. */
 function timeframesIn(text: string): string[] {
-  const { timeframe, rest } = takeTimeframe(text)
-  if (!timeframe) return []
-  const start = [...rest].findIndex((character, index) => character !== text[index])
-  return [...timeframesIn(rest.slice(0, start)), timeframe, ...timeframesIn(rest.slice(start))]
+  const { timeframe, word = '' } = findTimeframe(text) ?? {}
+  const start = text.toLowerCase().indexOf(word)
+  if (!timeframe || start < 0) return []
+  return [...timeframesIn(text.slice(0, start)), timeframe, ...timeframesIn(text.slice(start + word.length))]
 }
 
 /**
