@@ -5,9 +5,12 @@ import type { Page } from 'playwright'
 const CHANGING: readonly [RegExp, string][] = [
   [/\b\d{1,2}:\d\d(?::\d\d)?\b/g, '00:00'],
   [/\bJust now\b|\b\d+ (?:s|seconds?|min|minutes?|h|hours?) ago\b/g, 'a while ago'],
+  [/\b[\d.]+ ms\b/g, '1 ms'],
   [/(?<=\bOpen for )\d+ h \d+ min\b|\b\d+ min(?= left\b)/g, 'a while'],
 ]
 const NEVER_CLOSED = /Bitcoin|Ethereum|BTC|ETH|Crypto/
+/** With the ground that flashes behind a new price. */
+const FIGURE = /(?:on (?:red|green) )?[−+]?\d[\d.,]*%?( (?:red|green))?/g
 
 /** The letters of a code editor are left out, and so is the tooltip that happens to stand under the pointer. */
 export async function rowsToldBy(page: Page, userName = ''): Promise<string[]> {
@@ -17,7 +20,7 @@ export async function rowsToldBy(page: Page, userName = ''): Promise<string[]> {
       rows.map((row) => {
         const steady = CHANGING.reduce((text, [words, same]) => text.replaceAll(words, same), row)
         const told = userName === '' ? steady : steady.replaceAll(userName, 'user')
-        return NEVER_CLOSED.test(told) ? told.replaceAll(/[−+]?\d[\d.,]*%?( (?:red|green))?/g, '#') : told
+        return NEVER_CLOSED.test(told) ? told.replaceAll(FIGURE, '#') : told
       }),
     ),
   ]

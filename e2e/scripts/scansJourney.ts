@@ -11,7 +11,7 @@ const trading = (title: string, signal: string) =>
   `${HEAD(title)}if ${signal}\n    strategy.entry("L", strategy.long)\nelse\n    strategy.close("L")\n`
 
 /** One of each way in which a strategy can fare. */
-const STRATEGIES = {
+export const STRATEGIES = {
   Follower: trading('Follower', 'close > ta.ema(close, 40)'),
   Peeker: trading('Peeker', 'request.security(syminfo.tickerid, "W", close, lookahead=barmerge.lookahead_on) > close'),
   Sleeper: trading('Sleeper', 'close < 0'),

@@ -29,6 +29,14 @@ interface Account {
   call: Call
 }
 
+interface Furnishing extends Account {
+  /** Registers somebody else, under a name that is the same in every run. */
+  meet: (username: string) => Promise<Call>
+}
+
+/** Gives the account what it should hold. */
+export type Furnish = (furnishing: Furnishing) => Promise<unknown>
+
 interface Accustomed extends Account {
   page: Page
   /** Compares what the page tells with the rows that are written down of this screen. */
@@ -43,13 +51,15 @@ interface Accustomed extends Account {
  */
 export async function openAccustomed(
   file: string,
-  furnish: (account: Account) => Promise<unknown>,
+  furnish: Furnish,
   { path = '/', settings, ...options }: PageOptions & { path?: string; settings?: Record<string, string> } = {},
 ): Promise<Accustomed> {
   const stage = await OwnStage.open({ timeMs: FURNISHED_MS, settings })
   const user = await stage.registerAccount()
-  const call = callAs(operationsClient(stage.address), user)
-  await furnish({ stage, user, call })
+  const client = operationsClient(stage.address)
+  const call = callAs(client, user)
+  const meet = async (username: string) => callAs(client, await client.register('desktop', username))
+  await furnish({ stage, user, call, meet })
   await stage.setTime(RESTING_MS)
   const screens = new ToldScreens(file, user.username)
   onTestFinished(() => expect(screens.differences).toEqual([]))

@@ -78,8 +78,7 @@ export class TestClient {
   }
 
   /** A complete registration form with a fresh name, address, code and captcha. */
-  async fillRegistration(contact?: { phone: string } | { email: string }) {
-    const username = newUsername()
+  async fillRegistration(contact?: { phone: string } | { email: string }, username = newUsername()) {
     const password = `pw1-${randomBytes(6).toString('hex')}`
     const given = contact ?? { email: `${username}@kestrune.example` }
     const code = await this.requestCode('phone' in given ? given.phone : given.email, 'register')
@@ -89,8 +88,8 @@ export class TestClient {
   }
 
   /** Registers a fresh account, the way a person would, and returns it signed in. */
-  async register(clientType?: ClientType): Promise<TestAccount> {
-    const form = await this.fillRegistration()
+  async register(clientType?: ClientType, username?: string): Promise<TestAccount> {
+    const form = await this.fillRegistration(undefined, username)
     const session = await sessionOf(await this.ask(ROUTES.registerByEmail, { body: form, clientType }))
     return { ...session, username: form.username, password: form.password, email: session.user.email! }
   }

@@ -69,7 +69,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   const declaredTitle = mode === 'create' ? readScriptDeclarationTitle(code) : undefined
   const title = typedTitle ?? (declaredTitle || initialTitle)
   const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
-  const { problems, setProblems, warnings } = useChecksOf(code)
+  const { problems, answerSave, warnings } = useChecksOf(code)
   const saving = useRef<Promise<string | undefined>>(undefined)
   const [isSaving, setSaving] = useState(false)
   const [isPhone] = useState(isPhoneLayout)
@@ -108,7 +108,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
 
   async function write(name: string): Promise<string | undefined> {
     const refuse = (key: string, line?: number) => {
-      setProblems([{ line, column: 1, type: 'parse', message: t(key) }])
+      answerSave([{ line, column: 1, type: 'parse', message: t(key) }])
       return t(key)
     }
     if (!name) return refuse('configUi.indicator.editor.titleRequired', 1)
@@ -117,7 +117,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
     const titledCode = replaceScriptDeclarationTitle(editor.editorRef.current?.getValue() ?? code, name)
     if (detectScriptKind(titledCode) !== 'indicator') return refuse('configUi.indicator.editor.mustDeclareIndicator', 1)
     const found = problemsOf(titledCode)
-    setProblems(found)
+    answerSave(found)
     if (found.length > 0) return found[0]!.message
     if (!(await onSave({ title: name, code: titledCode, favorite })))
       return refuse('scriptingMeta.script.catalog.notSaved')
@@ -228,12 +228,15 @@ function Problems({ errors, warnings }: ProblemsProps) {
  */
 function useChecksOf(code: string) {
   const [problems, setProblems] = useState<readonly PineDiagnostic[]>([])
+  /** A save has answered for this text. The check that was still waiting must not take its reason away. */
+  const isAnswered = useRef(false)
   const [warnings, setWarnings] = useState<readonly PineCompatibilityIssue[]>([])
   useEffect(() => {
     let isCurrent = true
+    isAnswered.current = false
     const check = async () => {
       await loadEngine()
-      if (!isCurrent) return
+      if (!isCurrent || isAnswered.current) return
       const found = problemsOf(code)
       setProblems(found)
       const report =
@@ -248,7 +251,11 @@ function useChecksOf(code: string) {
       clearTimeout(timer)
     }
   }, [code])
-  return { problems, setProblems, warnings }
+  function answerSave(found: readonly PineDiagnostic[]): void {
+    isAnswered.current = true
+    setProblems(found)
+  }
+  return { problems, answerSave, warnings }
 }
 
 function problemsOf(code: string): PineDiagnostic[] {
