@@ -170,9 +170,7 @@ test.each([
   realtimeDataManager.subscribe(stock)
   await pass(20 * SECOND_MS)
   const timesOf = (view: OrderFlowViewState) =>
-    tradesOf(view)
-      .map(({ timestamp }) => timestamp)
-      .toSorted((a, b) => a - b)
+    [...tradesOf(view), ...view.largeOrders].map(({ timestamp }) => timestamp).toSorted((a, b) => a - b)
   const [first] = timesOf(feed.getView())
   release()
   await pass(SECOND_MS)

@@ -192,18 +192,19 @@ test('after the close, the figures say of when they are', async () => {
 
 test('each list has the trades of its own side', async () => {
   const large = trade('sell', 9, { volume: 9000, tier: 'xlarge' })
-  tell({ buys: [trade('buy', 11)], sells: [trade('sell', 10)], neutral: [trade('neutral', 12)], largeOrders: [large] })
+  const buys = [trade('buy', 11), trade('buy', 11, { tradeId: 'second' })]
+  tell({ buys, sells: [trade('sell', 10)], neutral: [trade('neutral', 12)], largeOrders: [large] })
   useAuthStore.setState({ isLoggedIn: true })
   await render(<OrderFlowTab currentSymbol={STOCK} visible />)
   await page.getByRole('radio', { name: 'Trades' }).click()
   for (const [list, row] of [
     ['Sold 1', ['-1', '10:00:05', '10.00', '3', '3,000', '']],
     ['Large 1', ['-1', '10:00:05', '9.00', '90', '2,700', 'Very large']],
-    ['Bought 1', ['1', '10:00:05', '11.00', '3', '3,300', '']],
+    ['Bought 2', ['1', '10:00:05', '11.00', '3', '3,300', '']],
     ['Neutral 1', ['0', '10:00:05', '12.00', '3', '3,600', '']],
   ] as const) {
     await page.getByRole('button', { name: list }).click()
-    await expect.poll(tradesShown).toEqual([row])
+    await expect.poll(tradesShown).toEqual(list === 'Bought 2' ? [row, row] : [row])
   }
   expect(hintsIn(document)).toEqual(['Neither side began this trade'])
 })

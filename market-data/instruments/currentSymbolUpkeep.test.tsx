@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { collectToasts, listUsStock, usStock, workspace } from '#state/workspace/workspace.testing.ts'
@@ -27,6 +28,7 @@ test.each([
   { name: 'another, also when its record was refreshed meanwhile', meanwhile: 'GONE', opens: 'AAPL' },
   { name: 'nothing, when the user has opened another meanwhile', meanwhile: 'MSFT', opens: 'MSFT', toasts: 0 },
 ])('an inactive instrument is replaced by $name', async ({ watched = ['AAPL'], meanwhile, opens, toasts = 1 }) => {
+  await speak('en')
   openWorkspaceWith(watched)
   const messages = collectToasts()
   const run = switchInactiveSymbols(new AbortController().signal)
@@ -35,7 +37,7 @@ test.each([
   await run
   expect(currentCode()).toBe(opens)
   expect(workspace().chartOverrides).toEqual({ 2: usStock('MSFT') })
-  expect(messages).toHaveLength(toasts)
+  expect(messages).toEqual(Array.from({ length: toasts }, () => expect.stringContaining('GONE')))
 })
 
 test('a chart that has borrowed a delisted instrument from the watchlist gets a listed one', async () => {

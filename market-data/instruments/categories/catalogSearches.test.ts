@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
-import { marketGroupOf } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
+import { globalSymbolGroup, marketGroupOf } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
 import { isGlobalMarketInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import type { CatalogPage } from '#packages/core/wire/catalogue.ts'
 import type { Success } from '#packages/core/wire/dataRoutes.ts'
@@ -21,11 +21,16 @@ test('every subcategory lists its own instruments, even a small one behind a lar
   const kinds: Record<string, string> = {}
   for (const { key: category, subcategories } of defaultPickerCategories()) {
     for (const { key: subcategory, label } of category === 'sector' ? [] : subcategories) {
-      const { items } = await within(0, fetchCategoryInstruments({ category, subcategory, limit: 5 }))
+      const { items } = await within(0, fetchCategoryInstruments({ category, subcategory, limit: 100 }))
       const isOwn = items.every((item) => item.pickerSubcategoryKey === subcategory)
       const isNamed = items.every((item) => item.pickerSubcategoryLabel === label)
       if (items.length === 0 || !isOwn || !isNamed) faults.push(`${category}/${subcategory}`)
       const kindsHere = items.map((item) => `${item.productKindLabel} in ${marketGroupOf(item)}`)
+      // A list that knows only the symbol of a pair groups it as the catalogue does.
+      const pairs = items.filter(({ code }) => code.includes('/'))
+      faults.push(
+        ...pairs.filter((item) => globalSymbolGroup(item.code) !== marketGroupOf(item)).map(({ code }) => code),
+      )
       kinds[`${category}/${label}`] = [...new Set(kindsHere)].sort().join(', ')
     }
   }
@@ -44,12 +49,12 @@ test('every subcategory lists its own instruments, even a small one behind a lar
     'etf/Thematic': 'ETF in ETF',
     'futures/Continuous': 'Futures in FUTURES',
     'futures/Monthly': 'Futures in FUTURES',
-    'global/Crypto': 'Spot in CRYPTO',
+    'global/Crypto': 'Perpetual in CRYPTO, Spot in CRYPTO',
     'global/Energy': 'Futures in ENERGY, Spot in ENERGY',
     'global/Forex': 'Forex in FX',
     'global/Korean stocks': 'Stock in KR',
-    'global/Overseas futures': 'Futures in INTL_FUTURES',
-    'global/Precious metals': 'Futures in PRECIOUS_METALS, Spot in PRECIOUS_METALS',
+    'global/Overseas futures': 'Futures in INTL_FUTURES, Index in INDEX',
+    'global/Precious metals': 'Futures in PRECIOUS_METALS, Perpetual in PRECIOUS_METALS, Spot in PRECIOUS_METALS',
     'global/US stocks': 'Stock in US_STOCK',
     'hk-stock/ETF': 'ETF in HK',
     'hk-stock/Indices': 'Index in INDEX',

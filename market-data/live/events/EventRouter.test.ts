@@ -176,12 +176,18 @@ describe('trades, depth and order flow', () => {
     const cvd = Array.from({ length: MAX_CVD_POINTS }, (_, time) => point(time))
     const bought = { activeBuyVolume: 5, activeBuyTurnover: 50, netBuyVolume: 2 }
     const totals = { ...bought, activeSellVolume: 3, activeSellTurnover: 30 }
+    const coverage = { coverageStartMs: 7, sessionComplete: false, coverageReason: 'late' }
+    const [minute, hour] = [{ buyTurnover: 1 }, { buyTurnover: 2 }]
     send('orderflow.upsert', { instrumentId, revision: 3, state: 'ready', data: { sessionDate: 'mon', vwap: 0, cvd } })
     send('orderflow.delta', {
       instrumentId,
       sessionDate: 'mon',
       vwap: 10,
+      updatedAt: 9,
+      minute,
+      hour,
       ...totals,
+      ...coverage,
       cvdAppend: [point(9000)],
       tradesAppend: [{}],
     })
@@ -192,7 +198,11 @@ describe('trades, depth and order flow', () => {
         { cvd: [...cvd.slice(1), point(9000)], recentTrades: [{}], revision: 0, quality: 'derived' },
         { cvd: [point(1, 5)], recentTrades: [] },
       ],
-      derived: [{ vwapDeviation: null }, { vwapDeviation: 10, ...totals }, { vwapDeviation: -50 }],
+      derived: [
+        { vwapDeviation: null },
+        { vwapDeviation: 10, ...totals, ...coverage, windowMinute: minute, windowHour: hour, timestamp: 9 },
+        { vwapDeviation: -50 },
+      ],
       cvdSeries: [{}, {}, { symbol: '600519.SH', points: [{ t: 1, cvd: 1, price: 5 }] }],
     })
   })
