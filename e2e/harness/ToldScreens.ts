@@ -7,6 +7,7 @@ import { rowsToldBy } from './rowsTold.ts'
 export const RESTING_MS = Date.parse('2026-03-07T12:00:00+08:00')
 /** A page whose clock is set measures no durations, and its code editor misses them. */
 export const UNMEASURED = /reading 'duration'/
+const ROW_COUNT = /^\(\d+ rows\)$/
 const PATIENCE_MS = 120_000
 /** Once a screen differs, the others need not have all that time to do so, too. */
 const SHORT_PATIENCE_MS = 20_000
@@ -23,6 +24,7 @@ export class ToldScreens {
   private readonly written: Map<string, string[]>
   /** A row of the frame stands on every screen, and is told once. */
   private readonly known: Set<string>
+  private readonly isThorough: boolean
   private lastRows: string[] = []
 
   constructor(
@@ -30,8 +32,12 @@ export class ToldScreens {
     private readonly userName?: string,
     /** What differs, to be compared with an empty list at the end. Several files may share one. */
     readonly differences: string[] = [],
+    /** Also tells what fields offer while they are empty, the rows that a step brings back, and how many there are. */
+    { isThorough = false } = {},
   ) {
     this.written = readScreens(existsSync(file) ? readFileSync(file, 'utf8') : '')
+    const hasCounts = [...this.written.values()].some((rows) => rows.some((row) => ROW_COUNT.test(row)))
+    this.isThorough = isThorough && (ToldScreens.isWriting || hasCounts)
     this.known = new Set([...this.written.values()].flat())
   }
 
@@ -39,18 +45,21 @@ export class ToldScreens {
   readonly hear = async (page: Page, screen: string): Promise<void> => {
     if (ToldScreens.isWriting) {
       const before = new Set([...this.told.values()].flat())
-      const rows = await readSettled(() => rowsToldBy(page, this.userName))
+      const rows = await readSettled(() => this.read(page))
       const moved = movedRows(this.lastRows, rows)
-      const gone = this.told.has(screen) ? [] : goneRows(this.lastRows, rows)
-      this.lastRows = rows
+      const isFirst = !this.told.has(screen)
+      const gone = isFirst && !this.isThorough ? goneRows(this.lastRows, rows) : []
+      const comesBack = (row: string) => this.isThorough && !this.lastRows.includes(row)
+      const isToldAgain = (row: string) => moved.has(row) || comesBack(row) || (isFirst && ROW_COUNT.test(row))
       // Two ways may lead to one screen.
       const earlier = (this.told.get(screen) ?? []).filter((line) => !rows.some((row) => line === GONE + row))
-      const told = rows.filter((row) => !before.has(row) || (moved.has(row) && !earlier.includes(row)))
+      const told = rows.filter((row) => !before.has(row) || (isToldAgain(row) && !earlier.includes(row)))
+      this.lastRows = rows
       this.told.set(screen, [...earlier, ...told, ...gone.map((row) => GONE + row)])
       this.write()
       return
     }
-    const compare = async () => this.compare(screen, await rowsToldBy(page, this.userName))
+    const compare = async () => this.compare(screen, await this.read(page))
     const deadline = Date.now() + (this.differences.length > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS)
     let found = await compare()
     while (found.length > 0 && Date.now() < deadline) {
@@ -59,6 +68,12 @@ export class ToldScreens {
     }
     this.differences.push(...found.map((row) => `${path.basename(this.file, '.txt')}, ${screen}: ${row}`))
     for (const row of found) this.known.add(row.slice(2))
+  }
+
+  /** The count tells that a row has stayed which should have gone. */
+  private async read(page: Page): Promise<string[]> {
+    const rows = await rowsToldBy(page, this.userName, this.isThorough)
+    return this.isThorough ? [`(${rows.length} rows)`, ...rows] : rows
   }
 
   private compare(screen: string, rows: string[]): string[] {

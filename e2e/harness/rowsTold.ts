@@ -12,9 +12,13 @@ const NEVER_CLOSED = /Bitcoin|Ethereum|BTC|ETH|Crypto/
 /** With the ground that flashes behind a new price. */
 const FIGURE = /(?:on (?:red|green) )?[−+]?\d[\d.,]*%?( (?:red|green))?/g
 
-/** The letters of a code editor are left out, and so is the tooltip that happens to stand under the pointer. */
-export async function rowsToldBy(page: Page, userName = ''): Promise<string[]> {
-  const rows = await page.evaluate(readRows)
+/**
+ * The letters of a code editor are left out, and so is the tooltip that happens to stand under the pointer.
+ * `isThorough` also tells icons and the names of controls that have no text, the chosen option of a list, and what an
+ * empty field asks for.
+ */
+export async function rowsToldBy(page: Page, userName = '', isThorough = false): Promise<string[]> {
+  const rows = await page.evaluate(readRows, isThorough)
   return [
     ...new Set(
       rows.map((row) => {
@@ -31,7 +35,7 @@ export async function rowsToldBy(page: Page, userName = ''): Promise<string[]> {
  * what a field holds, what is chosen or can't be used, tooltips, and the colours of texts, areas and drawings. What only
  * shows under the pointer is told always.
  */
-function readRows(): string[] {
+function readRows(isThorough: boolean): string[] {
   const ROW_HEIGHT = 48
   const UNREAD = '.monaco-editor, script, style, [role="tooltip"], .chart-container svg'
   const CHOSEN = ':checked:not(option), [aria-checked="true"], [aria-pressed="true"], [aria-selected="true"]'
@@ -69,6 +73,11 @@ function readRows(): string[] {
   }
   /** The texts of a drawing, and how many of its shapes have each colour. */
   function readDrawing(drawing: SVGElement): string[] {
+    const icon = isThorough && /\blucide-([\w-]+)/.exec(drawing.getAttribute('class') ?? '')?.[1]
+    if (icon) {
+      const { fill, stroke } = getComputedStyle(drawing)
+      return [`<${icon}${nameOf(fill === 'none' ? stroke : fill)}>`]
+    }
     const counts = new Map<string, number>()
     const texts = [...drawing.querySelectorAll('*')].flatMap((shape) => {
       if (shape.matches('text, tspan')) return readOwnTexts(shape)
@@ -79,11 +88,16 @@ function readRows(): string[] {
     })
     return [...texts, ...[...counts].map(([color, count]) => `${count}${color}`)]
   }
+  /** What a field holds, or what stands there while it is empty. */
+  function readField(element: Element): string[] {
+    if (element instanceof HTMLSelectElement) return isThorough ? [`[${element.selectedOptions[0]?.text ?? ''}]`] : []
+    if (!element.matches('input:not([type="checkbox"], [type="radio"], [type="range"]), textarea')) return []
+    const { value, placeholder } = element as HTMLInputElement
+    return value ? [`[${value}]`] : placeholder && isThorough ? [`[] ${placeholder}`] : []
+  }
   function readControl(element: Element): string[] {
-    const isField = element.matches('input:not([type="checkbox"], [type="radio"], [type="range"]), textarea')
-    const value = isField ? (element as HTMLInputElement).value : ''
     return [
-      ...(value ? [`[${value}]`] : []),
+      ...readField(element),
       ...(element.matches(CHOSEN) ? ['✓'] : []),
       ...(element.matches(':disabled, [aria-disabled="true"]') ? ['(off)'] : []),
     ]
@@ -93,7 +107,8 @@ function readRows(): string[] {
   for (let element = elements.nextNode() as Element | null; element; element = elements.nextNode() as Element | null) {
     if (element instanceof SVGElement && !element.matches('svg')) continue
     if (!element.checkVisibility({ visibilityProperty: true }) || element.closest(UNREAD)) continue
-    const title = element.getAttribute('title')
+    const name = isThorough && element.ariaLabel && !element.textContent.trim() ? element.ariaLabel : null
+    const title = element.getAttribute('title') ?? name
     const area = nameOf(getComputedStyle(element).backgroundColor)
     const parts = [
       ...(element instanceof SVGElement ? readDrawing(element) : readOwnTexts(element)),

@@ -13,6 +13,9 @@ const CHOICES = `:is(
   [role="tab"], [role="radio"], [role="switch"], [aria-pressed], [aria-sort] button, [aria-expanded="false"]
 ):not(:disabled, [aria-haspopup], [data-chosen]):visible`
 
+/** They stay for the journey's next step, which may press "Undo". */
+const HEARD_TOASTS = '.ks-toast[data-heard]:not(.ks-toast--loading)'
+
 /** The buttons of three rows stand for those of all. */
 const MOST_OF_A_NAME = 3
 
@@ -43,6 +46,8 @@ interface Accustomed extends Account {
   hear: (screen: string) => Promise<void>
   /** Makes every choice within `scope` that opens no other layer, one after the other, and hears the screen after each. */
   hearChoices: (screen: string, scope: Locator) => Promise<void>
+  /** Takes the steps one after the other, and hears the screen after each, which the step's name tells from the others. */
+  walk: (screen: string, steps: Record<string, () => Promise<unknown>>) => Promise<void>
 }
 
 /**
@@ -61,16 +66,24 @@ export async function openAccustomed(
   const meet = async (username: string) => callAs(client, await client.register('desktop', username))
   await furnish({ stage, user, call, meet })
   await stage.setTime(RESTING_MS)
-  const screens = new ToldScreens(file, user.username)
+  const screens = new ToldScreens(file, user.username, [], { isThorough: true })
   onTestFinished(() => expect(screens.differences).toEqual([]))
   const page = await openWorkbench(
     path,
     { account: user, reducedMotion: 'reduce', expectedErrors: UNMEASURED, ...options },
     (where, more) => stage.openProduct(where, more),
   )
+  await page.addInitScript(holdToasts)
+  await page.evaluate(holdToasts)
   const hear = async (screen: string) => {
+    await page.locator(`${HEARD_TOASTS} .ks-toast__close`).evaluateAll((buttons: HTMLElement[]) => {
+      for (const button of buttons) button.click()
+    })
     await settle(page)
     await screens.hear(page, screen)
+    await page
+      .locator('.ks-toast')
+      .evaluateAll((toasts) => toasts.forEach((toast) => toast.setAttribute('data-heard', '')))
   }
   const hearChoices = async (screen: string, scope: Locator) => {
     const unseen = scope.locator(CHOICES).first()
@@ -88,7 +101,24 @@ export async function openAccustomed(
       if (isHeard) await hear(`${screen} > ${name}${times.get(name)! > 1 ? ` ${times.get(name)}` : ''}`)
     }
   }
-  return { stage, user, call, page, hear, hearChoices }
+  const walk = async (screen: string, steps: Record<string, () => Promise<unknown>>) => {
+    for (const [name, step] of Object.entries(steps)) {
+      await step()
+      await hear(`${screen} > ${name}`)
+    }
+  }
+  return { stage, user, call, page, hear, hearChoices, walk }
+}
+
+/** Runs in the page. However slow the machine, a toast stays until it has been heard, as if the pointer rested on it. */
+function holdToasts(): void {
+  const hold = () => {
+    for (const toast of document.querySelectorAll('.ks-toast:not([data-held])')) {
+      toast.setAttribute('data-held', '')
+      toast.dispatchEvent(new PointerEvent('pointerover', { bubbles: true, pointerType: 'mouse' }))
+    }
+  }
+  new MutationObserver(hold).observe(document, { childList: true, subtree: true })
 }
 
 /** Signs in again once the stage's time has left the session behind. */
