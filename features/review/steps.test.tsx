@@ -311,7 +311,7 @@ test("another market's day tells its indices, its breadth and its boards, the co
       'Up 300Flat 5 · Suspended 3Down 100',
       'Summary',
       'A calm day.',
-      'Leading industries',
+      'Leading sectors',
       'Market',
       'Checklist 0/4',
     ],

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
+import { EMPTY_REVIEW_WORKFLOW } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { normalizeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { askAboutReviewNames } from './askAboutReviewNames.ts'
 import { buildTradeAskRecord, isTradeAskable } from './buildTradeAskRecord.ts'
 import { matchTradeLots } from './matchTradeLots.ts'
 
@@ -44,6 +50,33 @@ test('a question names what the trade closed, and what is still open', async () 
     },
     held: 'still held',
   })
+  // The opening position is no purchase, so it stands in the words alone.
+  expect(buildTradeAskRecord(holding, sale, holding.trades).data).toMatchObject({
+    date: '2026-01-07',
+    trade: { buys: [{ price: 10 }], sells: [{ price: 12 }] },
+  })
   expect(holding.trades!.filter((trade) => isTradeAskable(trade, holding.trades!))).toEqual([buy, sale])
   expect(isTradeAskable(sale, [sale])).toBe(false)
+})
+
+test('a question about stocks of a review names each once, and says which the agent does not know', async () => {
+  await speak('en')
+  const reviewDate = '2026-03-06'
+  const watchItems = normalizeWatchItems(
+    ['600002', '600526'].map((code) => ({ symbol: `${code}.SH`, name: `Share ${code}`, market: 'SH' })),
+  )
+  useReviewWorkspaceStore.setState({
+    reviewDate,
+    workflowByDate: { [reviewDate]: { ...EMPTY_REVIEW_WORKFLOW, watchItems } },
+  })
+  await askAboutReviewNames(['Share 600526', 'Share 600002', 'Share 600526', 'Nobody'])
+  expect(getAskAiMenuState()).toMatchObject({
+    values: { symbol: 'Share 600526, Share 600002' },
+    data: { date: reviewDate, recap: { count: 2 } },
+  })
+  expect(await askAboutReviewNames(['Nobody'])).toBe(false)
+  expect(toastStore.getState().toasts.map(({ title }) => title)).toEqual([
+    'Left out of the question: Nobody',
+    'The Agent does not know these stocks',
+  ])
 })

@@ -21,7 +21,7 @@ export default {
   bucketHalted: 'Suspended',
   summaryTitle: 'Summary',
   summaryAsOf: 'As of {time}',
-  leadersTitle: 'Leading industries',
+  leadersTitle: 'Leading sectors',
   leaderStock: 'Leader {name}',
   industryCounts: '{rise} up, {fall} down',
   overviewLatestOnly: 'The breadth and the industries are only known for the latest day.',

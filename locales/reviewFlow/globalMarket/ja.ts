@@ -21,7 +21,7 @@ export default {
   bucketHalted: '売買停止',
   summaryTitle: '概況',
   summaryAsOf: '{time}時点',
-  leadersTitle: '上昇業種',
+  leadersTitle: '上昇セクター',
   leaderStock: '主導株 {name}',
   industryCounts: '上昇{rise} 下落{fall}',
   overviewLatestOnly: '騰落分布と業種は最新日のみ表示できます。',

@@ -21,7 +21,7 @@ export default {
   bucketHalted: '거래정지',
   summaryTitle: '요약',
   summaryAsOf: '{time} 기준',
-  leadersTitle: '상승 업종',
+  leadersTitle: '상승 섹터',
   leaderStock: '대장주 {name}',
   industryCounts: '상승 {rise} 하락 {fall}',
   overviewLatestOnly: '등락 분포와 업종은 최신 날짜만 볼 수 있습니다.',

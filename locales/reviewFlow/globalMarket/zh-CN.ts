@@ -21,7 +21,7 @@ export default {
   bucketHalted: '停牌',
   summaryTitle: '综述',
   summaryAsOf: '截至 {time}',
-  leadersTitle: '领涨行业',
+  leadersTitle: '领涨板块',
   leaderStock: '龙头 {name}',
   industryCounts: '{rise} 涨 {fall} 跌',
   overviewLatestOnly: '涨跌分布和行业数据仅提供最新一天。',

@@ -21,7 +21,7 @@ export default {
   bucketHalted: '暫停交易',
   summaryTitle: '綜述',
   summaryAsOf: '截至 {time}',
-  leadersTitle: '領漲行業',
+  leadersTitle: '領漲板塊',
   leaderStock: '龍頭 {name}',
   industryCounts: '{rise} 漲 {fall} 跌',
   overviewLatestOnly: '漲跌分布和行業資料僅提供最新一天。',
