@@ -221,14 +221,16 @@ test('a search goes through all categories, whose lessons are counted, and a vie
   await expect.element(page.getByRole('alert')).toHaveTextContent(/has no candles/)
 })
 
-test('rubbish on the bus changes no category', async () => {
+test('another place leads to a category, past what was searched for; rubbish leads nowhere', async () => {
   await expect.element(page.getByRole('radio', { name: /^Candles/ })).toBeChecked()
   for (const category of ['', 7, null, undefined, {}]) {
     eventBus.emit('education-switch-category', { category } as { category: string })
   }
   await expect.element(page.getByRole('radio', { name: /^Candles/ })).toBeChecked()
+  await page.getByLabelText('Search lessons').fill('second bar covers')
   eventBus.emit('education-switch-category', { category: 'chanLun' })
   await expect.element(page.getByRole('radio', { name: /^ChanLun/ })).toBeChecked()
+  await expect.element(page.getByRole('button', { name: /^Strokes/ })).toBeVisible()
 })
 
 test('a film tells its level, length and size, each level is shown alone, and the pressed one plays', async () => {
@@ -245,9 +247,10 @@ test('a film tells its level, length and size, each level is shown alone, and th
   ]
   vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ success: true, data: films })))
   onTestFinished(() => void vi.unstubAllGlobals())
-  await render(<TeachVideoModal open onClose={() => {}} />)
+  await render(<TeachVideoModal open initialCategory="agent" onClose={() => {}} />)
   await expect.element(page.getByRole('button', { name: 'Play Film two' })).toBeVisible()
   const cards = () => [...document.querySelectorAll('.teach-videos__card')].map((card) => card.textContent)
+  expect(cards()[0]).toContain('Meet the Agent')
   for (const [level, shown] of [
     ['Intermediate', 'Intermediate · 1:05 · 3.0MBFilm oneAbout onePlay'],
     ['Advanced', 'Advanced · 10:00 · 512.0KBFilm twoAbout twoPlay'],

@@ -8,13 +8,13 @@ import {
 } from '#features/training/archive/trainingArchiveStore.ts'
 import { LegacyRecords } from './LegacyRecords.tsx'
 
-/** One moment for all rounds, or midnight could fall between them and make them those of two days. */
-const FINISHED_AT_MS = Date.now()
+/** All rounds are of one day, whatever the time is. */
+const NOON_MS = new Date().setHours(12, 0, 0, 0)
 
 const archive = (changes: Partial<TrainingArchiveRecord>) =>
   appendTrainingArchiveRecord({
     id: changes.exitReason!,
-    finishedAt: FINISHED_AT_MS,
+    finishedAt: NOON_MS,
     symbol: { market: 'SH', code: '600000', name: 'Bank', type: 'stock' },
     side: 'long',
     scored: true,
@@ -32,14 +32,13 @@ test('the rounds of this device are told with what ended them, and summed up', a
   onTestFinished(() => void vi.unstubAllGlobals())
   await speak('en')
   archive({ exitReason: 'target', returnRate: 0.12, accountReturnRate: 0.06, realizedR: 2 })
-  archive({ exitReason: 'stop', returnRate: -0.03, realizedR: -1 })
-  archive({ exitReason: 'unfilled', returnRate: 0 })
+  archive({ exitReason: 'stop', returnRate: -0.03, realizedR: -1, finishedAt: NOON_MS + 2 })
+  archive({ exitReason: 'unfilled', returnRate: 0, finishedAt: NOON_MS + 1 })
   await render(<LegacyRecords />)
   await page.getByRole('button', { name: 'On this device' }).click()
   await expect
     .poll(() => [...document.querySelectorAll('dl > div')].map((fact) => fact.textContent))
     .toEqual(['Win rate50%', 'Average+1.50%', 'Average R+0.5R', 'Win to loss2', 'Losses in a row1', 'Days in a row1'])
-  for (const told of ['Target · +2R', 'Stop · −1R', 'Not filled']) {
-    expect(page.getByText(told).elements()).toHaveLength(1)
-  }
+  const rounds = Array.from(document.querySelectorAll('li small'), ({ textContent }) => textContent)
+  expect(rounds.map((round) => round.replace(/^.*Long · /, ''))).toEqual(['Stop · −1R', 'Not filled', 'Target · +2R'])
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
@@ -42,6 +42,14 @@ test('the rounds of a question are summed up with both sides and what was left o
     'Not filled 1 · Abandoned 1 · Practice 1',
     '3 roundsWin rate 33% · +0.17R',
   ])
+  for (const [figure, hint] of [
+    ['Average R', /^The average result/],
+    ['Win to loss', /^The average win divided/],
+    ['Largest fall', /^How far the sum/],
+  ] as const) {
+    await userEvent.hover(page.getByText(figure))
+    await expect.element(page.getByText(hint)).toBeVisible()
+  }
 })
 
 test('a trade that is over tells what it brought to itself and to the account', async () => {
