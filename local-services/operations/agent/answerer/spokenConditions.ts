@@ -17,6 +17,33 @@ function extremeOf(chinese: string, english: string, japanese: string, korean: s
   return new RegExp(patterns.join('|'), 'gi')
 }
 
+/** Figures that may stand behind "的": "5%的涨幅" is one condition, and "10亿以下的央企" are two. */
+const FIGURE_BEHIND =
+  '(?!\\s*(?:[涨漲跌]|总?市值|股[息价價]|[换換]手|振幅|成交|量比|市盈|市[净淨]|本益|殖利|[净淨]流|收益|回撤))'
+
+/** What is put otherwise before a question is cut: a comma where people pause without a sign, and counts in figures. */
+export const BEFORE_CUTTING: readonly Rewording[] = [
+  // "市净率低于1的央企", but not "5%的涨幅".
+  [
+    new RegExp(
+      String.raw`(?<=\d\s*(?:%|倍|[万萬亿億]+元?|元|[块塊][钱錢]?|[点點])?(?:以[上下内內])?)的${FIGURE_BEHIND}(?=[\u4e00-\u9fff]{2})`,
+      'g',
+    ),
+    '，',
+  ],
+  [/(?<=[\u4e00-\u9fff]{2})(?<!那|这|這|哪)[里裡](?:[面头頭]|[边邊])?(?=[^\s，。？?]{2})(?![有哪])/g, '，'],
+  [/(?<=股票|的票|公司|个股|個股|小市值票)\s+(?=[\u4e00-\u9fff])/g, '，'],
+  [/(?<=\d)\s+(?=(?:roe|rsi|pe|pb|ps|macd|kdj)\b)/gi, '，'],
+  [/:\s*(?=(?:up|down|under|over|above|below|rsi|p\/?e)\b)/gi, ', '],
+  [/\bten (?=largest|biggest|smallest)/gi, '10 '],
+  // "Small caps with rising volume", "stocks over 100 billion that fell this week".
+  [
+    /(?<=\b(?:\d[^,]*|caps|cheap|oversold|average|days?|green|high|low|utilities)) with (?!the (?:highest|lowest|most|biggest))(?=[a-z])/gi,
+    ', ',
+  ],
+  [/(?<=\d.*) (?:that|which) (?:(?:are|is|have|has) |(?=(?:rose|fell|gained|lost)\b))/gi, ', '],
+]
+
 const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
 const CHINESE_DIGITS = '一二三四五六七八九'
 const digitOf = (character: string) => CHINESE_DIGITS.indexOf(character.replaceAll(/[两兩]/g, '二')) + 1 || character
@@ -31,6 +58,35 @@ const SPANS: readonly Rewording[] = [
 /** Traders say in a few words what takes a figure and a number here. Such a choice is told with the answer. */
 const CHINESE: readonly Rewording[] = [
   ...SPANS,
+  [
+    /[这這本]?(?:周|週|[个個]?星期)(?:内|內|在|里|裡)?([涨漲跌])了?的?(?=$|[^\p{L}\d])/gu,
+    (_, move) => `5日涨幅${move === '跌' ? '低于' : '大于'}0%`,
+  ],
+  [/(?<=[涨漲跌][幅了超过過]*[\d到至.~-]*\d)\s*[个個][点點]/g, '%'],
+  [/(?<=[涨漲][幅了]*(?:排名)?)(?:排在?前面|靠前|居前)/g, '排名前10%'],
+  [/(?<=\d日[涨漲]幅?)翻倍/g, '至少100%'],
+  [
+    /[连連][续續]([一二两兩三四五六七八九\d])[天日]放量上[涨漲]/g,
+    (_, days) => `连涨天数至少${digitOf(days!)},量比至少1.5`,
+  ],
+  [
+    /([一二两兩三四五六七八九])([二三四五六七八九十])[块塊][钱錢]?(?:一股)?/g,
+    (words, low, high) => {
+      const [from, to] = [low, high].map((digit) => (digit === '十' ? 10 : Number(digitOf(digit!))))
+      return to === from! + 1 ? `股价${from}到${to}元` : words
+    },
+  ],
+  [/(?:股[价價]|[价價]格)?(?:[还還])?[没沒]怎?[么麼]?[涨漲](?!停|跌)/g, '涨幅至多0%'],
+  [/[缩縮]量下跌/g, '跌幅大于0%,量比至多0.8'],
+  [/[缩縮]量(?![回上下])/g, '量比至多0.8'],
+  [/(?:今[天日])?微[涨漲]/g, '涨幅0%到1%'],
+  [/(?:最近)?(?:[刚剛]上市|新上市)(?:不久)?|次?新股/g, '上市天数至多250'],
+  [/站[稳穩](?=\d+日)/g, '站上'],
+  [/低[价價]低市值/g, '股价排名后10%,总市值排名后30%'],
+  [/市值(?:倒[数數]|垫底|墊底)的?/g, '总市值最低'],
+  [/週轉率/g, '换手率'],
+  [/股息(?=高一)/g, '股息率'],
+  [/(?<=[高低大小多])一[点點]些?/g, ''],
   [/(?:特[别別]|非常|[较較]|挺|很)(?=[高低大小多]的?(?!\d))/g, ''],
   [/[刚剛]+(?=突破|站上|跌破|放量|爆量)/g, ''],
   [/(?<=市值|股[价價]|[换換]手率?|市盈率|本益比|股息率|殖利率)要(?=[大小高低]|不|超|在)/g, ''],
@@ -81,7 +137,7 @@ const CHINESE: readonly Rewording[] = [
   [/[离離距]前高/g, '距一年高点'],
   [/(?:接近|靠近)(?:52[周週]|一年|年[内內])?新低|(?:52[周週]|一年|年[内內])?新低附近/g, '距一年低点至多5%'],
   [/放量上[涨漲]|量增[价價][涨漲]/g, '涨幅至少2%,量比至少1.5'],
-  [/(?:突然|明[显顯])?(?:放量|爆量|量(?:能)?放大|量增)(?![上滞滯突価价價])/g, '量比至少1.5'],
+  [/(?:突然|明[显顯])?(?:放量|爆量|(?:成交)?量(?:能)?放大|量增)(?![上滞滯突価价價])/g, '量比至少1.5'],
   [/(?:均[线線])?多[头頭]排列/g, '5日均线高于10日均线,10日均线高于20日均线,20日均线高于60日均线'],
   [/(?:均[线線])?空[头頭]排列/g, '5日均线低于10日均线,10日均线低于20日均线,20日均线低于60日均线'],
   [/(?:碰到?|触及|觸及|触碰|摸到)(布林)?下[轨軌]/g, '不高于布林下轨'],
@@ -104,7 +160,7 @@ const CHINESE: readonly Rewording[] = [
   [/(?<!基础)化工/g, '基础化工'],
   [/家[电電]/g, '家用电器'],
   [/(?<!非[银銀])金融(?!服[务務]|科技)/g, '银行非银金融'],
-  [/科技(?=股|公司|企[业業]|[里裡类類])/g, '半导体计算机通信'],
+  [/科技(?=股|公司|企[业業]|[里裡类類]|$)/g, '半导体计算机通信'],
   [/(?<!房)地[产產](?=股|公司|[里裡])/g, '房地产'],
   [/有色(?!金)/g, '有色金属'],
   [/芯片|晶片/g, '半导体'],
@@ -124,7 +180,31 @@ function aroundAmount(amount: number, unit: string): string {
   return `${low}到${high}${unit}`
 }
 
+const CALENDAR_SPANS: Record<string, number> = { week: 5, month: 20, quarter: 60 }
+const PARTS: Record<string, string> = { half: '50%', third: '33%', quarter: '25%' }
+
 const ENGLISH: readonly Rewording[] = [
+  [
+    /\b(?:a|one) (third|quarter)\b(?= (?:in|over)\b)|\bhalf\b(?= (?:in|over)\b)/gi,
+    (words, part) => PARTS[(part ?? words).toLowerCase()]!,
+  ],
+  [
+    /\b(up|rose|risen|gained|green|down|fell|fallen|lost|red)(?: (?:over|in))?(?: the| this| the last| the past)+ (week|month|quarter)\b/gi,
+    (_, move, span) =>
+      `${CALENDAR_SPANS[span!.toLowerCase()]}日涨幅${/^(?:up|rose|risen|gained|green)/i.test(move!) ? '大于' : '低于'}0%`,
+  ],
+  [/\bcheap (?:vs\.?|versus|compared (?:with|to)|for|within) (?:their|its|the) (?:sector|industry|peers)/gi, 'cheap'],
+  [
+    /\b(?:trading )?(?:at )?(two|three|four|five|\d+) times (?:their|its|the) (?:normal|usual|average) volume/gi,
+    (_, times) => `量比至少${ENGLISH_DIGITS.indexOf(times!.toLowerCase()) + 1 || times}`,
+  ],
+  [/\b(?:recently|newly) listed\b|\b(?:recent|new) (?:ipos?|listings)\b/gi, '上市天数至多250'],
+  [/\bfalling prices?\b/gi, 'fell'],
+  [/\brising prices?\b/gi, 'rose'],
+  [
+    /\b(?<!\d )(?:the )?(largest|biggest|smallest) (?:stocks|companies)(?: by market cap)?/gi,
+    (_, end) => `${/^s/i.test(end!) ? 'lowest' : 'highest'} market cap`,
+  ],
   [/\bbucks\b/gi, 'dollars'],
   [/\bmkt cap\b/gi, 'market cap'],
   [/(?<=\d ?)pct\b/gi, '%'],
@@ -224,7 +304,28 @@ const ENGLISH: readonly Rewording[] = [
 
 const KOREAN_ENDINGS: Record<string, string> = { 크: '큰', 있: '있는' }
 
+/** The industries' own names are Chinese and English. */
+const INDUSTRIES: readonly Rewording[] = Object.entries({
+  银行: '銀行株?|은행주?',
+  半导体: '半導体|반도체주?',
+  汽车: '自動車|자동차주?',
+  医药生物: '製薬|医薬品?|바이오|제약주?',
+  非银金融: '証券|증권주?|보험주?',
+  房地产: '不動産|부동산',
+  商贸零售: '小売|유통주',
+  通信: '通信株|통신주',
+  食品饮料: '食品株|식품주|白酒(?:股|企)?|酒企|\\bliquor\\b',
+}).map(([industry, words]) => [new RegExp(words, 'gi'), industry])
+
 const JAPANESE_AND_KOREAN: readonly Rewording[] = [
+  ...INDUSTRIES,
+  [/(?<=\d) ?(?:円|원)/g, '元'],
+  [/で買える|関連(?:で|の)/g, ' '],
+  [/最近上場した|최근 ?상장(?:한|된)/g, '上市天数至多250,'],
+  [/(?<!\d)(\d)(0{2,4})元台/g, (_, digit, zeros) => `${digit}${zeros}到${Number(digit) + 1}${zeros}元`],
+  [/만 ?원/g, '10000元'],
+  [/割安な/g, '割安'],
+  [/과매도인/g, '과매도'],
   [/(高|小さ|低|大き|安|多|少な)くて/g, '$1い,'],
   [/(크|작|높|낮|많|적|있)고 /g, (_, stem) => `${KOREAN_ENDINGS[stem!] ?? `${stem}은`}, `],
   [/넘고 /g, '초과, '],
@@ -301,6 +402,9 @@ export const ASKING = new RegExp(
   [
     String.raw`的?前?[\d一二两兩三四五六七八九十百]+[只檔支家](?:股票|个股|個股)?`,
     '的?是[谁誰]',
+    // The list may well hold the chart's own stock.
+    String.raw`除了?(?:[这這][只檔家支个個]|它)(?:股票)?(?:以?外)?|不是[问問]它|\b(?:besides|other than|not) this (?:one|stock)\b|この銘柄以外(?:で|の)?|이거 말고`,
+    '列(?=$)|多[吗嗎]|又(?=$)',
     '(?:都?是|有)?(?:哪|有)?[几幾哪][只檔支家个個位]',
     // "How many stocks rose?" has a topic of its own.
     String.raw`(?<=\d.*)有?多少[只檔支家个個]`,
@@ -309,7 +413,7 @@ export const ASKING = new RegExp(
     '我?[问問]?全市[场場]的?',
     '股中的?',
     ASKING_WORDS,
-    String.raw`(?<=[은는인큰]) ?거(?=\s|$)|중(?=\s)`,
+    String.raw`(?<=[은는인큰%]) ?거(?=\s|$)|중(?=\s)`,
     String.raw`(?:찾아|알려|골라|보여|뽑아) ?(?:줘|주세요)`,
     String.raw`(?<!상위 ?|하위 ?|上位|下位|\d)\d+(?:개|銘柄|社)`,
     String.raw`\b(?:of (?:them|those|these)|(?:which|what|who)(?:['’]s| is)?|(?:would|could|can) you|kindly|i mean|in general|combine|add one more condition|intraday|run that screen|are there|there are|any(?:thing|one)?|list|give me|show me|find me|screen(?:er)?(?: for)?|filter stocks|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by|names|got|want|else|I want|also)\b`,

@@ -31,9 +31,25 @@ test.each([
   ['시가총액 상위 10개 회사', 'Market value in the top 10'],
   ['시총 크고 PBR 1 미만인 종목 좀 찾아 주세요', 'Market value in the top 20%, P/B < 1'],
   ['오늘 5% 넘게 빠진 종목', 'Change < −5%'],
+  ['科创板里pe最低的', 'Board = STAR Market, P/E (TTM) in the lowest 5%'],
+  ['连续三天放量上涨的有哪些票', 'Days of rising in a row ≥ 3, Volume ratio ≥ 1.5'],
+  ['除了这只，还有哪些票也是超卖', 'RSI ≤ 32'],
+  ['資金在流入但股價沒漲的個股', 'Net inflow > 0, Change ≤ 0%'],
+  ['stocks with market cap over 500b that are down this month', 'Market value > 500B, 20-day change < 0%'],
+  ['which are the ten largest stocks', 'Market value in the top 10'],
+  ['株価が1000円台で今日上がってる銘柄', 'Last price 1000–2000, Change > 0%'],
+  ['은행주 중에 PER 제일 낮은 거', 'Industry = Banks, P/E (TTM) in the lowest 5%'],
 ])('"%s"', (question, conditions) => {
   const { unmatched, ...spec } = readStockConditions(question, { market: 'CN', language: 'en' })!
   expect([tellSearch(spec, 'en'), unmatched]).toEqual([conditions, []])
+})
+
+test.each([
+  ['i want small caps with revenue growth over 30%', 'Market value in the lowest 30%', 'revenue growth over 30%'],
+  ['市净率低于1的央企股票', 'P/B < 1', '央企'],
+])('what "%s" asks for beside a known condition is told by itself', (question, conditions, leftOut) => {
+  const { unmatched, ...spec } = readStockConditions(question, { market: 'CN', language: 'en' })!
+  expect([tellSearch(spec, 'en'), unmatched]).toEqual([conditions, [leftOut]])
 })
 
 test('how much a sector has risen asks for its figure, and for no stocks', () => {

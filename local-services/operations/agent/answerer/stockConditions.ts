@@ -21,7 +21,7 @@ import {
   type ScreenSpec,
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
-import { ASKING, SPOKEN } from './spokenConditions.ts'
+import { ASKING, BEFORE_CUTTING, SPOKEN } from './spokenConditions.ts'
 import { countAskedIn } from './words.ts'
 
 export interface StockConditions {
@@ -36,7 +36,7 @@ export interface StockConditions {
 }
 
 const EXTREME =
-  /(市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
+  /(市盈率|本益比|pe(?!r)|市净率|市淨率|pb(?!r)|殖利率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
 /** "高换手率" and "low P/E" ask for a larger part. */
 const HIGH_OR_LOW =
   /([高低])(市盈率|市净率|市淨率|换手率?|換手率?|成交额|成交額|市值|股息率|振幅|量比)(?![高低])|\b(low|high) (p\/?e|p\/?b|turnover rate|turnover|volume|market cap|dividend yield)\b|(低|高)(PER|PBR|配当利回り|回転率)|([저고])(PER|PBR|배당수익률|회전율)/gi
@@ -81,7 +81,10 @@ interface Asked {
 export function readStockConditions(question: string, asked: Asked): StockConditions | undefined {
   const isOfIndustry = findMentions(question).some(({ field }) => field.id === 'industry')
   const rephrase = (clause: string) => toFields(clause, isOfIndustry)
-  const { root, unmatched, typed } = readSentence(question.replaceAll(BLANK_AS_PAUSE, '，'), rephrase)
+  const { root, unmatched, typed } = readSentence(
+    reword(question.replaceAll(BLANK_AS_PAUSE, '，'), BEFORE_CUTTING),
+    rephrase,
+  )
   const isOfSt = (node: ConditionNode) =>
     !isGroup(node) && node.field.id === 'isSpecialTreatment' && node.op === 'isFalse'
   const excludeSt = root.op === 'all' && root.children.some(isOfSt)

@@ -122,6 +122,13 @@ const TEXTS = {
     ja: '振り返りと計画は、右側の「振り返り」パネルに書きます。',
     ko: "복기와 계획은 오른쪽 '복기' 패널에서 작성합니다.",
   },
+  holdings: {
+    'zh-CN': '交易和持仓在自选股旁的「持仓」里记录。',
+    'zh-TW': '交易和持股在自選股旁的「持股」裡記錄。',
+    en: 'Trades and holdings are recorded under "Holdings" beside the watchlist.',
+    ja: '取引と保有銘柄は、ウォッチリストの隣の「保有」に記録します。',
+    ko: "거래와 보유 종목은 관심종목 옆의 '보유'에 기록합니다.",
+  },
   share: {
     'zh-CN': '图表不能从这里保存或发送，可以用系统自带的截图。',
     'zh-TW': '圖表不能從這裡儲存或傳送，可以用系統內建的截圖。',
@@ -178,10 +185,18 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   replay: controlReplay,
   settings: changeSettings,
   panel: openPanel,
-  review: namePlace('review'),
+  review: (answering, request) => {
+    const isOfTrade = OF_TRADES.test(request.text) && !OF_NOTES.test(request.text)
+    return namePlace(isOfTrade ? 'holdings' : 'review')(answering, request)
+  },
   share: namePlace('share'),
   undo,
 }
+/** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
+const OF_TRADES =
+  /[买買][入進进了]|[卖賣][出掉了]|[持加平开開清][仓倉]|持股|成交|交易[记記][录錄]|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|매수|매도|보유|체결/i
+const OF_NOTES =
+  /[计計][划劃畫]|复盘|複盤|覆盤|[笔筆][记記]|心得|日[记記]|[备備][注註]|[总總][结結]|理由|\b(?:notes?|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|[带帶]上?|加上?|[并並](?:且)?(?:[显顯]示|[叠疊]加)/i
 const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
@@ -576,6 +591,6 @@ function asSaid({ quoteFor }: Answering, request: string): string {
   return plainText(quoteFor(request.trim()) ?? request)
 }
 
-function namePlace(place: 'compare' | 'review' | 'share'): RequestHandler {
+function namePlace(place: 'compare' | 'holdings' | 'review' | 'share'): RequestHandler {
   return async (answering) => answering.write(TEXTS[place][answering.reading.language])
 }

@@ -326,6 +326,7 @@ test.each([
   { text: '清除所有标注', tells: /「Agent 标注」/ },
   { text: '删掉KDJ的标记', tells: /^指标面板里的标注.*「Agent 标注」/ },
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
+  { text: '记一笔卖出，300股', tells: /「持仓」里记录/ },
   { text: '把提示音关了', tells: /「设置 › 预警通知」/ },
   { text: 'Open the order flow', code: '000300.SH', tells: /^An index has no order flow\.$/ },
 ])('"$text" is refused with the way that there is, or the reason', async ({ text, code = '600519.SH', tells }) => {
