@@ -25,6 +25,7 @@ export class ToldScreens {
   /** A row of the frame stands on every screen, and is told once. */
   private readonly known: Set<string>
   private readonly isThorough: boolean
+  private readonly hovered: string
   private lastRows: string[] = []
 
   constructor(
@@ -32,13 +33,17 @@ export class ToldScreens {
     private readonly userName?: string,
     /** What differs, to be compared with an empty list at the end. Several files may share one. */
     readonly differences: string[] = [],
-    /** Also tells what fields offer while they are empty, the rows that a step brings back, and how many there are. */
-    { isThorough = false } = {},
+    /**
+     * `isThorough` also tells what fields offer while they are empty, the rows that a step brings back, and how many there
+     * are. `hovered` matches what also tells the tooltips that open under the pointer.
+     */
+    { isThorough = false, hovered = '' } = {},
   ) {
     this.written = readScreens(existsSync(file) ? readFileSync(file, 'utf8') : '')
     const hasCounts = [...this.written.values()].some((rows) => rows.some((row) => ROW_COUNT.test(row)))
     this.isThorough = isThorough && (ToldScreens.isWriting || hasCounts)
     this.known = new Set([...this.written.values()].flat())
+    this.hovered = hovered
   }
 
   /** `screen` tells the way to it, as "settings > Chart". */
@@ -72,7 +77,7 @@ export class ToldScreens {
 
   /** The count tells that a row has stayed which should have gone. */
   private async read(page: Page): Promise<string[]> {
-    const rows = await rowsToldBy(page, this.userName, this.isThorough)
+    const rows = await rowsToldBy(page, this.userName, { isThorough: this.isThorough, hovered: this.hovered })
     return this.isThorough ? [`(${rows.length} rows)`, ...rows] : rows
   }
 

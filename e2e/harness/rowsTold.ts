@@ -6,6 +6,7 @@ const CHANGING: readonly [RegExp, string][] = [
   [/\b\d{1,2}:\d\d(?::\d\d)?\b/g, '00:00'],
   [/\bJust now\b|\b\d+ (?:s|seconds?|min|minutes?|h|hours?) ago\b/g, 'a while ago'],
   [/\b[\d.]+ ms\b/g, '1 ms'],
+  [/(?<=\b\d+m )\d\ds\b/g, '00s'],
   [/(?<=\bOpen for )\d+ h \d+ min\b|\b\d+ min(?= left\b)/g, 'a while'],
 ]
 const NEVER_CLOSED = /Bitcoin|Ethereum|BTC|ETH|Crypto/
@@ -15,10 +16,15 @@ const FIGURE = /(?:on (?:red|green) )?[−+]?\d[\d.,]*%?( (?:red|green))?/g
 /**
  * The letters of a code editor are left out, and so is the tooltip that happens to stand under the pointer.
  * `isThorough` also tells icons and the names of controls that have no text, the chosen option of a list, and what an
- * empty field asks for.
+ * empty field asks for. What matches `hovered` is read as if the pointer stood everywhere in it.
  */
-export async function rowsToldBy(page: Page, userName = '', isThorough = false): Promise<string[]> {
-  const rows = await page.evaluate(readRows, isThorough)
+export async function rowsToldBy(
+  page: Page,
+  userName = '',
+  { isThorough = false, hovered = '' } = {},
+): Promise<string[]> {
+  if (hovered) await page.evaluate(hoverAll, hovered)
+  const rows = await page.evaluate(readRows, { isThorough, hovered })
   return [
     ...new Set(
       rows.map((row) => {
@@ -30,14 +36,21 @@ export async function rowsToldBy(page: Page, userName = '', isThorough = false):
   ]
 }
 
+/** Runs in the page. Its tooltips open soon after, and stay. */
+function hoverAll(hovered: string): void {
+  for (const element of document.querySelectorAll(`:is(${hovered}) :not(:has(*))`)) {
+    element.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }))
+  }
+}
+
 /**
  * Runs in the page. A row is the largest box around a text that is no higher than two lines. Besides its texts it tells
  * what a field holds, what is chosen or can't be used, tooltips, and the colours of texts, areas and drawings. What only
  * shows under the pointer is told always.
  */
-function readRows(isThorough: boolean): string[] {
+function readRows({ isThorough, hovered }: { isThorough: boolean; hovered: string }): string[] {
   const ROW_HEIGHT = 48
-  const UNREAD = '.monaco-editor, script, style, [role="tooltip"], .chart-container svg'
+  const UNREAD = '.monaco-editor, script, style, [role="tooltip"], .chart-container svg, body > .sr-only[aria-live]'
   const CHOSEN = ':checked:not(option), [aria-checked="true"], [aria-pressed="true"], [aria-selected="true"]'
   const colorNames = new Map<string, string>()
   const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
@@ -45,6 +58,8 @@ function readRows(isThorough: boolean): string[] {
     let name = colorNames.get(color)
     if (name === undefined) {
       pen.clearRect(0, 0, 1, 1)
+      // It keeps its colour when it is given a gradient, which has no name.
+      pen.fillStyle = 'transparent'
       pen.fillStyle = color
       pen.fillRect(0, 0, 1, 1)
       const [red = 0, green = 0, blue = 0, alpha = 0] = pen.getImageData(0, 0, 1, 1).data
@@ -95,6 +110,12 @@ function readRows(isThorough: boolean): string[] {
     const { value, placeholder } = element as HTMLInputElement
     return value ? [`[${value}]`] : placeholder && isThorough ? [`[] ${placeholder}`] : []
   }
+  /** What the tooltip says that stands by an element. */
+  function readTip(element: Element): string {
+    const ids = hovered && element.closest(hovered) ? (element.getAttribute('aria-describedby') ?? '').split(' ') : []
+    const tip = ids.map((id) => document.getElementById(id)).find((described) => described?.role === 'tooltip')
+    return tip?.textContent.trim() ?? ''
+  }
   function readControl(element: Element): string[] {
     return [
       ...readField(element),
@@ -108,7 +129,7 @@ function readRows(isThorough: boolean): string[] {
     if (element instanceof SVGElement && !element.matches('svg')) continue
     if (!element.checkVisibility({ visibilityProperty: true }) || element.closest(UNREAD)) continue
     const name = isThorough && element.ariaLabel && !element.textContent.trim() ? element.ariaLabel : null
-    const title = element.getAttribute('title') ?? name
+    const title = element.getAttribute('title') ?? (readTip(element) || name)
     const area = nameOf(getComputedStyle(element).backgroundColor)
     const parts = [
       ...(element instanceof SVGElement ? readDrawing(element) : readOwnTexts(element)),

@@ -1,3 +1,4 @@
+import { pathToFileURL } from 'node:url'
 import type { Locator, Page } from 'playwright'
 import { expect, onTestFinished } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
@@ -25,6 +26,9 @@ const FURNISHED_MS = Date.parse('2026-03-02T11:00:00+08:00')
 /** Sends a request as one user, and returns the `data` of the reply. */
 export type Call = <Data>(path: string, body?: unknown, method?: string) => Promise<Data>
 
+/** The services deal the same questions in every run. */
+const STEADY_CHANCE = { NODE_OPTIONS: `--import ${pathToFileURL('e2e/harness/steadyChance.js').href}` }
+
 interface Account {
   stage: OwnStage
   user: TestAccount
@@ -39,6 +43,16 @@ interface Furnishing extends Account {
 
 /** Gives the account what it should hold. */
 export type Furnish = (furnishing: Furnishing) => Promise<unknown>
+
+interface AccustomedOptions extends PageOptions {
+  path?: string
+  /** Of the services. */
+  settings?: Record<string, string>
+  /** When the user has begun, if it was before that Monday. */
+  sinceMs?: number
+  /** Matches what also tells the tooltips that open under the pointer. */
+  hovered?: string
+}
 
 interface Accustomed extends Account {
   page: Page
@@ -57,16 +71,16 @@ interface Accustomed extends Account {
 export async function openAccustomed(
   file: string,
   furnish: Furnish,
-  { path = '/', settings, ...options }: PageOptions & { path?: string; settings?: Record<string, string> } = {},
+  { path = '/', sinceMs = FURNISHED_MS, hovered, settings, ...options }: AccustomedOptions = {},
 ): Promise<Accustomed> {
-  const stage = await OwnStage.open({ timeMs: FURNISHED_MS, settings })
+  const stage = await OwnStage.open({ timeMs: sinceMs, settings: { ...STEADY_CHANCE, ...settings } })
   const user = await stage.registerAccount()
   const client = operationsClient(stage.address)
   const call = callAs(client, user)
   const meet = async (username: string) => callAs(client, await client.register('desktop', username))
   await furnish({ stage, user, call, meet })
   await stage.setTime(RESTING_MS)
-  const screens = new ToldScreens(file, user.username, [], { isThorough: true })
+  const screens = new ToldScreens(file, user.username, [], { isThorough: true, hovered })
   onTestFinished(() => expect(screens.differences).toEqual([]))
   const page = await openWorkbench(
     path,

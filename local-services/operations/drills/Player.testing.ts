@@ -12,7 +12,7 @@ export class Player {
   readonly heard: string[] = []
   view!: DrillSessionView
 
-  private constructor(
+  constructor(
     private readonly services: TestClient,
     public account: TestAccount,
   ) {}
