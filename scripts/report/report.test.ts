@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
 import { buildBacktestWarnings } from './bar/reportFacts.ts'
 import { bucketTradeReturns } from './curves/bucketTradeReturns.ts'
 import { buildZeroTradeDiagnosis } from './curves/buildZeroTradeDiagnosis.ts'
@@ -15,9 +16,9 @@ import { findViewSlice, sliceBacktestResult } from './window/sliceBacktestResult
 
 const COIN: StockInfo = { code: 'PEP/USDT', name: 'Coin', market: 'FX', type: 'crypto' }
 
-/** Its trades make +20, −30 and +40. */
-const threeTrades = () =>
-  sampleReport({ closes: [10, 11, 12, 12, 10, 9, 9, 11, 13, 13], orders: holding(10, [0, 2], [3, 5], [6, 8]) })
+/** Its trades make +20, −30 and +40 before fees. */
+const threeTrades = (config?: BacktestConfig) =>
+  sampleReport({ closes: [10, 11, 12, 12, 10, 9, 9, 11, 13, 13], orders: holding(10, [0, 2], [3, 5], [6, 8]), config })
 
 beforeEach(() => speak('en'))
 
@@ -136,15 +137,43 @@ describe('the export', () => {
     })
 
   test('lists the trades on their own days, with a running total, and quotes what holds a comma', () => {
-    const lines = buildTradesCsv(threeTrades()).split('\n')
+    const lines = buildTradesCsv(threeTrades({ commission: 0.01 })).split('\n')
     expect(lines).toHaveLength(4)
     expect(lines[2]).toBe(
-      '2,Long,"01/04/2024, 00:00",12.00,"01/06/2024, 00:00",9.00,10,-30.00,0.00,-30.00,-25.00,-10.00,2,signal',
+      '2,Long,"01/04/2024, 00:00",12.00,"01/06/2024, 00:00",9.00,10,-30.00,2.10,-32.10,-26.75,-14.30,2,signal',
     )
   })
 
   test("keeps a coin's small price and quantity", () => {
     expect(buildTradesCsv(coinRun())).toMatch(/",0\.00230*,".*",0\.00460*,0\.1,/)
+  })
+
+  test('gives each figure of the report its own name', () => {
+    const lines = buildReportCsv(threeTrades({ commission: 0.01 })).split('\n')
+    expect(lines.filter((line) => /^[^"]*,./.test(line)).slice(1)).toEqual([
+      'Initial capital,1000',
+      'Commission,1.000%',
+      'Fill timing,Close of the signal bar',
+      'Net profit,23.50',
+      'Total return,2.35%',
+      'Annualized return,133.59%',
+      'Max drawdown,33.00',
+      'Max drawdown (%),3.24%',
+      'Sharpe ratio,4.041',
+      'Sortino ratio,7.045',
+      'Profit factor,1.73',
+      'Total trades,3',
+      'Winning trades,2',
+      'Losing trades,1',
+      'Flat trades,0',
+      'Win rate,66.7%',
+      'Average win,27.80',
+      'Average loss,32.10',
+      'Most wins in a row,1',
+      'Most losses in a row,1',
+      'Average bars held,2.0',
+      'Total fees,6.50',
+    ])
   })
 
   test('names the commission in its own unit, and what flatters the result', () => {

@@ -16,7 +16,7 @@ import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { guardEditorText } from './guardEditorText.ts'
-import { formatScript, importScriptFile } from './scriptFiles.ts'
+import { exportScript, formatScript, importScriptFile } from './scriptFiles.ts'
 import { ScriptSaver } from './ScriptSaver.ts'
 import { startAutoSave } from './startAutoSave.ts'
 
@@ -205,6 +205,27 @@ test.each([
 ])('importing $name', async ({ text, code }) => {
   await loadScriptIntoStudio({ code: 'before' })
   await importScriptFile(new Blob([text]))
+  expect(store().currentCode).toBe(code)
+})
+
+test('an exported script names itself, and comes back with its own text', async () => {
+  const code = 'indicator("Mine")\nplot(open)'
+  const link = { click: vi.fn(), download: '' }
+  vi.stubGlobal('document', { createElement: () => link })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const createUrl = vi.spyOn(URL, 'createObjectURL')
+  await loadScriptIntoStudio({ code })
+  vi.useFakeTimers()
+  exportScript()
+  vi.useRealTimers()
+  const file = createUrl.mock.lastCall![0] as Blob
+  expect({ file: link.download, ...JSON.parse(await file.text()) }).toMatchObject({
+    file: 'Mine.pine',
+    name: 'Mine',
+    code,
+  })
+  await loadScriptIntoStudio({ code: 'other' })
+  await importScriptFile(file)
   expect(store().currentCode).toBe(code)
 })
 
