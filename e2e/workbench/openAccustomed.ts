@@ -60,6 +60,8 @@ interface Accustomed extends Account {
   hear: (screen: string) => Promise<void>
   /** Makes every choice within `scope` that opens no other layer, one after the other, and hears the screen after each. */
   hearChoices: (screen: string, scope: Locator) => Promise<void>
+  /** Presses a button, and hears the screen after it. */
+  press: (screen: string, button: Locator) => Promise<void>
   /** Takes the steps one after the other, and hears the screen after each, which the step's name tells from the others. */
   walk: (screen: string, steps: Record<string, () => Promise<unknown>>) => Promise<void>
 }
@@ -115,13 +117,17 @@ export async function openAccustomed(
       if (isHeard) await hear(`${screen} > ${name}${times.get(name)! > 1 ? ` ${times.get(name)}` : ''}`)
     }
   }
+  const press = async (screen: string, button: Locator) => {
+    await button.click()
+    await hear(screen)
+  }
   const walk = async (screen: string, steps: Record<string, () => Promise<unknown>>) => {
     for (const [name, step] of Object.entries(steps)) {
       await step()
       await hear(`${screen} > ${name}`)
     }
   }
-  return { stage, user, call, page, hear, hearChoices, walk }
+  return { stage, user, call, page, hear, hearChoices, press, walk }
 }
 
 /** Runs in the page. However slow the machine, a toast stays until it has been heard, as if the pointer rested on it. */
