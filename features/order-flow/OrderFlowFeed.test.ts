@@ -168,7 +168,7 @@ test.each([
   const { stock, feed, release } = follow('BTC/USDT')
   // The chart goes on following its instrument.
   realtimeDataManager.subscribe(stock)
-  await pass(20 * SECOND_MS)
+  while (feed.getView().largeOrders.length === 0) await pass(10 * SECOND_MS)
   const timesOf = (view: OrderFlowViewState) =>
     [...tradesOf(view), ...view.largeOrders].map(({ timestamp }) => timestamp).toSorted((a, b) => a - b)
   const [first] = timesOf(feed.getView())
