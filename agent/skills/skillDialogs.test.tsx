@@ -139,6 +139,22 @@ test.each<{
   await expect.poll(() => Array.from(parts(), (part) => part.ariaLabel ?? part.textContent)).toEqual(told)
 })
 
+test('a vote that the service refuses leaves the skill as it was', async () => {
+  signIn()
+  const pagination = { page: 1, pageSize: 20, total: 1, totalPages: 1 }
+  vi.spyOn(communitySkills, 'list').mockResolvedValue({ data: [shared('Gaps')], pagination })
+  let refuse: (reason: Error) => void = () => {}
+  vi.spyOn(communitySkills, 'vote').mockReturnValue(new Promise((_resolve, reject) => (refuse = reject)))
+  await render(<SkillDialogs canUse onUse={() => {}} />)
+  useSkillHub.setState({ isOpen: true, tab: 'newest' })
+  const like = page.getByRole('button', { name: 'Like', exact: true })
+  await like.click()
+  await expect.element(page.getByText('6 likes · 6 dislikes')).toBeVisible()
+  refuse(new Error('No'))
+  await expect.element(page.getByText('5 likes · 6 dislikes')).toBeVisible()
+  await expect.element(like).toHaveAttribute('aria-pressed', 'false')
+})
+
 test('a skill that the user has shared is changed there and among their own, and taken back', async () => {
   signIn()
   const { text } = shared('Highs')

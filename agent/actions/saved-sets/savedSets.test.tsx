@@ -71,8 +71,9 @@ test('a template is renamed and deleted by the name that a question gives it, an
     return proposal
   }
   const names = () => IndicatorTemplatesStore.getState().templates.map(({ name }) => name)
-  const before = names()
   workspace().addIndicator(createIndicatorInstance('MACD'))
+  await run({ op: 'save', name: 'First' })
+  const before = names()
   const saved = await run({ op: 'save', name: 'Trend' })
   expect(saved.outcome()).toBe('applied')
   const added = IndicatorTemplatesStore.getState().templates.find(({ name }) => name === 'Trend')!
@@ -81,10 +82,11 @@ test('a template is renamed and deleted by the name that a question gives it, an
 
   const renamed = await run({ op: 'rename', templateId, name: 'Calm' })
   await renamed.undo()
+  const all = names()
   const removed = await run({ op: 'delete', templateId })
-  expect(names()).toEqual(before)
+  expect(names()).toEqual(all.filter((name) => name !== 'Trend'))
   await removed.undo()
-  expect(new Set(names())).toEqual(new Set([...before, 'Trend']))
+  expect(names()).toEqual(all)
   // The undos of later changes don't count as changes of the user.
   await saved.undo()
   expect(names()).toEqual(before)
