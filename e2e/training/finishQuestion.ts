@@ -40,7 +40,7 @@ export async function tradeHalf(
   return day
 }
 
-async function passClickGuard(page: Page): Promise<void> {
+export async function passClickGuard(page: Page): Promise<void> {
   const nowMs = await page.evaluate(() => performance.now())
   await page.waitForFunction((endMs) => performance.now() > endMs, nowMs + CLICK_GUARD_MS)
 }
