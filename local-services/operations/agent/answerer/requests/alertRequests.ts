@@ -98,7 +98,7 @@ const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마�
 
 /** What goes on the watchlist is what the next words are about. */
 const PUT_ON_LIST =
-  /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|[关關]注|盯|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
+  /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|[关關]注|盯|看[着著]|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"

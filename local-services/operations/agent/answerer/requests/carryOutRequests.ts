@@ -79,6 +79,14 @@ const TEXTS = {
     ja: '変更はありません。すでにその状態です：「{request}」。',
     ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
   },
+  /** "涨到1800提醒我" when the price is above that. */
+  isThere: {
+    'zh-CN': '没有改动，因为价格已经到了：「{request}」。',
+    'zh-TW': '沒有變更，因為價格已經到了：「{request}」。',
+    en: 'Nothing has changed, since the price is there already: "{request}".',
+    ja: '変更はありません。価格はすでに達しています：「{request}」。',
+    ko: "이미 그 가격에 도달해 변경하지 않았습니다: '{request}'.",
+  },
   /** "Pin BTC" when it isn't there. */
   notWatched: {
     'zh-CN': '自选股里没有它，所以没有改动：「{request}」。',
@@ -280,7 +288,7 @@ const REASON = RegExp(
   [
     String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
     '^(?!.*(?:什[么麼]|怎|哪|[谁誰]|几|幾|多少|[吗嗎])).*了[啊啦吧]?[\\s。，,!！]*$',
-    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開][会會]呢?|上班|休息)[\\s。，,!！]*$',
+    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開][会會]中?呢?|上班|休息)[\\s。，,!！]*$',
     '(?:から|ので|し|けど)[\\s、。]*$',
     '(?:니까?|는데|어서|아서)[\\s,.]*$',
   ].join('|'),
@@ -380,6 +388,7 @@ export async function carryOutRequests(
     if (!isDone) asked.push(clause.text)
   }
   await tell()
+  if (answering.text === '' && answering.proposals.length === 0) answering.write(TEXTS.nothingAsked[reading.language])
 }
 
 /** "Remove all indicators, but not the RSI". */
@@ -531,7 +540,7 @@ async function handle(
     const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)
     const isMissing = errorCode === 'not_in_watchlist' && name === 'reorder_watchlist'
     const why = isMissing ? TEXTS.notWatched : isSoAlready ? TEXTS.isSoAlready : TEXTS.nothingChanged
-    tellOf(answering, why, request.quote)
+    tellOf(answering, errorCode === 'already_reached' ? TEXTS.isThere : why, request.quote)
   }
   return true
 }

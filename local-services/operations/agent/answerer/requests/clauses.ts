@@ -27,6 +27,7 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn } from './lastChange.ts'
 import { saysOnly } from './fillers.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
+import { ALERTS } from './manageAlerts.ts'
 import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
@@ -63,6 +64,7 @@ const ONCE =
   /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
 const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
 const BEGINS_AT = /^[\s，]*(?:[从從自]|from\b|since\b)/i
+const KEEPS_AN_EYE = /^[^，。]{0,3}(?:盯|看[着著])|^\W*(?:please )?keep an eye on it\b/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
 const LISTS = /\b(?:add|put)\b|(?<![叠疊])加|新增|追加|入れ|추가|넣어/i
@@ -96,7 +98,7 @@ export const COMPLAINS =
 const NOT_SHOWN =
   /(?:[别別]|不要|不用)再?[显顯]示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
 const NOT_ALERTED =
-  /^\W*(?:先|以后|以後)?(?:[别別]|不要)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
+  /^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.9
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
@@ -134,6 +136,11 @@ export function* clausesOf(
     if (view) return { text, guesses: [{ kind: 'chart.view', probability: 1 }], plain: `hide the ${view}` }
     if (NOT_ALERTED.test(text)) {
       return { text, guesses: [{ kind: 'alert.pause', probability: 1 }], plain: 'stop alerting me' }
+    }
+    // "这个提醒不要了"
+    const alert = UNWANTED.exec(text)?.slice(1).find(Boolean)
+    if (alert && holdsAny(alert, ALERTS)) {
+      return { text, guesses: [{ kind: 'alert.remove', probability: 1 }], plain: `delete ${alert}` }
     }
     if (NOT_SHOWN.test(text)) {
       const plain = text.replace(NOT_SHOWN, ' hide ')
@@ -285,6 +292,11 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isCondition || isBare(one.text, catalogue) || isBare(own, catalogue)) return false
   // "Set me an alert, if it falls to 1900" asks for one.
   const isForAlert = [one, other].every(({ guesses }) => guesses[0]!.kind === 'alert.add')
+  // "提醒往下移一点，到1620"
+  const isPriceAlone = pricesIn(other.text).length > 0 && namesNothing(other.text.replaceAll(PRICE, ' '))
+  if (one.guesses[0]!.kind === 'alert.change' && isPriceAlone) return false
+  // "盯着点，破10块喊我" puts nothing on a list.
+  if (KEEPS_AN_EYE.test(one.text) && other.guesses[0]!.kind === 'alert.add') return false
   if (isForAlert && !holdsAny(other.text, ALERT)) return false
   const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
   const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add')

@@ -19,8 +19,8 @@ const TIMEFRAME_UNSUPPORTED: Texts = {
 
 /** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
 const TELLS_WHEN = anyWordOf({
-  'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警',
-  'zh-TW': '時|就|後|當|如果|一旦|提醒|通知|警示',
+  'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声',
+  'zh-TW': '時|就|後|當|如果|一旦|提醒|通知|警示|叫我|告訴我|跟我說|跟我講',
   en: 'when|if|once|as soon as|alert|notify|remind',
   ja: 'たら|時に|通知|アラート',
   ko: '면|때|알림',
@@ -83,6 +83,7 @@ const BANDS = {
   middle: /中轨|中軌|middle(?: band)?|중심선/i,
   lower: /下轨|下軌|lower(?: band)?|下限|하단선?/i,
 }
+const REACHES = /[到达達]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달/i
 const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
 
 /** Of the indicators that swing between two ends. */
@@ -165,8 +166,11 @@ function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: s
     if (level === undefined || !holdsAny(rest, words)) continue
     return { sign: withoutUndefined({ name: name ?? 'RSI', sign, level, period }), rest: rest.replaceAll(words, ' ') }
   }
-  const isAbove = holdsAny(rest, ABOVE)
-  if (!name || isAbove === holdsAny(rest, BELOW)) return undefined
+  const [isAbove, isBelow] = [holdsAny(rest, ABOVE), holdsAny(rest, BELOW)]
+  const extremes = OVER_LEVELS[name ?? '']
+  // "RSI到70": the upper half of its scale is reached from below.
+  const isReached = isAbove === isBelow && extremes !== undefined && REACHES.test(rest)
+  if (!name || (isAbove === isBelow && !isReached)) return undefined
   if (name === 'MA' || name === 'EMA' || name === 'BOLL') {
     const [line, words] = (name === 'BOLL' && entriesOf(BANDS).find(([, band]) => band.test(rest))) || []
     const sign = isAbove ? 'close_above' : 'close_below'
@@ -174,7 +178,8 @@ function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: s
   }
   const level = [...rest.matchAll(LEVEL)].at(-1)
   if (!level) return undefined
-  const sign = isAbove ? 'rises_to' : 'falls_to'
+  const middle = extremes ? (extremes.rises_to + extremes.falls_to) / 2 : 0
+  const sign = (isReached ? Number(level[0]) > middle : isAbove) ? 'rises_to' : 'falls_to'
   return {
     sign: withoutUndefined({ name, sign, period, level: Number(level[0].replace('−', '-')) }),
     rest: `${rest.slice(0, level.index)} ${rest.slice(level.index + level[0].length)}`,

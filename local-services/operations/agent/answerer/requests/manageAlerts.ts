@@ -3,26 +3,20 @@ import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTo
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
-import {
-  anyWordOf,
-  holdsAny,
-  PRICE,
-  priceIn,
-  pricesIn,
-  withoutWords,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { anyWordOf, holdsAny, PRICE, priceIn, pricesIn } from '#local-services/operations/agent/answerer/words.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { OTHERS } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { saysOnly } from './fillers.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 export const ALERTS = anyWordOf({
-  'zh-CN': '预警|提醒',
-  'zh-TW': '警示|提醒',
-  en: 'alert|alerts',
+  'zh-CN': '价格预警|预警|提醒',
+  'zh-TW': '到價警示|警示|提醒',
+  en: 'alert|alerts|price alert|price alerts|alarm|alarms',
   ja: 'アラート',
   ko: '알림',
 })
@@ -30,16 +24,24 @@ export const ALERTS = anyWordOf({
 /** The verbs. What is asked is known already, and they name nothing. */
 const VERBS = anyWordOf({
   'zh-CN':
-    '删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
+    '取消静音|解除静音|停用|禁用|启用|重启|解除|重新|清掉|清了|清|撤了|撤|干掉|作废|移除|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
   'zh-TW':
-    '刪除|刪掉|刪了|刪|取消|清空|去掉|撤掉|關掉|關閉|關了|關|停掉|停了|停一下|先停|停|暫停|靜音|別響|恢復|繼續|重新打開|打開|開啟|改成|改到|改為|調到|調成|移到|移動|換成',
-  en: 'delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
-  ja: '削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
-  ko: '삭제해(?: ?줘)?|삭제|취소해(?: ?줘)?|취소|지워|일시 중지|일시중지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
+    '取消靜音|解除靜音|停用|禁用|啟用|解除|重新|清掉|清|撤了|撤|移除|拿掉|不要了|刪除|刪掉|刪了|刪|取消|清空|去掉|撤掉|關掉|關閉|關了|關|停掉|停了|停一下|先停|停|暫停|靜音|別響|恢復|繼續|重新打開|打開|開啟|改成|改到|改為|調到|調成|移到|移動|換成',
+  en: 'disable|deactivate|enable|re-enable|reactivate|unmute|kill|wipe|scrap|freeze|hold|suspend|switch|off|delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|can go|no longer needed|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
+  ja: 'ミュートを解除|ミュート|無効に|有効に|解除|クリア|削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
+  ko: '음소거|무음|비활성화|활성화|해제|없애|중지|삭제해(?: ?줘)?|삭제|취소해(?: ?줘)?|취소|지워|일시 중지|일시중지|일시정지|일시 정지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
 })
-const STOPS = /\b(?:stop|turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音|止め|オフ|꺼|끄|멈/i
+const MOVES = anyWordOf({
+  'zh-CN': '改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|换成|设|一点',
+  'zh-TW': '改|調高|調低|調|往上|往下|上移|下移|移|挪|拖|提到|放回|換成|設|一點',
+  en: 'change|move|set|lower|raise|drag|bump|shift|update|edit|adjust|make|put|back to|should be|up|down|instead',
+  ja: '変更|変えて|移動|移し|上げて|下げて|ずらして|にして',
+  ko: '변경|바꿔|옮겨|올려|내려|수정|맞춰',
+})
+const STOPS =
+  /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音|止め|オフ|꺼|끄|멈/i
 const RESUMES =
-  /恢复|恢復|继续|繼續|重新|打[开開]|[开開]啟|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again)\b|再開|オンに|재개|켜|다시/i
+  /恢复|恢復|继续|繼續|重新|打[开開]|[开開][启啟起回]|[启啟]用|回[来來]|(?:取消|解除)(?:提醒|[预預]警|警示)?[静靜]音|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
@@ -53,10 +55,10 @@ const AROUND = anyWordOf({
 })
 /** One alone, so that several can't be meant. */
 const ONE =
-  /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这這那][个個条條]|一[个個条條]/i
+  /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这這那](?:[个個条條]|提醒|[预預]警|警示)|一[个個条條]|[こそあ]のアラート|(?:이|그) ?알림/i
 /** The chart's. */
 const THIS_INSTRUMENT =
-  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|[这這][只檔](?:股票)?|[这這][个個](?:股票|标的|標的)|本股|この銘柄|이 종목/gi
+  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|[这這][只檔](?:股票)?|[这這][个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 const NEW_PRICE = /(?:\bto|[成到为為])\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
@@ -67,6 +69,9 @@ const WHICH: Texts = {
   ja: 'どのアラートのことかがわかりません。「2100のアラートを削除して」のように、銘柄か価格で指定してください。',
   ko: "어느 알림인지 분명하지 않습니다. '2100 알림을 삭제해 줘'처럼 종목이나 가격을 지정하세요.",
 }
+
+const FOR_A_TIME =
+  /小[时時]|分[钟鐘]|明[天早晚]|今[天晚]|[周週]末|半天|\b(?:until|till?|tonight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|週末|時間|시간|내일|주말|밤/i
 
 /** "Cancel that last alert" */
 const JUST_SET = /[刚剛]|\b(?:last|just|latest)\b|さっき|今の|방금/i
@@ -91,9 +96,14 @@ type AlertOp = 'delete' | 'pause' | 'resume' | 'set_threshold'
 
 async function manageAlerts(
   answering: Answering,
-  { text, quote, kept, namesChart }: ClauseRequest,
+  { text: asked, quote, kept, namesChart }: ClauseRequest,
   op: AlertOp,
 ): Promise<boolean | void> {
+  // An alert at a stop isn't one that is to stop.
+  const text = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss')
+  // "Unmute the gold one, that alert": the last words ask for nothing.
+  const isAsked = op === 'set_threshold' ? holdsAny(text, MOVES) : holdsAny(text, VERBS) || RESUMES.test(text)
+  if (!isAsked) return false
   const { markets, request, language } = answering.reading
   const mentioned = mentionedIn(text, request, 'alert')
   if (mentioned.length > 0) {
@@ -112,8 +122,10 @@ async function manageAlerts(
   const isMove = op === 'set_threshold'
   const tellWhich = () => answering.write(WHICH[language])
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
-  const rest = withoutWords(unnamed, ALERTS, VERBS, PRICE, AROUND, ...(kept ? [OTHERS] : []))
-  if (/[\p{L}\d]/u.test(rest) || (isMove && !NEW_PRICE.test(unnamed))) return tellWhich()
+  const isClear = saysOnly(unnamed, ALERTS, VERBS, PRICE, AROUND, ...(isMove ? [MOVES] : []), ...(kept ? [OTHERS] : []))
+  // Nothing here sets an end: "Mute the alerts for an hour".
+  if (!isClear && op === 'pause' && FOR_A_TIME.test(unnamed)) return false
+  if (!isClear || (isMove && !NEW_PRICE.test(unnamed))) return tellWhich()
   const prices = pricesIn(unnamed)
   const toPrice = isMove ? prices.pop() : undefined
   const found = await answering.use('list_alerts', {})
