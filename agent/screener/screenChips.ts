@@ -1,7 +1,7 @@
 // A screen as a row of chips: one for each setting of the universe, and one for each condition.
 import { getLocale, t } from '#app/i18n/i18n.ts'
-import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
-import { shortAmount } from '#packages/core/numbers/magnitudes.ts'
+import { formatPlainNumber, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatRangeWithUnit, formatWithUnit } from '#packages/core/numbers/magnitudes.ts'
 import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import {
   isScreenLeaf,
@@ -114,12 +114,11 @@ export function screenLeafChipText(leaf: ScreenLeaf, catalog: ScreenCatalog): st
   }
   if (ref !== undefined) return t('chartAgentScreen.chip.ref', { field, op: symbol, ref: fieldLabel(ref, catalog) })
   if (op === 'between' && Array.isArray(value)) {
-    const [low, high] = value.map((bound) => shortAmount(Number(bound), unit, getLocale()))
-    const range = { low: low!.text, high: high!.text, unit: high!.unit }
-    return t('chartAgentScreen.chip.between', { field, ...range }).trimEnd()
+    const [low, high] = formatRangeWithUnit([Number(value[0]), Number(value[1])], unit, getLocale()).map(withRealMinus)
+    return t('chartAgentScreen.chip.between', { field, low: low!, high: high! })
   }
-  const told = typeof value === 'number' ? shortAmount(value, unit, getLocale()) : { text: '—', unit }
-  return t('chartAgentScreen.chip.compare', { field, op: symbol, value: told.text, unit: told.unit }).trimEnd()
+  const told = typeof value === 'number' ? withRealMinus(formatWithUnit(value, unit, getLocale())) : MISSING_NUMBER
+  return t('chartAgentScreen.chip.compare', { field, op: symbol, value: told })
 }
 
 /** Names a place among the conditions, where the service has found a fault or tells how many stocks were left. */

@@ -20,6 +20,6 @@ export default {
   pctIndustry: '{field}: industry percentile {op} {value}',
   pctMarket: '{field}: market percentile {op} {value}',
   ref: '{field} {op} {ref}',
-  between: '{field} {low}–{high} {unit}',
-  compare: '{field} {op} {value} {unit}',
+  between: '{field} {low}–{high}',
+  compare: '{field} {op} {value}',
 }

@@ -19,6 +19,6 @@ export default {
   pctIndustry: '{field}の業種内順位 {op} {value}%',
   pctMarket: '{field}の市場内順位 {op} {value}%',
   ref: '{field} {op} {ref}',
-  between: '{field} {low}〜{high}{unit}',
-  compare: '{field} {op} {value}{unit}',
+  between: '{field} {low}〜{high}',
+  compare: '{field} {op} {value}',
 }

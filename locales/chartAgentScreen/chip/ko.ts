@@ -19,6 +19,6 @@ export default {
   pctIndustry: '{field} 업종 내 백분위 {op} {value}%',
   pctMarket: '{field} 시장 내 백분위 {op} {value}%',
   ref: '{field} {op} {ref}',
-  between: '{field} {low}~{high}{unit}',
-  compare: '{field} {op} {value}{unit}',
+  between: '{field} {low}~{high}',
+  compare: '{field} {op} {value}',
 }

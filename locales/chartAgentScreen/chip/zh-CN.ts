@@ -19,6 +19,6 @@ export default {
   pctIndustry: '{field}的行业分位 {op} {value}%',
   pctMarket: '{field}的市场分位 {op} {value}%',
   ref: '{field} {op} {ref}',
-  between: '{field} {low}–{high}{unit}',
-  compare: '{field} {op} {value}{unit}',
+  between: '{field} {low}–{high}',
+  compare: '{field} {op} {value}',
 }

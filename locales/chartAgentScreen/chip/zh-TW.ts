@@ -19,6 +19,6 @@ export default {
   pctIndustry: '{field}的產業百分位 {op} {value}%',
   pctMarket: '{field}的市場百分位 {op} {value}%',
   ref: '{field} {op} {ref}',
-  between: '{field} {low}–{high}{unit}',
-  compare: '{field} {op} {value}{unit}',
+  between: '{field} {low}–{high}',
+  compare: '{field} {op} {value}',
 }
