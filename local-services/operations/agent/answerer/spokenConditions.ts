@@ -32,6 +32,7 @@ export const BEFORE_CUTTING: readonly Rewording[] = [
     '，',
   ],
   [/(?<=[\u4e00-\u9fff]{2})(?<!那|这|這|哪)[里裡](?:[面头頭]|[边邊])?(?=[^\s，。？?]{2})(?![有哪])/g, '，'],
+  [/(?<=[高低大小多])又(?=[\u4e00-\u9fff]{2})/g, '，'],
   [/(?<=股票|的票|公司|个股|個股|小市值票)\s+(?=[\u4e00-\u9fff])/g, '，'],
   [/(?<=\d)\s+(?=(?:roe|rsi|pe|pb|ps|macd|kdj)\b)/gi, '，'],
   [/:\s*(?=(?:up|down|under|over|above|below|rsi|p\/?e)\b)/gi, ', '],
@@ -77,7 +78,9 @@ const CHINESE: readonly Rewording[] = [
     },
   ],
   [/(?:股[价價]|[价價]格)?(?:[还還])?[没沒]怎?[么麼]?[涨漲](?!停|跌)/g, '涨幅至多0%'],
-  [/[缩縮]量下跌/g, '跌幅大于0%,量比至多0.8'],
+  [/[缩縮]量下跌/g, '下跌,量比至多0.8'],
+  [/每年(?=分[红紅])/g, ''],
+  [/MACD\s*翻[红紅]/gi, 'MACD大于0'],
   [/[缩縮]量(?![回上下])/g, '量比至多0.8'],
   [/(?:今[天日])?微[涨漲]/g, '涨幅0%到1%'],
   [/(?:最近)?(?:[刚剛]上市|新上市)(?:不久)?|次?新股/g, '上市天数至多250'],
@@ -404,7 +407,7 @@ export const ASKING = new RegExp(
     '的?是[谁誰]',
     // The list may well hold the chart's own stock.
     String.raw`除了?(?:[这這][只檔家支个個]|它)(?:股票)?(?:以?外)?|不是[问問]它|\b(?:besides|other than|not) this (?:one|stock)\b|この銘柄以外(?:で|の)?|이거 말고`,
-    '列(?=$)|多[吗嗎]|又(?=$)',
+    '列(?=$)|多[吗嗎]|又(?=$)|[还還](?=\\s|$)',
     '(?:都?是|有)?(?:哪|有)?[几幾哪][只檔支家个個位]',
     // "How many stocks rose?" has a topic of its own.
     String.raw`(?<=\d.*)有?多少[只檔支家个個]`,
@@ -416,7 +419,7 @@ export const ASKING = new RegExp(
     String.raw`(?<=[은는인큰%]) ?거(?=\s|$)|중(?=\s)`,
     String.raw`(?:찾아|알려|골라|보여|뽑아) ?(?:줘|주세요)`,
     String.raw`(?<!상위 ?|하위 ?|上位|下位|\d)\d+(?:개|銘柄|社)`,
-    String.raw`\b(?:of (?:them|those|these)|(?:which|what|who)(?:['’]s| is)?|(?:would|could|can) you|kindly|i mean|in general|combine|add one more condition|intraday|run that screen|are there|there are|any(?:thing|one)?|list|give me|show me|find me|screen(?:er)?(?: for)?|filter stocks|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by|names|got|want|else|I want|also)\b`,
+    String.raw`\b(?:of (?:them|those|these)|(?:which|what|who)(?:['’]s| is)?|(?:would|could|can) you|kindly|ok|okay|i mean|in general|combine|add one more condition|intraday|run that screen|are there|there are|any(?:thing|one)?|list|give me|show me|find me|screen(?:er)?(?: for)?|filter stocks|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by|names|got|want|else|I want|also)\b`,
   ].join('|'),
   'gi',
 )

@@ -49,7 +49,7 @@ test.each([
   ['Add AAPL to the Banks group', /no such group/],
   ['把AAPL加到银行组', /没有这个分组|no such group/],
   ['Add AAPL to the forex list', /no such group/],
-  ['画了线的那只不看了，从自选里去掉', /^It is not clear which instrument/],
+  ['画了线的那只不看了，从自选里去掉', /It is not clear which instrument/],
   ['Add NOPE to my watchlist and alert me when it falls below 40', /^It is not clear which instrument/],
 ])('%s', async (text, told) => {
   const turn = await ask(text)

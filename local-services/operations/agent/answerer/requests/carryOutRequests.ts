@@ -64,6 +64,14 @@ const TEXTS = {
     ja: '変更はありません。ここではできない操作です：「{request}」。',
     ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
   },
+  /** One answer holds only so many changes. */
+  notAll: {
+    'zh-CN': '一次回答放不下全部改动，还没有做完：「{request}」。确认后请再说一遍。',
+    'zh-TW': '一次回答放不下全部變更，還沒有做完：「{request}」。確認後請再說一次。',
+    en: 'Not all of these changes fit into one answer, so some are still to be made: "{request}". Ask again once these are done.',
+    ja: '一度の回答に収まらない変更があり、まだ残っています：「{request}」。これらが終わったら、もう一度頼んでください。',
+    ko: "한 번의 답변에 모두 담을 수 없어 아직 남은 변경이 있습니다: '{request}'. 적용한 뒤 다시 요청하세요.",
+  },
   nothingAsked: {
     'zh-CN': '没有改动。',
     'zh-TW': '沒有變更。',
@@ -531,6 +539,8 @@ async function handle(
     answering.turnTo()
     if (!isUnderstood) return false
   }
+  const isCutShort = steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
+  if (isCutShort && proposals.length > countBefore) return tellOf(answering, TEXTS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true
   const { name, state, errorCode = '' } = steps.at(-1) ?? {}
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.

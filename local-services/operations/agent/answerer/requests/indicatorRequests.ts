@@ -61,10 +61,12 @@ const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d/i
  * "add a 50 line to the RSI".
  */
 const BEYOND_SETTINGS =
-  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起[点點]|偏移|翻倍|[换換][个個一][^，。]{0,2}[颜顏]色|中[线線]|[数數]值|名字|[标標][签籤]|透明|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起[点點]|偏移|翻倍|[换換][个個一][^，。]{0,2}[颜顏]色|中[线線]|底色|填充|\bfill\b|[数數]值|名字|[标標][签籤]|透明|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
 /** Another indicator takes the place of the first. */
 const REPLACES =
   /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
+
+const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)/i
 
 interface Replacement {
   old: string[]
@@ -105,6 +107,8 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 export const removeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote, kept, before } = request
   if (HIDES.test(text)) return hideIndicators(answering, request)
+  if (BEYOND_SETTINGS.test(text) && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0)
+    return false
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const stays = shownIndicatorsIn(REST.test(text) ? `${kept}\n${before}` : kept, indicators)
@@ -185,6 +189,8 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, k
   for (const indicatorId of shown.filter((id) => !stays.includes(id))) {
     const entry = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
     const isSeen = isToggled ? entry?.visible === false : visible!
+    // Of many, the next answer goes on where this one had no more room.
+    if (isForAll && isSeen === (entry?.visible !== false)) continue
     const lines = linesNamedIn(text, indicatorId, indicators)
     const change = lines
       ? { style: { lineVisibility: styleOfLines(lines, isSeen) }, ...(isSeen && { visible: true }) }
@@ -225,7 +231,12 @@ function replacedIn(text: string, indicators: AgentIndicators | undefined): Repl
   const named = indicatorsNamedIn(text, indicators)
   const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
   const [old, next] = [named.filter(isShown), named.filter((id) => !isShown(id))]
-  return old.length > 0 && next.length > 0 ? { old, next } : undefined
+  // "Switch the SMA to an EMA" beside an EMA: what is to go isn't there.
+  const [first = '', last = ''] = text.split(BECOMES_ANOTHER, 2)
+  const isIn = (part: string, ids: readonly string[]) =>
+    ids.some((id) => indicatorsNamedIn(part, indicators).includes(id))
+  const isReversed = isIn(first, next) && isIn(last, old) && !isIn(first, old)
+  return old.length > 0 && next.length > 0 && !isReversed ? { old, next } : undefined
 }
 
 async function replaceIndicator(

@@ -47,6 +47,8 @@ const AROUND_WATCHED = anyWordOf({
 const NOT_THE_CHARTS =
   /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几幾一两兩二三四五六七八九十\d]\s*[只支檔档个個]|那|都|全|上一|第|另|其[他它余餘]|别的|別的|[对對]比|[刚剛昨]|重[复複]|[旧舊]|持[仓倉]|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
 const ANOTHER = /那[只支檔档个個]|\b(?:the|that) one\b/i
+const OF_LISTS =
+  /自[选選]|[关關]注|收藏|列表|[观觀]察|名[单單]|清[单單]|星|池|取[关關]|追[踪蹤]|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|星|グループ|관심|목록|즐겨찾기|그룹/i
 /** "Unwatch BTC" */
 const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]/i
@@ -107,6 +109,8 @@ export const watch: RequestHandler = async (answering, request) => {
 
 export const unwatch: RequestHandler = async (answering, request) => {
   const { text, quote } = request
+  // "把它从图上移走" is about no list.
+  if (!OF_LISTS.test(text) && listedInstrumentsIn(answering, text).length === 0) return false
   if (WHOLE_LIST.test(text)) return answering.write(UNCLEAR[answering.reading.language])
   const named = groupMeantIn(answering, text)
   if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
