@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
-import { addAnalyses, clickChanLunPoint, openEther } from './analysesJourney.ts'
+import { addAnalyses, clickChanLunPoint, clickMark, openEther } from './analysesJourney.ts'
 
 test('a ChanLun point explains itself, until the timeframe changes', async () => {
   const page = await openEther()
@@ -71,15 +71,7 @@ test.each([
 ] as const)('a click on a label of $type opens its card', async ({ type, overlay, panel, term }) => {
   const page = await openEther()
   await addAnalyses(page, type)
-  const label = await page.waitForFunction((name) => {
-    const context = hostedChart.controller.getContext()
-    const ids = context[name]?.structures.map(({ id }) => id) ?? []
-    const area = context.barMarkHitAreas.find((each) => ids.some((id) => each.id?.includes(id)))
-    const { x, y } = context.container.getBoundingClientRect()
-    return area && { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
-  }, overlay)
-  const { x, y } = (await label.jsonValue())!
-  await page.mouse.click(x, y)
+  await clickMark(page, overlay)
   await page.getByRole('region', { name: panel }).getByText(term, { exact: true }).waitFor()
 })
 

@@ -50,3 +50,16 @@ export async function clickChanLunPoint(page: Page): Promise<void> {
   await page.mouse.click(x, y)
   await page.locator('.chanlun-explain__meaning').waitFor()
 }
+
+/** Clicks the first label of the patterns or of the Wyckoff ranges that is in view, which opens its card. */
+export async function clickMark(page: Page, overlay: 'patternOverlay' | 'wyckoffOverlay'): Promise<void> {
+  const label = await page.waitForFunction((name) => {
+    const context = hostedChart.controller.getContext()
+    const ids = context[name]?.structures.map(({ id }) => id) ?? []
+    const area = context.barMarkHitAreas.find((each) => ids.some((id) => each.id?.includes(id)))
+    const { x, y } = context.container.getBoundingClientRect()
+    return area && { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
+  }, overlay)
+  const { x, y } = (await label.jsonValue())!
+  await page.mouse.click(x, y)
+}

@@ -25,8 +25,8 @@ interface ScriptGroup {
 }
 
 /**
- * Returns a function that gives the scripts of a category, or of a search, in the order of their rows: folder by folder,
- * and in each the user's own first, then the templates.
+ * Returns a function that gives the scripts of a category, or those of it that match a search, in the order of their
+ * rows: folder by folder, and in each the user's own first, then the templates.
  */
 export function usePickerScripts(): (category: PickerCategory, query?: string) => StrategyCatalogItem[] {
   const scripts = useStrategyCatalog(({ items }) => items).filter(({ kind }) => kind === 'indicator')
@@ -44,8 +44,8 @@ export function usePickerScripts(): (category: PickerCategory, query?: string) =
   const inRowOrder = groupScriptsByFolder(ordered, folders, t).flatMap(({ items }) => items)
   return (category, query) =>
     inRowOrder.filter(({ id, title, description, tags, lifecycle }) => {
-      if (query)
-        return scoreIndicatorMatch(query, { type: '', label: title, desc: [description, ...tags].join(' ') }) > 0
+      const texts = { type: '', label: title, desc: [description, ...tags].join(' ') }
+      if (query && scoreIndicatorMatch(query, texts) === 0) return false
       if (category === 'active') return lifecycle === 'active'
       if (category === 'favorites') return isFavoriteCatalogIndicator(favorites, id)
       return category === 'all' || category === 'scripts'

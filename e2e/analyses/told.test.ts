@@ -1,0 +1,72 @@
+import { test } from 'vitest'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { changeFields } from '#e2e/workbench/changeFields.ts'
+import { openAccustomed } from '#e2e/workbench/openAccustomed.ts'
+import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
+import { addAnalyses, clickChanLunPoint, clickMark } from './analysesJourney.ts'
+
+const TOOLS = {
+  VOLUME_PROFILE: 'Volume profile',
+  SMC: 'Smart money',
+  CHANLUN: 'ChanLun',
+  RESONANCE: 'Resonance',
+  DIVERGENCE_PANEL: 'Divergences',
+  PATTERNS: 'Patterns',
+  WYCKOFF: 'Wyckoff',
+  DOW_THEORY: 'Dow theory',
+}
+
+test('the analyses tell what is written down of them', async () => {
+  const { page, hear, walk } = await openAccustomed('e2e/analyses/told.txt', async () => {}, {
+    path: '/?symbol=600519&market=SH&type=stock',
+  })
+  const panel = page.locator('.analysis-panel')
+  const dialog = page.getByRole('dialog')
+  const openSettings = async (name: string) => {
+    await page.getByRole('button', { name: `Open the settings of ${name}` }).click()
+    await panel.waitFor()
+    await panel.getByText('Scanning…').waitFor({ state: 'detached' })
+  }
+  await waitForSeries(page, { code: '600519' })
+  await chooseFromMenu(page, 'research', 'Dow theory')
+  await hear('guide')
+  await walk('guide', {
+    'second step': () => dialog.getByRole('button', { name: 'Next' }).click(),
+    'last step': () => dialog.getByRole('button', { name: 'Next' }).click(),
+  })
+  await dialog.locator('.ks-btn--ghost').click()
+
+  const remove = (type: string) => page.evaluate((each) => workspaceState().removeIndicator(each), type)
+  await remove('DOW_THEORY')
+  for (const [type, name] of Object.entries(TOOLS)) {
+    await addAnalyses(page, type)
+    await walk(name, {
+      settings: () => openSettings(name),
+      changed: () => changeFields(panel),
+      closed: () => panel.getByRole('button', { name: 'Close', exact: true }).click(),
+      'opened again': () => openSettings(name),
+    })
+    const restore = panel.getByRole('button', { name: 'Restore defaults' })
+    if (await restore.isVisible()) {
+      await restore.click()
+      await hear(`${name} > as at first`)
+    }
+    await panel.getByRole('button', { name: 'Close', exact: true }).click()
+    await remove(type)
+  }
+
+  await addAnalyses(page, 'WYCKOFF')
+  await walk('wyckoff', {
+    card: () => clickMark(page, 'wyckoffOverlay'),
+    'an event': () => panel.locator('.wyckoff-event').nth(1).click(),
+  })
+  await remove('WYCKOFF')
+  await addAnalyses(page, 'CHANLUN')
+  await walk('chanlun', {
+    async point() {
+      await clickChanLunPoint(page)
+      // The status bar tells the price under the pointer.
+      await page.mouse.move(0, 0)
+    },
+  })
+})
