@@ -80,7 +80,7 @@ test('the picker of indicators tells what is written down of it', async () => {
 })
 
 test('the settings of indicators tell what is written down of them', async () => {
-  const { page, hear, walk } = await openAccustomed('e2e/indicators/told-settings.txt', async () => {})
+  const { page, walk } = await openAccustomed('e2e/indicators/told-settings.txt', async () => {})
   const settings = page.locator('.indicator-settings')
   const tab = (name: string) => settings.getByRole('tab', { name }).click()
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
@@ -159,7 +159,6 @@ test('on a phone the page of indicators tells what is written down of it', async
   )
   const list = page.locator('.indicator-list')
   const sheet = page.getByRole('dialog').last()
-  const press = (name: string | RegExp) => page.getByRole('button', { name }).last().tap()
   const hold = async (row: number) => {
     await rowOf(page, row).locator('.indicator-row__toggle').dispatchEvent('pointerdown', { pointerType: 'touch' })
     await page.getByRole('menuitem').first().waitFor()
