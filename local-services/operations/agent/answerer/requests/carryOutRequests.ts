@@ -17,7 +17,7 @@ import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } 
 import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
 import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, QUESTION_END, WAITS, type Clause } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { changeView, openPanel, setChartType } from './displayRequests.ts'
+import { changeView, openPanel, setChartType, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
 import { cutException, isUnclearWhatStays, namesSome, namesWhatStays } from './exceptions.ts'
 import {
@@ -193,6 +193,9 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'alert.pause': pauseAlerts,
   'watch.add': (answering, request) => {
     if (LAYS_OVER.test(request.text)) return namePlace('compare')(answering, request)
+    // "The moving average is missing, add it."
+    const isIndicator = indicatorsNamedIn(request.before, answering.reading.request.indicators).length > 0
+    if (isIndicator && refersBack(request.text)) return addIndicators(answering, { ...request, text: request.before })
     // "Put ETH on the right" names no list.
     return isToOpen(request) ? openChart(answering, request) : watch(answering, request)
   },
@@ -272,6 +275,7 @@ const SURE = 0.4
 /** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
 const LIKELY = 0.1
 const MAX_OFFERS = 2
+const ALERT_KIND = /^alert/
 const REMOVAL = /(?:remove|hide|pause)$/
 const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
 /** "Mute it" leaves the alerts as they are. */
@@ -495,6 +499,8 @@ function guessesBesides(
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
+  if (holdsAny(text, VOLUME_AVERAGE) && !ALERT_KIND.test(guesses[0]!.kind))
+    return [{ kind: 'chart.view', probability: 1 }]
   // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]

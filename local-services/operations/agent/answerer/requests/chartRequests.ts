@@ -14,6 +14,9 @@ import { namesShownChart } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 
+/** "SOL/BTC" is neither of the two. */
+const PAIR = /(?<![a-z\d])[a-z]{2,6}\/[a-z]{2,6}(?![a-z\d])/i
+const FUTURES = /期[货貨指]|先物|\bfutures\b|선물/i
 const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|[过過]去|それ|그거|그걸/i
 
 /** The timeframes that people go through, in their order. */
@@ -29,7 +32,9 @@ export const openChart: RequestHandler = async (answering, request) => {
     asked.replaceAll(GO, ' ').replace(/^\s*[把将將]/, ' '),
     reading.markets.catalogue,
   )
-  const own = unlisted ? [unlisted] : names.length > 0 ? names.slice(0, 1) : rest.length > 1 ? [rest] : []
+  const [pair] = PAIR.exec(text) ?? []
+  const whole = pair ?? unlisted
+  const own = whole ? [whole] : names.length > 0 ? names.slice(0, 1) : rest.length > 1 ? [rest] : []
   // "What's BTC at? Put it on the chart."
   const spokenOf = SPOKEN_OF.test(text) ? namesInQuestion(request.before, reading.markets.catalogue).names : []
   const meant = spokenOf.length === 1 ? spokenOf : own
@@ -37,6 +42,9 @@ export const openChart: RequestHandler = async (answering, request) => {
   const unclearBefore = answering.clarifications.length
   const found = await answering.use('find_instruments', { names: meant })
   const instrumentId = found?.[0]?.instrumentId
+  // "沪深300股指期货" is not the index.
+  const isOther = FUTURES.test(text) && !reading.markets.catalogue.find(instrumentId ?? '')?.futures
+  if (instrumentId && isOther) return answering.write(UNCLEAR[reading.language])
   if (instrumentId) {
     const isShown = instrumentId === reading.request.context?.instrumentId
     if (!isShown || !timeframe) await answering.use('switch_chart_symbol', { quote, instrumentId })

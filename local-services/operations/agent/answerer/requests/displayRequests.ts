@@ -27,6 +27,10 @@ interface Row {
   hidden?: WorkspaceChange
 }
 
+/** The average over the volume bars, which is no indicator. */
+export const VOLUME_AVERAGE = anyWord(
+  '成交量均线|成交量均線|量均线|均量线|均量線|volume average|volume moving average|average of the volume|volume ma|出来高の移動平均|거래량 이동평균|거래량 평균선',
+)
 const VIEWS: readonly Row[] = [
   ...Object.entries({
     log: '对数|對數|log|log scale|logarithmic|logarithmic scale|対数|로그',
@@ -37,6 +41,11 @@ const VIEWS: readonly Row[] = [
     change: { what: 'scale' as const, scale: scale as ScaleType },
     hidden: { what: 'scale' as const, scale: 'linear' as const },
   })),
+  {
+    words: VOLUME_AVERAGE,
+    change: { what: 'switches', switches: { volumeMaEnabled: true } },
+    hidden: { what: 'switches', switches: { volumeMaEnabled: false } },
+  },
   {
     words: anyWord('成交量|volume|volume bars|volume pane|出来高|거래량'),
     change: { what: 'volume', shown: true },
@@ -156,6 +165,11 @@ export const changeView: RequestHandler = async (answering, request) => {
   }
   if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
   const hides = holdsAny(text, REMOVE) || HIDES.test(text) || /\boff\b/i.test(text)
+  const period = Number(/\d+/.exec(text)?.[0] ?? 0)
+  if (period > 0 && holdsAny(text, VOLUME_AVERAGE)) {
+    await answering.use('set_workspace', { quote, change: { what: 'settings', settings: { volumeMaPeriod: period } } })
+    return
+  }
   for (const { change, hidden } of rows) {
     await answering.use('set_workspace', { quote, change: (hides && hidden) || change })
   }
@@ -175,7 +189,8 @@ function rowIn(text: string, rows: readonly Row[]): Row | undefined {
 
 /** "From percent to log" names the present scale as well as the one that takes its place. */
 function viewsIn(text: string, shownScale: string | undefined): Row[] {
-  const rows = VIEWS.filter(({ words }) => holdsAny(text, words))
+  const besides = text.replaceAll(VOLUME_AVERAGE, ' ')
+  const rows = VIEWS.filter(({ words }) => holdsAny(words === VOLUME_AVERAGE ? text : besides, words))
   const scales = rows.filter(({ change }) => change.what === 'scale')
   if (scales.length < 2) return rows
   const next = scales.find(({ change }) => change.what === 'scale' && change.scale !== shownScale)!

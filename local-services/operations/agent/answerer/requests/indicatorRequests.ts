@@ -55,7 +55,7 @@ export const REST = /其[他它余餘]|[别別]的|剩下|\b(?:rest|others?|else
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
 const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
 /** SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200". */
-const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d/i
+const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d|\d\D{1,6}\d+\W*(?:days? )?sma\b/i
 /**
  * What no setting here does, though the text names an indicator: "move the RSI above the MACD", "smooth it", "把锚定VWAP的起点挪到3月",
  * "add a 50 line to the RSI".

@@ -123,6 +123,7 @@ test.each<[string, string[]]>([
   ['Change MACD to 8 21 5', ['MACD open 8 21 5']],
   ['给我加个布林', ['BOLL open']],
   ['볼린저 추가', ['BOLL open']],
+  ['随机RSI加到最下面', ['STOCHRSI open']],
   ['Hide the KDJ', ['KDJ hide']],
   ['Show the KDJ', ['KDJ show']],
   ['把隐藏的均线放出来', ['MA show']],
@@ -154,6 +155,10 @@ test.each<[string, string[]]>([
   // Charts
   ['九宫格', ['3x3']],
   ['换30分钟', ['30m']],
+  ['换成SOL/BTC', []],
+  ['加载沪深300股指期货', []],
+  ['加个成交量均线', ['set_display']],
+  ['成交量均线改成10', ['set_chart_params']],
   ['Renko', ['renko']],
   ['Point and figure with a box size of 5', ['point_figure', 'set_chart_params']],
   ['Show the price as a line instead of candles', ['line']],

@@ -49,7 +49,7 @@ export async function openWorkspace() {
       scale: 'linear',
       volumePane: true,
       magnet: 'off',
-      switches: { showGrid: true },
+      switches: { showGrid: true, volumeMaEnabled: true },
       panels: ['watchlist', 'auction', 'news', 'alerts', 'review', 'education', 'orderflow', 'dragon'],
     },
   }
