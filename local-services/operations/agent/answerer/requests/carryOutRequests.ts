@@ -292,6 +292,11 @@ const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
   'chart.compare':
     /^(?!.*(?:[叠疊加放]|取消|去掉|移[除出]|清[空除]|[删刪]|[关關][了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
   'draw.add': ASKS_CROSS,
+  // An hour, and no price.
+  'alert.add': /\bwake me up at \d{1,2}(?: ?[ap]m)?\W*$/i,
+  // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
+  panel:
+    /^(?!.*(?:打[开開]|[开開][启啟]|[看去进進回]|[显顯]示|[调調叫拉弹彈]出|面板|窗口|[视視]窗|[页頁]|列表|清[单單]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|開|見せ|出して|表示|流して|一覧|ページ|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
 }
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu

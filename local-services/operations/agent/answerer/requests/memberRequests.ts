@@ -49,6 +49,9 @@ const NOT_THE_CHARTS =
 const ANOTHER = /那[只支檔档个個]|\b(?:the|that) one\b/i
 const OF_LISTS =
   /自[选選]|[关關]注|收藏|列表|[观觀]察|名[单單]|清[单單]|星|池|取[关關]|追[踪蹤]|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|星|グループ|관심|목록|즐겨찾기|그룹/i
+/** "Add it to the trades" */
+const OF_OTHER_LISTS =
+  /[持平][仓倉]|持股|交易|[计計][划畫]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
 /** "Unwatch BTC" */
 const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]/i
@@ -98,6 +101,7 @@ const NO_GROUP: Texts = {
 export const watch: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
+  if (OF_OTHER_LISTS.test(text) && !holdsAny(text, WATCHLIST)) return false
   const named = groupMeantIn(answering, text)
   if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
   const about = named?.rest ?? text
@@ -134,6 +138,8 @@ async function watchedInstrumentsIn(
   const { catalogue } = reading.markets
   const isNameless = namesInQuestion(withoutWords(text, ...words), catalogue).names.length === 0
   const isPlain = isNameless && !NOT_THE_CHARTS.test(text) && saysOnly(text, ...words, AROUND_WATCHED)
+  // "全部加起来"
+  if (isNameless && NOT_THE_CHARTS.test(text) && namesNothing(text, ...words)) return unclear(answering)
   if (!isPlain) return instrumentsMeantIn(answering, text, ...words)
   const { names } = namesInQuestion(before, catalogue)
   // "画了线的那只不看了，取关吧"

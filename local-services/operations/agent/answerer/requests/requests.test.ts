@@ -59,6 +59,7 @@ test.each<[string, string[]]>([
   ['Change the percent scale to log', ['set_scale']],
   // What is forbidden, kept or conditional
   ['先不加OBV', []],
+  ['以后可能会加个OBV', []],
   ['不要把RSI换成MACD', []],
   ['RSIを消してはいけません', []],
   ['加不加OBV', []],
@@ -203,6 +204,7 @@ test.each<[string, string[]]>([
   ['右边那只涨到300提醒我', ['alert AAPL price_above 300']],
   // Panels and settings
   ['打开盘口', ['orderflow']],
+  ['盘口', []],
   ['ニュース欄を閉じる', []],
   ['以后新开图都用平均K线', ['default_chart_type']],
   ['陽線を赤、陰線を青にして', ['price_colors']],
@@ -299,6 +301,7 @@ test.each<[string, string[]]>([
   ['Star it', ['add 600519.SH']],
   ['把图上这只收进收藏夹', ['add 600519.SH']],
   ['还有格力，也放进自选', []],
+  ['Add it to the trades', []],
 ])('"%s"', async (text, changes) => {
   expect(changesOf(await ask(text))).toEqual(changes)
 })
