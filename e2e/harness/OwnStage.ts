@@ -37,7 +37,7 @@ export class OwnStage {
     private readonly services: ServicesProcess,
     /** For the functions of `accounts.ts`. */
     readonly address: ServicesAddress,
-    private readonly browser: Browser,
+    readonly browser: Browser,
   ) {}
 
   static async open({

@@ -1,3 +1,5 @@
+import type { Browser } from 'playwright'
+
 /**
  * Pages that look as brokers' programs show a list of positions, to be photographed and read. They use no style of the
  * product.
@@ -42,8 +44,18 @@ const LAYOUTS: Record<BrokerScreen['layout'], { width: number; draw: (screen: Br
   table: { width: 1180, draw: drawTable },
 }
 
+/** A picture file, as a phone or a computer would take it. */
+export async function photographPositions(browser: Browser, screen: BrokerScreen) {
+  const { width, html } = drawBrokerScreen(screen)
+  const page = await browser.newPage({ viewport: { width, height: 400 }, deviceScaleFactor: 2 })
+  await page.setContent(html)
+  const buffer = await page.screenshot({ fullPage: true })
+  await page.close()
+  return { name: 'positions.png', mimeType: 'image/png', buffer }
+}
+
 /** The width in CSS px that the page is meant for, and the page itself. */
-export function drawBrokerScreen(screen: BrokerScreen): { width: number; html: string } {
+function drawBrokerScreen(screen: BrokerScreen): { width: number; html: string } {
   const { width, draw } = LAYOUTS[screen.layout]
   const [ground, text, muted, line] = screen.isDark
     ? ['#15181d', '#e8e8e8', '#8a9099', '#2b3037']

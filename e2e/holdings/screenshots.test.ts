@@ -6,21 +6,12 @@ import { photograph } from '#e2e/harness/openPage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { ReviewWorkspaceDay } from '#packages/core/review/records/ReviewDay.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { drawBrokerScreen, type BrokerScreen } from './brokerScreens.ts'
+import { photographPositions, type BrokerScreen } from './brokerScreens.ts'
 
 const SPIRITS = { name: '岚川酒业', code: '600519', quantity: 1100, cost: 72.259, price: 81.19 }
 const BANK = { name: '澄岳银行', code: '600526', quantity: 2000, cost: 4.996, price: 4.27 }
 
-/** A picture file, as a phone or a computer would take it. */
-async function shoot(page: Page, screen: BrokerScreen) {
-  const { width, html } = drawBrokerScreen(screen)
-  const browser = page.context().browser()!
-  const screenPage = await browser.newPage({ viewport: { width, height: 400 }, deviceScaleFactor: 2 })
-  await screenPage.setContent(html)
-  const buffer = await screenPage.screenshot({ fullPage: true })
-  await screenPage.close()
-  return { name: 'positions.png', mimeType: 'image/png', buffer }
-}
+const shoot = (page: Page, screen: BrokerScreen) => photographPositions(page.context().browser()!, screen)
 
 async function choose(page: Page, files: Awaited<ReturnType<typeof shoot>>[]): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
