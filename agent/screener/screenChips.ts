@@ -1,6 +1,6 @@
 // A screen as a row of chips: one for each setting of the universe, and one for each condition.
 import { getLocale, t } from '#app/i18n/i18n.ts'
-import { formatPlainNumber, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatPlainNumber, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { formatRangeWithUnit, formatWithUnit } from '#packages/core/numbers/magnitudes.ts'
 import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import {
@@ -114,10 +114,10 @@ export function screenLeafChipText(leaf: ScreenLeaf, catalog: ScreenCatalog): st
   }
   if (ref !== undefined) return t('chartAgentScreen.chip.ref', { field, op: symbol, ref: fieldLabel(ref, catalog) })
   if (op === 'between' && Array.isArray(value)) {
-    const [low, high] = formatRangeWithUnit([Number(value[0]), Number(value[1])], unit, getLocale()).map(withRealMinus)
+    const [low, high] = formatRangeWithUnit([Number(value[0]), Number(value[1])], unit, getLocale())
     return t('chartAgentScreen.chip.between', { field, low: low!, high: high! })
   }
-  const told = typeof value === 'number' ? withRealMinus(formatWithUnit(value, unit, getLocale())) : MISSING_NUMBER
+  const told = typeof value === 'number' ? formatWithUnit(value, unit, getLocale()) : MISSING_NUMBER
   return t('chartAgentScreen.chip.compare', { field, op: symbol, value: told })
 }
 

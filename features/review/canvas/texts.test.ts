@@ -26,6 +26,10 @@ test.each<[leaf: ConditionLeaf, text: string]>([
   [leafOf('c', 'turnover', 'between', { range: [1, 2.5], value: null }), 'Turnover rate between 1 ~ 2.5%'],
   [leafOf('c', 'changeOver', 'gt', { field: { id: 'changeOver', args: [20] }, value: 5 }), '20-day change > 5%'],
   [leafOf('c', 'worth', 'between', { range: [1, 500], value: null }), 'Market value between 100M ~ 50B'],
+  [
+    leafOf('c', 'changeOver', 'between', { field: { id: 'changeOver', args: [20] }, range: [-10, 60], value: null }),
+    '20-day change between −10 ~ 60%',
+  ],
   [leafOf('c', 'unlocks', 'withinNext', { value: 5 }), 'Share unlock in the next 5 days'],
   [leafOf('c', 'industry', 'in', { value: ['Banks', 'Gone'] }), 'Industry is one of Banks, Gone'],
   [leafOf('c', 'industry', 'notIn'), 'Industry is none of nothing chosen'],

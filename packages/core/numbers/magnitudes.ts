@@ -1,4 +1,4 @@
-import { formatFixed, formatPlainNumber, MISSING_NUMBER } from './decimals.ts'
+import { formatFixed, formatPlainNumber, MISSING_NUMBER, withRealMinus } from './decimals.ts'
 
 /** 万: below it, numbers are written out in every language. */
 export const WAN = 10_000
@@ -51,10 +51,11 @@ export function shortAmount(value: number, unit: string, language: Language): { 
   return { text: short, unit: isLargeSum ? '' : unit }
 }
 
-/** "3%", "20 CNY", "5万手" */
+/** "3%", "−8%", "20 CNY", "5万手" */
 export function formatWithUnit(value: number, ofUnit: string, language: Language): string {
   const { text, unit } = shortAmount(value, ofUnit, language)
-  return language === 'en' && unit && unit !== '%' ? `${text} ${unit}` : text + unit
+  const number = withRealMinus(text)
+  return language === 'en' && unit && unit !== '%' ? `${number} ${unit}` : number + unit
 }
 
 /** A unit that both ends of a range need is told with each of them: "5B–20B", but "3–5%". */

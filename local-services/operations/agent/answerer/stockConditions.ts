@@ -8,7 +8,6 @@ import { measureOf } from '#local-services/operations/canvases/sentences/amounts
 import { findMentions, type Mention } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatRangeWithUnit, formatWithUnit } from '#packages/core/numbers/magnitudes.ts'
 import {
   isScreenLeaf,
@@ -302,9 +301,7 @@ function tellLeaf(
   }
   const unit = field.unit?.[language] ?? ''
   if (Array.isArray(value))
-    return `${label} ${formatRangeWithUnit(value as [number, number], unit, language)
-      .map(withRealMinus)
-      .join('–')}`
+    return `${label} ${formatRangeWithUnit(value as [number, number], unit, language).join('–')}`
   const other = ref && SCREEN_FIELDS.find((one) => one.id === ref)?.label[language]
-  return `${label} ${SIGNS[op] ?? op} ${other ?? withRealMinus(formatWithUnit(Number(value), unit, language))}`
+  return `${label} ${SIGNS[op] ?? op} ${other ?? formatWithUnit(Number(value), unit, language)}`
 }
