@@ -224,15 +224,18 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
   }
   // "把AAPL从自选里去掉，加上BTC"
-  const isInstrument = withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')
   if (
     !/^watch\.(?:add|remove)$/.test(kind) ||
-    !isInstrument ||
+    !namesInstrument(text, catalogue) ||
     !isNameAlone(withoutWords(text, ADD, REMOVE), catalogue)
   ) {
     return undefined
   }
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
+}
+
+function namesInstrument(text: string, catalogue: Catalogue): boolean {
+  return withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')
 }
 
 /** "不要KDJ，要MACD": what the chart lacks is wanted in place of the one before. */
@@ -258,6 +261,9 @@ function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalo
 
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
   if (kindAfter(one, other, request, catalogue)?.startsWith('watch')) return true
+  // "I want to follow bitcoin, add it", "创业板指也放进去，自选里"
+  const isForList = other.guesses[0]!.kind === 'watch.add' || namesNothing(other.text, ADD)
+  if (one.guesses[0]!.kind === 'watch.add' && isForList && !namesInstrument(other.text, catalogue)) return false
   if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)

@@ -302,6 +302,8 @@ test.each<[string, string[]]>([
   ['把图上这只收进收藏夹', ['add 600519.SH']],
   ['还有格力，也放进自选', []],
   ['Add it to the trades', []],
+  ['Add all of these to the watchlist', []],
+  ['I want to follow bitcoin, add it', ['add BTC/USDT']],
 ])('"%s"', async (text, changes) => {
   expect(changesOf(await ask(text))).toEqual(changes)
 })
