@@ -292,6 +292,7 @@ test.each<[string, string[]]>([
   ['这只的提醒不要了', ['delete own']],
   ['Move my AAPL alert up to 190', ['set_threshold other 190']],
   ['盯着点，破10块喊我', ['alert 600519.SH price_below 10']],
+  ['Keep an eye on it and tell me when it hits 80', ['alert 600519.SH price_below 80']],
   ['涨到一千八百提醒我', []],
   ['跌到一千八叫我一声', ['alert 600519.SH price_below 1800']],
   ['RSI到70提醒我', ['alert 600519.SH indicator RSI crossing_up 70']],
