@@ -65,9 +65,11 @@ test.each([
   ["Expected expression after 'or' at 1:10", 'A value is missing after `or` (line 1, column 10)'],
   ['Expected expression after assignment', 'A value is missing'],
   ['Expected end expression in for at 3:1', 'A value is missing (line 3, column 1)'],
+  ['[bar 0] Error: Too moody', 'Too moody (bar 1)'],
+  ['[bar 6] 脚本执行超时', 'The script ran out of time (bar 7)'],
   // A script has written this into its log.
   ['Expected move: 5%', 'Expected move: 5%'],
-])("the parser's %j is told in words, and a script's own line stays", async (message, told) => {
+])("the engine's %j is told in words, and a script's own line stays", async (message, told) => {
   await speak('en')
   expect(translateScriptMessage(message)).toBe(told)
   // The log translates what it is given, which may have been translated before.

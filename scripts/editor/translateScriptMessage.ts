@@ -6,6 +6,8 @@ export const SCRIPT_LANGUAGE_LABELS = { pine: 'Pine Script' } as const
 
 const CACHE_CAPACITY = 500
 const POSITIONS = [/at line (\d+), column (\d+)/, /at (\d+):(\d+)/, /第\s*(\d+)\s*行(?:第(\d+)列)?/]
+/** The engine counts bars from 0, and names the kind of a failure that carries no more than a text. */
+const FAILURE_ON_BAR = /^\[bar (\d+)\] (?:Error: )?([^]*)$/
 
 const cache = new Map<string, string>()
 localeStore.subscribe(() => cache.clear())
@@ -15,7 +17,9 @@ export function translateScriptMessage(text: string): string {
   const known = cache.get(text)
   if (known !== undefined) return known
   const { locale } = localeStore.getState()
-  const translated = translateEngineText(text, locale, (name, values) => t(`scriptingUi.phrases.${name}`, values))
+  const [, bar, failure = text] = FAILURE_ON_BAR.exec(text) ?? []
+  const message = translateEngineText(failure, locale, (name, values) => t(`scriptingUi.phrases.${name}`, values))
+  const translated = bar ? t('scriptingUi.chart.errorOnBar', { message, bar: Number(bar) + 1 }) : message
   if (cache.size >= CACHE_CAPACITY) cache.clear()
   cache.set(text, translated)
   return translated

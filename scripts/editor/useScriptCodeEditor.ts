@@ -33,6 +33,8 @@ declare module '#services/events/pageEvents.ts' {
 
 const log = createLogger('ScriptEditor')
 
+const START = { line: 1, col: 1 }
+
 let preparation: Promise<CodeEditorKit | undefined> | undefined
 
 /** Loads the editor once for the page. After a failure it resolves to undefined, and the next call tries again. */
@@ -50,7 +52,7 @@ export function ensureCodeEditorReady(): Promise<CodeEditorKit | undefined> {
 export function useScriptCodeEditor(errors: readonly EditorMark[], enabled = false, warnings?: readonly EditorMark[]) {
   const [kit, setKit] = useState<CodeEditorKit | 'failed'>()
   const [mounted, setMounted] = useState<MountedEditor | null>(null)
-  const [cursorPos, setCursorPos] = useState({ line: 1, col: 1 })
+  const [cursorPos, setCursorPos] = useState(START)
   const editorRef = useRef<MountedEditor>(null)
   const handleSaveRef = useRef(() => {})
   const handleRunRef = useRef(() => {})
@@ -80,6 +82,8 @@ export function useScriptCodeEditor(errors: readonly EditorMark[], enabled = fal
     created.onDidChangeCursorPosition(({ position }) =>
       setCursorPos({ line: position.lineNumber, col: position.column }),
     )
+    // The next one begins at the start, perhaps with a shorter script.
+    created.onDidDispose(() => setCursorPos(START))
     created.onKeyDown((event) => {
       const binding = shortcutFromKeyEvent(event.browserEvent)
       const { customShortcuts } = useAppStore.getState()

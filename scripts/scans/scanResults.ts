@@ -119,10 +119,14 @@ export function crossScanCompositeScore(row: ScanFigures): number {
   return unroundedScore({ ...row, totalTrades: row.trades })
 }
 
-/** Largest first. What reads the future or lost all its capital comes last: its figures could win every ranking. */
+/** It reads the future or lost all its capital: its figures could win every ranking, so it has no place in one. */
+export function isUnsound({ hasUnsafeLookahead, notices }: ScanFigures): boolean {
+  return hasUnsafeLookahead || notices.includes('capitalLost')
+}
+
+/** Largest first. What is unsound comes last. */
 export function sortScanRows<Row extends ScanFigures>(rows: readonly Row[], key: ScanSortKey): Row[] {
   const valueOf = key === 'compositeScore' ? crossScanCompositeScore : (row: Row) => row[key]
-  const isUnsound = ({ hasUnsafeLookahead, notices }: Row) => hasUnsafeLookahead || notices.includes('capitalLost')
   return rows.toSorted((a, b) => Number(isUnsound(a)) - Number(isUnsound(b)) || valueOf(b) - valueOf(a))
 }
 

@@ -18,6 +18,7 @@ import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/repor
 import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
 import {
   crossScanCompositeScore,
+  isUnsound,
   NOTICE_LABEL_KEYS,
   sortScanRows,
   type ScanAccount,
@@ -71,7 +72,7 @@ export function ScanResultDialog<Row extends ScanFigures>(props: ScanResultDialo
               label={title}
               columns={[...ranking.nameColumns, ...figureColumns(ranking.spanOf, t)]}
               rows={sortScanRows(ranking.rows, sortKey)}
-              isUnranked={(row) => row.hasUnsafeLookahead}
+              isUnranked={isUnsound}
               sort={{ columnId: sortKey }}
               onSort={(columnId) => onSort(columnId as ScanSortKey)}
               onOpen={ranking.onOpen}
