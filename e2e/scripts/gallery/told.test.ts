@@ -83,6 +83,8 @@ test('a script of another author, its comments, and the scripts of the user tell
   await hear('script > reply')
   await gallery.getByRole('textbox').fill('Mine too.')
   await gallery.getByRole('textbox').press('Enter')
+  // The reply has been sent.
+  await gallery.getByRole('textbox', { name: 'Your comment' }).waitFor()
   await gallery.getByRole('textbox').fill('A second thought')
   await gallery.getByRole('textbox').press('Enter')
   await hear('script > two comments')
