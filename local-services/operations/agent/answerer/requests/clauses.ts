@@ -131,7 +131,10 @@ export function* clausesOf(
     }
     if (unwanted) return removal(`remove ${unwanted}`)
     if (OTHERS_UNWANTED.test(text)) return removal('remove the rest')
-    if (rest === '' && ONLY.test(text)) return removal(`remove all indicators except ${cutException(text).spared}`)
+    const { spared } = cutException(text)
+    // "只留1500的" is about alerts.
+    if (rest === '' && ONLY.test(text) && indicatorsNamedIn(spared, request.indicators).length > 0)
+      return removal(`remove all indicators except ${spared}`)
     const view = UNWANTED_VIEW.exec(text)?.[1]
     if (view) return { text, guesses: [{ kind: 'chart.view', probability: 1 }], plain: `hide the ${view}` }
     if (NOT_ALERTED.test(text)) {

@@ -6,6 +6,7 @@ import { mentionedIn } from '#local-services/operations/agent/answerer/typedQues
 import { anyWordOf, holdsAny, PRICE, priceIn, pricesIn } from '#local-services/operations/agent/answerer/words.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { ALERT } from './alertConditions.ts'
 import { OTHERS } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
@@ -14,11 +15,11 @@ import { takeBack, wasAlertLast } from './lastChange.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 export const ALERTS = anyWordOf({
-  'zh-CN': '价格预警|预警|提醒',
+  'zh-CN': '价格预警|预警|提醒|闹钟',
   'zh-TW': '到價警示|警示|提醒',
   en: 'alert|alerts|price alert|price alerts|alarm|alarms',
   ja: 'アラート',
-  ko: '알림',
+  ko: '알림|알람',
 })
 
 /** The verbs. What is asked is known already, and they name nothing. */
@@ -77,8 +78,11 @@ const FOR_A_TIME =
 const JUST_SET = /[刚剛]|\b(?:last|just|latest)\b|さっき|今の|방금/i
 
 /** "Stop alerting me" deletes nothing. */
-export const removeAlerts: RequestHandler = (answering, request) => {
+export const removeAlerts: RequestHandler = async (answering, request) => {
   if (JUST_SET.test(request.text) && wasAlertLast(answering)) return takeBack(answering, request)
+  // "Too many lines, clear them" is about no alerts.
+  const isNamed = [ALERTS, ALERT].some((words) => holdsAny(`${request.before}\n${request.text}`, words))
+  if (!isNamed && priceIn(request.text) === undefined && !wasAlertLast(answering)) return false
   return manageAlerts(answering, request, STOPS.test(request.text) ? 'pause' : 'delete')
 }
 

@@ -95,6 +95,8 @@ test.each<[string, string[]]>([
   ['Hide everything but RSI', ['MA hide', 'KDJ hide']],
   ['Delete all alerts but keep AAPL', ['delete own']],
   ['Delete all alerts but keep Tesla', []],
+  ['只留2100的，其他提醒都删', ['delete other']],
+  ['Too many lines, clear them', []],
   ['除RSI外的指标都删掉', ['MA close', 'KDJ close']],
   ['清除除RSI以外的所有指标和画线', ['remove line', 'remove level', 'MA close', 'KDJ close']],
   ['除了AAPL，其他提醒都删掉', ['delete own']],
