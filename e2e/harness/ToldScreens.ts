@@ -26,6 +26,7 @@ export class ToldScreens {
   private readonly known: Set<string>
   private readonly isThorough: boolean
   private readonly hovered: string
+  private readonly tellsLists: boolean
   private lastRows: string[] = []
 
   constructor(
@@ -35,15 +36,17 @@ export class ToldScreens {
     readonly differences: string[] = [],
     /**
      * `isThorough` also tells what fields offer while they are empty, the rows that a step brings back, and how many there
-     * are. `hovered` matches what also tells the tooltips that open under the pointer.
+     * are. `hovered` matches what also tells the tooltips that open under the pointer. With `tellsLists` a list field tells
+     * all its options.
      */
-    { isThorough = false, hovered = '' } = {},
+    { isThorough = false, hovered = '', tellsLists = false } = {},
   ) {
     this.written = readScreens(existsSync(file) ? readFileSync(file, 'utf8') : '')
     const hasCounts = [...this.written.values()].some((rows) => rows.some((row) => ROW_COUNT.test(row)))
     this.isThorough = isThorough && (ToldScreens.isWriting || hasCounts)
     this.known = new Set([...this.written.values()].flat())
     this.hovered = hovered
+    this.tellsLists = tellsLists
   }
 
   /** `screen` tells the way to it, as "settings > Chart". */
@@ -77,7 +80,11 @@ export class ToldScreens {
 
   /** The count tells that a row has stayed which should have gone. */
   private async read(page: Page): Promise<string[]> {
-    const rows = await rowsToldBy(page, this.userName, { isThorough: this.isThorough, hovered: this.hovered })
+    const rows = await rowsToldBy(page, this.userName, {
+      isThorough: this.isThorough,
+      hovered: this.hovered,
+      tellsLists: this.tellsLists,
+    })
     return this.isThorough ? [`(${rows.length} rows)`, ...rows] : rows
   }
 

@@ -16,15 +16,16 @@ const FIGURE = /(?:on (?:red|green) )?[−+]?\d[\d.,]*%?( (?:red|green))?/g
 /**
  * The letters of a code editor are left out, and so is the tooltip that happens to stand under the pointer.
  * `isThorough` also tells icons and the names of controls that have no text, the chosen option of a list, and what an
- * empty field asks for. What matches `hovered` is read as if the pointer stood everywhere in it.
+ * empty field asks for. What matches `hovered` is read as if the pointer stood everywhere in it. With `tellsLists` a list
+ * tells all its options.
  */
 export async function rowsToldBy(
   page: Page,
   userName = '',
-  { isThorough = false, hovered = '' } = {},
+  { isThorough = false, hovered = '', tellsLists = false } = {},
 ): Promise<string[]> {
   if (hovered) await page.evaluate(hoverAll, hovered)
-  const rows = await page.evaluate(readRows, { isThorough, hovered })
+  const rows = await page.evaluate(readRows, { isThorough, hovered, tellsLists })
   return [
     ...new Set(
       rows.map((row) => {
@@ -48,7 +49,11 @@ function hoverAll(hovered: string): void {
  * what a field holds, what is chosen or can't be used, tooltips, and the colours of texts, areas and drawings. What only
  * shows under the pointer is told always.
  */
-function readRows({ isThorough, hovered }: { isThorough: boolean; hovered: string }): string[] {
+function readRows({
+  isThorough,
+  hovered,
+  tellsLists,
+}: Record<'isThorough' | 'tellsLists', boolean> & { hovered: string }): string[] {
   const ROW_HEIGHT = 48
   const UNREAD = '.monaco-editor, script, style, [role="tooltip"], .chart-container svg, body > .sr-only[aria-live]'
   const CHOSEN = ':checked:not(option), [aria-checked="true"], [aria-pressed="true"], [aria-selected="true"]'
@@ -103,8 +108,13 @@ function readRows({ isThorough, hovered }: { isThorough: boolean; hovered: strin
     })
     return [...texts, ...[...counts].map(([color, count]) => `${count}${color}`)]
   }
+  function readOption({ selected, disabled, text }: HTMLOptionElement): string {
+    return `${selected ? '✓ ' : ''}${text}${disabled ? ' (off)' : ''}`
+  }
   /** What a field holds, or what stands there while it is empty. */
   function readField(element: Element): string[] {
+    if (element instanceof HTMLSelectElement && tellsLists)
+      return [`[${[...element.options].map(readOption).join(' | ')}]`]
     if (element instanceof HTMLSelectElement) return isThorough ? [`[${element.selectedOptions[0]?.text ?? ''}]`] : []
     if (!element.matches('input:not([type="checkbox"], [type="radio"], [type="range"]), textarea')) return []
     const { value, placeholder } = element as HTMLInputElement

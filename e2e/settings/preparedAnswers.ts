@@ -4,11 +4,12 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 
 const CENTRE: DistributorCentreInfo = { status: 'active', plan: 'affiliate', inviteCode: 'K7M2QX' }
 
-const PAYOUTS: Payouts = {
+export const PAYOUTS: Payouts = {
   info: { nextWithdrawDate: '2027-02-25', remainingQuota: 5000 },
   accounts: [
     { id: 'a', accountType: 'alipay', accountName: 'Lin Wei', accountNo: '13800138000' },
     { id: 'b', accountType: 'bank', accountName: 'Lin Wei', bankName: 'Harbor Bank', accountNo: '6200000000004321' },
+    { id: 'c', accountType: 'bank', accountName: 'Lin Wei', bankName: 'Field Bank', accountNo: '6200000000007788' },
   ],
   contract: null,
   withdrawals: [
@@ -21,6 +22,18 @@ const PAYOUTS: Payouts = {
       personTax: 40,
       vaTax: 10,
     },
+    {
+      id: 'v',
+      amount: 2400,
+      createdAt: '2025-12-25T02:00:00Z',
+      channel: 'flex',
+      realAmount: 2230,
+      personTax: 80,
+      vaTax: 50,
+      surtax: 5,
+      serviceFee: 35,
+    },
+    { id: 'u', amount: 300, createdAt: '2025-11-26T02:00:00Z', channel: 'bank' },
   ],
 }
 

@@ -52,6 +52,8 @@ interface AccustomedOptions extends PageOptions {
   sinceMs?: number
   /** Matches what also tells the tooltips that open under the pointer. */
   hovered?: string
+  /** Whether a list field tells all its options. */
+  tellsLists?: boolean
 }
 
 interface Accustomed extends Account {
@@ -73,7 +75,7 @@ interface Accustomed extends Account {
 export async function openAccustomed(
   file: string,
   furnish: Furnish,
-  { path = '/', sinceMs = FURNISHED_MS, hovered, settings, ...options }: AccustomedOptions = {},
+  { path = '/', sinceMs = FURNISHED_MS, hovered, tellsLists, settings, ...options }: AccustomedOptions = {},
 ): Promise<Accustomed> {
   const stage = await OwnStage.open({ timeMs: sinceMs, settings: { ...STEADY_CHANCE, ...settings } })
   const user = await stage.registerAccount()
@@ -82,7 +84,7 @@ export async function openAccustomed(
   const meet = async (username: string) => callAs(client, await client.register('desktop', username))
   await furnish({ stage, user, call, meet })
   await stage.setTime(RESTING_MS)
-  const screens = new ToldScreens(file, user.username, [], { isThorough: true, hovered })
+  const screens = new ToldScreens(file, user.username, [], { isThorough: true, hovered, tellsLists })
   onTestFinished(() => expect(screens.differences).toEqual([]))
   const page = await openWorkbench(
     path,

@@ -6,12 +6,12 @@ import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 
-/** Returns what the service answers from now on, by method and path. It refuses with an error. */
+/** Returns what the service answers from now on, by method and path. It refuses with an error, and may keep one waiting. */
 export async function prepareAnswers(): Promise<Record<string, unknown>> {
   await speak('en')
   const answers: Record<string, unknown> = {}
   vi.stubGlobal('fetch', async (address: string, { method = 'GET' }: RequestInit = {}) => {
-    const data = answers[`${method} ${new URL(address, location.href).pathname}`]
+    const data = await answers[`${method} ${new URL(address, location.href).pathname}`]
     if (!(data instanceof HttpError)) return Response.json({ success: true, data })
     const { message, code } = data
     return Response.json({ success: false, error: { code, message } }, { status: data.status || 400 })

@@ -66,12 +66,15 @@ const HIT: CloudAlertTriggerEvent = {
   deliveryAttempts: [
     { id: 'a', channel: 'email', status: 'permanent_failed', attemptCount: 2 },
     { id: 'b', channel: 'webhook', status: 'sent', attemptCount: 1 },
+    { id: 'c', channel: 'wechat', status: 'retryable_failed', attemptCount: 1 },
   ],
 }
 
 const store = useAlertStore.getState
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const openTab = (name: string) => page.getByRole('tab', { name }).click()
+const tones = (selector: string) =>
+  Array.from(document.querySelectorAll(selector), ({ className }) => /--(\w+) ks-badge--sm/.exec(className)?.[1])
 /** Each row of the open list, line by line. */
 const rows = () =>
   [...document.querySelectorAll<HTMLElement>('.alert-row')].map(({ innerText }) => innerText.replaceAll(/\n+/g, ' | '))
@@ -131,8 +134,9 @@ test('the lists tell how many alerts are on, what the service knows of a rule, a
     [HIT.id, true],
     ['rule_2_2', false],
   ])
-  const deliveries = 'Email: failed (2 attempts) | Webhook: sent'
+  const deliveries = 'Email: failed (2 attempts) | Webhook: sent | WeChat: retrying'
   await expect.poll(rows).toEqual([`AAPL | AI | 03-02 12:00 | 89.50 · Version 2 | ${deliveries}`])
+  expect(tones('.alert-row__deliveries > *')).toEqual(['danger', 'success', 'warning'])
 })
 
 test('a list that could not be read is tried again, and a stopped rule goes on without the channel that failed', async () => {
@@ -246,11 +250,7 @@ test('each alert says in its row how it stands, and its instrument in the list o
       'Price rises to 2 | Sell half | No new prices | Every time',
       'Price rises to 1 | Running | Last 03-02 12:00',
     ])
-  const tones = Array.from(
-    document.querySelectorAll('.alert-row__chip'),
-    ({ className }) => /--(\w+) ks-badge--sm/.exec(className)?.[1],
-  )
-  expect(tones).toEqual(['warning', 'danger', 'neutral', 'warning', 'success'])
+  expect(tones('.alert-row__chip')).toEqual(['warning', 'danger', 'neutral', 'warning', 'success'])
   await expect
     .element(page.getByText('Last 03-02 12:00').first())
     .toHaveAttribute('title', 'Beijing time 03/02/2026, 12:00')
@@ -268,18 +268,20 @@ test('a hit is shown by the system as the alert wants it, and sounds as this dev
   const showNotification = vi.fn(() => Promise.resolve(true))
   vi.stubGlobal('desktopBridge', { showNotification })
   onTestFinished(() => void vi.unstubAllGlobals())
-  const tones = vi.spyOn(AudioParam.prototype, 'setValueAtTime')
-  const firstTone = () => tones.mock.calls[0]?.[0]
-  updateAlertSoundSettings({ soundType: 'alarm' })
+  const pitches = vi.spyOn(AudioParam.prototype, 'setValueAtTime')
+  const gains = vi.spyOn(AudioParam.prototype, 'linearRampToValueAtTime')
+  const firstTone = () => ({ pitch: pitches.mock.calls[0]?.[0], gain: gains.mock.calls[0]?.[0] })
+  updateAlertSoundSettings({ soundType: 'alarm', soundVolume: 0.5 })
   await render(<AlertNotificationsTab />)
   await button('Preview').click()
-  await expect.poll(firstTone).toBe(988)
-  tones.mockClear()
+  await expect.poll(firstTone).toEqual({ pitch: 988, gain: 0.2 })
+  pitches.mockClear()
+  gains.mockClear()
   store().addAlert({ code: 'AAPL', value: 90, notificationSettings: { desktopNotification: true, persistent: true } })
   await notifyAlert({ alert: store().alerts[0]!, currentValue: 90.5, triggeredAt: Date.parse(NOON) })
   const notice = { title: 'Alert · 03-02 12:00', body: 'AAPL crossed 90, at 90.50', persistent: true }
   expect(showNotification.mock.calls).toEqual([[notice]])
-  await expect.poll(firstTone).toBe(988)
+  await expect.poll(firstTone).toEqual({ pitch: 988, gain: 0.2 })
 })
 
 test('two conditions of another kind become one alert, with the wait that was chosen', async () => {

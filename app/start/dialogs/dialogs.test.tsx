@@ -25,12 +25,14 @@ beforeEach(async () => {
 test('the exit guard saves on Enter, discards when told to, and cancels on Escape or when it is asked anew', async () => {
   const overtaken = openExitGuard('logout')
   const saved = openExitGuard('window-close')
-  await expect.element(page.getByRole('dialog', { name: 'Save before closing?' })).toBeVisible()
+  const closing = page.getByRole('dialog', { name: 'Save before closing?' })
+  await expect.element(closing).toHaveTextContent('The window is about to close')
   // The button has the focus a frame after the dialog shows.
   await expect.element(page.getByRole('button', { name: 'Save and continue' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   const escaped = openExitGuard('logout')
-  await expect.element(page.getByRole('dialog', { name: 'Save before signing out?' })).toBeVisible()
+  const leaving = page.getByRole('dialog', { name: 'Save before signing out?' })
+  await expect.element(leaving).toHaveTextContent('You are about to sign out')
   await userEvent.keyboard('{Escape}')
   const discarded = openExitGuard('reload', ['The script "Trend"', 'Two drawings'])
   const question = page.getByRole('dialog', { name: 'Save before reloading?' })

@@ -91,6 +91,15 @@ test.each<{ answer: string; button: string; path: string; reply: unknown; conten
   await expect.poll(card).toEqual(contents)
 })
 
+test('while a request is refused, the other button waits under its own name', async () => {
+  visit(`?r=${RELAY_ID}`)
+  answers[`POST ${RELAY}/inspect`] = { device: 'Safari · iPhone', sameNetwork: true, status: 'pending' }
+  answers[`POST ${RELAY}/cancel`] = new Promise(() => {})
+  await render(<WechatRelayConfirmPage />)
+  await press('Cancel')
+  await expect.element(page.getByRole('button', { name: 'Confirm', exact: true })).toBeDisabled()
+})
+
 test.each([
   [
     '',

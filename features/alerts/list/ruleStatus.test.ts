@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ALERT_EVALUATOR } from '#packages/core/wire/alerts.ts'
-import { cloudStatusChip, type RuleState } from './ruleStatus.ts'
+import { cloudStatusChip, lastCheckText, type RuleState } from './ruleStatus.ts'
 
 const RUNNING: RuleState = {
   enabled: true,
@@ -10,6 +10,8 @@ const RUNNING: RuleState = {
   lastEvaluatedAt: 1,
   lastEvaluationStatus: 'ready_unmatched',
 }
+
+const textKey = (key: string) => key.replace('panelExtras.alertCloud.', '')
 
 test.each<[Partial<RuleState>, string]>([
   [{}, 'success status.running'],
@@ -24,6 +26,15 @@ test.each<[Partial<RuleState>, string]>([
   [{ enabled: false, status: 'stopped', statusReason: 'delivery_failed' }, 'danger status.deliveryFailed'],
   [{ deletedAt: '2026-01-01', status: 'error' }, 'muted status.deleted'],
 ])('a rule is green only when it is being checked: %j', (state, expected) => {
-  const { tone, label } = cloudStatusChip({ ...RUNNING, ...state }, (key) => key.replace('panelExtras.alertCloud.', ''))
+  const { tone, label } = cloudStatusChip({ ...RUNNING, ...state }, textKey)
   expect(`${tone} ${label}`).toBe(expected)
+})
+
+test.each([
+  ['ready_unmatched', 'eval.notTriggered'],
+  ['matched', 'eval.matched'],
+  ['warming', 'eval.warming'],
+  ['error', 'eval.error'],
+])('the last check of a rule that is "%s" is told as %s', (lastEvaluationStatus, outcome) => {
+  expect(lastCheckText({ ...RUNNING, lastEvaluationStatus }, textKey)).toMatch(new RegExp(` · ${outcome}$`))
 })
