@@ -66,10 +66,7 @@ test('the alert editor tells what is written down of it', async () => {
   await hear('delivery > missing')
   await editor.getByLabel('Webhook address').fill('https://hooks.example/in')
   await editor.getByText('Email', { exact: true }).click()
-  // The toast stays for a moment only.
-  const toast = page.locator('.ks-toast', { hasText: '3 alerts created' })
-  await Promise.all([toast.waitFor(), create.click()])
-  await toast.waitFor({ state: 'detached' })
+  await create.click()
   await hear('created')
 
   // The form comes back as it was saved.

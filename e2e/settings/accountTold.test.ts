@@ -106,10 +106,8 @@ test('the account and the sign-in tell what is written down of them', async () =
   await chooseFromMenu(page, 'help', 'Invite friends')
   await hear('invitation')
   for (const subject of ['code', 'link']) {
-    // The toast stays for a moment only.
-    const toast = page.locator('.ks-toast', { hasText: `Invite ${subject} copied` })
-    await Promise.all([toast.waitFor(), question.getByRole('button', { name: `Copy ${subject}` }).click()])
-    await toast.waitFor({ state: 'detached' })
+    await question.getByRole('button', { name: `Copy ${subject}` }).click()
+    await hear(`invitation > ${subject} copied`)
   }
   await page.keyboard.press('Escape')
   await question.waitFor({ state: 'detached' })

@@ -6,6 +6,7 @@ import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import '#app/kit/theme/theme.testing.ts'
 import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { ALERT_EVALUATOR, type CloudAlertRule, type CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -311,6 +312,22 @@ test('two conditions of another kind become one alert, with the wait that was ch
     frequency: 'every_time',
     cooldownMs: 4 * HOUR_MS,
   })
+})
+
+test('a card for the change of the day says that it is reached, and one for the other direction does not', async () => {
+  const bitcoin: StockInfo = { code: 'BTC/USDT', name: 'Bitcoin', market: 'FX', type: 'crypto' }
+  useAppStore.setState({ currentSymbol: bitcoin })
+  ingestSnapshotQuote(bitcoin, { price: 103, preClose: 100 })
+  await button('New alert').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio', { name: 'Price' }).click()
+  for (const [index, direction] of ['Down', 'Up'].entries()) {
+    await dialog.getByRole('button', { name: `Add ${direction} on the day by` }).click()
+    await dialog.getByRole('textbox', { name: `Condition ${index + 1} Change (%)` }).fill('2')
+  }
+  const areReached = () =>
+    [...document.querySelectorAll('.alert-card')].map(({ textContent }) => /already at or past/.test(textContent))
+  await expect.poll(areReached).toEqual([false, true])
 })
 
 test('a refused form leads to its mistake before anything else can be typed', async () => {

@@ -132,7 +132,7 @@ function Editor({ isChanged, hasNewChannels, isSaving, setSaving, onCancel, onCl
   const [showsChannels, setShowsChannels] = useState(false)
   const { form } = channels
   const decimals = priceDecimalsOf(stock)
-  const problem = validateAlertPicks(mode, picks)
+  const problem = validateAlertPicks(mode, picks, opened.picks)
   const count = alertsOf(draft).length
 
   useEffect(() => focusFirstEntry(opened), [opened])

@@ -145,9 +145,11 @@ export function validateAlertPick(pick: PickContent): AlertIssue | undefined {
     : `${pick.type}_invalid`
 }
 
+/** A saved alert may combine a price with the day's change. `opened` holds its cards, whose kinds stay together. */
 export function validateAlertPicks(
   mode: AlertPickerMode,
   picks: readonly AlertPick[],
+  opened: readonly AlertPick[] = [],
 ): { issue: AlertIssue; uid?: string; index?: number } | undefined {
   if (picks.length === 0) return { issue: 'empty' }
   for (const [index, pick] of picks.entries()) {
@@ -155,6 +157,8 @@ export function validateAlertPicks(
     if (issue) return { issue, uid: pick.uid, index }
   }
   if (mode === 'independent' || picks.length === 1) return undefined
-  if (picks.some(({ type }) => type === 'strategy' || type !== picks[0]!.type)) return { issue: 'combined_mixed' }
+  const isOneKind = picks.every(({ type }) => type === picks[0]!.type)
+  const isAsSaved = picks.every(({ type }) => opened.some((card) => card.type === type))
+  if (picks[0]!.type === 'strategy' || !(isOneKind || isAsSaved)) return { issue: 'combined_mixed' }
   return picks.length > MAX_ALERT_CONDITIONS ? { issue: 'combined_too_many' } : undefined
 }

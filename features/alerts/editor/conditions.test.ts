@@ -53,6 +53,7 @@ test('every preset and card runs at the service, comes back as it went, and open
     ...PRESETS.map(([indicator, id]) => [card(indicator, id)]),
     ...catalog.map((pick) => [pick.type === 'change' ? { ...pick, value: '3' } : pick]),
     [price('1'), price('2')],
+    [price('1'), change('3')],
     [card('MA', 'golden'), card('RSI', 'rsiAbove50'), card('BOLL', 'priceAboveUpper')],
   ].map((cards) => alertOf(cards))
   const service = await openAlerts()
@@ -130,13 +131,14 @@ test.each<[PickContent, string | undefined]>([
   expect(validateAlertPick(pick)).toBe(issue)
 })
 
-test('only up to five sound cards of one kind combine', () => {
-  const check = (...cards: PickContent[]) =>
-    validateAlertPicks(
-      'combined',
-      cards.map((content) => toPick(content, t)),
-    )
+test('only up to five sound cards of one kind combine, or of those that the alert had', () => {
+  const picksOf = (cards: PickContent[]) => cards.map((content) => toPick(content, t))
+  const check = (...cards: PickContent[]) => validateAlertPicks('combined', picksOf(cards))
   expect(check(price('1'), change('1'))).toEqual({ issue: 'combined_mixed' })
+  const saved = picksOf([price('1'), change('1')])
+  expect(validateAlertPicks('combined', saved, saved)).toBeUndefined()
+  const added = picksOf([price('1'), card('RSI', 'rsiAbove50')])
+  expect(validateAlertPicks('combined', added, saved)).toEqual({ issue: 'combined_mixed' })
   expect(check(...Array<PickContent>(6).fill(price('1')))).toEqual({ issue: 'combined_too_many' })
   expect(check(price('1'), change(''))).toMatchObject({ issue: 'change_required', index: 1 })
 })

@@ -1,0 +1,46 @@
+import { test } from 'vitest'
+import { openAccustomed } from '#e2e/workbench/openAccustomed.ts'
+
+test('the settings tell what is written down of them', async () => {
+  const { page, hear, hearChoices, walk } = await openAccustomed('e2e/settings/told.txt', async () => {}, {
+    path: '/?symbol=600519.SH',
+    tellsLists: true,
+  })
+  await page.getByRole('button', { name: 'Open settings' }).click()
+  const dialog = page.locator('.settings-modal')
+  const panel = dialog.getByRole('tabpanel')
+  const press = (name: string | RegExp) => panel.getByRole('button', { name }).first().click()
+
+  for (const tab of ['Appearance', 'Chart', 'Drawing', 'Alerts', 'Review']) {
+    await dialog.getByRole('tab', { name: tab }).click()
+    await hear(tab)
+    await hearChoices(tab, panel)
+    for (const list of await panel.getByRole('combobox').all()) {
+      const usual = await list.inputValue()
+      await list.selectOption({ index: (await list.locator('option').count()) - 1 })
+      await hear(`${tab} > ${await list.getAttribute('aria-label')}`)
+      await list.selectOption(usual)
+    }
+  }
+
+  await dialog.getByRole('tab', { name: 'Shortcuts' }).click()
+  await hear('Shortcuts')
+  const search = panel.getByLabel('Search shortcuts')
+  await walk('Shortcuts', {
+    edit: () => press(/^Edit/),
+    typed: () => page.keyboard.press('Control+Shift+Y'),
+    changed: () => page.keyboard.press('Enter'),
+    disabled: () => press(/^Turn off/),
+    found: () => search.fill('zoom'),
+    restored: async () => {
+      await search.fill('')
+      await press(/^Restore/)
+    },
+  })
+
+  await dialog.getByRole('tab', { name: 'Language' }).click()
+  await walk('Language', {
+    'Follow the system language': () => panel.getByRole('switch').click(),
+    'Simplified Chinese': () => panel.getByText('Simplified Chinese').click(),
+  })
+})
