@@ -36,9 +36,9 @@ const WATCH_FIRST =
 /** The list, its place and the chart's own instrument in other words: "丢进收藏夹", "add this ticker to my favourites". */
 const AROUND_WATCHED = anyWordOf({
   'zh-CN':
-    '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不',
+    '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不|放',
   'zh-TW':
-    '從|把|將|由|收藏夾|收藏|觀察名單|觀察|名單|清單|列表|星標|星號|星星|星|打|點|丟|塞|擱|存|歸|收|踢|剔|拉|撤|拿|移|取關|取消|重新|回|進|到|裡頭|裡面|裡|中|圖表|圖|上|目前|這檔|股票|標的|檔|出|下|走|先|之後|追蹤|不',
+    '從|把|將|由|收藏夾|收藏|觀察名單|觀察|名單|清單|列表|星標|星號|星星|星|打|點|丟|塞|擱|存|歸|收|踢|剔|拉|撤|拿|移|取關|取消|重新|回|進|到|裡頭|裡面|裡|中|圖表|圖|上|目前|這檔|股票|標的|檔|出|下|走|先|之後|追蹤|不|放',
   en: "list|lists|favorites|favourites|favorite|favourite|fav|symbol|ticker|stock|chart's|current|one|stick|drop|throw|save|keep|for later|into|off|out|unwatch|unfollow|unstar|remove|re-add|take|wrong|watch|do",
   ja: 'リスト|お気に入り|銘柄|登録|今|見てる',
   ko: '목록|즐겨찾기|종목|등록|이거|지금',
@@ -131,15 +131,17 @@ export const unwatch: RequestHandler = async (answering, request) => {
  */
 async function watchedInstrumentsIn(
   answering: Answering,
-  { text, before }: Pick<ClauseRequest, 'text' | 'before'>,
+  { text, before, namesChart }: Pick<ClauseRequest, 'text' | 'before' | 'namesChart'>,
 ): Promise<string[]> {
   const { reading } = answering
   const words = [WATCHLIST, ADD_TO, REMOVE_FROM, WATCH_FIRST]
   const { catalogue } = reading.markets
   const isNameless = namesInQuestion(withoutWords(text, ...words), catalogue).names.length === 0
-  const isPlain = isNameless && !NOT_THE_CHARTS.test(text) && saysOnly(text, ...words, AROUND_WATCHED)
+  // "把右边图那只加自选" is about that chart's.
+  const isOfOthers = !namesChart && NOT_THE_CHARTS.test(text)
+  const isPlain = isNameless && !isOfOthers && saysOnly(text, ...words, AROUND_WATCHED)
   // "全部加起来"
-  if (isNameless && NOT_THE_CHARTS.test(text) && namesNothing(text, ...words)) return unclear(answering)
+  if (isNameless && isOfOthers && namesNothing(text, ...words)) return unclear(answering)
   if (!isPlain) return instrumentsMeantIn(answering, text, ...words)
   const { names } = namesInQuestion(before, catalogue)
   // "画了线的那只不看了，取关吧"

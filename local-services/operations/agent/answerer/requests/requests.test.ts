@@ -305,6 +305,7 @@ test.each<[string, string[]]>([
   ['把图上这只收进收藏夹', ['add 600519.SH']],
   ['还有格力，也放进自选', []],
   ['Add it to the trades', []],
+  ['把右边图那只加自选', ['add AAPL']],
   ['Add all of these to the watchlist', []],
   ['I want to follow bitcoin, add it', ['add BTC/USDT']],
 ])('"%s"', async (text, changes) => {
