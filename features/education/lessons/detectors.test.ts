@@ -180,6 +180,18 @@ test.each<{ name: string; detect: LessonDetector; bars: Bar[]; found: string[] }
   expect(look(detect, bars.slice(1))).toEqual([])
 })
 
+test('a fading fall is one turn, though it can be read from its second candle on, too', () => {
+  const bars: Bar[] = [
+    [20, 12, 20.5, 11.5],
+    [13, 7, 13.5, 6.5],
+    [8, 6, 8.5, 5.5],
+    [6.5, 5.5, 7, 5],
+    [5.5, 14, 14.5, 5],
+  ]
+  expect(look(detectShrinkingReversal, bars)).toEqual(['n35 0-4 100%'])
+  expect(look(detectShrinkingReversal, bars.slice(1))).toEqual(['n35 0-3 100%'])
+})
+
 test.each<{ name: string; detect: LessonDetector; bars: Bar[]; found: string[] }>([
   {
     name: 'a body half as long again',

@@ -108,9 +108,13 @@ export const detectAbandonedBaby: LessonDetector = (candles, t) =>
     return { confidence: 0.7 + (1 - share) * 0.3, text: isDown(first!) ? 29 : 30 }
   })
 
-/** A strong candle, then ever smaller ones, then a strong one the other way. */
-export const detectShrinkingReversal: LessonDetector = (candles, t) =>
-  candles.slice(3).flatMap((_, start) => {
+/**
+ * A strong candle, then ever smaller ones, then a strong one the other way. Several runs may end in the same turn, which
+ * counts once, from where the longest of them begins.
+ */
+export const detectShrinkingReversal: LessonDetector = (candles, t) => {
+  const turns = new Set<number>()
+  return candles.slice(3).flatMap((_, start) => {
     const first = candles[start]!
     if (bodyShare(first) < 0.5) return []
     let end = start + 1
@@ -120,7 +124,9 @@ export const detectShrinkingReversal: LessonDetector = (candles, t) =>
       end++
     }
     const last = candles[end]!
-    if (end - start < 2 || bodyShare(last) < 0.4 || !areOpposite(first, last)) return []
+    if (end - start < 2 || bodyShare(last) < 0.4 || !areOpposite(first, last) || turns.has(end)) return []
+    turns.add(end)
     const confidence = (bodySize(first) + bodySize(last)) / (rangeOf(first) + rangeOf(last)) + 0.15
     return matchOf(t, start, end, { confidence, text: isDown(first) ? 35 : 36 })
   })
+}
