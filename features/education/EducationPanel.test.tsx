@@ -84,6 +84,7 @@ test('the surest match comes first, and each leads to its own bars', async () =>
   await expect.poll(() => rows().map(({ textContent }) => /\d+%/.exec(textContent)?.[0])).toEqual(['100%', '72%'])
   await matches().last().click()
   expect(marked).toHaveBeenCalledExactlyOnceWith(54, 55)
+  await expect.poll(() => rows().map((row) => row.getAttribute('aria-current'))).toEqual(['false', 'true'])
 })
 
 test('an open lesson gives its points and its tips under their names, and a second press closes it', async () => {

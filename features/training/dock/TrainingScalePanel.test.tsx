@@ -178,7 +178,8 @@ function Setup({ onStart }: { onStart: () => void }) {
 test('a question is asked for as it was chosen, and a length that cannot be played is refused', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   const asked: object[] = []
-  await render(<Setup onStart={() => asked.push(loadTrainingQuestionPrefs())} />)
+  const open = () => render(<Setup onStart={() => asked.push(loadTrainingQuestionPrefs())} />)
+  const setup = await open()
   await button('STAR').click()
   await button('60 bars').click()
   await button('Start').click()
@@ -188,6 +189,9 @@ test('a question is asked for as it was chosen, and a length that cannot be play
   await expect.element(button('Start')).toBeDisabled()
   await length.fill('33')
   await button('Start').click()
+  await setup.unmount()
+  await open()
+  await expect.element(length).toHaveAttribute('placeholder', '33')
   await button('60 bars').click()
   await button('Start').click()
   expect(asked).toMatchObject([
