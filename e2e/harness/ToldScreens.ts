@@ -11,6 +11,8 @@ const ROW_COUNT = /^\(\d+ rows\)$/
 const PATIENCE_MS = 120_000
 /** Once a screen differs, the others need not have all that time to do so, too. */
 const SHORT_PATIENCE_MS = 20_000
+/** They stay for the journey's next step, which may press "Undo". */
+const HEARD_TOASTS = '.ks-toast[data-heard]:not(.ks-toast--loading)'
 /** Begins the line of a row that the screen before had and this one must not have, such as one that a filter hides. */
 const GONE = 'gone: '
 
@@ -51,9 +53,19 @@ export class ToldScreens {
 
   /** `screen` tells the way to it, as "settings > Chart". */
   readonly hear = async (page: Page, screen: string): Promise<void> => {
+    await page.locator(`${HEARD_TOASTS} .ks-toast__close`).evaluateAll((buttons: HTMLElement[]) => {
+      for (const button of buttons) button.click()
+    })
+    await this.listen(page, screen)
+    await page
+      .locator('.ks-toast')
+      .evaluateAll((toasts) => toasts.forEach((toast) => toast.setAttribute('data-heard', '')))
+  }
+
+  private async listen(page: Page, screen: string): Promise<void> {
     if (ToldScreens.isWriting) {
       const before = new Set([...this.told.values()].flat())
-      const rows = await readSettled(() => this.read(page))
+      const rows = await readSettled(async () => rowsOf(await this.read(page)))
       const moved = movedRows(this.lastRows, rows)
       const isFirst = !this.told.has(screen)
       const gone = isFirst && !this.isThorough ? goneRows(this.lastRows, rows) : []
@@ -79,25 +91,29 @@ export class ToldScreens {
   }
 
   /** The count tells that a row has stayed which should have gone. */
-  private async read(page: Page): Promise<string[]> {
-    const rows = await rowsToldBy(page, this.userName, {
+  private async read(page: Page): Promise<string[][]> {
+    const layers = await rowsToldBy(page, this.userName, {
       isThorough: this.isThorough,
       hovered: this.hovered,
       tellsLists: this.tellsLists,
     })
-    return this.isThorough ? [`(${rows.length} rows)`, ...rows] : rows
+    return this.isThorough ? [[`(${rowsOf(layers).length} rows)`], ...layers] : layers
   }
 
-  private compare(screen: string, rows: string[]): string[] {
+  private compare(screen: string, layers: string[][]): string[] {
+    const rows = rowsOf(layers)
     const lines = this.written.get(screen) ?? ['(the whole screen)']
     const written = lines.filter((line) => !line.startsWith(GONE))
     const missing = written.filter((row) => !rows.includes(row))
     const others = rows.filter((row) => !this.known.has(row) || lines.includes(GONE + row))
     const found = [...missing.map((row) => `- ${row}`), ...others.map((row) => `+ ${row}`)]
     if (found.length > 0) return found
-    const inOrder = rows.filter((row) => written.includes(row))
-    const moved = inOrder.findIndex((row, index) => row !== written[index])
-    return moved < 0 ? [] : [`^ ${inOrder[moved]} (stood below: ${written[moved]})`]
+    const isOnce = (row: string) => layers.filter((layer) => layer.includes(row)).length === 1
+    return layers.flatMap((layer) => {
+      const places = layer.filter(isOnce).flatMap((row) => (written.includes(row) ? written.indexOf(row) : []))
+      const moved = places.findIndex((place, index) => place < places[index - 1]!)
+      return moved < 0 ? [] : [`^ ${written[places[moved]!]} (stood above: ${written[places[moved - 1]!]})`]
+    })
   }
 
   private write(): void {
@@ -105,6 +121,21 @@ export class ToldScreens {
     const screens = [...this.told].map(([screen, rows]) => [`== ${screen}`, ...rows, ''].join('\n'))
     writeFileSync(this.file, screens.join('\n'))
   }
+}
+
+function rowsOf(layers: string[][]): string[] {
+  return [...new Set(layers.flat())]
+}
+
+/** Runs in the page. However slow the machine, a toast stays until it has been heard, as if the pointer rested on it. */
+export function holdToasts(): void {
+  const hold = () => {
+    for (const toast of document.querySelectorAll('.ks-toast:not([data-held])')) {
+      toast.setAttribute('data-held', '')
+      toast.dispatchEvent(new PointerEvent('pointerover', { bubbles: true, pointerType: 'mouse' }))
+    }
+  }
+  new MutationObserver(hold).observe(document, { childList: true, subtree: true })
 }
 
 /** The rows by the way to their screen. Each stands where the tour meets it first. */

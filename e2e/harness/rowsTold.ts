@@ -14,6 +14,8 @@ const NEVER_CLOSED = /Bitcoin|Ethereum|BTC|ETH|Crypto/
 const FIGURE = /(?:on (?:red|green) )?[−+]?\d[\d.,]*%?( (?:red|green))?/g
 
 /**
+ * The rows of the page, and those of each layer over it. Which of two layers came first is left to chance.
+ *
  * The letters of a code editor are left out, and so is the tooltip that happens to stand under the pointer.
  * `isThorough` also tells icons and the names of controls that have no text, the chosen option of a list, and what an
  * empty field asks for. What matches `hovered` is read as if the pointer stood everywhere in it. With `tellsLists` a list
@@ -23,18 +25,15 @@ export async function rowsToldBy(
   page: Page,
   userName = '',
   { isThorough = false, hovered = '', tellsLists = false } = {},
-): Promise<string[]> {
+): Promise<string[][]> {
   if (hovered) await page.evaluate(hoverAll, hovered)
-  const rows = await page.evaluate(readRows, { isThorough, hovered, tellsLists })
-  return [
-    ...new Set(
-      rows.map((row) => {
-        const steady = CHANGING.reduce((text, [words, same]) => text.replaceAll(words, same), row)
-        const told = userName === '' ? steady : steady.replaceAll(userName, 'user')
-        return NEVER_CLOSED.test(told) ? told.replaceAll(FIGURE, '#') : told
-      }),
-    ),
-  ]
+  const layers = await page.evaluate(readRows, { isThorough, hovered, tellsLists })
+  const steady = (row: string) => {
+    const timeless = CHANGING.reduce((text, [words, same]) => text.replaceAll(words, same), row)
+    const told = userName === '' ? timeless : timeless.replaceAll(userName, 'user')
+    return NEVER_CLOSED.test(told) ? told.replaceAll(FIGURE, '#') : told
+  }
+  return layers.map((rows) => [...new Set(rows.map(steady))])
 }
 
 /** Runs in the page. Its tooltips open soon after, and stay. */
@@ -53,7 +52,7 @@ function readRows({
   isThorough,
   hovered,
   tellsLists,
-}: Record<'isThorough' | 'tellsLists', boolean> & { hovered: string }): string[] {
+}: Record<'isThorough' | 'tellsLists', boolean> & { hovered: string }): string[][] {
   const ROW_HEIGHT = 48
   const UNREAD = '.monaco-editor, script, style, [role="tooltip"], .chart-container svg, body > .sr-only[aria-live]'
   const CHOSEN = ':checked:not(option), [aria-checked="true"], [aria-pressed="true"], [aria-selected="true"]'
@@ -151,5 +150,8 @@ function readRows({
     const row = rowAround(element)
     rows.set(row, [...(rows.get(row) ?? []), ...parts])
   }
-  return [...rows.values()].map((parts) => parts.join(' ').replaceAll(/\s+/g, ' '))
+  return [...document.body.children].flatMap((layer) => {
+    const ofLayer = [...rows].filter(([row]) => layer.contains(row))
+    return ofLayer.length === 0 ? [] : [ofLayer.map(([, parts]) => parts.join(' ').replaceAll(/\s+/g, ' '))]
+  })
 }

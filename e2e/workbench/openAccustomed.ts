@@ -4,7 +4,7 @@ import { expect, onTestFinished } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
-import { RESTING_MS, ToldScreens, UNMEASURED } from '#e2e/harness/ToldScreens.ts'
+import { holdToasts, RESTING_MS, ToldScreens, UNMEASURED } from '#e2e/harness/ToldScreens.ts'
 import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench } from './openWorkbench.ts'
@@ -13,9 +13,6 @@ import { settle } from './tours.ts'
 const CHOICES = `:is(
   [role="tab"], [role="radio"], [role="switch"], [aria-pressed], [aria-sort] button, [aria-expanded="false"]
 ):not(:disabled, [aria-haspopup], [data-chosen]):visible`
-
-/** They stay for the journey's next step, which may press "Undo". */
-const HEARD_TOASTS = '.ks-toast[data-heard]:not(.ks-toast--loading)'
 
 /** The buttons of three rows stand for those of all. */
 const MOST_OF_A_NAME = 3
@@ -94,14 +91,8 @@ export async function openAccustomed(
   await page.addInitScript(holdToasts)
   await page.evaluate(holdToasts)
   const hear = async (screen: string) => {
-    await page.locator(`${HEARD_TOASTS} .ks-toast__close`).evaluateAll((buttons: HTMLElement[]) => {
-      for (const button of buttons) button.click()
-    })
     await settle(page)
     await screens.hear(page, screen)
-    await page
-      .locator('.ks-toast')
-      .evaluateAll((toasts) => toasts.forEach((toast) => toast.setAttribute('data-heard', '')))
   }
   const hearChoices = async (screen: string, scope: Locator) => {
     const unseen = scope.locator(CHOICES).first()
@@ -130,17 +121,6 @@ export async function openAccustomed(
     }
   }
   return { stage, user, call, page, hear, hearChoices, press, walk }
-}
-
-/** Runs in the page. However slow the machine, a toast stays until it has been heard, as if the pointer rested on it. */
-function holdToasts(): void {
-  const hold = () => {
-    for (const toast of document.querySelectorAll('.ks-toast:not([data-held])')) {
-      toast.setAttribute('data-held', '')
-      toast.dispatchEvent(new PointerEvent('pointerover', { bubbles: true, pointerType: 'mouse' }))
-    }
-  }
-  new MutationObserver(hold).observe(document, { childList: true, subtree: true })
 }
 
 /** Signs in again once the stage's time has left the session behind. */
