@@ -11,6 +11,7 @@ import type {
   ScriptViewer,
 } from '#packages/core/wire/community.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { GalleryScriptRow } from '#scripts/gallery/PagedScriptList.tsx'
 import { FavoriteStrategiesMenu } from '#scripts/studio/bar/FavoriteStrategiesMenu.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useCommunityStore } from './CommunityStore.ts'
@@ -193,6 +194,12 @@ test('a report names the reason that was chosen, and what was written to it', as
   await page.getByRole('textbox').fill('It is mine')
   await page.getByRole('button', { name: 'Send report' }).click()
   await expect.poll(() => sent).toEqual(['POST scripts/midline/report {"reason":"copied","description":"It is mine"}'])
+})
+
+test('a row of the gallery tells how often its script was installed, and how many have rated it', async () => {
+  const script = { ...DETAIL, avgRating: 4.5, ratingCount: 6 }
+  await render(<GalleryScriptRow script={script} onViewDetail={() => {}} />)
+  await expect.element(page.getByText('Installs 1,200')).toHaveTextContent('ada · Installs 1,200 · ★4.5 (6)')
 })
 
 test("the studio's list of favorites names the kind of each, and takes back one of them", async () => {

@@ -124,6 +124,10 @@ export function isUnsound({ hasUnsafeLookahead, notices }: ScanFigures): boolean
   return hasUnsafeLookahead || notices.includes('capitalLost')
 }
 
+export function countRanked(rows: readonly ScanFigures[]): number {
+  return rows.filter((row) => !isUnsound(row)).length
+}
+
 /** Largest first. What is unsound comes last. */
 export function sortScanRows<Row extends ScanFigures>(rows: readonly Row[], key: ScanSortKey): Row[] {
   const valueOf = key === 'compositeScore' ? crossScanCompositeScore : (row: Row) => row[key]

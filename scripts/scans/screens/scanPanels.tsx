@@ -9,6 +9,7 @@ import { openScanRow } from '#scripts/scans/openScanRow.ts'
 import type { PersistedCrossScan, PersistedSingleRank } from '#scripts/scans/persistedScans.ts'
 import type { ScanStrategy } from '#scripts/scans/scanChoices.ts'
 import {
+  countRanked,
   crossScanPositionLine,
   dropOutdatedRows,
   type CrossScanResult,
@@ -72,7 +73,7 @@ function rankingOfRank(result: PersistedSingleRank, strategies: ScanStrategy[], 
       translateTimeframeLabel(timeFrame, t),
       t(DIRECTION_LABEL_KEYS[direction]),
       t('scriptStudio.crossScanner.barCount', { count: formatCount(result.windowCandleCount) }),
-      t('scriptStudio.crossScanner.rankedCount', { count: current.rows.length }),
+      t('scriptStudio.crossScanner.rankedCount', { count: countRanked(current.rows) }),
     ],
     rows: current.rows,
     // The title names the one stock already.
@@ -121,7 +122,7 @@ function rankingOfCrossScan(
       t('scriptStudio.runConfig.shared.totalStrategies', { count: batch.strategyCount }),
       foundCount > batch.resultCount
         ? t('scriptStudio.crossScanner.bestOfTotal', { count: batch.resultCount, total: foundCount })
-        : t('scriptStudio.crossScanner.rankedCount', { count: current.rows.length }),
+        : t('scriptStudio.crossScanner.rankedCount', { count: countRanked(current.rows) }),
       crossScanPositionLine(current.rows, t),
     ].filter(Boolean),
     rows: current.rows,
