@@ -1,5 +1,7 @@
 import { test } from 'vitest'
+import { PHONE } from '#e2e/harness/openPage.ts'
 import { openAccustomed } from '#e2e/workbench/openAccustomed.ts'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { openAlertsPanel } from './alertsJourney.ts'
 import { furnishAlerts } from './furnishAlerts.ts'
 
@@ -63,4 +65,27 @@ test('the lists of alerts tell what is written down of them', async () => {
   await hear('history > read')
   await press('Clear')
   await hear('history > cleared')
+})
+
+test('on a phone an alert is changed and another one set, and each list tells what is written down of it', async () => {
+  const { page, hear, walk } = await openAccustomed('e2e/alerts/told-phone.txt', furnishAlerts, {
+    ...PHONE,
+    path: '/?symbol=600519.SH',
+  })
+  const panel = page.locator('.alerts-panel')
+  const editor = page.getByRole('dialog')
+  await pressRow(page, 'alerts')
+  for (const name of ['All', 'Manage', 'History', 'Current']) {
+    await panel.getByRole('tab', { name }).tap()
+    await hear(name)
+  }
+  await walk('alerts', {
+    'edit a price with a change': () => panel.getByRole('button', { name: /^Edit alert .* and Up 4%/ }).tap(),
+    changed: () => editor.getByRole('textbox', { name: 'Condition 2 Change (%)' }).fill('5'),
+    saved: () => editor.getByRole('button', { name: 'Save and run' }).tap(),
+    new: () => panel.getByRole('button', { name: 'New alert' }).tap(),
+    prices: () => editor.getByRole('radio', { name: 'Price' }).tap(),
+    'with a condition': () => editor.getByRole('button', { name: 'Add Price falls to' }).tap(),
+    created: () => editor.getByRole('button', { name: 'Create alert' }).tap(),
+  })
 })
