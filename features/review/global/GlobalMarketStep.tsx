@@ -124,7 +124,6 @@ function GlobalBreadthCard({ breadth, timeZone }: { breadth: Breadth; timeZone: 
   const { rise, fall, flat, buckets, asOfMs } = breadth
   const total = rise + fall
   const [upRatio, downRatio] = total > 0 ? [rise / total, fall / total] : [0, 0]
-  const percent = (ratio: number) => Math.round(ratio * 100)
   const { rows, largest } = groupBreadthRows(buckets)
   const halted = (buckets['rise_halted'] ?? 0) + (buckets['fall_halted'] ?? 0)
   return (
@@ -147,11 +146,7 @@ function GlobalBreadthCard({ breadth, timeZone }: { breadth: Breadth; timeZone: 
           {t('reviewFlow.globalMarket.fall')} {fall.toLocaleString('en')}
         </span>
       </p>
-      <BreadthTrack
-        upRatio={upRatio}
-        downRatio={downRatio}
-        label={t('reviewFlow.marketStep.breadthTrackAria', { up: percent(upRatio), down: percent(downRatio) })}
-      />
+      <BreadthTrack upRatio={upRatio} downRatio={downRatio} />
       {rows.map(({ label, rise: up = 0, fall: down = 0 }) => (
         <div key={label} className="breadth-bucket">
           <span>{up}</span>

@@ -137,7 +137,6 @@ function BreadthBar({ overview }: { overview: ReviewMarketOverview }) {
   const summary = summarizeBreadth(overview, t)
   if (!summary) return null
   const { up, down, upRatio, downRatio, conclusion, detail } = summary
-  const percent = (ratio: number) => Math.round(ratio * 100)
   return (
     <section className="breadth-bar" aria-label={t('reviewFlow.marketStep.breadthAria')}>
       <p>
@@ -148,11 +147,7 @@ function BreadthBar({ overview }: { overview: ReviewMarketOverview }) {
           {overview.isSample && ` · ${t('reviewDomain.market.breadthSource.screenerSample')}`}
         </span>
       </p>
-      <BreadthTrack
-        upRatio={upRatio}
-        downRatio={downRatio}
-        label={t('reviewFlow.marketStep.breadthTrackAria', { up: percent(upRatio), down: percent(downRatio) })}
-      />
+      <BreadthTrack upRatio={upRatio} downRatio={downRatio} />
       <p>
         <span className="review-tone-up">
           {t('reviewFlow.marketStep.up')} {up.toLocaleString('en')}
