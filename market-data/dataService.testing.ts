@@ -6,6 +6,7 @@ import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogIns
 import { createDataService } from '#local-services/data/createDataService.ts'
 import { beijing, market } from '#local-services/data/dataService.testing.ts'
 import { MarketClock } from '#local-services/market/MarketClock.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { unlessAborted } from '#packages/core/lifetime/abort.ts'
 import type { BarInterval, BarsResponseV3 } from '#packages/core/wire/bars.ts'
@@ -103,9 +104,9 @@ export function marketBars({ instrumentId }: StockInfo, interval: BarInterval, l
 }
 
 /** What two bars are compared by. */
-export function figuresOf(bar: Record<'time' | 'open' | 'high' | 'low' | 'close' | 'volume', number>) {
-  const { time, open, high, low, close, volume } = bar
-  return { time, open, high, low, close, volume }
+export function figuresOf(bar: Pick<Candle, 'time' | 'open' | 'high' | 'low' | 'close' | 'volume' | 'turnover'>) {
+  const { time, open, high, low, close, volume, turnover } = bar
+  return { time, open, high, low, close, volume, turnover }
 }
 
 /** Moves the clock. It stands still while the service works, so that a busy machine cannot make a reply late. */

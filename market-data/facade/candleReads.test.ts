@@ -81,7 +81,7 @@ describe('a custom timeframe', () => {
     ['00700.HK', 'custom_60m', '1h'],
     ['RB9999.SHF', 'custom_4H', '4h'],
     ['EUR/USD', 'custom_6H', '6h'],
-  ] as const)('%s %s has the prices of the service’s %s', async (symbol, custom, standard) => {
+  ] as const)('%s %s has the figures of the service’s %s', async (symbol, custom, standard) => {
     connectDataService(beijing('03-03 10:20:07'))
     const stock = listedStock(symbol)
     const { candles, liveCandle } = await fetchCandlesFirstPage(stock, custom, undefined, { countBack: 40 })

@@ -430,15 +430,44 @@ test('the button of a change of the review counts the rows that are ticked', asy
   expect(page.getByRole('checkbox', { checked: true }).elements()).toHaveLength(2)
 })
 
-test.each([
-  ['alertChange', 'pause', 'Pause'],
-  ['alertChange', 'resume', 'Resume'],
-  ['watchlistChange', 'add', 'Add'],
-  ['watchlistGroupChange', 'clear', 'Remove all'],
-  ['notificationChange', 'delete_read', 'Delete'],
-  ['templateManage', 'update', 'Replace'],
-  ['drawingComposition', 'apply', 'Add to chart'],
-] as const)('the button of a waiting %s says that it is to %s', async (field, op, word) => {
-  const { payload, ...sample } = SAMPLES[field]
-  expect(await show(proposing([field, { ...sample, payload: { ...payload, op } }]))).toMatchObject({ button: word })
+const colors = (priceColors: object) => ({ ops: [{ setting: 'price_colors', priceColors }] })
+
+test.each<[keyof typeof SAMPLES, change: object, sentence: string, button: string]>([
+  ['alertChange', { op: 'pause' }, 'Pause 2 alerts', 'Pause'],
+  ['alertChange', { op: 'resume' }, 'Resume 2 alerts', 'Resume'],
+  ['watchlistChange', { op: 'add', items: [apple] }, 'Add Apple to the watchlist', 'Add'],
+  ['watchlistGroupChange', { op: 'clear' }, 'Remove everything in Chips from the watchlist: 2', 'Remove all'],
+  ['watchlistGroupChange', { op: 'rename', name: 'Cars' }, 'Rename the group Chips to Cars', 'Rename'],
+  [
+    'watchlistGroupChange',
+    { op: 'create', name: 'Cars', items: [apple] },
+    'Create the group Cars with Apple',
+    'Create',
+  ],
+  ['watchlistGroupChange', { op: 'move', direction: 'out', items: [apple] }, 'Take Apple out of Chips', 'Move'],
+  ['watchlistReorder', { position: 'last' }, 'Move Apple to the end of its market in the watchlist', 'Move'],
+  ['settingsChange', colors({ preset: 'red_up' }), 'Price colors: red for rising', 'Change'],
+  ['settingsChange', colors({ preset: 'green_up' }), 'Price colors: green for rising', 'Change'],
+  [
+    'settingsChange',
+    colors({ up: '#112233', down: '#445566' }),
+    'Price colors: #112233 rising, #445566 falling',
+    'Change',
+  ],
+  ['notificationChange', { op: 'delete_read' }, 'Delete all read notifications: 1', 'Delete'],
+  ['templateManage', { op: 'update' }, 'Replace the template Mine with the indicators on the chart', 'Replace'],
+  ['templateManage', { op: 'rename', name: 'Other' }, 'Rename the template Mine to Other', 'Rename'],
+  ['drawingComposition', { op: 'apply' }, 'Add the drawings of the set Levels to this chart: 3', 'Add to chart'],
+  [
+    'scriptManage',
+    { op: 'rename', items: [{ scriptId: 's', title: 'Bands', newTitle: 'Waves' }] },
+    'Rename "Bands" to "Waves"',
+    'Rename',
+  ],
+])('a waiting %s %j asks to do that', async (field, change, sentence, button) => {
+  const { payload, ...sample } = SAMPLES[field]!
+  const { lines, ...shown } = await show(
+    proposing([field, { ...sample, payload: { ...(payload as object), ...change } }]),
+  )
+  expect({ sentence: lines[2], button: shown.button }).toEqual({ sentence, button })
 })

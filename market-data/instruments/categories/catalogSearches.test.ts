@@ -78,6 +78,15 @@ test('one keyword is searched in many scopes', async () => {
   ])
 })
 
+test.each([
+  ['futures', 'M9999.DCE', 'JM9999.DCE'],
+  ['global', 'AAPL', 'binance:AAPLUSDTPERP'],
+])('in %s, what is called %s comes before %s', async (category, keyword, other) => {
+  connectDataService()
+  const { items } = await within(0, fetchCategoryInstruments({ category, keyword }))
+  expect(items.map(({ displaySymbol }) => displaySymbol)).toEqual([keyword, other])
+})
+
 test.each(['SH', 'US'])('the stocks of %s come in pages', async (market) => {
   connectDataService()
   const read = (page: number, pageSize: number) =>
