@@ -1,4 +1,3 @@
-import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 /** Lists of every length, from none to two groups for one instrument. */
@@ -23,17 +22,12 @@ const ENTRIES = [
   'DENQ|瀚台电气|US|stock|abroad,long',
   'XAU/USD|现货黄金|FX|futures|',
 ]
-const PINNED = [canonicalSymbolKey({ code: '600533', market: 'SH', type: 'stock' })]
 
-/** Gives the account a watchlist of many markets, with groups and a pinned share. */
+/** Gives the account a watchlist of many markets, and groups. */
 export async function furnishWatchlist(
   call: <Data>(path: string, body?: unknown, method?: string) => Promise<Data>,
 ): Promise<void> {
-  const stores = {
-    watchlistGroups: { data: GROUPS, baseServerUpdatedAt: 0 },
-    watchlistPinnedSymbols: { data: PINNED, baseServerUpdatedAt: 0 },
-  }
-  await call(ROUTES.sync, { stores })
+  await call(ROUTES.sync, { stores: { watchlistGroups: { data: GROUPS, baseServerUpdatedAt: 0 } } })
   for (const [order, entry] of ENTRIES.entries()) {
     const [symbol, stockName, stockMarket, stockType, groups] = entry.split('|')
     const groupIds = groups!.split(',').filter(Boolean)

@@ -53,6 +53,10 @@ test('the watchlist tells what is written down of it', async () => {
   await walk('row', {
     menu: () => openRowMenu('600526.SH'),
     pinned: () => choose('Pin to top'),
+    'another pinned': async () => {
+      await openRowMenu('000001.SZ')
+      await choose('Pin to top')
+    },
     'menu of a pinned': () => openRowMenu('600526.SH'),
     unpinned: () => choose('Unpin'),
     'menu of another': () => openRowMenu('000001.SZ'),

@@ -186,15 +186,17 @@ test('a row without a live price says why, and only a live one has a colour', as
       const reasons = [...rowOf(stock).querySelectorAll('svg[aria-label]')].map((icon) =>
         icon.getAttribute('aria-label'),
       )
-      return [price.textContent, change.textContent, change.dataset['sign'], ...reasons].join('|')
+      return [price.textContent, price.dataset['muted'], change.textContent, change.dataset['sign'], ...reasons].join(
+        '|',
+      )
     })
   await expect
     .poll(shown)
     .toEqual([
-      '99.00|−1.00%|-1',
-      '99.00|Suspended|0',
-      '--|||Your account has no access to this price',
-      '99.00|−1.00%|0|Price as of 01-05 14:30',
+      '99.00||−1.00%|-1',
+      '99.00|true|Suspended|0',
+      '--|true|||Your account has no access to this price',
+      '99.00|true|−1.00%|0|Price as of 01-05 14:30',
     ])
 })
 
@@ -434,6 +436,7 @@ test('a stock that another tab has pinned stays so when this one pins the next',
   await expectRows(C, A, B, D, US_STOCK)
   await pin(D)
   await expect.poll(storedPins).toHaveLength(2)
+  await expectRows(D, C, A, B, US_STOCK)
   await userEvent.click(rowOf(C), { button: 'right' })
   await page.getByRole('menuitem', { name: 'Unpin' }).click()
   await expectRows(D, A, B, C, US_STOCK)

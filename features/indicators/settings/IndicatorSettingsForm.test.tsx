@@ -108,6 +108,15 @@ test('each line has a look of its own, and a manual parameter comes and goes', a
     lineWidths: [1, 1, 3],
     lineVisibility: [false, true, true],
   })
+  const samples = all('.indicator-line__stroke > svg line').map((line) => [
+    line.getAttribute('stroke-width'),
+    line.getAttribute('stroke-dasharray') !== null,
+  ])
+  expect(samples).toEqual([
+    ['1', false],
+    ['1', false],
+    ['3', true],
+  ])
 })
 
 test('of the saved presets, each deletes itself', async () => {
