@@ -62,7 +62,9 @@ test('the picker of indicators tells what is written down of it', async () => {
   }
   await walk('community', {
     starred: () => star(1),
-    added: () => toggle(0),
+    // It is marked as disabled, and still says why.
+    closed: () => modal.locator('.indicator-row__toggle').first().click({ force: true }),
+    added: () => toggle(1),
   })
   await categories.filter({ hasText: 'Scripts' }).click()
   const script = modal.locator('.script-row')
@@ -106,8 +108,14 @@ test('the settings of indicators tell what is written down of them', async () =>
     styles: () => tab('Style'),
     timeframes: () => tab('Visibility'),
     'other timeframes': () => changeFields(settings),
+    'all timeframes': () => settings.getByText('All timeframes').click(),
+    'no timeframe': () => settings.getByText('All timeframes').click(),
     'as at first': () => press('Restore defaults'),
   })
+  await close()
+
+  await addAndEdit(page, 'kama')
+  await walk('kama', { 'advanced inputs': () => press(/^Advanced/) })
   await close()
 
   await addAndEdit(page, 'ma')
@@ -175,5 +183,33 @@ test('on a phone the page of indicators tells what is written down of it', async
     categories: () => list.locator('.indicator-list__bar button').last().tap(),
     favourites: () => sheet.getByText('Favorites').tap(),
     'a search': () => list.getByRole('textbox').fill('average'),
+  })
+
+  const open = (name: string) => page.getByRole('button', { name, exact: true }).tap()
+  const tab = (name: string) => sheet.getByRole('tab', { name }).tap()
+  const openActions = (name: string) => open(`Actions for ${name}`)
+  await walk('scripts', {
+    library: () => open('Scripts'),
+    community: () => tab('Community'),
+    starred: () => open('Add Two averages to favorites'),
+    added: () => sheet.getByRole('button', { name: /^Two averages/ }).tap(),
+    favourites: () => tab('Favorites'),
+    'in the library': () => tab('Library'),
+    actions: () => openActions('Two averages'),
+    'before uninstalling': () => choose(page, 'Uninstall'),
+    uninstalled: () => confirm(page),
+  })
+  await page.keyboard.press('Escape')
+  await walk('templates', {
+    none: () => open('Templates'),
+    naming: () => open('Save as template'),
+    saved: () => page.keyboard.press('Enter'),
+    actions: () => openActions('Template 1'),
+    renaming: () => choose(page, 'Rename'),
+    renamed: async () => {
+      await sheet.getByRole('textbox').fill('Mine')
+      await page.keyboard.press('Enter')
+    },
+    'before loading': () => sheet.getByRole('button', { name: /^Mine/ }).tap(),
   })
 })

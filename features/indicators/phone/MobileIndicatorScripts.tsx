@@ -1,4 +1,4 @@
-import { Plus, Search, Star } from 'lucide-react'
+import { Lock, Plus, Search, Star } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
@@ -15,7 +15,11 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
-import { toggleCommunityScript, useInstallingScripts } from '#features/indicators/picker/scripts/communityScripts.ts'
+import {
+  isClosedToUser,
+  toggleCommunityScript,
+  useInstallingScripts,
+} from '#features/indicators/picker/scripts/communityScripts.ts'
 import { toggleScript, toggleScriptStar } from '#features/indicators/picker/scripts/pickerScripts.ts'
 import { openScriptEditor } from '#features/indicators/picker/scripts/ScriptEditorHost.tsx'
 import { removeScript } from '#features/indicators/picker/scripts/ScriptList.tsx'
@@ -169,14 +173,15 @@ function SharedRow({ script, onFavorite }: SharedRowProps) {
   const { id, title, description, isFavorited } = script
   const isActive = useStrategyCatalog(() => installedCopyOf(id)?.lifecycle === 'active')
   const isInstalling = useInstallingScripts((ids) => ids.has(id))
+  const isClosed = isClosedToUser(script)
   const { run } = useAction()
   return (
     <div className="indicator-items__row">
       <Button
         variant="ghost"
         aria-pressed={isActive}
-        aria-disabled={isInstalling}
-        iconRight={isInstalling && <Spinner size="sm" />}
+        aria-disabled={isInstalling || isClosed}
+        iconRight={isInstalling ? <Spinner size="sm" /> : isClosed && <Icon icon={Lock} size="sm" />}
         onClick={() => void toggleCommunityScript(id)}
       >
         <span className="indicator-items__text">

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
@@ -54,7 +54,10 @@ test('a community indicator tells who wrote it and how it is liked, and Enter wo
     description: '',
     author: { id: 'ada', username: 'ada' },
   }
-  const data = [{ ...shared, installs: 12, avgRating: 4.5, isFavorited: true, sourceVisible: true }]
+  const data = [
+    { ...shared, installs: 12, avgRating: 4.5, isFavorited: true, sourceVisible: true },
+    { ...shared, id: 'b', title: 'Sealed', installs: 0, avgRating: 0, isFavorited: false, sourceVisible: false },
+  ]
   vi.stubGlobal('fetch', async () => Response.json({ success: true, data, pagination: {} }))
   onTestFinished(() => void vi.unstubAllGlobals())
   useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
@@ -64,6 +67,11 @@ test('a community indicator tells who wrote it and how it is liked, and Enter wo
     .toHaveTextContent('Midlineada · 12 installs · ★4.5Community')
   await expect.element(page.getByRole('status')).toHaveTextContent('Enter adds Midline')
   await expect.element(page.getByRole('button', { name: 'Remove from favorites' })).toBeVisible()
+  const closed = page.getByRole('button', { name: /^Sealed/ })
+  await expect.element(closed).toHaveAttribute('title', "The author has closed this script's code")
+  await page.getByRole('textbox').click()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(page.getByRole('status')).toHaveTextContent("The author has closed this script's code")
 })
 
 test('an empty category says which one it is', async () => {

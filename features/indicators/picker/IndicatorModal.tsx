@@ -25,7 +25,7 @@ import { CATEGORY_LABEL_KEYS, rankItems, type IndicatorItem, type PickerCategory
 import { HoverCard, type HoverCardHandle } from './IndicatorTooltip.tsx'
 import { NoIndicators } from './NoIndicators.tsx'
 import { CommunityList } from './scripts/CommunityList.tsx'
-import { toggleCommunityScript } from './scripts/communityScripts.ts'
+import { isClosedToUser, toggleCommunityScript } from './scripts/communityScripts.ts'
 import { toggleScript, usePickerScripts } from './scripts/pickerScripts.ts'
 import { ScriptList } from './scripts/ScriptList.tsx'
 import { toggleIndicator, usePickerItems } from './usePickerItems.ts'
@@ -50,6 +50,8 @@ interface Choice {
   id: string
   label: string
   isActive: boolean
+  /** Enter only tells why it can't be added. */
+  isClosed?: boolean
   toggle: () => void
 }
 
@@ -143,9 +145,11 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
       />
       <span id={statusId} className="sr-only" role="status">
         {current &&
-          t(current.isActive ? 'configUi.indicator.enterRemoves' : 'configUi.indicator.enterAdds', {
-            name: current.label,
-          })}
+          (current.isClosed
+            ? t('configUi.common.scriptSourceHidden')
+            : t(current.isActive ? 'configUi.indicator.enterRemoves' : 'configUi.indicator.enterAdds', {
+                name: current.label,
+              }))}
       </span>
       <div className="indicator-modal__columns">
         <nav className="indicator-modal__categories" aria-label={t('shellUi.mobileIndicator.categoryMenu')}>
@@ -202,9 +206,10 @@ function scriptChoice(item: StrategyCatalogItem): Choice {
   return { id: item.id, label: item.title, isActive: item.lifecycle === 'active', toggle: () => toggleScript(item) }
 }
 
-function communityChoice({ id, title }: CommunityScript): Choice {
+function communityChoice(script: CommunityScript): Choice {
+  const { id, title: label } = script
   const isActive = installedCopyOf(id)?.lifecycle === 'active'
-  return { id, label: title, isActive, toggle: () => void toggleCommunityScript(id) }
+  return { id, label, isActive, isClosed: isClosedToUser(script), toggle: () => void toggleCommunityScript(id) }
 }
 
 interface PickerCategoryButtonProps {

@@ -17,7 +17,12 @@ import { SignInToCommunity } from '#scripts/community/CommunityPage.tsx'
 import type { useCommunityMarket } from '#scripts/community/useCommunityMarket.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { openCommunityScriptInStudio, toggleCommunityScript, useInstallingScripts } from './communityScripts.ts'
+import {
+  isClosedToUser,
+  openCommunityScriptInStudio,
+  toggleCommunityScript,
+  useInstallingScripts,
+} from './communityScripts.ts'
 import type { RowCursor } from './ScriptList.tsx'
 
 interface CommunityListProps {
@@ -51,6 +56,7 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
   const { id, title, author, installs, avgRating, isFavorited, sourceVisible } = script
   const isActive = useStrategyCatalog(() => installedCopyOf(id)?.lifecycle === 'active')
   const isInstalling = useInstallingScripts((ids) => ids.has(id))
+  const closedText = isClosedToUser(script) && t('configUi.common.scriptSourceHidden')
   const { run } = useAction()
   const tabIndex = cursor.id === id ? 0 : -1
   const facts = [
@@ -73,9 +79,9 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
       <button
         type="button"
         className="indicator-row__toggle"
-        title={t(isActive ? 'configUi.indicator.removeFromChart' : 'configUi.indicator.addToChart')}
+        title={closedText || t(isActive ? 'configUi.indicator.removeFromChart' : 'configUi.indicator.addToChart')}
         aria-pressed={isActive}
-        aria-disabled={isInstalling}
+        aria-disabled={isInstalling || !!closedText}
         tabIndex={tabIndex}
         onClick={() => void toggleCommunityScript(id)}
       >
@@ -102,8 +108,9 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
           <IconButton
             size="sm"
             icon={<Icon icon={Code} size="sm" />}
-            title={t('configUi.indicator.loadIntoEditor')}
+            title={closedText || t('configUi.indicator.loadIntoEditor')}
             aria-label={t('configUi.indicator.loadIntoEditor')}
+            aria-disabled={!!closedText}
             tabIndex={tabIndex}
             onClick={() => run(() => openCommunityScriptInStudio(id))}
           />

@@ -4,7 +4,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { closeIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import type { CommunityScriptDetail } from '#packages/core/wire/community.ts'
+import type { CommunityScript, CommunityScriptDetail } from '#packages/core/wire/community.ts'
 import { watchAccount } from '#scripts/community/communityAccount.ts'
 import {
   addToScriptLibrary,
@@ -14,12 +14,18 @@ import {
 import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { loadScriptIntoStudio, numberStudioClick } from '#scripts/studio/studioCommands.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 import { toggleScript } from './pickerScripts.ts'
 
 const log = createLogger('IndicatorModal')
 
 /** The scripts that are being installed. A press on one of them does nothing, so that a second one can't take it off again. */
 export const useInstallingScripts = create<ReadonlySet<string>>(() => new Set())
+
+/** The service hands closed code to its author only. Whoever installed the script while it was open keeps their copy. */
+export function isClosedToUser({ id, author, sourceVisible }: CommunityScript): boolean {
+  return !sourceVisible && author.id !== currentUserId() && !installedCopyOf(id)
+}
 
 /** Only the first time needs the service. After that the installed copy is the user's own. */
 export async function toggleCommunityScript(scriptId: string): Promise<void> {
