@@ -19,6 +19,7 @@ const TOOLS = {
 test('the analyses tell what is written down of them', async () => {
   const { page, hear, walk } = await openAccustomed('e2e/analyses/told.txt', async () => {}, {
     path: '/?symbol=600519&market=SH&type=stock',
+    hovered: '.analysis-panel, .resonance-lamp',
   })
   const panel = page.locator('.analysis-panel')
   const dialog = page.getByRole('dialog')
@@ -46,6 +47,10 @@ test('the analyses tell what is written down of them', async () => {
       closed: () => panel.getByRole('button', { name: 'Close', exact: true }).click(),
       'opened again': () => openSettings(name),
     })
+    for (const group of await panel.getByRole('radiogroup').all()) {
+      await group.getByRole('radio').first().click()
+      await hear(`${name} > the first ${await group.getAttribute('aria-label')}`)
+    }
     const restore = panel.getByRole('button', { name: 'Restore defaults' })
     if (await restore.isVisible()) {
       await restore.click()
