@@ -8,6 +8,13 @@ import type { ToolName } from '#local-services/operations/agent/tools/agentTools
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { SHARE_CHART } from './furnishAgent.ts'
 
+const CROSSINGS = `strategy("Crossings")
+average = ta.sma(close, 20)
+if ta.crossover(close, average)
+    strategy.entry("Long", strategy.long)
+if ta.crossunder(close, average)
+    strategy.close("Long")`
+
 /** Each question with what the model reads for its answer. */
 const ANSWERS: Record<string, [ToolName, object][]> = {
   Prices: [
@@ -36,7 +43,7 @@ const ANSWERS: Record<string, [ToolName, object][]> = {
     ['read_news_evidence', {}],
     ['read_announcements', {}],
   ],
-  Backtest: [['run_backtest', { strategy: 'ma_cross', range: '1y' }]],
+  Backtest: [['run_backtest', { code: CROSSINGS, range: '1y' }]],
   Datasets: [
     ['discover_research_datasets', {}],
     ['read_research_dataset', { dataset: 'daily_basic' }],
