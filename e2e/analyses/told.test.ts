@@ -1,4 +1,6 @@
 import { test } from 'vitest'
+import { PHONE } from '#e2e/harness/openPage.ts'
+import { openPicker } from '#e2e/indicators/indicatorJourney.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { changeFields } from '#e2e/workbench/changeFields.ts'
 import { openAccustomed } from '#e2e/workbench/openAccustomed.ts'
@@ -16,9 +18,11 @@ const TOOLS = {
   DOW_THEORY: 'Dow theory',
 }
 
+const PATH = '/?symbol=600519&market=SH&type=stock'
+
 test('the analyses tell what is written down of them', async () => {
   const { page, hear, walk } = await openAccustomed('e2e/analyses/told.txt', async () => {}, {
-    path: '/?symbol=600519&market=SH&type=stock',
+    path: PATH,
     hovered: '.analysis-panel, .resonance-lamp',
   })
   const panel = page.locator('.analysis-panel')
@@ -74,4 +78,19 @@ test('the analyses tell what is written down of them', async () => {
       await page.mouse.move(0, 0)
     },
   })
+})
+
+test('on a phone the analyses tell what is written down of them', async () => {
+  const { page, hear } = await openAccustomed('e2e/analyses/told-phone.txt', async () => {}, { ...PHONE, path: PATH })
+  await waitForSeries(page, { code: '600519' })
+  await openPicker(page)
+  for (const [type, name] of Object.entries(TOOLS)) {
+    await addAnalyses(page, type)
+    await page.getByRole('button', { name: `Settings of ${name}` }).tap()
+    await page.locator('.analysis-form').waitFor()
+    await page.getByText('Scanning…').waitFor({ state: 'detached' })
+    await hear(name)
+    await page.getByRole('button', { name: 'Done', exact: true }).tap()
+    await page.evaluate((each) => workspaceState().removeIndicator(each), type)
+  }
 })
