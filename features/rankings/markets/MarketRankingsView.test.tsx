@@ -163,5 +163,8 @@ test('rows keep their page until the next has come or failed, that begins at its
     await turnover.getByRole('button').click()
     await expect.element(turnover).toHaveAttribute('aria-sort', direction)
   }
-  expect(asked.slice(-2)).toEqual(['US turnover desc 1', 'US turnover asc 1'])
+  await expect.element(rowOf('P1N1')).toBeVisible()
+  await next.click()
+  await expect.poll(() => asked.at(-1)).toBe('US turnover asc 2')
+  expect(asked.slice(-3, -1)).toEqual(['US turnover desc 1', 'US turnover asc 1'])
 })
