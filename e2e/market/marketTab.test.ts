@@ -67,8 +67,9 @@ async function changesOf(page: Page, code: string) {
   return { watched, shown, areEqual: watched !== undefined && watched === shown }
 }
 
+/** A change of zero has no sign, and follows the digits of the price without a gap. */
 function percentIn(text: string | null): string | undefined {
-  return /[+−]?\d+\.\d+%/.exec(text ?? '')?.[0]
+  return /(?:[+−]\d+|0)\.\d+%/.exec(text ?? '')?.[0]
 }
 
 function panelsWithoutData(page: Page): Promise<string[]> {

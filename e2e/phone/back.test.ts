@@ -175,7 +175,8 @@ test('back asks each time before it closes an editor with changes', async () => 
   await page.getByRole('button', { name: 'Add MACD' }).tap()
   for (const answer of ['Keep editing', 'Keep editing', 'Discard']) {
     await page.goBack()
-    await page.getByRole('button', { name: answer }).tap()
+    // A tap so soon after the last one, in the same place, would be the second half of a double tap, which answers nothing.
+    await page.getByRole('button', { name: answer }).dispatchEvent('click')
     // A step back in the moment of the answer would still belong to the question.
     await page.locator('.ks-dialog__confirm-dialog').waitFor({ state: 'detached' })
   }
