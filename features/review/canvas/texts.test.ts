@@ -66,6 +66,10 @@ test.each([
     line: 'Turnover rate > 3%, Limit-up today or (Turnover rate > 3%, Turnover rate place in the market > 20) and 2 more',
   },
   { where: group('all', { ...limitUp, disabled: true }, group('all', turnover)), line: 'Turnover rate > 3%' },
+  {
+    where: group('all', turnover, limitUp, group('any', turnover, first20, limitUp)),
+    line: 'Turnover rate > 3%, Limit-up today and 3 more',
+  },
 ])('a filter’s card reads "$line"', ({ where, line }) => {
   expect(blockLine(t, LIBRARY, CATALOG, { ...newBlock([], 'filter'), where })).toBe(line)
 })
@@ -94,8 +98,9 @@ test.each([
   { query: 'ACTIVITY', found: ['turnover'] },
   { query: 'stocks', found: [] },
   { query: ' ', found: [] },
-  // Of two that begin with it, the usable one comes first.
   { query: 's', found: ['unlocks', 'close', 'industry'] },
+  // Of those that match as well, one that can't be used comes last.
+  { query: 'u', found: ['turnover', 'volume', 'limitUp', 'industry', 'worth', 'unlocks'] },
 ])('a search for "$query" finds the best match first', ({ query, found }) => {
   expect(searchCatalogFields(CATALOG, query).map(({ id }) => id)).toEqual(found)
 })

@@ -82,9 +82,11 @@ test('the indices of another market are those of the day under review, with the 
   connectDataService(EVENING)
   const { value, failures } = await within(5000, fetchGlobalIndexQuotes('HK', '2026-02-27'))
   const [dayBefore, day] = marketBars(listedStock('HSI.HK'), '1d', 2, beijing('02-28 00:00:00'))
-  expect({ failures, count: value.length, first: value[0] }).toEqual({
+  const lastCloses = value[0]!.spark.slice(-2)
+  expect({ failures, count: value.length, lastCloses, first: value[0] }).toEqual({
     failures: [],
     count: 3,
+    lastCloses: [dayBefore!.close, day!.close],
     first: expect.objectContaining({
       code: 'HSI.HK',
       asOfDate: '2026-02-27',
@@ -107,6 +109,20 @@ test('the list of the day before shows under its own date and counts for nothing
   const figures = { up: 1, down: 1, isSample: false, floatMvYi: null, fundFlows: [], northFlows: [], indices: [] }
   const overview = assembleMarketOverview({ ...figures, tradeDate: DAY, limitList: [row as never] }, t)
   expect(overview).toMatchObject({ limitUp: null, limitDown: null, limitListDate: '2026-03-02', limitUps: [row] })
+})
+
+test('the longest rows of limit-ups stand first, and of equal ones those that most wait to buy', () => {
+  const row = (name: string, limitTimes: number, fdAmount: number | null, limit = 'U') => {
+    return { name, limitTimes, fdAmount, limit, tradeDate: '20260303', tsCode: name } as never
+  }
+  const limitList = [row('A', 1, null), row('B', 1, 5), row('C', 3, 1), row('D', 1, 9), row('E', 9, 9, 'D')]
+  const figures = { up: 1, down: 1, isSample: false, floatMvYi: null, fundFlows: [], northFlows: [], indices: [] }
+  const { limitUps, limitUp, limitDown } = assembleMarketOverview({ ...figures, tradeDate: DAY, limitList }, t)
+  expect({ names: limitUps.map(({ name }) => name).join(''), limitUp, limitDown }).toEqual({
+    names: 'CDBA',
+    limitUp: 4,
+    limitDown: 1,
+  })
 })
 
 test.each<{ name: string; input: Partial<SentimentInput>; score: number; level: string }>([

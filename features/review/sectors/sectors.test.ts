@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { splitBoards } from '#features/review/global/GlobalSectorStep.tsx'
 import { rotationRankChange, summarizeRotation, withMissingDays, type RotationColumn } from './rotation.ts'
-import { sortSectorStocks, toSectorDetail } from './sectorDetail.ts'
+import { sectorStockTags, sortSectorStocks, toSectorDetail } from './sectorDetail.ts'
 
 const tell = (key: string, values: object = {}) => [key.split('.').at(-1), ...Object.values(values)].join(' ')
 
@@ -76,6 +76,16 @@ test('a strong member stands first and says why; one without a quote is left out
     byChange: ['600001', '600004', '600002'],
     byShownName: ['600004', '600001', '600002'],
   })
+})
+
+test.each([
+  { member: { netMfAmount: 4999 }, tags: [] },
+  { member: { netMfAmount: 5000 }, tags: ['flowStrong'] },
+  { member: { limit: 'U', limitTimes: 1, fdAmount: 4e7 }, tags: ['limitUp'] },
+  { member: { limit: 'D', limitTimes: 1, openTimes: 2, netMfAmount: -1 }, tags: ['divergence', 'outflow'] },
+])('$member is tagged $tags', ({ member, tags }) => {
+  const unknown = { limit: null, limitTimes: null, fdAmount: null, openTimes: null, netMfAmount: null }
+  expect(sectorStockTags({ ...unknown, ...member } as never, tell)).toEqual(tags)
 })
 
 test('no board is among the strongest and the weakest', () => {

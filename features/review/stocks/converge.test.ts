@@ -47,6 +47,17 @@ test('the score is the sum of what speaks for a stock, less its warnings', () =>
   }).toEqual({ unknown: 0, short: -4, withoutWarnings: 4, industries: ['Metals1'] })
 })
 
+test('the industry of the most stocks stands first, and equal ones by their names', () => {
+  const industries = { 600001: 'Metals', 600002: 'Banks', 600003: 'Coal', 600004: 'Coal' }
+  const figures = { peTtm: 1, pb: 1, turnoverRate: 1, volumeRatio: 1 }
+  const facts = new Map(Object.entries(industries).map(([code, industry]) => [code, { ...figures, industry }]))
+  expect(groupWatchItemsByIndustry(items(Object.keys(industries)), facts)).toMatchObject([
+    { name: 'Coal', count: 2, stocks: ['600003', '600004'] },
+    { name: 'Banks', count: 1 },
+    { name: 'Metals', count: 1 },
+  ])
+})
+
 const FACTS: FilterFacts = {
   name: 'Share',
   listingBoard: 'main',

@@ -14,3 +14,9 @@ test('a stock that came over from an earlier day is in the plan, and ticks its s
     touched: isTicked({ ...carried, updatedAt: 2 }),
   }).toEqual({ planned: 1, untouched: false, touched: true })
 })
+
+test('news that were handled tick their step, whether they are followed or ignored', () => {
+  const evidence = (newsActions: Record<string, string>) =>
+    reviewCompletionEvidence({ ...EMPTY_REVIEW_WORKFLOW, newsActions }, (key) => key, 'CN')['news']!.done
+  expect(['pending', 'planned', 'ignored'].map((status) => evidence({ a: status }))).toEqual([false, true, true])
+})

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { clampReviewWindowBounds, defaultReviewWindowBounds, type ReviewWindowBounds } from './reviewWindowBounds.ts'
+import {
+  clampReviewWindowBounds,
+  defaultReviewWindowBounds,
+  draggedBounds,
+  type ResizeEdge,
+  type ReviewWindowBounds,
+} from './reviewWindowBounds.ts'
 
 const bounds = (x: number, y: number, width: number, height: number): ReviewWindowBounds => ({ x, y, width, height })
 
@@ -31,4 +37,18 @@ test.each([
   },
 ])('$name', ({ stored, viewport, shown }) => {
   expect(clampReviewWindowBounds(stored, viewport)).toEqual(shown)
+})
+
+test.each<[edge: ResizeEdge | undefined, x: number, y: number, became: ReviewWindowBounds]>([
+  [undefined, 40, -30, bounds(240, 70, 900, 700)],
+  ['e', 60, 9, bounds(200, 100, 960, 700)],
+  ['s', 9, 50, bounds(200, 100, 900, 750)],
+  ['w', -60, 9, bounds(140, 100, 960, 700)],
+  ['n', 9, -50, bounds(200, 50, 900, 750)],
+  // The corner across stands still, however far the drag goes beyond the least size.
+  ['nw', 300, 300, bounds(260, 180, 840, 620)],
+  ['se', -300, -300, bounds(200, 100, 840, 620)],
+])('a drag of %s by %i and %i px changes nothing else', (edge, x, y, became) => {
+  const viewport = { width: 1600, height: 1000 }
+  expect(draggedBounds(bounds(200, 100, 900, 700), { x, y }, edge, viewport)).toEqual(became)
 })

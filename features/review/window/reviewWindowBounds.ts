@@ -62,8 +62,13 @@ export function clampReviewWindowBounds(bounds: ReviewWindowBounds, viewport = p
 }
 
 /** The bounds after a drag. Without an edge the whole window moves. */
-export function draggedBounds(start: ReviewWindowBounds, travel: Point, edge?: ResizeEdge): ReviewWindowBounds {
-  if (!edge) return clampReviewWindowBounds({ ...start, x: start.x + travel.x, y: start.y + travel.y })
+export function draggedBounds(
+  start: ReviewWindowBounds,
+  travel: Point,
+  edge?: ResizeEdge,
+  viewport = pageViewport(),
+): ReviewWindowBounds {
+  if (!edge) return clampReviewWindowBounds({ ...start, x: start.x + travel.x, y: start.y + travel.y }, viewport)
   const bounds = { ...start }
   if (edge.includes('e')) bounds.width += travel.x
   if (edge.includes('s')) bounds.height += travel.y
@@ -76,7 +81,7 @@ export function draggedBounds(start: ReviewWindowBounds, travel: Point, edge?: R
     bounds.height = Math.max(MIN_SIZE.height, start.height - travel.y)
     bounds.y = start.y + start.height - bounds.height
   }
-  return clampReviewWindowBounds(bounds)
+  return clampReviewWindowBounds(bounds, viewport)
 }
 
 export function readReviewWindowBounds(): ReviewWindowBounds {

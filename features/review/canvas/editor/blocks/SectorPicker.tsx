@@ -42,7 +42,8 @@ export function SectorPicker({ sectors, value, fallbackLabel, onChange }: Sector
       setTyped(undefined)
       return
     }
-    const found = sectorsLike(sectors, text)
+    // A sector that only shares letters with the text is one to ask about.
+    const found = sectorsContaining(sectors, text)
     const match =
       found.find(({ label }) => plainForm(label) === plainForm(text)) ?? (found.length === 1 ? found[0] : null)
     if (match) pick(match)
@@ -85,13 +86,17 @@ export function SectorPicker({ sectors, value, fallbackLabel, onChange }: Sector
   )
 }
 
-/** Those that contain the text, or else those that share a character with it. */
-function sectorsLike(sectors: readonly NamedValue[], text: string): NamedValue[] {
+/** Those whose name contains the text, or is contained in it. */
+function sectorsContaining(sectors: readonly NamedValue[], text: string): NamedValue[] {
   const wanted = plainForm(text)
-  const containing = sectors.filter(
-    ({ label }) => plainForm(label).includes(wanted) || wanted.includes(plainForm(label)),
-  )
+  return sectors.filter(({ label }) => plainForm(label).includes(wanted) || wanted.includes(plainForm(label)))
+}
+
+/** Those that contain the text, or else those that share characters with it. */
+function sectorsLike(sectors: readonly NamedValue[], text: string): NamedValue[] {
+  const containing = sectorsContaining(sectors, text)
   if (containing.length > 0) return containing.slice(0, MOST_CANDIDATES)
+  const wanted = plainForm(text)
   const sharedOf = ({ label }: NamedValue) =>
     [...new Set(wanted)].filter((character) => plainForm(label).includes(character)).length
   const least = Math.ceil(new Set(wanted).size / 2)
