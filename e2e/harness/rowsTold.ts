@@ -7,6 +7,7 @@ const CHANGING: readonly [RegExp, string][] = [
   [/\bJust now\b|\b\d+ (?:s|seconds?|min|minutes?|h|hours?) ago\b/g, 'a while ago'],
   [/\b[\d.]+ ms\b/g, '1 ms'],
   [/(?<=\b\d+m )\d\ds\b/g, '00s'],
+  [/(?<=\bResend in )\d+ s\b/g, '60 s'],
   [/(?<=\bOpen for )\d+ h \d+ min\b|\b\d+ min(?= left\b)/g, 'a while'],
 ]
 const NEVER_CLOSED = /Bitcoin|Ethereum|BTC|ETH|Crypto/

@@ -162,7 +162,7 @@ test('a service that offers them gets the distributor centre, the invitation and
   await dialog.getByRole('textbox', { name: 'Phone number' }).fill('13800138000')
   const submitted = page.waitForRequest('**/contract')
   await page.keyboard.press('Enter')
-  expect((await submitted).postDataJSON()).toMatchObject({ idCard: '11010519491231002X', bankAccountId: 'b' })
+  expect((await submitted).postDataJSON()).toMatchObject({ idCard: '11010519491231002X', bankAccountId: 'c' })
   await dialog.getByText('Payee contract · To be signed').waitFor()
   await dialog.getByLabel('Amount to estimate').fill('6000')
   await dialog.getByText('You receive ¥5700.00 · Income tax ¥240.00 · VAT ¥60.00 · Fee charged separately').waitFor()

@@ -5,11 +5,18 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 const CENTRE: DistributorCentreInfo = { status: 'active', plan: 'affiliate', inviteCode: 'K7M2QX' }
 
 export const PAYOUTS: Payouts = {
-  info: { nextWithdrawDate: '2027-02-25', remainingQuota: 5000 },
+  info: { nextWithdrawDate: '2027-02-25', withdrawWindowEnd: '2027-03-03', remainingQuota: 5000 },
   accounts: [
     { id: 'a', accountType: 'alipay', accountName: 'Lin Wei', accountNo: '13800138000' },
     { id: 'b', accountType: 'bank', accountName: 'Lin Wei', bankName: 'Harbor Bank', accountNo: '6200000000004321' },
-    { id: 'c', accountType: 'bank', accountName: 'Lin Wei', bankName: 'Field Bank', accountNo: '6200000000007788' },
+    {
+      id: 'c',
+      accountType: 'bank',
+      accountName: 'Lin Wei',
+      bankName: 'Field Bank',
+      accountNo: '6200000000007788',
+      isDefault: true,
+    },
   ],
   contract: null,
   withdrawals: [
@@ -45,7 +52,6 @@ export async function prepareHostedAnswers(page: Page): Promise<void> {
     [`${ROUTES.distributor}/contract`]: { status: 'signing', signUrl: 'https://sign.example/1' },
     [`${ROUTES.distributor}/accounts`]: null,
     [`${ROUTES.distributor}/accounts/a`]: null,
-    [`${ROUTES.distributor}/estimate`]: { realAmount: 5700, personTax: 240, vaTax: 50, surtax: 10 },
     [ROUTES.groupQr]: { imageUrl: '/brand/logo.svg' },
   }
   for (const [path, data] of Object.entries(answers)) {
@@ -54,5 +60,10 @@ export async function prepareHostedAnswers(page: Page): Promise<void> {
       (route) => route.fulfill({ json: { success: true, data } }),
     )
   }
+  await page.route(`**${ROUTES.distributor}/estimate?*`, (route) => {
+    const yuan = Number(new URL(route.request().url()).searchParams.get('amountFen')) / 100
+    const data = { realAmount: yuan * 0.95, personTax: yuan * 0.04, vaTax: yuan * 0.0075, surtax: yuan * 0.0025 }
+    return route.fulfill({ json: { success: true, data } })
+  })
   await page.addInitScript(() => localStorage.setItem('kestrune_feature_flags', '{"invite-promo":true}'))
 }

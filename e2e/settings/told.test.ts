@@ -26,16 +26,27 @@ test('the settings tell what is written down of them', async () => {
   await dialog.getByRole('tab', { name: 'Shortcuts' }).click()
   await hear('Shortcuts')
   const search = panel.getByLabel('Search shortcuts')
+  const enterKeys = async (keys: string) => {
+    await press(/^Edit/)
+    await page.keyboard.press(keys)
+    await page.keyboard.press('Enter')
+  }
   await walk('Shortcuts', {
     edit: () => press(/^Edit/),
+    taken: () => page.keyboard.press('Control+Z'),
     typed: () => page.keyboard.press('Control+Shift+Y'),
     changed: () => page.keyboard.press('Enter'),
+    'changed back': () => enterKeys('Shift+?'),
     disabled: () => press(/^Turn off/),
     found: () => search.fill('zoom'),
-    restored: async () => {
+    'found by key': () => search.fill('f3'),
+    'edited before a search': async () => {
       await search.fill('')
-      await press(/^Restore/)
+      await press(/^Edit/)
+      await search.fill('zoom')
+      await search.fill('')
     },
+    restored: () => press(/^Restore/),
   })
 
   await dialog.getByRole('tab', { name: 'Language' }).click()

@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import { localeStore } from '#app/i18n/i18n.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
+import { applyTheme } from '#app/kit/theme/applyTheme.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { keepToasts } from '#app/kit/toast/keepToasts.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
@@ -35,6 +36,11 @@ async function show(...place: Parameters<typeof openSettings>) {
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
+/** What a variable of the theme gives on the page. */
+function colorOf(variable: string): string {
+  document.body.style.outlineColor = `var(${variable})`
+  return getComputedStyle(document.body).outlineColor
+}
 const custom = () => useAppStore.getState().customShortcuts
 
 test('a key is captured, refused while it is reserved, and saved with Enter; Escape ends only the edit', async () => {
@@ -96,6 +102,21 @@ test('each theme and each zoom is taken from its own option', async () => {
   expect(await findMiswiredControls(section, readSettings)).toEqual([])
 })
 
+test('the preview of a theme has the colors that the page takes from it', async () => {
+  await show('appearance')
+  const tiles = page.getByRole('radiogroup', { name: 'Theme' }).getByRole('radio')
+  await expect.element(tiles.first()).toBeVisible()
+  for (const tile of tiles.all()) {
+    await tile.click()
+    applyTheme(useThemeStore.getState().currentTheme)
+    const sample = tile.element().querySelector('svg')!
+    const line = sample.querySelector('[fill="none"]')!
+    const drawn = { ground: getComputedStyle(sample).backgroundColor, line: getComputedStyle(line).stroke }
+    const page = { ground: colorOf('--ks-ds-s-bg-canvas'), line: colorOf('--ks-ds-s-accent') }
+    expect(drawn).toEqual(page)
+  }
+})
+
 test('each choice of how this device announces an alert is kept in a setting of its own', async () => {
   const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('KestruneDesktop')
   onTestFinished(() => agent.mockRestore())
@@ -126,23 +147,23 @@ test('a drawing conflict is resolved only after a confirmation that still applie
     .mockRejectedValue(new Error('The cloud changed again'))
   useDrawingsStore.setState({ drawingSyncConflicts: ['SH:600519', 'SZ:000001'], resolveDrawingSyncConflict })
   await show()
-  const confirm = () =>
-    page
-      .getByRole('dialog', { name: /^Drawings · / })
-      .getByRole('button', { name: "Use the cloud's" })
-      .click()
+  const question = page.getByRole('dialog', { name: /^Drawings · / })
+  const failure = page.getByText('The cloud changed again')
+  const confirm = async (choice: string, told: string) => {
+    await expect.element(question).toHaveTextContent(told)
+    await question.getByRole('button', { name: choice }).click()
+  }
+  const useCloud = () => confirm("Use the cloud's", "The cloud's drawings replace those on this device")
   await button("Use the cloud's").first().click()
   useDrawingsStore.setState({ drawingSyncConflicts: ['SZ:000001'] })
-  await confirm()
-  await expect.element(page.getByRole('dialog', { name: /^Drawings · / })).not.toBeInTheDocument()
+  await useCloud()
+  await expect.element(question).not.toBeInTheDocument()
   await button("Use the cloud's").click()
-  await confirm()
-  await expect.element(page.getByText('The cloud changed again')).toBeVisible()
+  await useCloud()
+  await expect.element(failure).toBeVisible()
   await button("Keep this device's").click()
-  await page
-    .getByRole('dialog', { name: /^Drawings · / })
-    .getByRole('button', { name: "Keep this device's" })
-    .click()
+  await expect.element(failure).not.toBeInTheDocument()
+  await confirm("Keep this device's", "This device's drawings replace those in the cloud")
   await expect
     .poll(() => resolveDrawingSyncConflict.mock.calls)
     .toEqual(['remote', 'local'].map((side) => ['SZ:000001', side]))
@@ -158,5 +179,9 @@ test('a desktop window can do without the graphics card from its next start on',
   await control.click()
   await expect.element(control).toBeChecked()
   expect(set.mock.calls).toEqual([[true]])
+  set.mockResolvedValueOnce({ error: 'Read-only' } as never)
+  await control.click()
+  await expect.element(page.getByText('Failed to save the hardware acceleration setting')).toBeVisible()
+  await expect.element(control).toBeChecked()
   vi.unstubAllGlobals()
 })

@@ -78,6 +78,16 @@ test('the account has the community beside it, and a visitor only the form', asy
   expect(names()).toEqual([])
 })
 
+test('a picture that is gone gives way to the initial, until there is another one', async () => {
+  const picture = () => document.querySelector('.avatar-uploader img')
+  signInAnn({ avatar: '/gone.png' })
+  await render(<AccountTab />)
+  await expect.poll(picture).toBeNull()
+  await expect.element(page.getByRole('button', { name: 'Change picture' })).toHaveTextContent('AChange')
+  signInAnn({ avatar: 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>' })
+  await expect.poll(picture).not.toBeNull()
+})
+
 test('a refused nickname says why, and an accepted one closes the field', async () => {
   await render(<AccountTab />)
   await press('Change nickname')
@@ -120,7 +130,17 @@ test('new passwords that differ are not sent, and settings that were not read ca
   await page.getByLabelText('Current password', { exact: true }).fill('old-1234')
   await page.getByLabelText('Repeat the new password', { exact: true }).fill('new-4321')
   await press('Save password')
-  await expect.element(page.getByText('The new passwords do not match')).toBeVisible()
+  const mismatch = page.getByText('The new passwords do not match')
+  await expect.element(mismatch).toBeVisible()
+
+  // The form says for a moment that it has worked, and closes.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  answers[`PUT ${ROUTES.password}`] = null
+  await page.getByLabelText('Repeat the new password', { exact: true }).fill('new-1234-5678')
+  await press('Save password')
+  await expect.element(page.getByText('Password changed')).toBeVisible()
+  expect(mismatch.query()).toBeNull()
 })
 
 test('an export says which of its parts are missing', async () => {
@@ -130,6 +150,7 @@ test('an export says which of its parts are missing', async () => {
   const failures = [{ section: 'alerts', reason: 'timeout' }]
   for (const [answer, told] of [
     [{ partial: true, failures }, 'Exported, but some data is missing: alerts (timeout)'],
+    [{ partial: true, failures: [] }, 'Exported, but some data is missing: no details'],
     [{ partial: false, failures: [] }, 'Your data has been exported'],
     [new HttpError('Too many exports'), 'Could not export: Too many exports'],
   ] as const) {

@@ -121,7 +121,10 @@ test('an address that is already registered leads back to the first step, with a
 })
 
 test('a name that cannot be checked or is taken stops the registration, until it is changed', async () => {
-  const { page, form, countdown } = await reachProfile('new@kestrune.example', { username: world.ada.username })
+  const { page, form, countdown } = await reachProfile('new@kestrune.example', {
+    username: world.ada.username,
+    invitationCode: ' K7M2QX ',
+  })
   page.answer('users/check-username', noAnswer)
   await submitRegistration(form, countdown)
   expect(form.state.formMessage).toBe('The username could not be checked. Try again later.')
@@ -133,6 +136,12 @@ test('a name that cannot be checked or is taken stops the registration, until it
   form.edit('username', 'somebody-else')
   await submitRegistration(form, countdown)
   expect(page.toasts).toEqual(['Account created'])
+  expect(page.requests.findLast(({ route }) => route === 'users/register/email')?.body).toMatchObject({
+    username: 'somebody-else',
+    email: 'new@kestrune.example',
+    password: PROFILE.password,
+    invitationCode: 'K7M2QX',
+  })
 })
 
 test('a text for a field that is not shown becomes the message of the form', async () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { contentsOf, prepareAnswers } from '#features/account/account.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -100,6 +100,18 @@ test.each<{ way: string[]; contents: string[] }>([
   await expect.poll(form).toEqual(contents)
 })
 
+test('the links of the consent lead to what they name', async () => {
+  await render(<LoginWallAuthForm layout="single-page" isLoading={false} />)
+  await press('Create an account')
+  await expect.element(page.getByRole('link', { name: 'terms' })).toBeVisible()
+  const links = [...document.querySelectorAll<HTMLAnchorElement>('form a')]
+  expect(links.map(({ textContent, href }) => [textContent, new URL(href).pathname])).toEqual([
+    ['terms', '/terms'],
+    ['privacy policy', '/privacy'],
+    ['risk disclaimer', '/legal-disclaimer/'],
+  ])
+})
+
 test('the steps of a registration are counted, and lead back to what was typed', async () => {
   await render(<LoginWallAuthForm layout="stepped" isLoading={false} />)
   await press('Create an account')
@@ -109,7 +121,11 @@ test('the steps of a registration are counted, and lead back to what was typed',
   await expect.element(page.getByText('Step 2 of 3')).toBeVisible()
   await expect.element(page.getByText('The code for 13800138000 appears')).toBeVisible()
   await press('Previous step')
-  await expect.element(page.getByLabelText('Phone number')).toHaveValue('13800138000')
+  const phone = page.getByLabelText('Phone number')
+  await expect.element(phone).toHaveValue('13800138000')
+  await phone.fill('13800138001')
+  await expect.element(page.getByRole('button', { name: /^Resend in \d+ s$/ })).toBeDisabled()
+  await phone.fill('13800138000')
   await press('Continue')
   await page.getByLabelText('Verification code').fill('123456')
   await expect.element(page.getByText('Step 3 of 3')).toBeVisible()
@@ -132,6 +148,24 @@ test.each([
   await expect.element(page.getByText(hint)).toBeVisible()
   await expect.element(page.getByRole('slider', { name: 'Security check' })).toBeVisible()
   expect(document.querySelectorAll('[name="terms"]')).toHaveLength(Number(asksConsent))
+})
+
+test('a number that has an account offers the sign-in, until another one is typed', async () => {
+  answers[`GET ${ROUTES.checkUsername}`] = { available: true }
+  answers[`POST ${ROUTES.registerByPhone}`] = new HttpError('Taken', { status: 400, code: 'PHONE_ALREADY_REGISTERED' })
+  await render(<LoginWallAuthForm layout="single-page" isLoading={false} />)
+  await press('Create an account')
+  const entries = { username: 'ann', account: '13800138000', verifyCode: '123456', password: 'new-1234' }
+  for (const [name, text] of Object.entries({ ...entries, confirmPassword: 'new-1234' }))
+    await userEvent.fill(document.querySelector(`[name="${name}"]`)!, text)
+  await page.getByRole('checkbox').click()
+  document.querySelector<HTMLElement>('[role="slider"]')!.focus()
+  await userEvent.keyboard('{End}')
+  await press('Sign up')
+  const signIn = page.getByRole('button', { name: 'Sign in with this account' })
+  await expect.element(signIn).toBeVisible()
+  await page.getByLabelText('Phone number').fill('13800138001')
+  await expect.element(signIn).not.toBeInTheDocument()
 })
 
 test('a password shows on request', async () => {

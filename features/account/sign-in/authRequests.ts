@@ -45,7 +45,9 @@ export async function requestVerificationCode(form: AuthForm, countdown: ResendC
     if (!success) return form.showMessage(error || t('configUi.auth.status.sendFailed'), 'account')
     isSent = true
     countdown.start()
-    form.set({ codeTarget: account, attention: { field: 'verifyCode' } })
+    // What was said about a missing code would hide the hint that names this one.
+    const messages = { ...form.state.messages, verifyCode: '' }
+    form.set({ codeTarget: account, messages, attention: { field: 'verifyCode' } })
     if (mode !== 'register' || layout !== 'stepped') notify.success(t('configUi.auth.status.codeSent'))
   })
   return isSent

@@ -51,6 +51,13 @@ test('whoever signs in with Apple reads what has gone wrong, and a newcomer what
     ])
   await press('Agree and create')
   await expect.element(page.getByText('Agree to the terms to continue')).toBeVisible()
+  const consent = page.getByRole('checkbox')
+  await consent.click()
   await press('Cancel')
   await expect.poll(told).toEqual(['Continue with Apple'])
+
+  await prepared(4)
+  apple.signIn.mockResolvedValueOnce({ authorization: { id_token: 't' } })
+  await press('Continue with Apple')
+  await expect.element(consent).not.toBeChecked()
 })

@@ -103,11 +103,11 @@ test('while a request is refused, the other button waits under its own name', as
 test.each([
   [
     '',
-    { wechatBound: false },
+    { wechatBound: false, phone: '13800138000' },
     [
       '→',
       'Link WeChat',
-      'Link WeChat to the account ann@kestrune.example. You can then sign in with it.',
+      'Link WeChat to the account 13800138000. You can then sign in with it.',
       'If this WeChat already has an account of its own, sign in with WeChat instead and claim this account there.',
       'Go to WeChat',
       'Back to the workspace',
@@ -139,6 +139,12 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
   const byHand = page.getByText(location.origin + confirmPath)
   await press('Copy link')
   await expect.element(byHand).toBeVisible()
+  expect(contentsOf(page.getByRole('list').element())).toEqual([
+    'Save the QR code or take a screenshot',
+    'Scan it in WeChat',
+    'Confirm the sign-in',
+    'Come back to this page',
+  ])
   copy.mockResolvedValue()
   await press('Copy link')
   await expect.element(page.getByRole('button', { name: 'Copied' })).toBeVisible()

@@ -2,6 +2,14 @@ import { expect, test } from 'vitest'
 import { THEMES } from '#packages/core/theme/themes.ts'
 import { activePreset, COLOR_PRESETS, patchOfPreset } from './chartColors.ts'
 
+test.each(['bullish', 'bearishFill', 'volumeBullish', 'limitUp', 'limitDown', 'line'] as const)(
+  'with an own colour for "%s" no scheme is chosen',
+  (key) => {
+    const own = { [key]: '#123456' }
+    expect(activePreset({ ...THEMES['classic-dark'].colors, ...own }, own)).toBeUndefined()
+  },
+)
+
 test('each theme follows a scheme until a colour is changed', () => {
   const schemes = Object.values(THEMES).map(({ colors }) => activePreset(colors, {})?.id)
   expect(schemes).toEqual(['ashare', 'ashare', 'ashare', 'ashare'])

@@ -1,0 +1,22 @@
+import { Star } from 'lucide-react'
+import { expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { LoginToViewState } from './LoginToViewState.tsx'
+import { leaveLogin } from './requestLogin.ts'
+import { SignInPrompt } from './SignInPrompt.tsx'
+
+test.each([
+  { name: 'Sign in to see this', prompt: <LoginToViewState /> },
+  { name: 'Sign in', prompt: <SignInPrompt icon={Star} title="Yours" /> },
+  { name: 'Sign in to trade', prompt: <SignInPrompt icon={Star} title="Yours" actionLabel="Sign in to trade" /> },
+])('"$name" opens the account dialog, and a sign-in leads back to the screen', async ({ name, prompt }) => {
+  await speak('en')
+  await render(prompt)
+  await page.getByRole('button', { name, exact: true }).click()
+  expect(useAppStore.getState().accountModalVisible).toBe(true)
+  leaveLogin()
+  expect(useAppStore.getState().accountModalVisible).toBe(false)
+})
