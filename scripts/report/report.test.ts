@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
+import { buildTradeMarkerShapes } from '#scripts/backtest/tradeMarkers.ts'
 import { buildBacktestWarnings } from './bar/reportFacts.ts'
 import { bucketTradeReturns } from './curves/bucketTradeReturns.ts'
 import { buildZeroTradeDiagnosis } from './curves/buildZeroTradeDiagnosis.ts'
@@ -109,6 +110,19 @@ test('no figure is written as NaN, Infinity or an exponent', () => {
   expect(figures.map((figure) => formatFigure(figure, 1))).toEqual(['--', '∞', '>999,999,999,999,999', '−1,234.5'])
 })
 
+test.each([
+  ['SH', '¥'],
+  ['US', '$'],
+  ['HK', 'HK$'],
+  ['TW', 'NT$'],
+  ['JP', 'JP¥'],
+  ['KR', '₩'],
+  ['IN', '₹'],
+] as const)('amounts of the market %s begin with %s', (market, prefix) => {
+  const format = reportFormatFor({ code: 'X', name: '', market, type: 'stock' }, '1d')
+  expect(format.signedMoney(5)).toBe(`+${prefix}5`)
+})
+
 test("money and dates are the instrument's", () => {
   const format = reportFormatFor({ code: 'AAPL', name: '', market: 'US', type: 'stock' }, '1d')
   expect(format.money(1234.5)).toBe('$1,235')
@@ -125,6 +139,34 @@ test.each([
 ])('a run without trades: $summary', ({ orders, config, summary }) => {
   const result = sampleReport({ closes: [10, 11, 12], orders, config })
   expect(buildZeroTradeDiagnosis(result, 0, false, t)?.summary).toContain(summary)
+})
+
+test('a window between two trades says how many the whole run has', () => {
+  expect(buildZeroTradeDiagnosis(threeTrades(), 0, true, t)).toEqual({
+    summary: 'No trade both opened and closed within these dates. The whole run has 3.',
+    details: [],
+  })
+})
+
+test('each trade is a line in the colour of its result, also when it was short', () => {
+  const short =
+    'if bar_index == 3\n    strategy.entry("S", strategy.short, qty=10)\nif bar_index == 5\n    strategy.close("S")'
+  const report = sampleReport({ closes: [10, 11, 9, 12, 10, 9, 9], orders: [holding(10, [0, 2]), short].join('\n') })
+  const { lines, shapes } = buildTradeMarkerShapes(report, 100)
+  expect({
+    lines: lines.map(({ x1, y1, x2, y2, themeColorRole }) => `${x1} @${y1} to ${x2} @${y2} ${themeColorRole}`),
+    shapes: shapes.map(
+      ({ barIndex, price, title, themeColorRole }) => `${title} ${barIndex} @${price} ${themeColorRole}`,
+    ),
+  }).toEqual({
+    lines: ['100 @10 to 102 @9 bearish', '103 @12 to 105 @9 bullish'],
+    shapes: [
+      'Backtest buy 100 @10 bullish',
+      'Backtest sell 102 @9 bearish',
+      'Backtest sell 103 @12 bearish',
+      'Backtest buy 105 @9 bullish',
+    ],
+  })
 })
 
 describe('the export', () => {

@@ -375,4 +375,31 @@ strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strate
     const needed = Math.ceil((bars.candles.close.at(-1)! * 300) / 0.5).toLocaleString('en-US')
     expect(diagnoseZeroTrades(report, scriptResult.strategyCommands).toastMessage).toContain(needed)
   })
+
+  test('without a trade counts its orders, and names the most frequent refusal first', async () => {
+    const orders = `if bar_index % 4 == 0
+    strategy.entry("L", strategy.long, 1)
+    strategy.exit("X", "L", limit = 1e9)
+if bar_index % 2 == 1
+    strategy.close("None")`
+    const { report, scriptResult } = await finished(`strategy("T")\n${orders}`)
+    const { logs } = diagnoseZeroTrades(
+      {
+        ...report,
+        interactionStats: {
+          ...report.interactionStats,
+          entryRejectReasons: {
+            ...report.interactionStats.entryRejectReasons,
+            risk_position_size: 2,
+            pyramiding_limit: 5,
+          },
+        },
+      },
+      scriptResult.strategyCommands,
+    )
+    expect(logs.slice(1, 3).map(({ message }) => readText(message))).toEqual([
+      'Orders from the script: 131 entry, 261 close, 131 exit, 523 in all.',
+      'Entries rejected: Pyramiding limit reached(5), Maximum position size exceeded(2)',
+    ])
+  })
 })

@@ -27,7 +27,13 @@ import {
   SCAN_SORT_KEYS,
   sortScanRows,
 } from './scanResults.ts'
-import { cancelCrossScan, handleTriggerCompute, openCrossScan, useCrossScan } from './useCrossScan.ts'
+import {
+  cancelCrossScan,
+  handleTriggerCompute,
+  openCrossScan,
+  setCrossScanChoices,
+  useCrossScan,
+} from './useCrossScan.ts'
 import { handleRankStrategies, openRank, setRankChoices, useRankScan } from './useRankScan.ts'
 
 const HEAD = '//@version=5\nstrategy("S", default_qty_type=strategy.percent_of_equity, default_qty_value=50)\n'
@@ -129,6 +135,31 @@ describe('the rank on one instrument', () => {
         { reason: 'noSignal', strategyTitle: 'Idle' },
         { reason: 'noSignal', strategyTitle: 'Poor', refusal: 'qty_below_lot' },
       ],
+    })
+  })
+
+  test('comes back with the settings of its last result, as the scan of many does', async () => {
+    offer({ Fast: follows(5) })
+    const ofRank = { rankDirection: 'long_only', rankSortKey: 'sharpeRatio' } as const
+    useRankScan.setState(ofRank)
+    useCrossScan.setState({ crossScanSortBy: 'winRate' })
+    const window = {
+      timeFrame: '1d',
+      range: 'custom',
+      customStartDate: '2023-03-01',
+      customEndDate: '2023-06-30',
+    } as const
+    choose(window)
+    setCrossScanChoices({ ...DEFAULT_SCAN_CHOICES, ...window, customEndDate: '2023-05-31' })
+    await handleRankStrategies()
+    await handleTriggerCompute(KEYS.slice(0, 1))
+    await reload()
+    await Promise.all([openRank(), openCrossScan()])
+    expect(useRankScan.getState()).toMatchObject({ ...ofRank, choices: window, showRankPanel: true })
+    expect(useCrossScan.getState()).toMatchObject({
+      crossScanSortBy: 'winRate',
+      choices: { ...window, customEndDate: '2023-05-31' },
+      showCrossScanPanel: true,
     })
   })
 

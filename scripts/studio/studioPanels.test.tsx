@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { analyzePineCompatibility } from '#pine/engine/analyzePineCompatibility.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -8,6 +8,7 @@ import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { ScriptOutputPanel } from './log/ScriptLog.tsx'
 import { ScriptSidebar } from './modal/ScriptSidebar.tsx'
+import { Divider } from './Divider.tsx'
 import { CompatibilityBanner, ScriptStatusBar } from './ScriptFooter.tsx'
 
 const store = useScriptStore.getState
@@ -91,4 +92,17 @@ test('the sidebar lists the own scripts by name, those in a folder under it, and
   await page.getByRole('button', { name: 'Actions for Installed strategy' }).click()
   await page.getByRole('menuitem', { name: 'Uninstall' }).click()
   await expect.poll(rows).toEqual(['I Alpha', 'S Beta', 'Tried', 'I Gamma'])
+})
+
+test.each([
+  { orientation: 'horizontal', keys: ['{ArrowUp}', '{ArrowDown}'] },
+  { orientation: 'vertical', keys: ['{ArrowRight}', '{ArrowLeft}'] },
+] as const)('the $orientation divider widens its side and narrows it again, up to its limits', async (test) => {
+  const onChange = vi.fn<(ratio: number) => void>()
+  const limits = { min: 0.4, max: 0.51 }
+  const { orientation } = test
+  await render(<Divider label="Size" whole="body" ratio={0.5} {...{ orientation, limits, onChange }} />)
+  ;(page.getByRole('separator').element() as HTMLElement).focus()
+  for (const key of test.keys) await userEvent.keyboard(key)
+  expect(onChange.mock.calls.flat()).toEqual([0.51, 0.48])
 })

@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { closeAskAiMenu, getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import { readParamRows, type ParamRow } from '#scripts/optimizer/inputs/paramRows.ts'
 import type { Sweep } from '#scripts/optimizer/sweep/sweepStrategy.ts'
+import { subjectOf } from '#scripts/optimizer/sweepSubject.testing.ts'
 import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { OptimizerParamPanel } from './OptimizerParamPanel.tsx'
 import { OptimizerResultsPanel } from './OptimizerResultsPanel.tsx'
@@ -64,22 +66,23 @@ test('each combination shows its own figures in their columns, and the best one 
 })
 
 test('the check on unseen bars keeps its figures apart from those of the bars that chose the values', async () => {
-  const window: Partial<WalkForwardWindowResult> = {
-    bestParams: { Length: 5 },
+  const windowOf = (length: number): Partial<WalkForwardWindowResult> => ({
+    bestParams: { Length: length },
     inSampleMetrics: figures(12, 1.5),
     outOfSampleMetrics: figures(-4, 0.25),
     outOfSampleTrades: 30,
     sharpDecay: 0.83,
-  }
+  })
   const result: Partial<WalkForwardResult> = {
-    windows: [window as WalkForwardWindowResult],
+    windows: [windowOf(5), windowOf(10)] as WalkForwardWindowResult[],
     aggregatedOOSMetrics: figures(-4, 0.25),
     avgSharpeDecay: 0.5,
     consistencyScore: 61,
     paramStability: 72,
     efficiencyRatio: 0.4,
   }
-  await render(<WalkForwardPanel sweep={sweep} result={result as WalkForwardResult} resultCurrent onAsked={() => {}} />)
+  const asked = { ...sweep, subject: subjectOf('plot(close)'), notices: [] }
+  await render(<WalkForwardPanel sweep={asked} result={result as WalkForwardResult} resultCurrent onAsked={() => {}} />)
   const shown = () => ({ figures: labelled(), windows: figuresIn(page.getByRole('table').element()) })
   await expect.poll(shown).toEqual({
     figures: [
@@ -96,8 +99,44 @@ test('the check on unseen bars keeps its figures apart from those of the bars th
     windows: [
       '# Best values in sample (IS) IS return OOS return IS Sharpe OOS Sharpe Decay',
       '1 Length=5 +12.00% −4.00% 1.50 0.25 83.0%',
+      '2 Length=10 +12.00% −4.00% 1.50 0.25 83.0%',
     ],
   })
+  // The last window's values are those that would be traded next.
+  await page.getByRole('button', { name: /Ask AI/ }).click()
+  const { values } = getAskAiMenuState()!
+  closeAskAiMenu()
+  expect(values).toMatchObject({
+    best: 'Length=10',
+    samples: 'IS return 12.00%, OOS return −4.00%, Mean Sharpe decay 50.00%, Consistency 61/100',
+  })
+})
+
+test('the names of the inputs keep the width that they were given', async () => {
+  const panel = (
+    <OptimizerParamPanel
+      parsed
+      paramRanges={[LENGTH]}
+      selectedParams={new Set()}
+      isOptimizing={false}
+      optimizationProgress={0}
+      runSummary={undefined}
+      onParse={() => {}}
+      onOptimize={() => {}}
+      onCancel={() => {}}
+      onRangeChange={() => {}}
+      onToggleParam={() => {}}
+    />
+  )
+  const { unmount } = await render(panel)
+  const handle = page.getByRole('separator')
+  ;(handle.element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowLeft}')
+  await unmount()
+  await render(panel)
+  await expect.element(handle).toHaveAttribute('aria-valuenow', '250')
+  await handle.dblClick()
+  await expect.element(handle).toHaveAttribute('aria-valuenow', '240')
 })
 
 test('each field changes the range of its own input, and the last run tells how it went', async () => {

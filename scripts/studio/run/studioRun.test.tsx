@@ -16,6 +16,8 @@ import { keepRunsOfRenamedScript, useStudioRunStore } from './studioRunStore.ts'
 const BARS = generateBars({ count: 100, intervalMs: DAY_MS })
 const store = useScriptStore.getState
 
+const dateAgo = (days: number) => new Date(Date.now() - days * DAY_MS).toISOString().slice(0, 10)
+
 let workers: FakeScriptWorker[]
 
 beforeEach(() => {
@@ -90,6 +92,11 @@ test.each([
   { name: 'narrower dates', change: () => store().setBacktestWindow('1y'), isCurrent: true },
   { name: 'saving the script', change: () => useScriptStore.setState({ currentScriptId: 'saved' }), isCurrent: true },
   { name: 'wider dates', change: () => store().setBacktestWindow('all'), isCurrent: false },
+  {
+    name: 'dates that end later',
+    change: () => store().setBacktestWindow('custom', { start: dateAgo(300), end: dateAgo(-3) }),
+    isCurrent: false,
+  },
   {
     name: 'another direction',
     change: () => store().setBacktestSettings({ tradeDirection: 'long_only' }),
