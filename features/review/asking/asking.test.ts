@@ -28,6 +28,8 @@ test('a sale takes from the oldest purchases first, exactly, and its excess matc
     cost: 50,
     left: 100,
   })
+  const joined = matchTradeLots([bought, entry('less 50 2026-01-06'), entry('sell 50 @210 2026-01-07')])
+  expect({ cost: joined.matches[0]!.buy.price, left: joined.openLots }).toEqual({ cost: 200, left: [] })
   expect(matchTradeLots([first, entry('sell 5 @12 2026-01-07')]).matches.map(({ quantity }) => quantity)).toEqual([0.3])
 })
 

@@ -3,17 +3,18 @@ import { t } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { NO_CONSENT } from '#local-services/operations/canvases/answers/chooseAuthor.ts'
-import { newBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import { newBlock, type CanvasRole } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ConditionGroup, ConditionLeaf, ConditionNode, ConditionRhs } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import { comparableFields } from '#packages/core/canvas/FieldCatalog.ts'
-import type { ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
+import type { ReviewCanvasRun, ReviewRunStep } from '#packages/core/canvas/ReviewCanvas.ts'
 import { blockLine, canvasRunBlocker } from './blockTexts.ts'
 import { CATALOG, leafOf, LIBRARY, runOf, sampleDraft } from './canvases.testing.ts'
 import { conditionText, findField } from './conditionText.ts'
 import { answerNotes } from './results/answerNotes.ts'
 import { composeRunSections } from './results/composeRunSections.ts'
 import { runWhenLabel } from './runTimes.ts'
+import { stepStatusLabel } from './runs/stepStatusLabel.ts'
 import { searchCatalogFields } from './searchCatalogFields.ts'
 
 beforeEach(() => speak('en'))
@@ -132,6 +133,17 @@ test.each<Pick<ReviewCanvasRun, 'session'> & { finishedAt?: string; text: string
   { session: 'prevClose', finishedAt: '2020-12-16T04:00:00Z', text: 'Figures of the Dec 15 close · finished 12:00' },
 ])('a result says which close it rests on ($session $finishedAt)', ({ session, finishedAt = null, text }) => {
   expect(runWhenLabel(t, { date: '2026-12-15', session, finishedAt })).toBe(text)
+})
+
+test.each<[role: CanvasRole, step: Partial<ReviewRunStep>, filterMode: boolean, label: string]>([
+  ['scope', { out: 5204 }, false, '5,204 stocks'],
+  ['filter', { in: 5204, out: 578, note: 'no data for 6' }, false, '5,204 → 578 · no data for 6'],
+  ['prompt', { out: 3 }, true, '3 kept'],
+  ['prompt', { out: 3 }, false, 'Written'],
+  ['sort', { status: 'failed', note: 'The figures are late' }, false, 'The figures are late'],
+])('the line of a %s that has ended says what came of it', (role, step, filterMode, label) => {
+  const ended: ReviewRunStep = { uid: 'b', status: 'done', in: null, out: null, note: null, ...step }
+  expect(stepStatusLabel(t, role, ended, filterMode)).toBe(label)
 })
 
 test('the note of a missing consent has its button in each language', async () => {

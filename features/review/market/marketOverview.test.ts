@@ -140,6 +140,8 @@ test.each<{ name: string; input: Partial<SentimentInput>; score: number; level: 
     score: 52,
     level: 'neutral',
   },
+  { name: 'a few more fall', input: { up: 27, down: 73 }, score: 36, level: 'neutral' },
+  { name: 'one holds for the third time', input: { leaderHeight: 3 }, score: 53, level: 'neutral' },
   { name: 'a tide of money counts once', input: { northYi: 5000, fundYi: 1e6 }, score: 70, level: 'bullish' },
 ])('the mood is $level when $name', ({ input, score, level }) => {
   const sentiment = readSentiment({ ...UNKNOWN, ...input }, t)
@@ -148,10 +150,15 @@ test.each<{ name: string; input: Partial<SentimentInput>; score: number; level: 
 
 test('the facts leave out what is unknown, and the breadth says which side is broader', async () => {
   await speak('en')
-  const overview = { up: 30, down: 70, limitUp: null, limitDown: null, northNetYi: null, fundNetYi: -1 }
+  const overview = { up: 30, down: 70, limitUp: 2, limitDown: 2, northNetYi: null, fundNetYi: -1 }
   const sentiment = readSentiment({ ...UNKNOWN, up: 30, down: 70 }, t)
   const facts = buildMarketFacts({ ...overview, sentiment } as never, t)
-  expect(facts.map(({ kind, tone }) => `${kind} ${tone}`)).toEqual(['sentiment flat', 'breadth down', 'capital down'])
+  expect(facts.map(({ kind, tone }) => `${kind} ${tone}`)).toEqual([
+    'sentiment flat',
+    'breadth down',
+    'limit up',
+    'capital down',
+  ])
   expect([
     summarizeBreadth({ up: 0, down: 0 }, t),
     ...[32, 44, 50, 56, 68].map((up) => summarizeBreadth({ up, down: 100 - up }, t)?.tone),

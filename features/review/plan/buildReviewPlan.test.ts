@@ -13,9 +13,10 @@ const [YESTERDAY, TODAY] = ['2026-03-02', '2026-03-03']
 
 test("the plan holds the day's own decisions, and each stock has its own figures", async () => {
   await speak('en')
-  const watched = [{ symbol: '600519.SH', sourceId: 'limit-ups', sourceLabel: '涨停股' }, { symbol: '600526.SH' }].map(
-    (item) => ({ name: item.symbol, market: 'SH', source: 'manual', ...item }),
-  )
+  const watched = [
+    { symbol: '600519.SH', sourceId: 'limit-ups', sourceLabel: '涨停股' },
+    { symbol: '600526.SH', sourceLabel: 'Metals', carriedFromDate: YESTERDAY },
+  ].map((item) => ({ name: item.symbol, market: 'SH', source: 'manual', ...item }))
   const held = holdingOf([entry('buy 100 @10 2026-01-05')], { quantity: 100 })
   const decided = (decision: HoldingReview['decision']) => [{ holdingId: held.id, decision } as HoldingReview]
   const review = {
@@ -37,7 +38,7 @@ test("the plan holds the day's own decisions, and each stock has its own figures
     t,
     nameOf: ({ name }) => name,
     marketFacts: [],
-    news: ['n1', 'n2', 'n3'].map((id) => ({ id, title: id, stockKeys: id === 'n1' ? [] : ['600526'] })),
+    news: ['n1', 'n2', 'n3', 'n4'].map((id) => ({ id, title: id, stockKeys: id === 'n1' ? [] : ['600526'] })),
     quotes: { '600526.SH': { price: 8, changePercent: -2 } } as never,
     facts: { ...NO_CONVERGE_FACTS, resonance: new Map([['600526', votes]]) },
     metricsOf: () => undefined,
@@ -51,7 +52,12 @@ test("the plan holds the day's own decisions, and each stock has its own figures
     expect.objectContaining({ symbol: '600519.SH', source: 'Limit-up stocks', newsHitCount: 0 }),
     expect.objectContaining({
       symbol: '600526.SH',
-      newsHitCount: 2,
+      source: 'Watched in the last review',
+      newsHitCount: 3,
+      newsHits: [
+        { id: 'n2', title: 'n2' },
+        { id: 'n3', title: 'n3' },
+      ],
       resonanceLong: 3,
       resonanceShort: 1,
       resonanceNeutral: 2,

@@ -2,6 +2,13 @@ import { expect, test, vi } from 'vitest'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
 import { heldDayOf } from './useHoldingDay.ts'
 
+test('what was sold on a day counts for what its profit was earned on', () => {
+  const trades = [entry('buy 100 @8 2026-03-02'), entry('sell 40 @10.5 2026-06-10')]
+  const quotes = { '600519.SH': { price: 11, changePercent: 10, tradeDateKey: '20260610' } }
+  const day = heldDayOf(holdingOf(trades, { symbol: '600519.SH', market: 'SH' }), '2026-06-10', quotes, {})
+  expect(day).toMatchObject({ quantity: 60, marketValue: 660, pnl: 80, basis: 1000 })
+})
+
 // 100 shares at 10, of which 0.20 each are paid out.
 test.each([
   { name: 'once its market has closed', hour: 20, price: 9.9, tradeDateKey: '20260610', pnl: 10 },
