@@ -37,6 +37,8 @@ test('several things come as one toast, which opens them', () => {
   expect(titles()).toEqual(['2 new awards. Your league weeks have closed.'])
   toastStore.getState().toasts[0]!.action!.onClick()
   expect(useHonorNoticeStore.getState().batch).toMatchObject({ rewards: [{ id: 'r1' }], leagues: [{ result: 'up' }] })
+  processDrillHonorNotices({ newHonors: [{ ...STEADY, key: 'one_shot' }] })
+  expect(useHonorNoticeStore.getState().recentHonorKeys).toEqual(['one_shot', 'steady'])
 })
 
 test('what could not be reported as seen travels with the next answer', async () => {

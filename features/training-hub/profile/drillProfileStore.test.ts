@@ -2,7 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { useBoardNamePrompt } from './boardNamePrompt.ts'
 import { followBoardName, loadDrillProfile, updateDrillProfile, useDrillProfileStore } from './drillProfileStore.ts'
+import { offerBoardNameOnce } from './offerBoardNameOnce.ts'
 
 test('a switch that is changed while the profile is read again keeps its new state', async () => {
   adoptCredentials('user', 'token')
@@ -23,4 +25,19 @@ test('a switch that is changed while the profile is read again keeps its new sta
   answer(stored)
   await reading
   expect(useDrillProfileStore.getState().profile).toMatchObject({ showTrades: false })
+})
+
+test('a name for the boards is asked for once by itself', async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => stored.set(key, text),
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const offer = () => {
+    const answer = offerBoardNameOnce()
+    useBoardNamePrompt.getState().close?.(true)
+    return answer
+  }
+  expect({ first: await offer(), second: await offer() }).toEqual({ first: true, second: false })
 })

@@ -26,7 +26,7 @@ test('the day shows the length of the question that the current attempt has take
     { challengeId: 'a', questionBars: 20, questionDays: 5 },
     { challengeId: 'b', questionBars: 0, participants: 7 },
   ]
-  const today = { questions, questionBars: 40, questionDays: 9, attempts: { max: 2, items: [LOCKED] } }
+  const today = { questions, questionBars: 40, questionDays: 9, participants: 3, attempts: { max: 2, items: [LOCKED] } }
   expect(withCurrentAttemptQuestion(today)).toMatchObject({
     questionBars: 40,
     questionDays: undefined,

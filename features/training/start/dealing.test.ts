@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { useTrainingDock } from '#features/training/dock/trainingDocks.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
@@ -8,6 +10,7 @@ import type { DrillSessionView } from '#packages/core/wire/drills.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { requestTrainingQuestion } from './dealing.ts'
 import { filterTrainingBoard, trainingStockCandidates } from './startLocalQuestion.ts'
+import { TrainingPickError, trainingStartFailureMessage } from './startFailures.ts'
 import { startServerDrill } from './startServerDrill.ts'
 import { isValidQuestionBars, type TrainingBoard } from './trainingSettings.ts'
 
@@ -55,6 +58,20 @@ test('a question is dealt from the chosen board, and never about the stock on th
     random: ['600000', '688001', '300001'],
     main: ['600000'],
     star: ['688001'],
+  })
+})
+
+test('why no question has begun is told by what can be done about it', async () => {
+  await speak('en')
+  const reasonOf = (failure: unknown) => t(trainingStartFailureMessage(failure))
+  expect({
+    network: reasonOf(new TrainingPickError('network')),
+    empty: reasonOf(new TrainingPickError('empty')),
+    other: reasonOf(new Error('unknown')),
+  }).toEqual({
+    network: 'No question could be loaded. Check the connection and try again.',
+    empty: 'No stock fits these settings. Choose another board or a shorter question.',
+    other: 'No question could be opened. Try again later.',
   })
 })
 
