@@ -2,7 +2,7 @@
 import { create } from 'zustand'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { tabStore } from './browserStores.ts'
 
 const INTENT_KEY = 'ks_pwa_install_intent'
@@ -23,7 +23,7 @@ const useInstallStore = create<{ prompt: InstallPrompt | null; hasIntent: boolea
   hasIntent: false,
 }))
 
-onStartFresh(() => useInstallStore.setState(useInstallStore.getInitialState()))
+storeStartsFresh(useInstallStore)
 
 /** Call it while the page's code loads. It also takes `install=1` out of the address. */
 export function watchInstallPrompt(): Release {

@@ -2,7 +2,7 @@
 // duties begin to load their code only when those bars are painted, or when it is clear that they will be late.
 import { create } from 'zustand'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { whenBarsOnTheWayAreHere } from '#services/data/barsOnTheWay.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { HostedChart } from './HostedChart.ts'
@@ -13,7 +13,7 @@ const MAX_WAIT_MS = 700
 const useWait = create(() => ({ isOver: true }))
 const firstInLine = new Set<() => void>()
 
-onStartFresh(() => useWait.setState({ isOver: true }))
+storeStartsFresh(useWait)
 
 /** The page's start calls this. Without it nothing waits. */
 export function beginWaitForFirstBars(): void {

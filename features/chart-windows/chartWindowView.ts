@@ -1,5 +1,6 @@
 // What a chart window shows, which the desktop host keeps for the next start.
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useEffect } from 'react'
 import { getDesktopBridge, isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import type { ChartWindowInit, ChartWindowSlot } from '#packages/core/desktop/chartWindows.ts'
@@ -37,6 +38,7 @@ export const chartWindowUiStore = create<ChartWindowUi>(() => ({
   scriptCount: 0,
   isRestored: false,
 }))
+storeStartsFresh(chartWindowUiStore)
 
 export function isChartWindow(): boolean {
   return isDetachedChartWindow()

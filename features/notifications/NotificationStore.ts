@@ -1,5 +1,6 @@
 // The state of the notification centre. The bell needs only this; what changes it is in `notificationActions.ts`.
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
 
 interface NotificationState {
@@ -29,3 +30,4 @@ export const useNotificationStore = create<NotificationState>(() => ({
   failedPage: null,
   panelOpen: false,
 }))
+storeStartsFresh(useNotificationStore)

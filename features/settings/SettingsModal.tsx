@@ -10,12 +10,11 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { SETTINGS_TAB_IDS, useRequestedSettingKey } from './openSettings.ts'
 import { SETTINGS_TABS } from './settingsTabs.ts'
 
-/** It is mounted while it is open. With `settingsModalFocused` it shows the requested tab alone. */
+/** It is mounted while it is open. */
 export function SettingsModal({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   const chosenId = useAppStore((state) => state.settingsModalInitialTab)
   const choose = useAppStore((state) => state.setSettingsModalInitialTab)
-  const isFocused = useAppStore((state) => state.settingsModalFocused)
   const settingKey = useRequestedSettingKey()
   const [body, setBody] = useState<HTMLDivElement | null>(null)
   useEffect(() => {
@@ -34,9 +33,9 @@ export function SettingsModal({ open, onClose }: { open: boolean; onClose: () =>
         <TabbedDialog
           ref={setBody}
           className="settings-modal"
-          title={isFocused ? shown.label : t('settings.title')}
+          title={t('settings.title')}
           description={t('settings.description')}
-          tabs={isFocused ? [shown] : tabs}
+          tabs={tabs}
           value={shown.id}
           onValueChange={choose}
         >

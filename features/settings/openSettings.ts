@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
@@ -12,6 +13,7 @@ export type SettingsTabId = (typeof SETTINGS_TAB_IDS)[number]
 
 /** The setting that the dialog scrolls to as it opens. */
 export const useRequestedSettingKey = create<string | undefined>(() => undefined)
+storeStartsFresh(useRequestedSettingKey)
 
 /** Settings belong to an account, so a visitor is asked to sign in. Only a phone shows them to everybody. */
 export function openSettings(tab?: SettingsTabId, settingKey?: string): void {
@@ -27,7 +29,6 @@ export function closeSettings(): void {
   const workspace = useAppStore.getState()
   workspace.setSettingsModalVisible(false)
   workspace.setSettingsModalInitialTab(null)
-  workspace.setSettingsModalFocused(false)
   useRequestedSettingKey.setState(undefined, true)
 }
 

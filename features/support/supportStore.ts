@@ -1,6 +1,7 @@
 // Whether the tickets are shown, and what the user is writing. Drafts live here so that closing the dialog loses
 // nothing. They count as unsaved content, and wait for their user when the session ends.
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import type { TicketCategory } from '#packages/core/wire/support.ts'
@@ -29,6 +30,7 @@ interface SupportState {
 export const EMPTY_DRAFT: TicketDraft = { subject: '', content: '', category: 'feature', contact: '', images: [] }
 
 export const useSupportStore = create<SupportState>(() => ({ isOpen: false, draft: null, replies: {} }))
+storeStartsFresh(useSupportStore)
 
 keepForItsUser<SupportState>({
   read: () => (hasDraft(useSupportStore.getState()) ? useSupportStore.getState() : null),

@@ -33,7 +33,6 @@ test('when no other share can be opened, the keys say so once', async () => {
   const gone = ['GONE', 'LOST'].map((code) => usStock(code, { availabilityStatus: 'unsupported' }))
   await openWorkspace(deviceWith({}))
   useAppStore.setState({ watchlist: [current, ...gone], currentSymbol: current })
-  toastStore.setState({ toasts: [] })
   await openWatchlistNeighbor('ArrowDown')
   expect({ shown: workspace().currentSymbol?.code, toasts: toastStore.getState().toasts.length }).toEqual({
     shown: 'AAA',

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import { openWhenCalm } from '#app/kit/dialog/openWhenCalm.ts'
 import { useIsAccountLoaded } from '#features/first-steps/firstSteps.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
@@ -31,7 +31,7 @@ export const useWhatsNewStore = create<WhatsNewState>((set) => ({
   close: () => set({ isOpen: false }),
 }))
 
-onStartFresh(() => useWhatsNewStore.setState(useWhatsNewStore.getInitialState()))
+storeStartsFresh(useWhatsNewStore)
 
 export function readWhatsNewState(): { readKeys: unknown[]; lastSeenRelease: unknown } {
   const { readKeys, lastSeenRelease } = fieldsOf(readStoredJson(READ_STATE_KEY))

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react'
 import { create } from 'zustand'
 import { symbolKeySetHas, type KeyedSymbol, type SymbolKeySet } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 
 /** The instruments that the stream has refused for the time being. They are polled until it takes them again. */
@@ -13,7 +13,7 @@ export const NO_POLLING_FALLBACK: PollingFallbackSet = { ids: new Set(), keys: n
 
 const useLiveStatus = create(() => ({ pollingFallback: NO_POLLING_FALLBACK, realtimeHaltedByConnectionLimit: false }))
 
-onStartFresh(() => useLiveStatus.setState(useLiveStatus.getInitialState()))
+storeStartsFresh(useLiveStatus)
 
 export function getPollingFallbackSet(): PollingFallbackSet {
   return useLiveStatus.getState().pollingFallback

@@ -1,6 +1,6 @@
 // The trending scripts of each kind, shared by every screen of the page and by no two accounts.
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { COMMUNITY_LIMITS, type CommunityScript } from '#packages/core/wire/community.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { onAccountChange } from './communityAccount.ts'
@@ -20,7 +20,7 @@ const NO_ENTRIES: Record<ScriptKind, Entry> = { indicator: NO_ENTRY, strategy: N
 
 export const useTrendingCache = create(() => NO_ENTRIES)
 onAccountChange(() => useTrendingCache.setState(NO_ENTRIES))
-onStartFresh(() => useTrendingCache.setState(NO_ENTRIES))
+storeStartsFresh(useTrendingCache)
 
 /** Callers share one request. A failure leaves the last list in place. */
 export async function fetchTrendingCommunityScripts(kind: ScriptKind): Promise<CommunityScript[]> {

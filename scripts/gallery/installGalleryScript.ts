@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -21,6 +22,7 @@ const log = createLogger('ScriptGallery')
 
 /** The id of the script that is being installed or loaded. */
 export const useInstallingMarker = create<string | null>(() => null)
+storeStartsFresh(useInstallingMarker)
 
 /**
  * Installs an indicator into the library or loads a strategy into the editor, and closes the gallery. A template is

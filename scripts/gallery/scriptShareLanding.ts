@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { requestLogin } from '#features/account/requestLogin.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { paramsToReturnWith } from '#services/auth/leftAddress.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -14,7 +14,7 @@ interface ScriptShare {
 }
 
 const useLanding = create(() => ({ pending: null as ScriptShare | null, isAllowed: false }))
-onStartFresh(() => useLanding.setState(useLanding.getInitialState()))
+storeStartsFresh(useLanding)
 
 /** Takes the link's script out of the page's address, so that a reload does not open it again. */
 export function readScriptShareLink(): void {

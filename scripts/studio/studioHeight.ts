@@ -1,5 +1,6 @@
 // The studio comes back as high as the user left it.
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -11,6 +12,7 @@ export const STUDIO_HEIGHT_LIMITS = { min: 0.2, max: 0.8 }
 
 const log = createLogger('ScriptStudio')
 const useHeight = create<{ ratio: number | null }>(() => ({ ratio: null }))
+storeStartsFresh(useHeight)
 
 registerUserStore(Object.assign(useHeight, { persist: { rehydrate: load, getOptions: () => ({ name: STORAGE_KEY }) } }))
 

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { AuthUser } from './api/authReplies.ts'
 import { amendRecordedSession } from './storage/sessionRecord.ts'
 
@@ -21,7 +21,7 @@ export const SIGNED_OUT_STATE = { user: null, token: null, isLoggedIn: false, is
 /** The page's session, as screens read it. They change it through the functions in `actions/`. */
 export const useAuthStore = create<AuthStore>(() => ({ ...SIGNED_OUT_STATE, isHydrated: false }))
 
-onStartFresh(() => useAuthStore.setState(useAuthStore.getInitialState()))
+storeStartsFresh(useAuthStore)
 
 /** Changes the profile, here and in other tabs. It does nothing when that user has left while the change was under way. */
 export function updateUser(userId: string, changes: Partial<AuthUser>): void {

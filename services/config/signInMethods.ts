@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { SignInMethods } from '#packages/core/wire/identities.ts'
 
@@ -8,7 +8,7 @@ const NONE: SignInMethods = { wechat: false }
 /** What the service offers beside passwords and codes. `ApiConfig` reads it with the rest of the configuration. */
 export const useSignInMethods = create<SignInMethods>(() => NONE)
 
-onStartFresh(() => useSignInMethods.setState(NONE, true))
+storeStartsFresh(useSignInMethods)
 
 export function setSignInMethods(remote: unknown): void {
   const { wechat, google, apple } = isRecord(remote) ? remote : {}

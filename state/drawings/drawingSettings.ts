@@ -1,5 +1,6 @@
 // The user's saved looks of drawings. They are read ahead, because a new drawing needs them at once.
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { deviceStore } from '#app/platform/browserStores.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -16,6 +17,7 @@ const LEGACY_KEYS: Partial<Record<Key, string>> = { 'drawing-style-named-templat
 
 const log = createLogger('drawingSettings')
 const values = create<Partial<Record<Key, unknown>>>(() => ({}))
+storeStartsFresh(values)
 let loadedIn: NamespaceContext | undefined
 
 registerUserStore(Object.assign(values, { persist: { rehydrate: load } }))

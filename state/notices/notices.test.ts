@@ -18,7 +18,6 @@ beforeEach(() => {
   fakeClock()
   muteLog()
   onTestFinished(startNotices())
-  onTestFinished(() => toastStore.setState({ toasts: [] }))
 })
 
 test.each([

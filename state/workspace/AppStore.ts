@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createWatchlistSlice } from '#state/watchlist/watchlistSlice.ts'
 import type { AppState, SliceAccess } from './AppState.ts'
 import { createChartSlice } from './charts/chartSlice.ts'
@@ -41,7 +41,7 @@ export const useAppStore = create<AppState>()((setState, get) => {
   }
 })
 
-onStartFresh(() => useAppStore.setState(useAppStore.getInitialState(), true))
+storeStartsFresh(useAppStore)
 
 /** Returns to the defaults without touching storage. What is known about the data source belongs to no user, and stays. */
 export function resetAppStore(): void {

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** The pointer over a chart, in CSS px, with the price and the bar's time under it where they are known. */
 interface MousePosition {
@@ -25,4 +25,4 @@ export const useMousePositionStore = create<MousePositionState>()((set, get) => 
   },
 }))
 
-onStartFresh(() => useMousePositionStore.setState({ mousePosition: null }))
+storeStartsFresh(useMousePositionStore)

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 interface MobileShellState {
   /** The sheet that lies over the chart. */
@@ -19,4 +19,4 @@ export const useMobileShellStore = create<MobileShellState>()((set) => ({
   forcedLandscape: false,
 }))
 
-onStartFresh(() => useMobileShellStore.setState({ openSheet: null, isMarketFull: false, forcedLandscape: false }))
+storeStartsFresh(useMobileShellStore)

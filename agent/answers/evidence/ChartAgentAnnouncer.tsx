@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 type Level = 'polite' | 'assertive'
 
@@ -13,7 +13,7 @@ interface Announcement {
 const NOTHING_SAID: Record<Level, Announcement | null> = { polite: null, assertive: null }
 
 const announcements = createStore(() => NOTHING_SAID)
-onStartFresh(() => announcements.setState(NOTHING_SAID))
+storeStartsFresh(announcements)
 
 /** Has a screen reader say something about an answer. "assertive" interrupts what it is reading. */
 export function announceToAgent(text: string, level: Level = 'polite'): void {

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { CommunitySkill, SkillTab } from '#packages/core/wire/communitySkills.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { communitySkills, isHubUnavailable } from './communitySkills.ts'
@@ -51,7 +51,7 @@ export const useSkillHub = create<SkillHub>((set, get) => ({
   setTab: (tab) => set({ tab }),
 }))
 
-onStartFresh(() => useSkillHub.setState(CLOSED))
+storeStartsFresh(useSkillHub)
 
 export function noteHubFailure(error: unknown): void {
   if (isHubUnavailable(error)) useSkillHub.getState().markUnavailable()

@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { SkillDraft } from '#agent/skills/SkillsStore.ts'
 import { keepForItsUser } from '#state/persistence/keepForItsUser.ts'
 
@@ -11,6 +12,7 @@ interface SkillEditing {
 
 /** The page has one editor. */
 export const useSkillEditor = create<SkillEditing>(() => ({ draft: null, typed: {} }))
+storeStartsFresh(useSkillEditor)
 
 keepForItsUser<SkillEditing>({
   read: () => (useSkillEditor.getState().draft ? useSkillEditor.getState() : null),

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { toastFlow } from './commonToasts.ts'
 import { toastStore } from './toastStore.ts'
 
@@ -6,8 +6,6 @@ const shown = () =>
   toastStore
     .getState()
     .toasts.flatMap(({ isClosing, type, title, description }) => (isClosing ? [] : { type, title, description }))
-
-beforeEach(() => toastStore.setState({ toasts: [] }))
 
 test('the toast of work that succeeds goes, and that of work that fails turns into its error', async () => {
   await toastFlow(Promise.resolve(1), { loading: 'Saving' })

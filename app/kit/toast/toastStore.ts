@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 export const VISIBLE_TOAST_LIMIT = 4
 /** The length of the exit animation in Toast.css. */
@@ -46,6 +47,7 @@ export const toastStore = create<ToastStore>((set, get) => ({
     if (toasts.length < get().toasts.length) set({ toasts })
   },
 }))
+storeStartsFresh(toastStore)
 
 /** Starts a toast's exit and calls its `onClose`. Does nothing for a toast that is closing or gone. */
 export function closeToast(id: string, reason: ToastCloseReason, action?: () => void): void {

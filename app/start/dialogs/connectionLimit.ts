@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { haltRealtimeForConnectionLimit } from '#market-data/live/liveStatus.ts'
 import { parseConnectionLimitInfo, type ConnectionLimitDetail } from '#market-data/live/parseConnectionLimitInfo.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
@@ -11,6 +12,7 @@ export interface ConnectionLimitNotice {
 
 /** Holds the newest refusal. It is never cleared, because the streams stay halted until the page reloads. */
 export const useConnectionLimit = create<{ notice: ConnectionLimitNotice | null }>(() => ({ notice: null }))
+storeStartsFresh(useConnectionLimit)
 
 export function watchConnectionLimit(): Release {
   return eventBus.on('market:connection-limit', ({ detail = '', payload }) => {

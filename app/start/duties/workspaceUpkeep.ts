@@ -1,6 +1,7 @@
 // What every workspace needs once it has loaded: an instrument, a timeframe that the instrument has, and no indicators
 // left over from early versions. The stores are watched directly, because a render may miss a quick change of user.
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { chartOnlyQuery, type ChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
@@ -39,6 +40,7 @@ const log = createLogger('FirstSymbol')
 
 /** `isDone` says that the current user's workspace has loaded and shows its first instrument. */
 export const useFirstSymbolStore = create(() => ({ isDone: false }))
+storeStartsFresh(useFirstSymbolStore)
 
 export function startWorkspaceUpkeep(query = chartOnlyQuery): Release {
   let opening: AbortController | undefined

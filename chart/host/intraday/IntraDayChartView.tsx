@@ -26,7 +26,7 @@ import { SUB_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
@@ -69,7 +69,7 @@ interface PlotProps {
 
 /** All cells show the same number of days. */
 const useDayCount = create(() => 1)
-onStartFresh(() => useDayCount.setState(1))
+storeStartsFresh(useDayCount)
 
 /** An instrument's price minute by minute, over its last one to five trading days. It takes a chart's place. */
 export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false, children }: IntraDayChartViewProps) {

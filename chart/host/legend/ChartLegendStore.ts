@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { SubPanelLayoutEntry } from '#chart/engine/frames/layout/SubPanel.ts'
 import type { IndicatorLegendSnapshot } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
@@ -28,6 +29,7 @@ export const ChartLegendStore = create<ChartLegendState>()((set, get) => ({
   setSubPanelLayout: (chartId, layout) => set({ subPanelLayouts: withEntry(get().subPanelLayouts, chartId, layout) }),
   setComparisonRows: (chartId, count) => set({ comparisonRows: withEntry(get().comparisonRows, chartId, count) }),
 }))
+storeStartsFresh(ChartLegendStore)
 
 /** Copies one chart's legend values into the store, at most once in each interval however fast the pointer moves. */
 export class LegendRefresh extends Owner {

@@ -1,6 +1,7 @@
 // Which dialogs of the WeChat sign-in this page needs. Their code loads with the first of them.
 import { useEffect, useState } from 'react'
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { deviceStore } from '#app/platform/browserStores.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { WECHAT_FRESH_ACCOUNT_KEY, WECHAT_OAUTH_PENDING_KEY } from '#services/auth/api/wechatCalls.ts'
@@ -19,6 +20,7 @@ export const useWechatDialogs = create<WechatDialogsState>(() => ({
   isClaimOpen: isFlagSet(WECHAT_FRESH_ACCOUNT_KEY),
   relay: deviceStore.get(RELAY_TICKET_KEY) === null ? 'closed' : 'resumed',
 }))
+storeStartsFresh(useWechatDialogs)
 
 export const openWechatFollow = () => useWechatDialogs.setState({ isFollowOpen: true })
 export const closeWechatFollow = () => useWechatDialogs.setState({ isFollowOpen: false })

@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { keepForItsUser } from '#state/persistence/keepForItsUser.ts'
 import type { AlertDraft, EditorRequest } from './alertDraft.ts'
@@ -11,6 +12,7 @@ interface AlertEditing {
 }
 
 export const useAlertEditing = create<AlertEditing>(() => ({ request: null, typed: {} }))
+storeStartsFresh(useAlertEditing)
 
 keepForItsUser<AlertEditing>({
   read: () => (useAlertEditing.getState().request ? useAlertEditing.getState() : null),

@@ -1,7 +1,7 @@
 // What the sync tells the panel: how each rule's upload stands, and how the last one went.
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 export interface CloudAlertRuleStatus {
   clientId: string
@@ -37,7 +37,7 @@ export const useAlertSyncStore = create<SyncStatus>(() => ({
   isUnreachable: false,
 }))
 
-onStartFresh(() => useAlertSyncStore.setState(useAlertSyncStore.getInitialState()))
+storeStartsFresh(useAlertSyncStore)
 
 export function publishStatuses(
   clientIds: Iterable<string>,

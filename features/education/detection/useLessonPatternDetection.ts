@@ -9,7 +9,7 @@ import { blindDistanceLabel } from '#chart/engine/axes/time/trainingBlind.ts'
 import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -59,7 +59,7 @@ interface Findings {
 
 /** They outlive the panel, because on a phone a look at a match leaves it, and the next one is chosen on the way back. */
 const useFindings = create<Findings>(() => ({}))
-onStartFresh(() => useFindings.setState({}, true))
+storeStartsFresh(useFindings)
 eventBus.on('education:clearHighlight', forgetMark)
 
 /** Looks for a lesson's pattern on the active chart. One runner serves all lessons of a panel. */

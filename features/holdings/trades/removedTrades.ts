@@ -1,10 +1,10 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 
 /** The entries that the user has removed since the page opened, by the holding's id. Each of them can still be taken back. */
 const useRemoved = create<Record<string, readonly LedgerTrade[]>>(() => ({}))
-onStartFresh(() => useRemoved.setState({}, true))
+storeStartsFresh(useRemoved)
 
 const NONE: readonly LedgerTrade[] = []
 

@@ -1,6 +1,6 @@
 // A template also holds scripts. Their feature provides them here when it starts.
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 interface TemplateScripts {
   /** The catalogue ids of the scripts on the chart. */
@@ -19,7 +19,7 @@ interface TemplateSources {
 
 export const useTemplateSources = create<TemplateSources>(() => ({}))
 
-onStartFresh(() => useTemplateSources.setState({}, true))
+storeStartsFresh(useTemplateSources)
 
 /** Call it again whenever what a source reads has changed, so that the badge compares anew. */
 export function provideTemplateSources(sources: TemplateSources): void {

@@ -5,7 +5,7 @@ import { fetchSettledQuotes, type SettledQuote } from '#market-data/end-of-day/f
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 
@@ -17,7 +17,7 @@ const NO_QUOTES: SettledQuotes = {}
 
 /** What the page knows already, by date and qualified code, so that a reopened screen shows it at once. */
 const useKnownQuotes = create<Record<string, SettledQuotes>>(() => ({}))
-onStartFresh(() => useKnownQuotes.setState({}, true))
+storeStartsFresh(useKnownQuotes)
 
 /**
  * The final prices of a trading day. What didn't trade on it, such as a suspended share, keeps the close before it, with a

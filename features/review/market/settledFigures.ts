@@ -1,10 +1,10 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 
 /** The latest day whose figures a market step has received, by market. The window's banner says whether it is today. */
 const useArrivedDates = create<Partial<Record<ReviewMarket, string>>>(() => ({}))
-onStartFresh(() => useArrivedDates.setState({}, true))
+storeStartsFresh(useArrivedDates)
 
 /** Undefined until a market step has loaded. */
 export function useArrivedDate(market: ReviewMarket): string | undefined {

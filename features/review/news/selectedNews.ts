@@ -1,9 +1,9 @@
 import { create } from 'zustand'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** The news item whose text is shown. The plan opens one too. */
 const useSelected = create<{ id?: string }>(() => ({}))
-onStartFresh(() => useSelected.setState({}, true))
+storeStartsFresh(useSelected)
 
 export const useSelectedNewsId = (): string | undefined => useSelected().id
 

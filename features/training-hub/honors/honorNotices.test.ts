@@ -18,7 +18,6 @@ const markSeen = vi.spyOn(drillApi, 'markHonorsSeen')
 beforeEach(async () => {
   await speak('en')
   markSeen.mockReset().mockResolvedValue(null)
-  toastStore.setState({ toasts: [] })
 })
 
 test('an honour is announced once, and again when it is earned again', () => {

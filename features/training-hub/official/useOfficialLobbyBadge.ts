@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** What the training button says of the day's question. The page's start imports this file, so it loads no other. */
 interface OfficialBadge {
@@ -13,7 +13,7 @@ interface OfficialBadge {
 
 export const useOfficialLobbyBadge = create<{ badge: OfficialBadge | null }>(() => ({ badge: null }))
 
-onStartFresh(() => useOfficialLobbyBadge.setState({ badge: null }))
+storeStartsFresh(useOfficialLobbyBadge)
 
 /** Keeps the badge true while somebody is signed in. The first chart does not wait for it. */
 export function useOfficialBadgeDuty(): void {

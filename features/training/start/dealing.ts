@@ -8,7 +8,7 @@ import { refreshOfficialStatus } from '#features/training-hub/official/OfficialW
 import { parseOfficialAttempts, rechallengeOffer } from '#features/training/session/attempts.ts'
 import { loadOfficialToday } from '#features/training/session/drillFetch.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
@@ -41,7 +41,7 @@ declare module '#services/events/pageEvents.ts' {
 
 const log = createLogger('dealing')
 
-onStartFresh(() => useDealing.setState(IDLE))
+storeStartsFresh(useDealing)
 
 interface QuestionRequest {
   /** One of the day's questions, in place of one of the user's own. */

@@ -3,7 +3,7 @@
 import { create } from 'zustand'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 export const FREE_POLLING_INTERVAL_MS = 60_000
@@ -15,7 +15,7 @@ export const useLastFetchStore = create<{ lastFetchAt: ReadonlyMap<string, numbe
 
 const chartFeedListeners = new Listeners<[symbolKey: string]>('chart feed', createLogger('ChartDataRuntime'))
 
-onStartFresh(() => useLastFetchStore.setState({ lastFetchAt: new Map() }))
+storeStartsFresh(useLastFetchStore)
 
 export function markFetchedAt(symbolKey: string, timeMs = Date.now()): void {
   if (!symbolKey) return

@@ -3,7 +3,7 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { fetchPickerCategories } from '#market-data/instruments/categories/fetchPickerCategories.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ChannelCapability } from '#packages/core/wire/catalogue.ts'
 
@@ -20,7 +20,7 @@ const log = createLogger('InfowayCapability')
 
 const useCapabilityStore = create<InfowayCapability & { readAt: number }>(() => ({ readAt: 0 }))
 
-onStartFresh(() => useCapabilityStore.setState({ readAt: 0 }, true))
+storeStartsFresh(useCapabilityStore)
 
 export function useInfowayDepthEnabled(): boolean | undefined {
   return useInfowayCapability('depthEnabled')

@@ -9,6 +9,14 @@ export function onStartFresh(reset: () => void): void {
   resets.push(reset)
 }
 
+/** For a store whose first state is all that it needs. */
+export function storeStartsFresh<State>(store: {
+  getInitialState(): State
+  setState(state: State, replace: true): void
+}): void {
+  onStartFresh(() => store.setState(store.getInitialState(), true))
+}
+
 /** Resets the modules loaded last first, so that each can still use the modules that it imports. */
 export function startFresh(): void {
   for (const reset of resets.toReversed()) reset()

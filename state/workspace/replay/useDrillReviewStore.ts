@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { ReviewTimeline } from '#packages/core/training/ReviewTimeline.ts'
 import type { DrillReview, DrillTimeframe } from '#packages/core/wire/drills.ts'
 
@@ -31,7 +31,7 @@ export interface ActiveDrillReview {
 
 export const useDrillReviewStore = create<{ active: ActiveDrillReview | null }>(() => ({ active: null }))
 
-onStartFresh(() => useDrillReviewStore.setState({ active: null }))
+storeStartsFresh(useDrillReviewStore)
 
 export function getActiveDrillReview(): ActiveDrillReview | null {
   return useDrillReviewStore.getState().active

@@ -48,7 +48,6 @@ export interface UiSlice extends Pick<ThemeState, 'setTheme' | 'toggleTheme'> {
   bottomWorkspaceTab: string | null
   settingsModalVisible: boolean
   settingsModalInitialTab: string | null
-  settingsModalFocused: boolean
   accountModalVisible: boolean
   accountModalInitialTab: string | null
 
@@ -75,7 +74,6 @@ export interface UiSlice extends Pick<ThemeState, 'setTheme' | 'toggleTheme'> {
   toggleBottomWorkspace: (tab: string) => void
   setSettingsModalVisible: (isVisible: boolean) => void
   setSettingsModalInitialTab: (tab: string | null) => void
-  setSettingsModalFocused: (isFocused: boolean) => void
   setAccountModalVisible: (isVisible: boolean) => void
   setAccountModalInitialTab: (tab: string | null) => void
   /** A user who is signed out sees the sign-in form there. */
@@ -108,7 +106,6 @@ export function createUiSlice({ get, set, save }: SliceAccess): UiSlice {
     bottomWorkspaceTab: null,
     settingsModalVisible: false,
     settingsModalInitialTab: null,
-    settingsModalFocused: false,
     accountModalVisible: false,
     accountModalInitialTab: null,
 
@@ -146,7 +143,6 @@ export function createUiSlice({ get, set, save }: SliceAccess): UiSlice {
     toggleBottomWorkspace: (tab) => set({ bottomWorkspaceTab: get().bottomWorkspaceTab === tab ? null : tab }),
     setSettingsModalVisible: (settingsModalVisible) => set({ settingsModalVisible }),
     setSettingsModalInitialTab: (settingsModalInitialTab) => set({ settingsModalInitialTab }),
-    setSettingsModalFocused: (settingsModalFocused) => set({ settingsModalFocused }),
     setAccountModalVisible: (accountModalVisible) => set({ accountModalVisible }),
     setAccountModalInitialTab: (accountModalInitialTab) => set({ accountModalInitialTab }),
     openAccountModal: (tab) => set({ accountModalVisible: true, accountModalInitialTab: tab ?? null }),

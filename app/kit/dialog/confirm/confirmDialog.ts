@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { DIALOG_EXIT_MS } from '#app/kit/dialog/Dialog.tsx'
 import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 
@@ -29,6 +30,7 @@ interface Question {
 
 /** The first question is the one on the screen. Once answered it stays until its dialog has faded. */
 export const useConfirmStore = create(() => ({ questions: [] as Question[], isAnswered: false }))
+storeStartsFresh(useConfirmStore)
 
 let questionCount = 0
 

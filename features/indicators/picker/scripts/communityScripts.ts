@@ -1,5 +1,6 @@
 // What the picker's rows of community scripts do.
 import { create } from 'zustand'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { closeIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
@@ -21,6 +22,7 @@ const log = createLogger('IndicatorModal')
 
 /** The scripts that are being installed. A press on one of them does nothing, so that a second one can't take it off again. */
 export const useInstallingScripts = create<ReadonlySet<string>>(() => new Set())
+storeStartsFresh(useInstallingScripts)
 
 /** The service hands closed code to its author only. Whoever installed the script while it was open keeps their copy. */
 export function isClosedToUser({ id, author, sourceVisible }: CommunityScript): boolean {

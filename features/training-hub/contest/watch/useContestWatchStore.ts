@@ -11,7 +11,7 @@ import { openDrillHub, useDrillHubStore } from '#features/training-hub/useDrillH
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { storeStartsFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 
@@ -75,7 +75,7 @@ const log = createLogger('contestWatch')
 
 export const useContestWatchStore = create<ContestWatchState>(() => IDLE)
 
-onStartFresh(() => useContestWatchStore.setState(IDLE))
+storeStartsFresh(useContestWatchStore)
 
 /** Shows a player's chart on the main one. Returns false when the chart can't, which the user is told. */
 export function startContestWatch(watch: ContestWatch): boolean {
