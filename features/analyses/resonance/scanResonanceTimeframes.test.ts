@@ -27,3 +27,27 @@ test.each([
   expect(await scans).toEqual([{ timeframe: '1d', signal: 'bullish', score: 80 }])
   expect(post).toHaveBeenCalledTimes(requests)
 })
+
+test('an answer is kept for its own instrument and timeframe', async () => {
+  const post = vi.mocked(postDataKlineJson).mockReset()
+  const score = { 600519: 80, '000001': 20 }
+  post.mockImplementation(async (_path, body) => {
+    const { items, timeframes } = body as { items: { symbol: keyof typeof score }[]; timeframes: string[] }
+    const { symbol } = items[0]!
+    const entries = timeframes.map((timeframe) => [timeframe, { signal: 'bullish', score: score[symbol] }])
+    return { results: { [symbol]: { timeframes: Object.fromEntries(entries) } } }
+  })
+  const scoresOf = async (stock: StockInfo, ...timeframes: string[]) =>
+    (await scanResonanceTimeframes(stock, timeframes, new AbortController().signal)).map((scan) => scan.score)
+  const other: StockInfo = { ...STOCK, code: '000001', instrumentId: 'cn.stock.sse.000001' }
+  expect([await scoresOf(STOCK, '1d'), await scoresOf(other, '1d'), await scoresOf(STOCK, '1d', '1w')]).toEqual([
+    [80],
+    [20],
+    [80, 80],
+  ])
+  expect(post.mock.calls.map(([, body]) => (body as { timeframes: string[] }).timeframes)).toEqual([
+    ['1d'],
+    ['1d'],
+    ['1w'],
+  ])
+})

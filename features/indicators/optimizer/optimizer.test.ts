@@ -4,7 +4,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
-import { optimizeIndicator } from './IndicatorParamOptimizer.ts'
+import { optimizationSummary, optimizeIndicator } from './IndicatorParamOptimizer.ts'
 import {
   calcAtr,
   calcBollinger,
@@ -93,6 +93,15 @@ test('the notice names the width that is applied, not the one that was searched'
   expect(liveApply.mock.calls[0]![0]['stdDev']).toBe(1.8)
   expect(success.mock.calls[0]![0]).toMatch(/deviations 2 → 1\.8\..*past bars/)
   success.mockRestore()
+})
+
+test.each<[string, IndicatorParams, IndicatorParams, string]>([
+  ['MA', { periods: [5, 10] }, { periods: [8, 16] }, 'periods 5, 10 → 8, 16'],
+  ['MACD', {}, { fast: 8, slow: 22, signal: 5 }, 'fast 12 → 8, slow 26 → 22, signal 9 → 5'],
+  ['BOLL', { period: 20 }, { period: 30, stdDev: 3 }, 'period 20 → 30, deviations 2 → 3'],
+  ['RSI', { period: 9 }, { period: 21 }, 'period 9 → 21'],
+])('the notice for %s names the old values first', (type, before, applied, summary) => {
+  expect(optimizationSummary(type, before, applied)).toBe(summary)
 })
 
 test.each([

@@ -1,8 +1,15 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { notify, queuedToast } from '#app/kit/toast/notify.ts'
+import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
+import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { loadPinyinConverter, toSearchQuery } from './indicatorSearch.ts'
 import { buildIndicatorSections, listBuiltinItems, rankItems, type PickerCategory } from './indicatorSections.ts'
 import { placeIndicatorTooltip } from './IndicatorTooltip.tsx'
+import { toggleScriptStar } from './scripts/pickerScripts.ts'
+import { toggleIndicator } from './usePickerItems.ts'
 
 test.each([
   ['en', 'boll', 'BOLL'],
@@ -46,4 +53,32 @@ test.each([
   { row: { left: 100, right: 1300, top: 100 }, place: { left: 1108, top: 62 } },
 ])('the card of the row $row stays in the window', ({ row, place }) => {
   expect(placeIndicatorTooltip({ x: 1250, y: 50 }, row, { width: 1400, height: 800 })).toEqual(place)
+})
+
+test('a star that the community refuses goes again, and one that it takes stays', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  adoptCredentials('bob', 'token')
+  const error = vi.spyOn(notify, 'error').mockReturnValue('')
+  const script = { id: 'community:a', source: 'community' } as StrategyCatalogItem
+  const answers = [null, true]
+  useCommunityStore.setState({ toggleFavorite: async () => answers.shift()! })
+  const starred: number[] = []
+  for (let press = 0; press < 2; press++) {
+    const answer = toggleScriptStar(script)
+    starred.push(workspace().favoriteIndicators.length)
+    await answer
+    starred.push(workspace().favoriteIndicators.length)
+  }
+  expect(starred).toEqual([1, 0, 1, 1])
+  expect(error).toHaveBeenCalledTimes(1)
+  error.mockRestore()
+})
+
+test('an indicator that is switched on where it cannot be seen says so, and once it is off it says nothing', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const info = vi.spyOn(queuedToast, 'info').mockReturnValue('')
+  workspace().setTimeframe('intraday')
+  for (const type of ['BOLL', 'BOLL', 'RSI']) toggleIndicator(type)
+  expect(info.mock.calls.map(([text]) => text)).toEqual(['Bollinger Bands · Not shown in the intraday view'])
+  info.mockRestore()
 })

@@ -70,14 +70,16 @@ test('an edit writes one colour, and a chosen one is drawn as it is even where t
 
 test('a period that goes takes its look along, and the others keep theirs', () => {
   const { style } = createIndicatorInstance('MA')
-  const hidden = withLineStyle(withLineStyle(style, MA, 3, { visible: false }), MA, 1, { lineWidth: 3 })
+  const wide = withLineStyle(style, MA, 1, { lineWidth: 3, lineStyle: 'dashed' })
+  const hidden = withLineStyle(wide, MA, 3, { visible: false })
   const [before, after] = [{ periods: [5, 10, 20, 60] }, { periods: [5, 10, 20] }]
   const left = withoutGoneLines(hidden, MA, before, after)
   expect(left).toMatchObject({ lineVisibility: [true, true, true], lineWidths: [1, 3, 1] })
   const drawn = (shown: IndicatorStyle) => indicatorColors('MA', shown.colors, CLASSIC_DARK_THEME)
   const fewer = withoutGoneLines(left, MA, after, { periods: [10, 20] })
-  expect({ widths: fewer.lineWidths, colors: drawn(fewer) }).toEqual({
+  expect({ widths: fewer.lineWidths, dashes: fewer.lineStyles, colors: drawn(fewer) }).toEqual({
     widths: [3, 1],
+    dashes: ['dashed', 'solid'],
     colors: drawn(style).slice(1, 3),
   })
   const more = drawn(withColorsFor(fewer, MA, { periods: [10, 20, 30] }))
@@ -106,6 +108,20 @@ test.each(['en', 'ko', 'ja', 'zh-TW', 'zh-CN'] as const)('%s has every text of t
   ]
   const foreign = locale === 'en' || locale === 'ko' ? /\p{Script=Han}|Ui\./u : /Ui\./
   expect(texts.filter((text) => foreign.test(text))).toEqual([])
+})
+
+test.each([
+  ['AO', 'Growing bars, Shrinking bars'],
+  ['NETVOL', 'Rising, Falling'],
+  ['SQUEEZE', 'Bars above zero, Bars below zero, Squeeze dots'],
+])('the colours of %s are named %s', async (type, names) => {
+  await speak('en')
+  const entry = getIndicatorMeta(type)!
+  expect(
+    styleRowsOf(entry, entry.defaultParams, t)
+      .map(({ label }) => label)
+      .join(', '),
+  ).toBe(names)
 })
 
 test.each([

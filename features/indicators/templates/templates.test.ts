@@ -43,6 +43,13 @@ test('a template replaces what the chart shows when the user confirms, and names
   warning.mockRestore()
 })
 
+test('the question before loading counts what the template brings to an empty chart', () => {
+  void confirmAndApplyTemplate(save({ indicators: instances('RSI', 'MACD') }))
+  const { title, message } = useConfirmStore.getState().questions[0]!.options
+  expect([title, message]).toEqual(['Load the template "Mine"?', 'Its indicators (2) will be added to the chart.'])
+  answerConfirmation(false)
+})
+
 test.each([
   { name: 'declined', isConfirmed: false, isStillAllowed: true },
   { name: 'refused meanwhile', isConfirmed: true, isStillAllowed: false },
@@ -55,11 +62,15 @@ test.each([
 })
 
 test("a template of ChanLun's first settings brings them back, also one that lacks a field", async () => {
-  add('CHANLUN')
+  add('CHANLUN', 'DOW_THEORY')
   const untouched = readChartContent()
-  for (const content of [untouched, { ...untouched, advancedParams: { chanLun: { enabled: true } } }]) {
+  for (const content of [
+    untouched,
+    { ...untouched, advancedParams: { ...untouched.advancedParams, chanLun: { enabled: true } } },
+  ]) {
     const template = save(content as IndicatorTemplateContent)
     workspace().updateChanLunParams({ signalMode: 'assisted' })
+    workspace().updateDowTheoryParams({ analysisWindow: 60 })
     applyTemplateToCharts(template)
     expect(workspace().chanLunParams.signalMode).toBe('theory')
     expect(isSameIndicatorTemplateContent(readChartContent(), template)).toBe(true)
