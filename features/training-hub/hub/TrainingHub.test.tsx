@@ -3,7 +3,7 @@ import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
-import { trainAsAda } from '#features/training-hub/drillAnswers.testing.ts'
+import { TODAY, trainAsAda } from '#features/training-hub/drillAnswers.testing.ts'
 import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
 import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import type { DrillHubRequest } from '#features/training-hub/useDrillHubStore.ts'
@@ -41,6 +41,7 @@ test('the user finds the day, their places, their figures and each question as t
         `${official} | Yesterday | AAPL Qiaomo Software | No trade | Arena · Does not count · 0 trades`,
     ])
   expect(miscoloredIn(document)).toEqual([])
+  expect(document.querySelectorAll('.attempt-dots [data-lit]')).toHaveLength(TODAY.attempts.used)
   for (const radio of page.getByRole('radio', { name: 'Arena' }).all()) await radio.click()
   await expect
     .poll(() => linesAt('.hub-section'))

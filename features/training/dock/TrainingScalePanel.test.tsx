@@ -103,6 +103,20 @@ test('the quick button says what it would do to the position', async () => {
   expect(captions).toEqual(['Buy up to 100%', 'Sell down to 25%', 'Close position', 'Reverse to short 25%'])
 })
 
+test('at the lower limit, a long position can only grow', async () => {
+  await speak('en')
+  const plan = { side: 'long', entryCents: 1000, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 } as const
+  const run = play(openTestRun([[10, 10, 10, 10], -9, -8]), { type: 'set_plan', plan }, { type: 'advance' })
+  await render(<TrainingQuickPanel run={run} isActing={false} onTarget={() => {}} onClose={() => {}} />)
+  await userEvent.hover(button('Close position'))
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('Locked at the daily limit')
+  ;(page.getByRole('slider').element() as HTMLElement).focus()
+  await userEvent.keyboard('{End}')
+  await expect.element(button('Buy up to 100%')).toHaveAttribute('aria-disabled', 'false')
+  await userEvent.keyboard('{Home}')
+  await expect.element(button('Locked at the daily limit')).toHaveAttribute('aria-disabled', 'true')
+})
+
 test('a waiting plan tells how far its exits lie from the entry, and the entry from the market', async () => {
   await speak('en')
   const plan = { side: 'long', entryCents: 950, stopCents: 900, targetCents: 1140, size: 0.5 } as const

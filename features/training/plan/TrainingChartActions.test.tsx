@@ -13,6 +13,7 @@ import { setReplaySnapshotFromTraining } from '#features/training/start/setRepla
 import { CLASSIC_DARK_THEME } from '#packages/core/theme/themes.ts'
 import { openTestRun } from '#packages/core/training/training.testing.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { distanceText } from './PlanLines.tsx'
 import { TrainingChartActions } from './TrainingChartActions.tsx'
 
 /** Training on a chart whose price rises from 10 to 11 on the third bar, with the capsule over it. */
@@ -69,6 +70,23 @@ test('the chart names what a trade has cost, its exits and its orders, and the c
   expect(miscoloredIn(capsule.element())).toEqual([])
   await userEvent.hover(page.getByRole('button', { name: 'Close position' }))
   await expect.element(page.getByRole('tooltip')).toHaveTextContent("Buy back at this bar's close")
+})
+
+test('at the pointer stands the price that a click would take, with its distance from the entry', async () => {
+  const dock = await openTraining()
+  dock.plan.chooseTradeStyle('plan')
+  dock.plan.setPrice('entry', 1000)
+  const tip = () => document.querySelector<HTMLElement>('.training-pick-tip:not([hidden])')?.innerText.split(/\s+/)
+  const canvas = document.querySelector('canvas')!
+  const { left, top } = canvas.getBoundingClientRect()
+  const isShown = () => {
+    const place = { clientX: left + 200, clientY: top + 150, pointerType: 'mouse', bubbles: true }
+    canvas.dispatchEvent(new PointerEvent('pointermove', place))
+    return tip()?.slice(0, 2)
+  }
+  await expect.poll(isShown).toEqual(['Set', 'stop'])
+  const [price, distance] = tip()!.slice(2)
+  expect(distance).toBe(distanceText(Math.round(Number(price) * 100), 1000))
 })
 
 test('the keys of a question stay folded away for the next one', async () => {

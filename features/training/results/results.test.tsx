@@ -11,6 +11,7 @@ import { openTestRun, play, type TestBar } from '#packages/core/training/trainin
 import type { DrillSummary, OfficialToday } from '#packages/core/wire/drillHub.ts'
 import type { DrillSessionView } from '#packages/core/wire/drills.ts'
 import { DrillStatusStrip } from './DrillStatusStrip.tsx'
+import { TrainingSettleCard } from './TrainingSettleCard.tsx'
 import { TrainingSessionStats } from './TrainingSessionStats.tsx'
 import { TrainingTradeSummary } from './TrainingTradeSummary.tsx'
 
@@ -65,6 +66,17 @@ test('a trade that is over tells what it brought to itself and to the account', 
     'Account +5.00%',
     'Long · Reward to risk 1:2 · Held 3 days · Drawdown 2.50%',
   ])
+})
+
+test('a stop that a locked price has held back names the days on which it was due and filled', async () => {
+  await speak('en')
+  const bars: TestBar[] = [[10, 10, 10, 10], [10, 10, 10, 10], -9, [8.5, 8.5, 8.5, 8.5]]
+  const plan = { side: 'long', entryCents: 1000, stopCents: 900, targetCents: 1100 } as const
+  const days = [1, 2, 3].map(() => ({ type: 'advance' }) as const)
+  await render(<TrainingSettleCard run={play(openTestRun(bars), { type: 'set_plan', plan }, ...days)} />)
+  await expect
+    .element(page.getByRole('status'))
+    .toHaveTextContent(/due on T\+2 at 9\.00, .* It filled on T\+3 at 8\.50/)
 })
 
 const linesIn = (part: HTMLElement) => part.innerText.replaceAll(/\n+/g, ' | ')
