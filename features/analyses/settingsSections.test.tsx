@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -31,7 +32,10 @@ import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIndexOf } from '#state/workspace/sessions/ChartSession.ts'
+import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { useIndicatorScreens, openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
+import { useOpenAnalysis } from './analysisScreens.ts'
 import { ChanLunExplainHost } from './chanlun/ChanLunExplainPanel.tsx'
 import { ChanLunSettingsSection } from './chanlun/ChanLunSettingsSection.tsx'
 import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSection.tsx'
@@ -101,11 +105,45 @@ function flat(settings: object, types: readonly string[]): object {
   return { ...settings, ...Object.fromEntries(types.map((type) => [type, true])) }
 }
 
-test.each<{ name: string; Section: () => ReactNode; unfold?: string[]; hasReset?: boolean; read: () => object }>([
+/** The names of the rows that come or go with each switch. */
+async function rowsWithSwitches(container: Element): Promise<Record<string, string[]>> {
+  const rows: Record<string, string[]> = {}
+  const names = () => [...container.querySelectorAll('.analysis-form__label')].map(({ textContent }) => textContent)
+  const switches = () => container.querySelectorAll<HTMLElement>('[role="switch"]')
+  for (let index = 0; switches()[index]; index++) {
+    const { ariaLabel } = switches()[index]!
+    const before = names()
+    flushSync(() => switches()[index]!.click())
+    const after = names()
+    const changed = [
+      ...before.filter((name) => !after.includes(name)),
+      ...after.filter((name) => !before.includes(name)),
+    ]
+    if (changed.length > 0) rows[ariaLabel!] = changed
+    flushSync(() => switches()[index]!.click())
+  }
+  return rows
+}
+
+interface SectionRow {
+  name: string
+  Section: () => ReactNode
+  unfold?: string[]
+  hasReset?: boolean
+  /** The rows that come and go with a switch. */
+  depending?: Record<string, string[]>
+  read: () => object
+}
+
+test.each<SectionRow>([
   {
     name: 'ChanLun',
     Section: ChanLunSettingsSection,
     unfold: ['Assisted', 'Expert settings'],
+    depending: {
+      'Pivot zones': ['Stroke pivot zones', 'Segment pivot zones'],
+      'Turning points': ['Points from', 'Labels'],
+    },
     read: () => workspace().chanLunParams,
   },
   {
@@ -120,6 +158,7 @@ test.each<{ name: string; Section: () => ReactNode; unfold?: string[]; hasReset?
   {
     name: 'divergences',
     Section: DivergenceSettingsSection,
+    depending: { 'Marks on the main chart': ['Opacity'] },
     read() {
       const { enabledIndicatorTypes, ...config } = DivergencePanelStore.getState().config
       return flat(config, enabledIndicatorTypes)
@@ -142,12 +181,13 @@ test.each<{ name: string; Section: () => ReactNode; unfold?: string[]; hasReset?
     read: () => unpackVolumeProfileParams(workspace().indicators.find(({ type }) => type === 'VOLUME_PROFILE')!.params),
   },
 ])('each control of $name changes a setting of its own, and the defaults come back', async (row) => {
-  const { Section, unfold = [], hasReset = true, read } = row
+  const { Section, unfold = [], hasReset = true, depending = {}, read } = row
   await Promise.all([speak('en'), openWorkspace()])
   workspace().addIndicator(createIndicatorInstance('VOLUME_PROFILE'))
   const defaults = read()
   const { container } = await renderOver('chart-0', <Section />)
   for (const name of unfold) await page.getByText(name, { exact: true }).click()
+  expect(await rowsWithSwitches(container)).toEqual(depending)
   expect(await findMiswiredControls(container, read)).toEqual([])
   // As a sheet, the same settings have steppers.
   await narrowWindow()
@@ -192,7 +232,12 @@ test('the cards give each level, time and rate under its name', async () => {
     result: { asOf: 0, structures: [pattern as unknown as PatternStructure], candles: [] },
     selectedId: 'a',
   })
-  WyckoffStructureStore.setState({ result: { asOf: 0, structures: [range as unknown as WyckoffStructure] } })
+  // The card shows the range that was clicked, and not the newest one.
+  const newer = { ...range, id: 'c', detectedAt: MONDAY, phase: 'C', events: [] }
+  WyckoffStructureStore.setState({
+    result: { asOf: 0, structures: [newer, { ...range, detectedAt: 0 }] as unknown as WyckoffStructure[] },
+    selectedId: 'b',
+  })
   const rate = { kind: 'classic', horizonBars: 10 } as const
   DivergencePanelStore.getState().setRuntimeWinRates([
     { ...rate, direction: 'bear', samples: 10, wins: 6, rate: 0.6 },
@@ -209,8 +254,11 @@ test('the cards give each level, time and rate under its name', async () => {
   expect(chipsIn(patterns.container)).toEqual([['Confirmed', 'up']])
   expect(patterns.container.textContent).toContain('1 active · 0 reached their target · 0 ended')
   expect(patterns.container.textContent).toContain('The breakout had 1.8 times the average volume.')
+  const replayNote = page.getByText('In a replay, only the revealed bars are read.')
   useAppStore.setState({ replayMode: true, replayChartIndex: 0 })
-  await expect.element(page.getByText('In a replay, only the revealed bars are read.')).toBeVisible()
+  await expect.element(replayNote).toBeVisible()
+  useAppStore.setState({ replayChartIndex: 1 })
+  await expect.element(replayNote).not.toBeInTheDocument()
   useAppStore.setState({ replayMode: false })
   await page.getByRole('button', { name: 'Ask' }).click()
   expect(getAskAiMenuState()?.values).toEqual({
@@ -230,6 +278,11 @@ test('the cards give each level, time and rate under its name', async () => {
     'P&F conservative': '26.00',
     'P&F aggressive': '30.00',
   })
+  await page.elementLocator(wyckoff.container).getByRole('button', { name: 'Ask' }).click()
+  expect(getAskAiMenuState()?.values).toEqual({
+    name: 'Accumulation',
+    detail: 'Forming · Phase B · 20.00 – 24.00',
+  })
   expect(wyckoff.container.textContent).toContain('Point and figure: 7 columns, box 0.50, reversal 3.')
   const events = [...wyckoff.container.querySelectorAll<HTMLElement>('.wyckoff-event')]
   expect(events.map(({ innerText }) => innerText.split('\n'))).toEqual([
@@ -243,10 +296,15 @@ test('the cards give each level, time and rate under its name', async () => {
     selectedId: 'b',
     highlight: { structureId: 'b', t: MONDAY },
   })
+  await expect.poll(() => events[1]!.ariaPressed).toBe('true')
+  events[1]!.click()
+  expect(WyckoffStructureStore.getState().highlight).toBeNull()
   const doubted = { ...range, kind: 'distribution', hypothesis: true, unproven: true, springMissing: true, events: [] }
+  doubted.range = { ...range.range, endT: MONDAY + DAY_MS }
   WyckoffStructureStore.setState({ result: { asOf: 0, structures: [doubted as unknown as WyckoffStructure] } })
   await expect.element(page.getByRole('heading', { name: 'Distribution (hypothesis)' })).toBeVisible()
   expect(chipsIn(wyckoff.container)).toEqual([['Forming', 'down']])
+  expect(figuresIn(wyckoff.container)['Range']).toBe('2026-03-02 – 2026-03-03')
   const hints = [...wyckoff.container.querySelectorAll('.analysis-form__hint')].map(({ textContent }) => textContent)
   expect(hints).toEqual(
     expect.arrayContaining([
@@ -313,9 +371,59 @@ test('a click on a signal of ChanLun tells each time, score and share under its 
   const structure = ['· Structure: a trend through two pivot zones', '· The MACD area went from 4.00 to 1.00, 75% less']
   expect(linesShown()).toEqual([...structure, ...lines])
   expect(container.textContent).toContain('Based on 300 bars, 2026-03-02 to 2026-03-03 · Rules 7')
+  // A point may be broken before anybody could know it.
+  click({ ...point, invalidatedAt: { time: MONDAY } } as unknown as ChanLunSignal)
+  await expect.element(page.getByText('Upward turn, type 1')).toBeVisible()
+  expect(figuresIn(container)['Void since']).toBe('2026-03-03')
+  // The theory weighs the slope of the moves, which its score tells.
+  const theory = { ...divergence, origin: 'theory', explain: { ...explain, divergenceDetail: undefined } }
+  click(theory as unknown as ChanLunDivergence)
+  await expect.element(page.getByText('Bearish divergence (BC)')).toBeVisible()
+  expect(linesShown().slice(1, 3)).toEqual(['· MACD area: 4.00 → 1.00', '· Force lost: 80%'])
   click({ ...mark, type: '2sell', origin: 'theory' } as unknown as ChanLunSignal)
   await expect.element(page.getByText("It follows from the theory's definition alone, and has no score.")).toBeVisible()
   expect(figuresIn(container)).toEqual(times)
+})
+
+test('the explanation of a ChanLun signal follows the pointer to the next, and closes when a replay goes back', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const explain = { triggers: [], missing: [], invalidation: [] }
+  const signals = ['1buy', '2sell', '3buy'].map((type, index) => ({
+    type,
+    index,
+    time: MONDAY,
+    origin: 'theory',
+    explain,
+  }))
+  let click: (signal: unknown) => void = () => {}
+  const chanLunSignalAt = ({ x }: { x: number }) => signals[x]
+  await renderOver('chart-0', <ChanLunExplainHost />, {
+    getContext: () => ({ ...CHART, renderers: { analysesRenderer: { chanLunSignalAt } } }),
+    setOnChanLunSignalClick: (listener: typeof click) => (click = listener),
+    setSignalExplained() {},
+    getChanLunResult() {},
+  })
+  const title = () => document.querySelector('.chanlun-explain [id]')?.textContent
+  const pointAt = (x: number, chartIndex = 0) =>
+    useMousePositionStore.setState({ mousePosition: { x, y: 0, chartIndex } })
+  // A signal under the pointer explains itself only once another one was clicked.
+  flushSync(() => pointAt(2))
+  expect(title()).toBeUndefined()
+  flushSync(() => click(signals[0]))
+  const shown = [title()]
+  for (const [x, chartIndex] of [[1], [2], [0, 1]] as const) {
+    flushSync(() => pointAt(x, chartIndex))
+    shown.push(title())
+  }
+  const third = 'Upward turn, type 3'
+  expect(shown).toEqual(['Upward turn, type 1', 'Downward turn, type 2', third, third])
+  useAppStore.setState({ replayMode: true, replayChartIndex: 0, replayIndex: 5 })
+  await expect.poll(title).toBeUndefined()
+  click(signals[0])
+  useAppStore.setState({ replayIndex: 6 })
+  await expect.poll(title).toBe('Upward turn, type 1')
+  useAppStore.setState({ replayIndex: 5 })
+  await expect.poll(title).toBeUndefined()
 })
 
 test('each voter shows its own vote, and its pin puts it onto the chart', async () => {
@@ -339,6 +447,8 @@ test('each voter shows its own vote, and its pin puts it onto the chart', async 
   expect(rule()).toEqual({ slowPeriod: 90 })
   await page.getByRole('button', { name: 'Use the plain rule' }).click()
   expect(rule()).toBeUndefined()
+  for (const period of ['90', '60']) await page.getByRole('spinbutton', { name: 'Slow' }).fill(period)
+  await expect.element(page.getByRole('button', { name: 'Use the plain rule' })).not.toBeInTheDocument()
   for (const [name, count] of [
     ['All off', 0],
     ['All on', store.config.mountedIndicators.length],
@@ -392,11 +502,25 @@ test('the needle of the lamp stands on the leading side, and its tooltip tells e
   await narrowWindow()
   vote(1, 8, 1, 'bear')
   await expect.poll(() => container.querySelector('.resonance-lamp__label')!.textContent).toBe('Bearish 8/10')
+  store.disableAllIndicators()
+  await expect.poll(() => container.querySelector('.resonance-lamp')).toBeNull()
 })
 
-test('each preset of Dow theory sets the swings and the range that it names', async () => {
+test('each preset of Dow theory sets the swings and the range that it names, and a beginner keeps no hidden mark', async () => {
   await Promise.all([speak('en'), openWorkspace()])
-  await renderOver('chart-0', <DowTheorySettingsSection />)
+  const { container } = await renderOver('chart-0', <DowTheorySettingsSection />)
+  const switches = () => [...container.querySelectorAll<HTMLInputElement>('[role="switch"]')]
+  await page.getByText('Expert', { exact: true }).click()
+  for (const control of switches()) if (!control.checked) control.click()
+  await page.getByText('Beginner', { exact: true }).click()
+  await page.getByText('Expert', { exact: true }).click()
+  expect(switches().flatMap(({ checked, ariaLabel }) => (checked ? [] : ariaLabel))).toEqual([
+    'Swing labels',
+    'Volume marks',
+    'Secondary trend',
+    'Minor trend',
+    'Stage of the trend',
+  ])
   for (const [name, primaryMinChangePct, analysisWindow] of [
     ['Long term Swings of 15%, over all bars', 0.15, 0],
     ['Short term Swings of 4%, over 60 bars', 0.04, 60],
@@ -438,7 +562,14 @@ test('each light shows the vote of its own timeframe, and the summary counts the
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {
   await speak('en')
-  const signal = { id: 'a', pattern: 'hammer', direction: 'bullish', state: 'confirmed', context: 'after_decline' }
+  const signal = {
+    id: 'a',
+    pattern: 'hammer',
+    direction: 'bullish',
+    state: 'confirmed',
+    context: 'after_decline',
+    bars: [MONDAY],
+  }
   const result = { asOf: 0, structures: [], candles: [signal as CandleSignal] }
   PatternRecognitionStore.setState({ status: 'ready', result, selectedId: 'a' })
   useAppStore.setState({ currentSymbol: { code: 'BTC/USDT', name: 'Coin', market: 'FX', type: 'crypto' } })
@@ -447,6 +578,16 @@ test('a selected candle signal does not stand beside a note that there are no pa
   expect(container.textContent).toContain('HammerConfirmedAfter a decline')
   expect(chipsIn(container)).toEqual([['Confirmed', 'up']])
   expect(container.textContent).not.toContain('No chart pattern')
+
+  // Where the settings are a sheet, a question puts all away that lies over the agent.
+  openIndicatorPicker()
+  useOpenAnalysis.setState({ type: 'PATTERNS' })
+  await narrowWindow()
+  await page.getByRole('button', { name: 'Ask' }).click()
+  const { values, onDone } = getAskAiMenuState()!
+  expect(values).toEqual({ name: 'Hammer', detail: 'Confirmed, After a decline' })
+  onDone!()
+  expect([useOpenAnalysis.getState().type, useIndicatorScreens.getState().isPickerOpen]).toEqual([null, false])
 })
 
 test('indicators that agree on a divergence which is still forming say so', async () => {
@@ -484,12 +625,44 @@ test('each drag of a slider of the volume profile is one undo step', async () =>
   await expect.element(rows).toHaveValue('32')
 })
 
-test('a field that is left empty goes back to its default', async () => {
-  const onChange = vi.fn()
-  const { getByRole } = await render(
-    <SettingsNumberRow label="Fast period" value={9} initial={5} min={2} max={120} onChange={onChange} />,
+/** A row whose owner keeps what it is given. */
+function KeptNumber(props: Partial<Parameters<typeof SettingsNumberRow>[0]>) {
+  const [value, setValue] = useState(9)
+  return (
+    <SettingsNumberRow label="Fast period" initial={5} min={2} max={120} {...props} value={value} onChange={setValue} />
   )
-  await getByRole('spinbutton').fill('')
+}
+
+test('a field that is left takes the nearest number in range, and an empty one its default', async () => {
+  const { getByRole } = await render(<KeptNumber />)
+  for (const [text, left] of [
+    ['500', 120],
+    ['1', 2],
+    ['', 5],
+  ] as const) {
+    await getByRole('spinbutton').fill(text)
+    await userEvent.tab()
+    await expect.element(getByRole('spinbutton')).toHaveValue(left)
+  }
+})
+
+test('in a sheet a refusal goes with the number that it was for, and a stepper ends at its limits', async () => {
+  await speak('en')
+  await narrowWindow()
+  const { getByRole, rerender } = await render(<KeptNumber typed />)
+  await getByRole('spinbutton').fill('500')
+  await expect.element(getByRole('alert')).toHaveTextContent('Enter a number from 2 to 120')
   await userEvent.tab()
-  expect(onChange.mock.calls).toEqual([[5]])
+  await expect.element(getByRole('alert')).not.toBeInTheDocument()
+  await expect.element(getByRole('spinbutton')).toHaveValue(9)
+  await rerender(<KeptNumber min={8} max={10} />)
+  for (const [press, other] of [
+    ['Increase', 'Decrease'],
+    ['Decrease', 'Increase'],
+  ] as const) {
+    const button = getByRole('button', { name: press })
+    for (let value = 8; value < 10; value++) if (button.element().matches(':enabled')) await button.click()
+    await expect.element(button).toBeDisabled()
+    await expect.element(getByRole('button', { name: other })).toBeEnabled()
+  }
 })

@@ -41,6 +41,8 @@ test("a template is replaced with the chart's indicators, and the others keep th
   await button('Templates').click()
   await button('Actions for Calm').click()
   await menuItem('Replace with the chart').click()
+  const question = 'The template takes over the indicators that are on the chart now.'
+  await expect.element(page.getByText(question)).toBeVisible()
   await button('Replace with the chart').click()
   const rows = () => [...document.querySelectorAll('.indicator-items__row')].map(({ textContent }) => textContent)
   await expect.poll(rows).toEqual(['Quick4 indicators', 'Calm2 indicators'])
@@ -52,10 +54,19 @@ test("a template is replaced with the chart's indicators, and the others keep th
     ['Quick', 'RSI', 'MACD', 'KDJ'],
     ['Calm', 'BOLL', 'ATR'],
   ])
+  await button(/^Quick/).click()
+  await button('Load template').click()
+  await expect.poll(rows).toEqual([])
 })
 
 test('a long press explains an indicator, and offers to add it with its settings open', async () => {
+  // An analysis that is hidden counts as off, as in the research menu.
+  for (const [type, visible] of Object.entries({ SMC: true, CHANLUN: false }))
+    workspace().addIndicator({ ...createIndicatorInstance(type), visible })
   await openPage()
+  const pressed = () => [...document.querySelectorAll<HTMLElement>('[aria-pressed="true"] .indicator-row__name')]
+  expect(pressed().map(({ textContent }) => textContent)).toEqual(['Smart money'])
+  workspace().setIndicators('SMC', [])
   await page.getByRole('textbox').fill('RSI')
   // A right click stands in for the long press where there is no finger.
   const row = button(/^Relative strength index/)
@@ -95,6 +106,9 @@ test('each category counts the rows that it lists, and a second press on it leav
   expect(counted).toMatchObject({ Favorites: 1, Advanced: expect.any(Number) })
   await choose(positions.at(-1)!)
   expect(opener().textContent).toBe('All')
+  await choose(1)
+  await page.getByRole('textbox').fill('zzz')
+  await expect.element(page.getByText('No matching indicators')).toBeVisible()
 })
 
 test('of the scripts, an own one is deleted, and one that others wrote is uninstalled', async () => {
@@ -119,6 +133,8 @@ test('of the scripts, an own one is deleted, and one that others wrote is uninst
     tags: [],
   })
   await openPage()
+  const titles = () => [...document.querySelectorAll('.script-row .indicator-row__name')].map((row) => row.textContent)
+  expect(titles().slice(0, 2)).toEqual(['Alpha', 'Beta'])
   await button('Scripts').click()
   const offered: Record<string, unknown> = {}
   for (const [title, answer] of Object.entries({ Beta: 'Uninstall', Alpha: 'Delete script' })) {

@@ -6,6 +6,7 @@ import '#app/kit/theme/theme.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { IndicatorModal } from './IndicatorModal.tsx'
 import { toggleFavorite } from './usePickerItems.ts'
@@ -27,6 +28,8 @@ test('each category counts the rows that it lists', async () => {
   for (const category of categories) {
     const [, name, count] = [...category.children].map(({ textContent }) => textContent)
     if (name === 'Community') continue
+    // It lists all that it has, and not only what was looked for.
+    await page.getByRole('textbox').fill('average')
     category.click()
     await expect.poll(() => category.ariaPressed).toBe('true')
     counted[name!] = count!
@@ -57,9 +60,11 @@ test('a community indicator tells who wrote it and how it is liked, and Enter wo
   const data = [
     { ...shared, installs: 12, avgRating: 4.5, isFavorited: true, sourceVisible: true },
     { ...shared, id: 'b', title: 'Sealed', installs: 0, avgRating: 0, isFavorited: false, sourceVisible: false },
+    { ...shared, id: 'c', title: 'Own', author: { id: 'bob' }, installs: 0, avgRating: 0, sourceVisible: false },
   ]
   vi.stubGlobal('fetch', async () => Response.json({ success: true, data, pagination: {} }))
   onTestFinished(() => void vi.unstubAllGlobals())
+  adoptCredentials('bob', 'token')
   useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
   await page.getByRole('button', { name: 'Community' }).click()
   await expect
@@ -69,6 +74,7 @@ test('a community indicator tells who wrote it and how it is liked, and Enter wo
   await expect.element(page.getByRole('button', { name: 'Remove from favorites' })).toBeVisible()
   const closed = page.getByRole('button', { name: /^Sealed/ })
   await expect.element(closed).toHaveAttribute('title', "The author has closed this script's code")
+  await expect.element(page.getByRole('button', { name: /^Own/ })).toHaveAttribute('title', 'Add to chart')
   await page.getByRole('textbox').click()
   await userEvent.keyboard('{ArrowDown}')
   await expect.element(page.getByRole('status')).toHaveTextContent("The author has closed this script's code")

@@ -28,6 +28,7 @@ async function mountHost() {
       <IndicatorSettingsDialogHost />
     </HostedChartContext>,
   )
+  return chart
 }
 
 async function open(type: string): Promise<void> {
@@ -91,10 +92,16 @@ test('each line has a look of its own, and a manual parameter comes and goes', a
   await mountHost()
   await open('BOLL')
   const params = paramsOnChart()
-  await page.getByRole('textbox', { name: 'Parameter name' }).fill('offset')
-  await page.getByRole('textbox', { name: 'Parameter value' }).fill('7')
+  const name = page.getByRole('textbox', { name: 'Parameter name' })
+  await name.fill('my offset')
   await page.getByRole('button', { name: 'Add the manual parameter' }).click()
-  expect(paramsOnChart()).toEqual({ ...params, offset: 7 })
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await name.fill('offset')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  await page.getByRole('textbox', { name: 'Parameter value' }).fill('7.5')
+  await page.getByRole('button', { name: 'Add the manual parameter' }).click()
+  expect(paramsOnChart()).toEqual({ ...params, offset: 7.5 })
+  await expect.element(page.getByRole('textbox', { name: 'Offset' })).toHaveValue('7.50')
   await page.getByRole('button', { name: 'Remove the parameter offset' }).click()
   expect(paramsOnChart()).toEqual(params)
 
@@ -119,15 +126,30 @@ test('each line has a look of its own, and a manual parameter comes and goes', a
   ])
 })
 
+test("the sheet gives its indicator's panel room, and takes it back", async () => {
+  const { innerWidth: width, innerHeight: height } = window
+  onTestFinished(() => page.viewport(width, height))
+  await page.viewport(400, 800)
+  const { controller } = await mountHost()
+  const ratios = () => ({ ...controller.getContext().subPanelHeightRatios })
+  const before = ratios()
+  await open('RSI')
+  expect(ratios()).toEqual({ ...before, RSI: 0.45 })
+  closeIndicatorSettings()
+  await expect.poll(ratios).toEqual(before)
+})
+
 test('of the saved presets, each deletes itself', async () => {
   const { savePreset } = IndicatorUserPresets.getState()
   for (const [name, period] of Object.entries({ Quick: 5, Calm: 40 })) savePreset('RSI', name, { period })
+  savePreset('SMA', 'Of another', { period: 5 })
   await mountHost()
   await open('RSI')
+  expect(all('.indicator-presets__own').map(({ innerText }) => innerText)).toEqual(['Quick', 'Calm'])
   await page.getByRole('button', { name: 'Delete the preset Calm' }).click()
   await page.getByRole('button', { name: 'Quick', exact: true }).click()
   expect(paramsOnChart()).toMatchObject({ period: 5 })
-  expect(IndicatorUserPresets.getState().presets.map(({ name }) => name)).toEqual(['Quick'])
+  expect(IndicatorUserPresets.getState().presets.map(({ name }) => name)).toEqual(['Quick', 'Of another'])
 })
 
 test('a text that is no value is not applied, and the open settings follow the language', async () => {
@@ -139,8 +161,15 @@ test('a text that is no value is not applied, and the open settings follow the l
   expect(all('[role="alert"]')).toEqual([])
   await page.getByRole('textbox', { name: 'Parameter name' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Kept 13. The range is 1 to 200.')
+  await page.getByRole('button', { name: 'Increase Period' }).click()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  for (const [value, end] of Object.entries({ 1: 'Decrease', 200: 'Increase' })) {
+    await field.fill(value)
+    const steps = all('.indicator-param button:disabled').map(({ ariaLabel }) => ariaLabel)
+    expect(steps).toEqual([`${end} Period`])
+  }
   await speak('ko')
-  await expect.element(page.getByRole('textbox', { name: '기간' })).toHaveValue('13')
+  await expect.element(page.getByRole('textbox', { name: '기간' })).toHaveValue('200')
 })
 
 test('periods longer than the chart are named, and so is why a preset is not saved', async () => {
@@ -148,16 +177,20 @@ test('periods longer than the chart are named, and so is why a preset is not sav
   await open('MA')
   await page.getByRole('textbox', { name: 'Period 4' }).fill('400')
   await expect.element(page.getByRole('status')).toHaveTextContent('Bars loaded: 300. That is too few for 400.')
+  await page.getByRole('button', { name: 'Remove this period' }).nth(1).click()
+  expect(paramsOnChart()['periods']).toEqual([5, 20, 400])
 
   const error = vi.spyOn(notify, 'error')
   onTestFinished(() => void vi.restoreAllMocks())
   const { savePreset } = IndicatorUserPresets.getState()
+  savePreset('SMA', 'Of another', { period: 5 })
   for (let index = 1; index < MAX_PRESETS_PER_TYPE; index++) savePreset('MA', `Mine ${index}`, { periods: [index] })
   const save = page.getByRole('button', { name: 'Save as preset' })
   await save.click()
   for (const name of ['Mine 1', 'Last']) {
     await page.getByRole('textbox', { name: 'Preset name' }).fill(name)
-    await userEvent.keyboard('{Enter}')
+    // Leaving the field saves too.
+    await userEvent.keyboard(name === 'Last' ? '{Tab}' : '{Enter}')
   }
   await save.click()
   expect(error.mock.calls).toEqual([
