@@ -36,6 +36,11 @@ test('the profile tells what is written down of it, also once a refusal has been
     empty: () => enterText(nickname, ''),
     changed: () => enterText(nickname, 'Ann Trader'),
     'opened again': () => press('Change nickname'),
+    closed: () => press('Change nickname'),
+    canceled: async () => {
+      await press('Change nickname')
+      await press('Cancel')
+    },
   })
 
   const passwords = dialog.locator('.account-form [type=password]')
@@ -44,6 +49,10 @@ test('the profile tells what is written down of it, also once a refusal has been
     await submit()
   }
   await walk('password', {
+    canceled: async () => {
+      await press('Change password')
+      await press('Cancel')
+    },
     opened: () => press('Change password'),
     empty: submit,
     weak: () => passwords.nth(1).fill('abc'),

@@ -26,9 +26,10 @@ test('the chart settings tell what is written down of them, also after a refusal
     await enterAll(fields, '-1')
     await fields.last().press('Enter')
     await hear(`${screen} > refused`)
-    await enterAll(fields, '2')
+    await enterAll(fields, '02')
     await hear(`${screen} > corrected`)
     await fields.last().press('Enter')
+    await hear(`${screen} > entered`)
   }
   await openChartTab()
 

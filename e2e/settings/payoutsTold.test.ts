@@ -27,6 +27,10 @@ test('payouts, invitation and community tell what is written down of them', asyn
     page.route(`**${ROUTES.distributor}/payouts`, (route) =>
       route.fulfill({ json: { success: true, data: { ...PAYOUTS, ...changes } } }),
     )
+  const refuseOnce = (path: string, message: string) => {
+    const json = { success: false, error: { code: 'REFUSED', message } }
+    return page.route(`**${path}`, (route) => route.fulfill({ status: 400, json }), { times: 1 })
+  }
   const leave = async () => {
     await page.keyboard.press('Escape')
     await question.waitFor({ state: 'detached' })
@@ -42,10 +46,10 @@ test('payouts, invitation and community tell what is written down of them', asyn
     empty: () => press('Submit'),
     'somebody else': () => enter('Full name', 'Lin Mei'),
     named: () => enter('Full name', 'Lin Wei'),
+    'another bank': () => contract.getByRole('combobox').selectOption({ index: 1 }),
     identified: () => enter('ID card number', '11010519491231002x'),
     refused: async () => {
-      const refusal = { success: false, error: { code: 'REFUSED', message: 'The name is not that of the ID card.' } }
-      await page.route(`**/contract`, (route) => route.fulfill({ status: 400, json: refusal }), { times: 1 })
+      await refuseOnce('/contract', 'The name is not that of the ID card.')
       await enter('Phone number', '13800138000')
     },
     submitted: () => press('Submit'),
@@ -77,6 +81,7 @@ test('payouts, invitation and community tell what is written down of them', asyn
     5000: () => amount.fill('5000'),
     6000: () => amount.fill('6000'),
     x: () => amount.fill('x'),
+    'with a fraction': () => amount.fill('99.5'),
     'less again': () => amount.fill('400'),
   })
   for (const contract of CONTRACTS) {

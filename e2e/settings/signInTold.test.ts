@@ -37,7 +37,9 @@ test('the sign-in tells what is written down of it, also once a refusal has been
       await fill({ username: 'a b', account: '12', password: 'short', confirmPassword: 'other' })
       await send()
     },
+    shown: () => dialog.getByRole('button', { name: 'Show password' }).first().click(),
     'by email': () => dialog.getByText('By email').click(),
+    'not an address': send,
     'no name': async () => {
       await fill({ username: '', account: NEWCOMER })
       await press('Send code')
@@ -53,19 +55,29 @@ test('the sign-in tells what is written down of it, also once a refusal has been
       await send()
     },
     'a code for nobody': () => sendCode(NEWCOMER),
+    'wrong code': async () => {
+      await field('verifyCode').fill('000000')
+      await send()
+    },
+    'a registration instead': () => press('Create an account'),
+    'back again': () => press('Back to sign-in'),
     'no account yet': async () => {
-      await field('verifyCode').fill(printedCode(NEWCOMER, stage.address))
+      await fill({ account: NEWCOMER, verifyCode: printedCode(NEWCOMER, stage.address) })
       await send()
       await field('terms').waitFor()
     },
     'not agreed': send,
     agreed: () => field('terms').check(),
-    'a registration instead': () => press('Create an account'),
+    checked: () => dialog.getByRole('slider').press('End'),
+    'signed in': async () => {
+      await send()
+      await dialog.getByRole('button', { name: 'Sign out' }).waitFor()
+    },
   })
-
-  // Another code can only be asked for after a minute, or in a new dialog.
   await page.keyboard.press('Escape')
   await dialog.waitFor({ state: 'detached' })
+  await signOut(page)
+
   await openAccountDialog(page)
   await press('Forgot password')
   await walk('forgotten password', {

@@ -33,6 +33,12 @@ test('the settings tell what is written down of them', async () => {
   }
   await walk('Shortcuts', {
     edit: () => press(/^Edit/),
+    'edit ended': () => press(/^Edit/),
+    'edit canceled': async () => {
+      await press(/^Edit/)
+      await press('Cancel')
+    },
+    'edited again': () => press(/^Edit/),
     taken: () => page.keyboard.press('Control+Z'),
     typed: () => page.keyboard.press('Control+Shift+Y'),
     changed: () => page.keyboard.press('Enter'),
@@ -40,6 +46,7 @@ test('the settings tell what is written down of them', async () => {
     disabled: () => press(/^Turn off/),
     found: () => search.fill('zoom'),
     'found by key': () => search.fill('f3'),
+    'all for drawing': () => search.fill('draw'),
     'edited before a search': async () => {
       await search.fill('')
       await press(/^Edit/)

@@ -58,6 +58,7 @@ test('a visitor registers on one page, stays signed in through a reload, and sig
   await dialog.getByText('Complete the slider check').waitFor()
   await dragSlider(page, 1)
   await untilCreated(page, () => dialog.getByRole('button', { name: 'Sign up', exact: true }).dblclick())
+  await dialog.waitFor({ state: 'detached' })
 
   await page.reload()
   await expectUser(page, username)
