@@ -1,4 +1,4 @@
-import type { Furnish } from '#e2e/workbench/openAccustomed.ts'
+import type { Call, Furnish } from '#e2e/workbench/openAccustomed.ts'
 import { beijing } from '#local-services/data/dataService.testing.ts'
 import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding, LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
@@ -77,15 +77,47 @@ const CAPITAL: CapitalEntry[] = [
   { id: 'cap-3', date: '2026-02-16', ts: 1_771_200_000_000, type: 'withdraw', amount: -12_500, note: 'Roof' },
 ]
 
+/** More sectors than have a name of their own, and two holdings that were sold on the same day. */
+const MORE = [
+  holding('chips', '600533.SH', ['opening 200 @20 2026-01-07']),
+  holding('electric', '600561.SH', ['opening 300 @9 2026-01-07']),
+  holding('sold-b', '600701.SH', ['buy 100 @11 2026-01-05', 'sell 100 @12 2026-02-26']),
+  holding('sold-a', '600708.SH', ['buy 100 @11 2026-01-06', 'sell 100 @13 2026-02-26']),
+]
+
+type Account = Pick<Parameters<Furnish>[0], 'stage' | 'call'>
+
 /** Gives an account its trades and its capital, and leaves the time on Friday evening. */
-export async function furnishLedger({ stage, call }: Parameters<Furnish>[0]): Promise<void> {
-  const root = OPERATIONS_ROUTES.review
-  const write = (path: string, ts: number, body: object) =>
-    call(`${root}/${path}`, { changed: [], ...body, writeId: `${path} ${ts}`, series: path, ts }, 'PUT')
-  await write('holdings/h-spirits', 1, { holding: { ...SPIRITS, trades: SPIRITS_TRADES.slice(0, 2) } })
+export async function furnishLedger({ stage, call }: Account): Promise<void> {
+  await write(call, 'holdings/h-spirits', 1, { holding: { ...SPIRITS, trades: SPIRITS_TRADES.slice(0, 2) } })
   await stage.setTime(beijing('03-06 19:40'))
-  for (const own of [...HELD, ...SOLD]) {
-    await write(`holdings/${own.id}`, 2, { holding: own, changed: own.trades.map(({ id }) => `trades/${id}`) })
+  await writeHoldings(call, [...HELD, ...SOLD])
+  for (const own of CAPITAL) await write(call, `capital/${own.id}`, 1, { entry: own })
+}
+
+/** The same with some more. */
+export async function furnishLargeLedger(account: Account): Promise<void> {
+  await furnishLedger(account)
+  await writeHoldings(account.call, MORE)
+}
+
+/** Two holdings that were sold days ago, and have nothing to add to any total. One is in another currency. */
+export function furnishSoldEarlier(call: Call): Promise<void> {
+  const status = 'closed'
+  const dollars = ['buy 10 @180 2026-02-26', 'sell 10 @205 -1 2026-03-03']
+  return writeHoldings(call, [
+    holding('sold-dollars', 'AAPL', dollars, { market: 'US', currency: 'USD', status }),
+    holding('sold-shares', '600617.SH', ['buy 100 @11 2026-02-02', 'sell 100 @12 2026-03-02'], { status }),
+  ])
+}
+
+async function writeHoldings(call: Call, holdings: readonly Holding[]): Promise<void> {
+  for (const own of holdings) {
+    await write(call, `holdings/${own.id}`, 2, { holding: own, changed: own.trades.map(({ id }) => `trades/${id}`) })
   }
-  for (const own of CAPITAL) await write(`capital/${own.id}`, 1, { entry: own })
+}
+
+function write(call: Call, path: string, ts: number, body: object): Promise<unknown> {
+  const request = { changed: [], ...body, writeId: `${path} ${ts}`, series: path, ts }
+  return call(`${OPERATIONS_ROUTES.review}/${path}`, request, 'PUT')
 }

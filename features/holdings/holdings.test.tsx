@@ -11,6 +11,7 @@ import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts
 import type { HoldingDay } from '#packages/core/review/records/HoldingDay.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { noteFirstSync } from '#state/sync/firstSync.ts'
 import { reviewApi } from '#state/review/outbox/reviewApi.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -158,6 +159,7 @@ test("the summary shares the value out over the industries, and names the day's 
   for (const sector of [null, 'Metals']) {
     await rerender(summaryOf(sector))
     await page.getByRole('button', { name: /Metals/, pressed: sector !== null }).click()
+    expect(container.querySelectorAll('[data-dimmed]')).toHaveLength(sector ? 1 : 0)
   }
   expect(chosen).toEqual(['Metals', null])
 })
@@ -217,13 +219,15 @@ test('a pane without rows says why, and one that counts a share twice says so', 
       'No holdings yet | Add what you hold, and see each day what it earns. | Add holding | Read screenshots | Capital and cash',
     ],
     [
-      [own, other, { ...own, id: 'twin', createdAt: 2 }],
+      [own, other, { ...own, id: 'twin', createdAt: 2, trades: [entry('buy 200 @11', { note: 'Entered twice' })] }],
       'Share 600001.SH stands in one account twice. All totals count both. | Check trades | Today | 0.00',
     ],
   ] as [Holding[], string][]) {
     useReviewWorkspaceStore.setState({ holdings })
     await expect.poll(() => told().slice(0, text.length)).toBe(text)
   }
+  await page.getByRole('button', { name: 'Check trades' }).click()
+  await expect.element(page.getByText('Entered twice')).toBeInTheDocument()
 })
 
 test('what lacks a price comes last in both orders and is counted, and a price from a screenshot says so', async () => {
@@ -247,6 +251,7 @@ test('what lacks a price comes last in both orders and is counted, and a price f
     'Share 600004.SH600004.SH 03-04 to 03-06 · days: 2 100 · cost 500 5.0006.000 +99.00+19.80% +16.67%Rose after the sale',
   ])
   await expect.element(page.getByText('Without a price: 2')).toBeVisible()
+  await expect.element(page.getByTitle('Price of the last screenshot')).toHaveTextContent('4.00 *')
   const order = () =>
     table(0)
       .map((row) => /60000(\d)/.exec(row)![1])
@@ -259,6 +264,8 @@ test('what lacks a price comes last in both orders and is counted, and a price f
   await page.getByRole('button', { name: 'Actions for Share 600007.SH' }).click()
   await page.getByRole('menuitem', { name: 'Show again' }).click()
   await expect.poll(() => holdingNow(hidden).status).toBe('active')
+  // No hidden one is left, so the table lists the others again.
+  await expect.poll(() => table(0)).toHaveLength(5)
 })
 
 test('the history of a holding tells each entry and each statement, and a removed entry can be taken back', async () => {
@@ -328,7 +335,7 @@ test('a sold, a deleted and a wrong holding lead back to their own entries', asy
   const [[deleted], [wrong]] = [PRICED[0]!, PRICED[2]!]
   const oversold = [...wrong.trades, entry('sell 600 @4 2024-03-05')]
   useReviewWorkspaceStore.setState({
-    holdings: [{ ...deleted, deletedAt: 1 }, PRICED[1]![0], { ...wrong, trades: oversold }, SOLD],
+    holdings: [{ ...deleted, deletedAt: 1, trades: oversold }, PRICED[1]![0], { ...wrong, trades: oversold }, SOLD],
   })
   const { container, rerender } = await render(<WatchlistHoldingsPane />)
   await expect.element(page.getByText('Holdings that sell more than was held: 1')).toBeVisible()
@@ -339,6 +346,9 @@ test('a sold, a deleted and a wrong holding lead back to their own entries', asy
   await expect
     .poll(() => container.querySelector('.holding-row--sold button')?.textContent)
     .toBe('Share 600004.SH+99.00')
+  await page.getByTitle('600004.SH').click()
+  await expect.element(page.getByRole('region', { name: 'Trade history' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
 
   await rerender(<HoldingsView />)
   await page.getByRole('button', { name: 'Deleted 1' }).click()
@@ -352,7 +362,8 @@ test('of the earlier versions of a holding, the chosen one comes back', async ()
   const version = (revision: number, trades: string[]) => {
     return { revision, createdAt: Date.parse('2024-03-06T12:00'), holding: holding(own.symbol, trades) }
   }
-  vi.spyOn(reviewApi, 'listHoldingVersions').mockResolvedValue([
+  const list = vi.spyOn(reviewApi, 'listHoldingVersions').mockRejectedValueOnce(new Error('Offline.'))
+  list.mockResolvedValue([
     version(2, ['buy 300 @10 2024-03-04', 'sell 100 @11 2024-03-05']),
     version(1, ['buy 70 @10 2024-03-04']),
   ])
@@ -365,7 +376,10 @@ test('of the earlier versions of a holding, the chosen one comes back', async ()
   await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()
   await page.getByRole('menuitem', { name: 'Trade history' }).click()
   await page.getByRole('button', { name: 'Show earlier versions' }).click()
+  await expect.element(page.getByText('Offline.')).toBeVisible()
+  await page.getByRole('button', { name: 'Show earlier versions' }).click()
   await expect.element(page.getByText(/^Version 2 .* entries: 2/)).toBeVisible()
+  expect(page.getByText('Offline.').elements()).toEqual([])
   await page.getByRole('button', { name: 'Restore' }).nth(1).click()
   await page.getByRole('dialog', { name: 'Restore this version?' }).getByRole('button', { name: 'Restore' }).click()
   await expect.poll(() => holdingNow(own).quantity).toBe(70)
@@ -392,7 +406,7 @@ test('where a recorded day and the ledger differ, each button settles its own po
     lastConfirmed: { day, diff, previousDay: null },
   }
   await render(<RecordingStatus recording={recording} notice={null} onUploadMore={() => {}} />)
-  await expect.element(page.getByText(/^Not in the ledger: Nine/)).toBeVisible()
+  await expect.element(page.getByText('Not in the ledger: Nine. The import was interrupted.')).toBeVisible()
   await expect.element(page.getByText(/still held in the ledger: Two/)).toBeVisible()
   for (const name of ['Try again', 'Keep ledger', 'Record sale', 'Still held']) {
     await page.getByRole('button', { name }).click()
@@ -411,6 +425,10 @@ test('the recording tells which picture it reads or could not read, and what the
   const diff = { added: [{ symbol: '600001.SH' }], cleared: [], increased: [], costChanged: [] }
   const reduced = ['600002.SH', '600003.SH'].map((symbol) => ({ symbol, from: 200, to: 100 }))
   const failure = 'badType' as const
+  const row = { symbol: '600003.SH', name: 'Three', quantity: 500, cost: 4, price: 5 }
+  const draft: HoldingDay = { ...day, status: 'draft', rows: [row] }
+  const partial: HoldingDay = { ...day, issues: [{ code: 'foreign', text: 'AAPL was left out.' }] }
+  const confirm = vi.spyOn(recorder, 'confirm').mockResolvedValue()
   const { container, rerender } = await render(<div />)
   for (const [state, text] of [
     [{ reading: true, readingIndex: 2, readingTotal: 3 }, 'Reading picture 2 of 3…'],
@@ -423,11 +441,31 @@ test('the recording tells which picture it reads or could not read, and what the
       'Part 1 of the picture: Only JPEG, PNG and WebP pictures can be read',
     ],
     [{ error: 'holdingDay.error.confirmInput' }, 'Something is still missing in this recordTry again'],
+    [
+      { failure, batchFail: { index: 2, unit: 'shot', multi: true }, day: draft },
+      'Picture 2: Only JPEG, PNG and WebP pictures can be readUse what was read',
+    ],
     [{ recorded: { day, diff: { ...diff, reduced }, previousDay: null } }, 'Recorded for Mar 6: New 1 · Reduced 2'],
+    [{ recorded: { day: partial, previousDay: null } }, 'Recorded for Mar 6: nothing has changedAAPL was left out.'],
   ] as const) {
     await rerender(<RecordingStatus recording={{ ...start, ...state }} notice={null} onUploadMore={() => {}} />)
     await expect.poll(() => container.textContent).toBe(text)
+    container.querySelector('button')?.click()
   }
+  expect(confirm).toHaveBeenCalledTimes(2)
+})
+
+test('recorded days that could not be loaded are asked for again, which tells that no picture can be read', async () => {
+  const answer = { recordDay: '2024-03-06', day: null, lastConfirmed: null, canRead: false }
+  vi.spyOn(holdingDayApi, 'getHoldingDayCurrent').mockRejectedValueOnce(new Error('Offline.')).mockResolvedValue(answer)
+  await render(<HoldingsView />)
+  await expect.element(page.getByText('Failed to load the recorded days')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Read screenshots' })).toBeVisible()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.element(page.getByText('No days recorded yet')).toBeVisible()
+  useReviewWorkspaceStore.setState({ holdings: [] })
+  await expect.element(page.getByText('Add what you hold, and see each day what it earns.')).toBeVisible()
+  expect(page.getByRole('button', { name: 'Read screenshots' }).elements()).toEqual([])
 })
 
 test('a draft has a field for each figure that its screenshots lack', async () => {
@@ -438,7 +476,14 @@ test('a draft has a field for each figure that its screenshots lack', async () =
     status: 'draft',
     rows: [
       { ...row, cost: 4 },
-      { symbol: '600002.SH', name: 'Two', price: 60, missing: ['quantity', 'cost'] },
+      {
+        symbol: '600002.SH',
+        name: 'Two',
+        price: 60,
+        missing: ['quantity', 'cost'],
+        conflict: [{ field: 'quantity', values: ['100', '120'] }],
+      },
+      { name: 'Drei', quantity: 10, cost: 1, missing: ['symbol'] },
     ],
     issues: [],
     absent: [],
@@ -449,6 +494,7 @@ test('a draft has a field for each figure that its screenshots lack', async () =
   await render(<HoldingsView />)
   const table = page.getByRole('table', { name: 'To be recorded for Mar 6' })
   await expect.element(table.getByRole('row').nth(1)).toHaveTextContent('Three600003.SH5004.0002,500.00+500.00')
+  await expect.element(page.getByText('The screenshots differ: Quantity: 100 / 120').first()).toBeVisible()
   for (const [field, text] of [
     ['Quantity of Two', '100'],
     ['Cost of Two', '50.5'],
@@ -462,6 +508,16 @@ test('a draft has a field for each figure that its screenshots lack', async () =
       ['2024-03-06', 4, { quantity: 100 }],
       ['2024-03-06', 4, { cost: 50.5 }],
     ])
+  // The question above the table has the same field.
+  for (const [index, code] of ['600009', '600008'].entries()) {
+    const field = page.getByRole('textbox', { name: 'Code of Drei' }).nth(index)
+    await field.fill('Dr')
+    await userEvent.keyboard('{Enter}')
+    await field.fill(code)
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(() => put.mock.lastCall![1].rows[2]!.symbol).toBe(`${code}.SH`)
+  }
+  expect(put).toHaveBeenCalledTimes(4)
 })
 
 test('a sale of all takes what was held on its day, and an edited entry keeps what was not touched', async () => {
@@ -514,6 +570,7 @@ test('what a hidden account holds is put right, and shows again', async () => {
   await page.getByRole('button', { name: 'Add holding' }).click()
   await page.getByLabelText('Search stocks and funds').fill('600001')
   await page.getByRole('button', { name: 'Share 600001.SH 600001.SH Held' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Quantity held' })).toHaveFocus()
   await page.getByRole('combobox', { name: 'Account' }).selectOptions('Second')
   await page.getByRole('textbox', { name: 'Quantity held' }).fill('80')
   await page.getByRole('textbox', { name: 'Cost per unit' }).fill('8')
@@ -575,6 +632,45 @@ test('the history of the capital tells of each trade and payment, and only what 
     .toEqual(['70 Deposit', '-600 Withdrawal'])
 })
 
+test('what is typed counts as unsaved until it is stored, and can be stored from outside', async () => {
+  const [own] = PRICED[0]!
+  await render(<WatchlistHoldingsPane />)
+  const unsaved = () => unsavedContentRegistry.list().map(({ reason }) => reason)
+  await page.getByRole('button', { name: 'Capital and cash' }).click()
+  await page.getByRole('textbox', { name: 'Amount' }).fill('70')
+  await expect.poll(unsaved).toEqual(['capital-entry'])
+  await page.getByRole('button', { name: 'Deposit', exact: true }).click()
+  await expect.poll(unsaved).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await page.getByRole('button', { name: 'Actions for Share 600001.SH' }).click()
+  await page.getByRole('menuitem', { name: 'Record buy' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Price' })).toHaveFocus()
+  expect(unsaved()).toEqual([])
+  await page.getByRole('textbox', { name: 'Price' }).fill('12.5')
+  await expect.poll(unsaved).toEqual(['holding-trade'])
+  await unsavedContentRegistry.list()[0]!.save!()
+  await expect.poll(unsaved).toEqual([])
+  expect(holdingNow(own).trades.at(-1)).toMatchObject({ side: 'buy', price: 12.5, quantity: 100 })
+})
+
+test('the capital shows its newest movements, and each press the next ones', async () => {
+  const capitalLedger = Array.from({ length: 250 }, (_, index) => {
+    return { id: `paid-${index}`, date: '2024-03-01', ts: index, type: 'deposit' as const, amount: index + 1 }
+  })
+  useReviewWorkspaceStore.setState({ holdings: [], capitalLedger })
+  const { baseElement } = await render(<CapitalDialog onClose={() => {}} />)
+  const amounts = () => Array.from(baseElement.querySelectorAll('tbody td:nth-child(4)'), (cell) => cell.textContent)
+  for (const [count, last] of [
+    [100, '+151.00'],
+    [200, '+51.00'],
+    [251, '0.00'],
+  ] as const) {
+    await expect.poll(amounts).toHaveLength(count)
+    expect([amounts()[0], amounts().at(-1)]).toEqual(['+250.00', last])
+    if (count < 251) await page.getByRole('button', { name: 'Show earlier' }).click()
+  }
+})
+
 test('an earlier recorded day shows its own positions, and each kind of change alone', async () => {
   const recorded = (day: string, rows: HoldingDay['rows']): HoldingDay => {
     return { day, revision: 1, status: 'confirmed', rows, issues: [], absent: [] }
@@ -607,21 +703,30 @@ test('an earlier recorded day shows its own positions, and each kind of change a
     canRead: true,
   })
   vi.spyOn(holdingDayApi, 'getHoldingDay').mockImplementation((day) => Promise.resolve(days[day as keyof typeof days]))
-  vi.spyOn(holdingDayApi, 'listHoldingDays').mockResolvedValue({
-    items: [
+  const pages = [
+    [
       { day: '2024-03-06', count: 1, marketValue: 2400, changes: { added: 0, cleared: 2, increased: 0, reduced: 0 } },
       { day: '2024-03-05', count: 3, marketValue: 9300, changes: { added: 1, cleared: 2, increased: 3, reduced: 4 } },
     ],
-    next: '',
-  })
+    [{ day: '2024-03-04', count: 2, marketValue: 800, changes: { added: 2, cleared: 0, increased: 0, reduced: 0 } }],
+  ]
+  vi.spyOn(holdingDayApi, 'listHoldingDays').mockImplementation(async (before) =>
+    before ? { items: pages[1]!, next: '' } : { items: pages[0]!, next: '2024-03-05' },
+  )
   const { container } = await render(<HoldingsView />)
   await page.getByRole('button', { name: 'Recorded days' }).click()
   const list = page.getByRole('list', { name: 'Recorded days' })
   await expect.element(list).toBeVisible()
-  expect([...list.element().querySelectorAll('li')].map((row) => row.innerText.split(/\s*\n\s*/).join(' '))).toEqual([
-    'Mar 6 Holdings: 1 2,400 +0 −2 ↑0 ↓0',
-    'Mar 5 Holdings: 3 9,300 +1 −2 ↑3 ↓4',
-  ])
+  await page.getByRole('button', { name: 'Earlier days' }).click()
+  const listed = () =>
+    [...list.element().querySelectorAll('li')].map((row) => row.innerText.split(/\s*\n\s*/).join(' '))
+  await expect
+    .poll(listed)
+    .toEqual([
+      'Mar 6 Holdings: 1 2,400 +0 −2 ↑0 ↓0',
+      'Mar 5 Holdings: 3 9,300 +1 −2 ↑3 ↓4',
+      'Mar 4 Holdings: 2 800 +2 −0 ↑0 ↓0',
+    ])
   await page.getByRole('button', { name: 'Mar 5' }).click()
   const table = () => figuresIn(container.querySelector('table')!)
   const [one, two, three] = [
@@ -641,6 +746,39 @@ test('an earlier recorded day shows its own positions, and each kind of change a
   }
   await page.getByRole('button', { name: 'Back to today' }).click()
   await expect.element(page.getByText('Since Mar 5')).toBeVisible()
+  expect(table()).toHaveLength(4)
+})
+
+test('what can not be read among dropped files is told, until all of them can', async () => {
+  const upload = vi.spyOn(recorder, 'upload').mockResolvedValue()
+  const { container } = await render(<HoldingsView />)
+  const view = container.firstElementChild as HTMLElement
+  for (const [types, notice] of [
+    [['image/heic', 'image/png'], 'HEIC pictures cannot be read. Save them as JPEG or PNG.'],
+    [['text/plain'], 'Only pictures can be read'],
+    [['text/plain', 'image/png', 'text/csv'], 'Left out because they are no pictures: 2'],
+    [['image/png', 'image/webp'], ''],
+  ] as const) {
+    const dataTransfer = new DataTransfer()
+    for (const type of types) dataTransfer.items.add(new File(['x'], 'positions', { type }))
+    const drag = (type: string) =>
+      view.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }))
+    drag('dragenter')
+    await expect.poll(() => view.dataset['dragging']).toBe('Drop screenshots of your positions here')
+    drag('drop')
+    await expect.poll(() => container.querySelector('.recording-status')!.textContent).toBe(notice)
+    expect(view.dataset['dragging']).toBeUndefined()
+  }
+  expect(upload.mock.calls.map(([files]) => files.length)).toEqual([1, 1, 2])
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['x'], 'positions', { type: 'image/png' }))
+  const field = document.createElement('input')
+  view.append(field)
+  // What is pasted into a field is the field's.
+  for (const target of [field, document.body]) {
+    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }
+  expect(upload).toHaveBeenCalledTimes(4)
 })
 
 const SPIRITS = { symbol: '600519.SH', name: 'Spirits', quantity: 100, cost: 90, from: 'shot', lastDay: null } as const
@@ -662,6 +800,11 @@ test.each<[HoldingDayPrompt, question: string, answers: Record<string, unknown[]
     { kind: 'fill', index: 1, field: 'quantity', count: 1, row: { name: 'Bank' } },
     'Values to fill in: 1. First the quantity of Bank.',
     { 'Leave out': ['leave', 1] },
+  ],
+  [
+    { kind: 'price', items: [SPIRITS, BANK] },
+    'At which price was Lanchuan Spirits sold?',
+    { Record: ['price', '600519.SH', 1250.5] },
   ],
   [
     { kind: 'absent', items: [SPIRITS, BANK] },
@@ -690,6 +833,7 @@ test.each<[HoldingDayPrompt, question: string, answers: Record<string, unknown[]
     />,
   )
   await expect.element(page.getByRole('status')).toHaveTextContent(question)
+  if (pending.kind === 'price') await page.getByRole('textbox', { name: /Lanchuan/ }).fill('1,250.5')
   for (const name of Object.keys(answers)) {
     const control = name.startsWith('Bank') ? page.getByRole('checkbox', { name }) : page.getByRole('button', { name })
     await control.click()

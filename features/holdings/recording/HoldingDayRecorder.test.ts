@@ -10,6 +10,7 @@ import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.t
 import { eventually } from '#tools/testing/eventually.ts'
 import { findOutstandingRows, findUnsold } from './applyHoldingDayImport.ts'
 import { holdingDayApi, type HoldingDayApi } from './holdingDayApi.ts'
+import { HOLDING_DAY_ERROR_KEYS } from './holdingDayFailure.ts'
 import { HoldingDayRecorder } from './HoldingDayRecorder.ts'
 import { buildChangeMap, holdingChangeLabel, summarizeChanges } from './recordedRows.ts'
 
@@ -143,6 +144,34 @@ test('a day tells by how much each position has changed since the one before', a
     changes: ['600519.SH +50', '600526.SH −150'],
     summary: 'Added to 1 · Reduced 1',
   })
+})
+
+test('why a picture could not be read is told in its own words, until one could or a row is put right', async () => {
+  await speak('en')
+  const readHoldingDayShot = vi.fn(holdingDayApi.readHoldingDayShot)
+  const recorder = openRecorder({ ...holdingDayApi, readHoldingDayShot })
+  for (const [code, text] of [
+    ['REVIEW_WORKFLOW_BAD_INPUT', 'No list of mainland positions was found'],
+    ['REVIEW_WORKFLOW_UNAVAILABLE', 'Screenshots cannot be read on this machine'],
+    ['REVIEW_AI_RATE_LIMITED', 'Too many pictures at once'],
+    ['REVIEW_AI_IN_PROGRESS', 'This picture is still being read'],
+    ['OTHER', 'The service did not answer'],
+  ] as const) {
+    readHoldingDayShot.mockRejectedValueOnce({ code })
+    await recorder.upload([new File([], 'shot')])
+    const { failure, batchFail } = recorder.store.getState()
+    expect({ text: t(HOLDING_DAY_ERROR_KEYS[failure!]), place: batchFail?.index }).toEqual({
+      text: expect.stringContaining(text),
+      place: 1,
+    })
+  }
+  show({ ...A, missing: ['cost'] })
+  await recorder.upload([new File([], 'shot')])
+  expect(recorder.store.getState()).toMatchObject({ failure: null, batchFail: null })
+  readHoldingDayShot.mockRejectedValueOnce({ code: 'OTHER' })
+  await recorder.upload([new File([], 'shot')])
+  await recorder.patchRow(0, { cost: 7 })
+  expect(recorder.store.getState()).toMatchObject({ failure: null, batchFail: null })
 })
 
 test('a figure that waits while another row is left out goes to its own position', async () => {
