@@ -28,10 +28,7 @@ function Sample({ backdrop, ...state }: Omit<DialogProps, 'children'> & Pick<Dia
   )
 }
 
-beforeEach(async () => {
-  await speak('en')
-  await expect.poll(() => useConfirmStore.getState().questions).toEqual([])
-})
+beforeEach(() => speak('en'))
 
 test('a dialog stays for its exit, can reopen during it, and leaves nothing when unmounted in it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -60,10 +60,11 @@ export function confirmDialog(options: ConfirmDialogOptions): Promise<boolean> {
 
 export function answerConfirmation(isConfirmed: boolean): void {
   const { questions, isAnswered } = useConfirmStore.getState()
-  if (!questions[0] || isAnswered) return
+  const [question] = questions
+  if (!question || isAnswered) return
   useConfirmStore.setState({ isAnswered: true })
-  questions[0].resolve(isConfirmed)
-  setTimeout(showNextQuestion, DIALOG_EXIT_MS)
+  question.resolve(isConfirmed)
+  setTimeout(() => showQuestionAfter(question), DIALOG_EXIT_MS)
 }
 
 function withdraw(question: Question): void {
@@ -72,6 +73,8 @@ function withdraw(question: Question): void {
   question.resolve(false)
 }
 
-function showNextQuestion(): void {
-  useConfirmStore.setState(({ questions }) => ({ questions: questions.slice(1), isAnswered: false }))
+function showQuestionAfter(answered: Question): void {
+  useConfirmStore.setState(({ questions, isAnswered }) =>
+    questions[0] === answered ? { questions: questions.slice(1), isAnswered: false } : { questions, isAnswered },
+  )
 }
