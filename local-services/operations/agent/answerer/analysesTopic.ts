@@ -4,6 +4,8 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#packages/core/agent/clientResearch.ts'
 import type { Answering } from './Answering.ts'
 import { tellResonance } from './patternTopics.ts'
+import { isAnalysisAlone } from './requests/analysesInRequest.ts'
+import { offerOf } from './requests/offers.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
@@ -285,7 +287,10 @@ export const analysesTopic: Topic = {
     const isOnChart = instrumentId === undefined || instrumentId === context?.instrumentId
     if (isOnChart && (await tellAnalyses(answering, { kinds: asked.length > 0 ? asked : KINDS }))) return
     if (asked.includes('resonance')) return tellResonance(answering, instrumentId)
-    answering.write(NONE_OPEN[answering.reading.language])
+    answering.write(NONE_OPEN[reading.language])
+    // "Wyckoff" alone may have asked for it to be shown.
+    const offer = isAnalysisAlone(question) && offerOf('analysis.show', question.trim(), reading.language)
+    if (offer && isOnChart) answering.followUps = [offer]
   },
 }
 

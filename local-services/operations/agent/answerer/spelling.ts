@@ -25,6 +25,15 @@ const LATIN = [
   'stand',
   'price',
 ]
+/** What requests say in all their kinds. A wrong one would leave the request without its verb. */
+const OF_REQUESTS = new Set(
+  'open|hide|show|close|clear|remove|delete|cancel|pause|resume|switch|start|chart|alert|alerts|notify|daily|weekly|monthly|indicator|indicators|bollinger|average|averages|drawing|drawings|watchlist|group|logarithmic'.split(
+    '|',
+  ),
+)
+/** These are words themselves. */
+const OTHER_WORDS = /^(?:alter|alters|weakly|clean|remote)$/
+const SMALL_WORD = /(?<![\w.@-])[a-z]{4,}(?![\w@-])/g
 /** A capital letter within a sentence begins a name. */
 const LATIN_WORD = /(?<=^\s*)[A-Z][a-z]{4,}|\b[a-z]{5,}/g
 /** Words that nothing else sounds like. Most wrong characters sound like the right ones. */
@@ -46,6 +55,34 @@ export function correctSpelling(question: string): string {
     return LATIN.find((right) => isOneSlip(word.toLowerCase(), right)) ?? word
   })
   return KANA.test(corrected) ? corrected : corrected.replaceAll(HAN_RUN, correctRun)
+}
+
+/**
+ * Corrects the words of a request, such as "hdie" and "opne". `note` is told of each. Only slips that make no other word count:
+ * two letters that have changed places, one typed twice, and in longer words one that is missing or a wrong vowel.
+ */
+export function correctRequest(question: string, note: (right: string, written: string) => void): string {
+  return question.replaceAll(SMALL_WORD, (word) => {
+    if (OF_REQUESTS.has(word) || OTHER_WORDS.test(word)) return word
+    const right = [...OF_REQUESTS].find((known) => word[0] === known[0] && isSlipOfRequest(word, known))
+    if (right) note(right, word)
+    return right ?? word
+  })
+}
+
+function isSlipOfRequest(word: string, right: string): boolean {
+  if (!isOneSlip(word, right)) return false
+  if (word.length > right.length)
+    return /(.)\1/.test(word) && word.replace(/(.)\1/, '$1') === right.replace(/(.)\1/, '$1')
+  const isMoved = lettersOf(word) === lettersOf(right)
+  if (isMoved || right.length < 5) return isMoved
+  return word.length < right.length
+    ? right.length > 5
+    : word.replaceAll(/[aeiouy]/g, '') === right.replaceAll(/[aeiouy]/g, '')
+}
+
+function lettersOf(word: string): string {
+  return word.split('').toSorted().join('')
 }
 
 function correctRun(run: string): string {

@@ -3,6 +3,7 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
+import { correctRequest } from './spelling.ts'
 
 /** "1. How does it stand?" in a question of several steps. */
 const STEP_NUMBER = /^\s*\d{1,2}[.)、．]\s*(?=\D)/
@@ -26,9 +27,9 @@ export function typedQuestionOf({ question, mentions = [] }: TurnRequest, catalo
     const instrument = kind === 'instrument' ? catalogue.find(id) : undefined
     if (instrument) spellings.set(name, spellingOf(instrument, catalogue))
   }
-  const typed = withoutStepNumbers(question)
+  const typed = replaceNames(withoutStepNumbers(question), spellings, (name, spelling) => written.set(spelling, name))
   return {
-    question: replaceNames(typed, spellings, (name, spelling) => written.set(spelling, name)),
+    question: correctRequest(typed, (right, word) => written.set(right, word)),
     asWritten: (part) => (question.includes(part) ? part : replaceNames(part, written)),
   }
 }

@@ -23,6 +23,8 @@ test.each([
   ['Add AAPL to the Drinks group of my watchlist', { op: 'move', direction: 'in', groupId: 'grp-1' }],
   ['在自选里新建一个分组叫银行', { op: 'create', name: '银行' }],
   ['관심종목에 은행 그룹 만들어 줘', { op: 'create', name: '은행' }],
+  ['搞一个“妖股”分组', { op: 'create', name: '妖股' }],
+  ['Make a group for REITs', { op: 'create', name: 'REITs' }],
   ['Remove it from the Drinks group', { op: 'move', direction: 'out', items: [{ displaySymbol: 'BTC/USDT' }] }],
   ['Remove the Drinks group from my watchlist', { op: 'delete', groupId: 'grp-1' }],
   ['删除Drinks分组', { op: 'delete', groupId: 'grp-1' }],

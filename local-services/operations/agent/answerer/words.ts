@@ -54,14 +54,14 @@ export const ASKS_NOTHING = anyWordOf({
 
 /** Where a price or another figure goes. */
 export const ABOVE = anyWordOf({
-  'zh-CN': '涨到|升到|涨过|升过|涨破|突破|升破|高于|超过|站上|涨至|升至',
+  'zh-CN': '涨到|升到|涨过|升过|高过|涨破|突破|升破|高于|超过|站上|涨至|升至',
   'zh-TW': '漲到|升到|漲過|升過|漲破|突破|升破|高於|超過|站上|漲至|升至',
   en: 'above|over|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
   ko: '넘으면|넘어|넘거|돌파|이상|위로|오르면',
 })
 export const BELOW = anyWordOf({
-  'zh-CN': '跌到|降到|跌穿|跌破|低于|跌至|失守',
+  'zh-CN': '跌到|降到|跌穿|跌破|低于|低过|跌至|失守',
   'zh-TW': '跌到|降到|跌穿|跌破|低於|跌至|失守',
   en: 'below|under|falls to|drops to|down to',
   ja: '下回っ|下がっ|割っ|割れ|(?<=[円ドル]を?|\\d)切っ|下抜け|以下',

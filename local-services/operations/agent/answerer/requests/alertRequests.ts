@@ -17,6 +17,7 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import { ALERT, ANY_OF, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { withNamesOfAlerts } from './indicatorDetails.ts'
 import { alertAtSigns, indicatorSignsIn, namesIndicator } from './indicatorSigns.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
@@ -102,7 +103,7 @@ const PUT_ON_LIST =
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
-  const request = { ...asked, text: withPricesInDigits(asked.text) }
+  const request = { ...asked, text: withNamesOfAlerts(withPricesInDigits(asked.text)) }
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
   if (waitsForSeveral(text)) return explainAlerts(answering)

@@ -46,6 +46,11 @@ export function namesAnalysis(text: string): boolean {
   return ANALYSES.some(({ words }) => holdsAny(text, words))
 }
 
+/** Whether a text is nothing but the name of one, which is then told about. */
+export function isAnalysisAlone(text: string): boolean {
+  return namesAnalysis(text) && !/[\p{L}\d]/u.test(withoutAnalyses(text).replace(/理[论論]|\btheory\b/i, ' '))
+}
+
 /** "Dow theory" names no index. */
 export function withoutAnalyses(text: string): string {
   return ANALYSES.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)

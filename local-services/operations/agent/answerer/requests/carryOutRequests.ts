@@ -10,15 +10,27 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
-import { withoutAnalyses } from './analysesInRequest.ts'
+import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { showAnalysis } from './analysisRequests.ts'
 import { openChart, setTimeframe } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
-import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET } from './chartVerbs.ts'
-import { clausesOf, COMPLAINS, CORRECTS, isNameAlone, isUnwanted, QUESTION_END, WAITS, type Clause } from './clauses.ts'
+import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET, visibilityAskedIn } from './chartVerbs.ts'
+import {
+  clausesOf,
+  COMPLAINS,
+  CORRECTS,
+  givesReason,
+  isNameAlone,
+  isUnwanted,
+  QUESTION_END,
+  REASON,
+  WAITS,
+  type Clause,
+} from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
+import { namesStandingLine } from './drawingsInRequest.ts'
 import { cutException, isUnclearWhatStays, namesSome, namesWhatStays } from './exceptions.ts'
 import {
   addIndicators,
@@ -28,9 +40,10 @@ import {
   INDICATORS,
   removeIndicators,
 } from './indicatorRequests.ts'
+import { withIndicatorNames } from './indicatorDetails.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
-import { correctAlert, detailOfLast } from './lastChange.ts'
+import { colorIn, correctAlert, detailOfLast } from './lastChange.ts'
 import { fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
@@ -159,10 +172,10 @@ const SO_ALREADY = ['view_no_change', 'already_in_watchlist', 'not_in_watchlist'
 
 /** A kind without a row is answered in words, like a question. */
 const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
-  'indicator.add': addIndicators,
-  'indicator.remove': removeIndicators,
-  'indicator.change': changeIndicators,
-  'indicator.hide': hideIndicators,
+  'indicator.add': byTheirNames(addIndicators),
+  'indicator.remove': byTheirNames(removeIndicators),
+  'indicator.change': byTheirNames(changeIndicators),
+  'indicator.hide': byTheirNames(hideIndicators),
   'chart.open': (answering, request) => {
     return LAYS_OVER.test(request.text) ? namePlace('compare')(answering, request) : openAlong(answering, request)
   },
@@ -219,6 +232,10 @@ const OF_NOTES =
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|[带帶]上?|加上?|[并並](?:且)?(?:[显顯]示|[叠疊]加)/i
 const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
+
+function byTheirNames(handler: RequestHandler): RequestHandler {
+  return (answering, request) => handler(answering, { ...request, text: withIndicatorNames(request.text) })
+}
 
 function withIndicators(handler: RequestHandler): RequestHandler {
   return async (answering, request) => {
@@ -284,6 +301,10 @@ const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|ください|くれ/g
 
+/** To be seen or not. "Sync the crosshairs" is about several charts. */
+const PARTS_OF_CHART =
+  /^(?!.*(?:同步|[联聯連]动|[联聯連]動|\b(?:sync|link)|連動|동기|같이)).*(?:十字[光游]?[标標线線]|\bcrosshairs?\b|十字カーソル|십자선|水印|\bwatermark\b|透かし|워터마크|^[^画畫线線]*[价價]格[标標][签籤]|\bprice labels?\b|\bohlc values\b|信息框|[数數]据框)/i
+const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const NOT_THIS = /^\W*not\b/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
@@ -300,17 +321,6 @@ const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
 }
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
-/** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
-const REASON = RegExp(
-  [
-    String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
-    '^(?!.*(?:什[么麼]|怎|哪|[谁誰]|几|幾|多少|[吗嗎])).*了[啊啦吧]?[\\s。，,!！]*$',
-    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開][会會]中?呢?|上班|休息)[\\s。，,!！]*$',
-    '(?:から|ので|し|けど)[\\s、。]*$',
-    '(?:니까?|는데|어서|아서)[\\s,.]*$',
-  ].join('|'),
-  'iu',
-)
 /**
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
  * between two requests. Each sees the workspace as the ones before have left it.
@@ -334,7 +344,9 @@ export async function carryOutRequests(
     return
   }
   const { catalogue } = reading.markets
-  if (isNameAlone(question, catalogue)) return answer(question)
+  // "Monthly please" asks for that chart.
+  const isAskedFor = PLEASE_SHOW.test(question) && !QUESTION_END.test(question)
+  if ((isNameAlone(question, catalogue) || isAnalysisAlone(question)) && !isAskedFor) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
   const found = await reading.turns.run(clausesOf(question, reading.request, catalogue))
@@ -376,6 +388,7 @@ export async function carryOutRequests(
     if (index > 0 && isUnwanted(clauses[index - 1]!) && refersBack(clause.text) && holdsAny(clause.text, REMOVE))
       continue
     const next = clauses[index + 1]
+    if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (COMPLAINS.test(clause.text) && next && asksForChange(next)) {
       const isReason = !asksForChange(clause) || !hasChartVerb(clause.text)
       if (isReason || refersBack(cutException(next.text).rest)) continue
@@ -504,12 +517,16 @@ function guessesBesides(
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
-  if (holdsAny(text, VOLUME_AVERAGE) && !ALERT_KIND.test(guesses[0]!.kind))
-    return [{ kind: 'chart.view', probability: 1 }]
+  const isOfChart =
+    holdsAny(text, VOLUME_AVERAGE) || (PARTS_OF_CHART.test(text) && visibilityAskedIn(text) !== undefined)
+  if (isOfChart && !ALERT_KIND.test(guesses[0]!.kind)) return [{ kind: 'chart.view', probability: 1 }]
   // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
   }
+  // "一万四那条给我标红" draws no second line.
+  const isOfDrawings = /^draw\.(?:add|remove)$/.test(guesses[0]!.kind) && !holdsAny(text, REMOVE)
+  if (isOfDrawings && colorIn(text) && namesStandingLine(text)) return [{ kind: 'draw.change', probability: 1 }]
   const isOfSounds = SOUNDS.test(text) && !holdsAny(text, ALERTS) && listedInstrumentsIn(answering, text).length === 0
   if (guesses[0]!.kind === 'alert.pause' && isOfSounds) return [{ kind: 'settings', probability: 1 }]
   const { rest, spared } = cutException(text)

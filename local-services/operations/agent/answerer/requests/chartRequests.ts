@@ -52,6 +52,25 @@ export const openChart: RequestHandler = async (answering, request) => {
   } else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[reading.language])
 }
 
+/** What a bar is to span: "one candle per day", "以周为单位显示", "한 달 단위로". */
+const SPANS = (
+  [
+    ['1d', '[天日]', 'day', '1日', '하루|일'],
+    ['1w', '[周週]', 'week', '1週間|一週間', '일주일|주'],
+    ['1mo', '个?月|個月', 'month', '1か月|一か月|1ヶ月', '한 ?달|월'],
+  ] as const
+).map(([timeframe, chinese, english, japanese, korean]) => {
+  const words = [
+    `(?:一根[^，。]{0,4}|每)(?:代表|表示|[为為]|是)?(?:一|1)(?:${chinese})(?:一根)?`,
+    `[以按]每?(?:${chinese})[为為]?[单單]位`,
+    String.raw`\b(?:one|a|1) ${english} (?:per |a |one )?(?:candle|bar)\b|\b(?:candle|bar)s? (?:per|a|for each) ${english}\b`,
+    String.raw`\b(?:by|to) ${english}$|\binterval (?:one|1) ${english}\b`,
+    `(?:${japanese})(?:ごと|単位)`,
+    `(?:${korean}) ?(?:단위|짜리|씩)`,
+  ]
+  return { timeframe, words: RegExp(words.join('|'), 'i') }
+})
+
 /** "The next higher timeframe", "级别降一级". */
 const LONGER =
   /\b(?:higher|bigger|larger|longer|next|up)\b|[大高升]一[级級]|放大|更?大一?点?[的级級]*(?:周期|級別|级别)|大周期|下一个周期|上の|長い|더 큰|높은/i
@@ -61,7 +80,10 @@ const SHORTER =
 export const setTimeframe: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { context } = answering.reading.request
-  const timeframe = lastTimeframeIn(text.replace(INSTEAD_OF, ' ')) ?? neighbourIn(text, context?.interval)
+  const timeframe =
+    lastTimeframeIn(text.replace(INSTEAD_OF, ' ')) ??
+    SPANS.find(({ words }) => words.test(text))?.timeframe ??
+    neighbourIn(text, context?.interval)
   if (!timeframe) return false
   const isOther = listedInstrumentsIn(answering, text).some((id) => id !== context?.instrumentId)
   if (isOther || unlistedOwnerIn(answering, text) || namesUnlisted(answering, text))

@@ -3,6 +3,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { findChartTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
@@ -22,6 +23,7 @@ import { ADD, GO, hasChartVerb, HIDES, REMOVE } from './chartVerbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType, namesLineAt, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './exceptions.ts'
+import { withIndicatorNames } from './indicatorDetails.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn } from './lastChange.ts'
@@ -46,7 +48,7 @@ export const WAITS =
 const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
-  /^\W*(?:不[对對是]|说?错了|說?錯了|no|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
+  /^\W*(?:不[对對是]|说?错了|說?錯了|no(?! more\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
 
 export const QUESTION_END = /[?？吗嗎呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
@@ -64,6 +66,8 @@ const ONCE =
   /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
 const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
 const BEGINS_AT = /^[\s，]*(?:[从從自]|from\b|since\b)/i
+const ASKS_HOW = /^[\s，]*(?:怎[么麼样樣]|如何|能不能|可不可以|[为為]什[么麼])[\s，]*$/
+const IS_CALLED = /^[\s，]*(?:就|名[字稱]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i
 const KEEPS_AN_EYE = /^[^，。]{0,3}(?:盯|看[着著])|^\W*(?:please )?keep an eye on it\b/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
@@ -83,9 +87,10 @@ const UNWANTED_VIEW =
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = RegExp(
   [
-    String.raw`^[\s，]*我?(?:不想?|[别別])再?(?:要|用|看|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
+    String.raw`^[\s，]*(?:算了|[还還]是|那|就)?我?(?:不想?|[别別])再?(?:要|用|看|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
     String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer) (?:want|need|like)(?: to see)? (.+?)(?: any ?more)?\W*$`,
-    String.raw`^(.+?)(?:[别別]|不想?)(?:要|用|看)了[\s。！]*$`,
+    String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看])[\s。！]*$`,
+    String.raw`^\W*(?:no more|without)(?: the)? (.+?)(?: please)?\W*$`,
     String.raw`^(.+?)[はがも]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
     String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?))[\s.]*$`,
   ].join('|'),
@@ -94,6 +99,17 @@ const UNWANTED = RegExp(
 /** "指标太多了，都去掉", "图太密了，放大点": the reason for what is asked next. */
 export const COMPLAINS =
   /(?<![以乙])太(?![平阳陽])[^，。]{1,3}了?$|^[\s，]*不是|\btoo (?:many |much )?\w+\W*$|(?:多|小さ|大き|見にく|細か)(?:すぎ|い)[^、。]{0,4}$|너무 \S+$/i
+/** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
+export const REASON = RegExp(
+  [
+    String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
+    '^(?!.*(?:什[么麼]|怎|哪|[谁誰]|几|幾|多少|[吗嗎])).*了[啊啦吧]?[\\s。，,!！]*$',
+    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開][会會]中?呢?|上班|休息)[\\s。，,!！]*$',
+    '(?:から|ので|し|けど)[\\s、。]*$',
+    '(?:니까?|는데|어서|아서)[\\s,.]*$',
+  ].join('|'),
+  'iu',
+)
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
   /(?:[别別]|不要|不用)再?[显顯]示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
@@ -140,10 +156,14 @@ export function* clausesOf(
     if (NOT_ALERTED.test(text)) {
       return { text, guesses: [{ kind: 'alert.pause', probability: 1 }], plain: 'stop alerting me' }
     }
+    const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
     // "这个提醒不要了"
-    const alert = UNWANTED.exec(text)?.slice(1).find(Boolean)
-    if (alert && holdsAny(alert, ALERTS)) {
-      return { text, guesses: [{ kind: 'alert.remove', probability: 1 }], plain: `delete ${alert}` }
+    if (holdsAny(thing, ALERTS)) {
+      return { text, guesses: [{ kind: 'alert.remove', probability: 1 }], plain: `delete ${thing}` }
+    }
+    // "600那条线不要了"
+    if (namesDrawingsAlone(thing, request)) {
+      return { text, guesses: [{ kind: 'draw.remove', probability: 1 }], plain: `delete ${thing}` }
     }
     if (NOT_SHOWN.test(text)) {
       const plain = text.replace(NOT_SHOWN, ' hide ')
@@ -241,6 +261,10 @@ function namesInstrument(text: string, catalogue: Catalogue): boolean {
   return withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')
 }
 
+function namesIndicatorIn(text: string, { indicators }: TurnRequest): boolean {
+  return indicatorsNamedIn(text, indicators).length > 0
+}
+
 /** "不要KDJ，要MACD": what the chart lacks is wanted in place of the one before. */
 function namesMissingIndicator(text: string, { indicators }: TurnRequest): boolean {
   return indicatorsNamedIn(text, indicators).length > 0 && shownIndicatorsIn(text, indicators).length === 0
@@ -251,13 +275,22 @@ export function isUnwanted({ plain, guesses }: Clause): boolean {
   return plain !== undefined && guesses[0]!.kind === 'indicator.remove'
 }
 
+/** "The trend lines", but neither "an average" nor what is still to be drawn. "Lines" alone may be those of an indicator. */
+function namesDrawingsAlone(text: string, request: TurnRequest): boolean {
+  if (/要|^\s*(?:[两兩几幾][条條根])?[线線]\s*$/.test(text)) return false
+  return findDrawingType(text) !== undefined && !namesIndicatorIn(text, request) && !hasChartVerb(text)
+}
+
 function namesColors(...texts: string[]): boolean {
   return texts.every((text) => colorIn(text) !== undefined)
 }
 
 /** The indicators of the chart that a text doesn't want, when it says nothing else: "I don't need the RSI". */
 function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalogue): string | undefined {
-  const named = UNWANTED.exec(text)?.slice(1).find(Boolean)
+  const named = UNWANTED.exec(text)
+    ?.slice(1)
+    .find(Boolean)
+    ?.replace(/^\s*[那这這][条條个個]/, '')
   const isIndicator = named && isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0
   return isIndicator ? named : undefined
 }
@@ -267,10 +300,17 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   // "I want to follow bitcoin, add it", "创业板指也放进去，自选里"
   const isForList = other.guesses[0]!.kind === 'watch.add' || namesNothing(other.text, ADD)
   if (one.guesses[0]!.kind === 'watch.add' && isForList && !namesInstrument(other.text, catalogue)) return false
+  // "怎么同时看多个图" asks for nothing.
+  if (ASKS_HOW.test(one.text)) return false
+  // "Does the trend agree on the charts, hourly daily weekly"
+  if (one.guesses[0]!.kind === 'question' && isTimeframeAlone(other.text)) return false
+  // "什么日子跌得最惨，2022年里"
+  const dateless = withoutDates(other.text)
+  if (dateless !== other.text && saysOnly(dateless.replace(/[里裡内內]/, ' '))) return false
   if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
-  if (COMPLAINS.test(one.text)) return true
+  if (COMPLAINS.test(one.text) || givesReason(one.text, other, request, catalogue)) return true
   // "Set an alert at 2150, but only once" asks for one thing.
   if (ONCE.test(other.text)) return false
   if (saysWhatStays(one) && cutException(one.text).rest !== '' && holdsAny(other.text, REMOVE)) return true
@@ -280,6 +320,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (CONTRASTS.test(one.text)) return false
+  // "再建一个组，名字叫观察"
+  if (one.guesses[0]!.kind === 'watch.arrange' && IS_CALLED.test(other.text)) return false
   // "打开回放，从2月18日起"
   if (one.guesses[0]!.kind === 'replay' && BEGINS_AT.test(other.text)) return false
   // "Rising candles blue and falling ones orange" is one setting.
@@ -315,6 +357,10 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   // "在3500画一条线，标上压力"
   const isLabel = !/[\p{L}\d]/u.test(takeLabel(other.text).rest)
   if (isOfOneKind && kind === 'draw.add' && isLabel && namesLineAt(withPricesInDigits(one.text))) return false
+  // "设置一下MACD，快线10慢线20"
+  const saysNoSetting = !/\d/.test(one.text) && colorIn(one.text) === undefined
+  if (isOfOneKind && kind === 'indicator.change' && saysNoSetting && !namesIndicatorIn(other.text, request))
+    return false
   // "A smaller timeframe, 30 minutes" says twice where to go.
   if (isOfOneKind && kind === 'chart.timeframe' && !findChartTimeframe(one.text)) return false
   // "还是原来的好，换回去"
@@ -323,6 +369,25 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }
   return isSure(one) && isSure(other)
+}
+
+/** "我回来了，提醒打开". What names something, such as "BTC不看了", is part of the request. */
+export function givesReason(
+  text: string,
+  { text: next, guesses }: Clause,
+  request: TurnRequest,
+  catalogue: Catalogue,
+): boolean {
+  if (!REASON.test(text) || requestIn(next) === undefined || isBare(next, catalogue)) return false
+  const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
+  const isSure = probability >= SURE && !/^(?:question|keep|other|alert\.add)$/.test(kind)
+  const namesThing =
+    /\d/.test(text) ||
+    holdsAny(text, ALERTS) ||
+    findDrawingType(text) !== undefined ||
+    namesIndicatorIn(withIndicatorNames(text), request) ||
+    namesInstrument(text, catalogue)
+  return isSure && !namesThing && !hasChartVerb(text)
 }
 
 /** Also for a list of them. */

@@ -7,18 +7,20 @@ import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/w
 import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import { sameText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
 import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
-import { HIDES, REMOVE, turnsOff } from './chartVerbs.ts'
+import { turnsOff, visibilityAskedIn } from './chartVerbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, isForNewCharts } from './settingsRequests.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
+type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
 
 interface Row {
   words: RegExp
@@ -27,10 +29,17 @@ interface Row {
   hidden?: WorkspaceChange
 }
 
+const switched = (name: DisplaySwitch, words: RegExp): Row => ({
+  words,
+  change: { what: 'switches', switches: { [name]: true } },
+  hidden: { what: 'switches', switches: { [name]: false } },
+})
+
 /** The average over the volume bars, which is no indicator. */
 export const VOLUME_AVERAGE = anyWord(
   '成交量均线|成交量均線|量均线|均量线|均量線|volume average|volume moving average|average of the volume|volume ma|出来高の移動平均|거래량 이동평균|거래량 평균선',
 )
+/** A row's words belong to no row below it: the volume's average is not the volume. */
 const VIEWS: readonly Row[] = [
   ...Object.entries({
     log: '对数|對數|log|log scale|logarithmic|logarithmic scale|対数|로그',
@@ -41,24 +50,45 @@ const VIEWS: readonly Row[] = [
     change: { what: 'scale' as const, scale: scale as ScaleType },
     hidden: { what: 'scale' as const, scale: 'linear' as const },
   })),
-  {
-    words: VOLUME_AVERAGE,
-    change: { what: 'switches', switches: { volumeMaEnabled: true } },
-    hidden: { what: 'switches', switches: { volumeMaEnabled: false } },
-  },
+  switched('volumeMaEnabled', VOLUME_AVERAGE),
   {
     words: anyWord('成交量|volume|volume bars|volume pane|出来高|거래량'),
     change: { what: 'volume', shown: true },
     hidden: { what: 'volume', shown: false },
   },
-  {
-    words: anyWord(
-      '网格|網格|格线|格線|grid lines|gridlines|the grid|show grid|hide grid|grid on|grid off|グリッド|격자',
+  switched(
+    'showGrid',
+    anyWord(
+      '网格|網格|格线|格線|那些格子|grid lines|gridlines|the grid|show grid|hide grid|grid on|grid off|グリッド|그리드|격자',
     ),
-    change: { what: 'switches', switches: { showGrid: true } },
-    hidden: { what: 'switches', switches: { showGrid: false } },
+  ),
+  switched(
+    'showCrosshairInfoPanel',
+    /(?:(?:十字[光游]?[标標线線]|光标|游標|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|[数數]据框|[数數]据面板|資訊框|資訊面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
+  ),
+  switched('showCrosshair', anyWord('十字线|十字線|十字光标|十字游標|crosshair|crosshairs|十字カーソル|십자선')),
+  switched('showLabels', anyWord('价格标签|價格標籤|price label|price labels|価格ラベル|가격 라벨')),
+  switched('showChartWatermark', anyWord('水印|浮水印|watermark|透かし|ウォーターマーク|워터마크')),
+  switched('showGapMarks', anyWord('缺口|price gaps|(?<!weekend )gaps|gap marks|窓|갭')),
+  switched(
+    'showHighLowMarks',
+    /最高(?:[价價])?[和与與跟、]?最低[价價]?|高低[点點][标標][记記]|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
+  ),
+  {
+    words: anyWord('龙虎榜|龍虎榜|dragon-tiger marks|dragon tiger marks'),
+    change: { what: 'settings', settings: { showDragonMarks: true } },
+    hidden: { what: 'settings', settings: { showDragonMarks: false } },
   },
+  switched(
+    'invertScale',
+    /倒[过過][来來]|[颠顛]倒|(?:[轴軸标標][^，。]{0,2})(?:反[转轉]|翻[转轉回])|反[转轉](?=[^，。]{0,4}[轴軸标標])|[轴軸]反[过過][来來]|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
+  ),
 ]
+/** What none of the rows does: "sync the crosshairs", "价格标签放左边", "网格每20根画一条". */
+const BEYOND_VIEWS =
+  /同步|[联聯連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|[网網]格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|[压壓]低/i
+/** An inverted scale that is to be as before. */
+const UPRIGHT = /翻[转轉]?回|正[过過]?[回来來]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
 const PANELS: readonly Row[] = Object.entries({
   orderflow:
     '订单流|訂單流|盘口|盤口|五档|五檔|买卖盘|買賣盤|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をの出])|歩み値|오더플로우|호가|체결창',
@@ -93,7 +123,7 @@ const LONGEST_PAUSE_MS = 10 * DAY_MS
 const MIN_BARS_IN_VIEW = 4
 /** "The last 50 candles" */
 const LAST_BARS =
-  /(?:最近|最[后後]|近)的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
+  /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
 const ZOOM = anyWordOf({
   'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到',
@@ -109,7 +139,7 @@ const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
   { words: anyWord('缩小|縮小|拉远|拉遠|zoom out|ズームアウト|축소'), factor: 2 },
 ]
 const NEWEST = anyWord(
-  '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
+  '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|最新那根|最右边|最右邊|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
 )
 
 export const setChartType: RequestHandler = async (answering, request) => {
@@ -157,14 +187,15 @@ export const changeView: RequestHandler = async (answering, request) => {
     await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
     return
   }
-  if (rows.length === 0) return false
+  if (rows.length === 0 || BEYOND_VIEWS.test(quote)) return false
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.
-  const chartType = chartTypeIn(text, { isAsked: false })
+  const besides = rows.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
+  const chartType = chartTypeIn(besides, { isAsked: false })
   if (chartType && chartType !== 'candle') {
     await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
   }
   if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
-  const hides = holdsAny(text, REMOVE) || HIDES.test(text) || /\boff\b/i.test(text)
+  const hides = visibilityAskedIn(text) === false || UPRIGHT.test(text)
   const period = Number(/\d+/.exec(text)?.[0] ?? 0)
   if (period > 0 && holdsAny(text, VOLUME_AVERAGE)) {
     await answering.use('set_workspace', { quote, change: { what: 'settings', settings: { volumeMaPeriod: period } } })
@@ -189,8 +220,12 @@ function rowIn(text: string, rows: readonly Row[]): Row | undefined {
 
 /** "From percent to log" names the present scale as well as the one that takes its place. */
 function viewsIn(text: string, shownScale: string | undefined): Row[] {
-  const besides = text.replaceAll(VOLUME_AVERAGE, ' ')
-  const rows = VIEWS.filter(({ words }) => holdsAny(words === VOLUME_AVERAGE ? text : besides, words))
+  let rest = text
+  const rows = VIEWS.filter(({ words }) => {
+    const before = rest
+    rest = rest.replaceAll(words, ' ')
+    return rest !== before
+  })
   const scales = rows.filter(({ change }) => change.what === 'scale')
   if (scales.length < 2) return rows
   const next = scales.find(({ change }) => change.what === 'scale' && change.scale !== shownScale)!

@@ -19,7 +19,9 @@ import {
   areAgentsDrawings,
   findDrawingType,
   isDrawingOf,
+  isNear,
   linePricesIn,
+  linesAt,
   ONE_OF_THEM,
   OWN,
   takeLabel,
@@ -31,6 +33,7 @@ import { saysOnly } from './fillers.ts'
 import { addIndicators, hideIndicators, INDICATORS, removeIndicators, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
+import { shiftIn } from './priceShifts.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
@@ -80,21 +83,6 @@ const CAN_DRAW: Texts = {
 
 /** Where a line is to go. */
 const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万萬만]?)|(\d[\d,.]*[k万萬만]?) ?(?:[にへ]|으?로|까지)/gi
-/** How far a line is to go from where it is: "up 20", "往上挪20", "20下に", "20 내려줘". */
-const SHIFTS = (
-  [
-    [1, String.raw`\b(?:up|higher)\b|[往向]上[移挪调調]?|上[移挪调調]|[调調抬提]高|위로|올려`],
-    [-1, String.raw`\b(?:down|lower)\b|[往向]下[移挪调調]?|下[移挪调調]|[调調降放]低|아래로|내려`],
-  ] as const
-).flatMap(([sign, way]) => {
-  const distance = String.raw`(\d[\d.,]*)\s*([%％])?`
-  // In "Move the 2000 line up 20", the distance stands behind.
-  return [`(?:${way})(?: by)?[^\\d，。]{0,6}${distance}`, `${distance}[^\\d\\s，。]{0,6} ?(?:${way})`].map((words) => {
-    return { sign, words: RegExp(words, 'i') }
-  })
-})
-/** How far a line may lie from the price by which it is named. */
-const SAME_PRICE = 0.005
 const NONE_LEFT: Texts = {
   'zh-CN': '这次对话里没有可以清除的标注。更早的标注，点图上的「Agent 标注」就能清除。',
   'zh-TW': '這次對話裡沒有可以清除的標註。更早的標註，點圖上的「Agent 標註」就能清除。',
@@ -191,28 +179,6 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   })
 }
 
-/** The user's horizontal lines near a price, or all of them. */
-function linesAt({ reading }: Answering, price: number | undefined) {
-  const { drawings = [] } = reading.request.userDrawings ?? {}
-  return drawings.filter(({ type, points }) => {
-    return type === 'horizontalLine' && (price === undefined || isNear(points[0]!.price, price))
-  })
-}
-
-function isNear(price: number, named: number): boolean {
-  return Math.abs(price / named - 1) <= SAME_PRICE
-}
-
-function shiftIn(text: string): { words: string; moved: (price: number) => number } | undefined {
-  for (const { sign, words } of SHIFTS) {
-    const [found, distance, percent] = words.exec(text) ?? []
-    if (!found || !distance) continue
-    const by = sign * Number(distance.replaceAll(',', ''))
-    return { words: found, moved: (price) => (percent ? price * (1 + by / 100) : price + by) }
-  }
-  return undefined
-}
-
 export const removeDrawings: RequestHandler = async (answering, request) => {
   // "Get the lines out of sight" deletes nothing.
   if (HIDES.test(request.text)) return hideDrawings(answering, request)
@@ -254,12 +220,12 @@ const AROUND = [
   ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
   anyWordOf({
     'zh-CN':
-      '隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
+      '干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
     'zh-TW':
-      '隱藏|藏|掉|關掉|關|停|清除|清理|清空|清|刪|擦|撤|畫|寫|圖層|層|可見|眼睛|剛才|剛剛|剛|重新|東西|著|放|亮|叫|調|秀',
-    en: 'off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
-    ja: 'オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
-    ko: '꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
+      '幹掉|拿掉|抹掉|抹了|抹|重來|用完|回檔|隱藏|藏|掉|關掉|關|停|清除|清理|清空|清|刪|擦|撤|畫|寫|圖層|層|可見|眼睛|剛才|剛剛|剛|重新|東西|著|放|亮|叫|調|秀',
+    en: 'no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
+    ja: 'いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
+    ko: '치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
   }),
 ]
 /** "This line", "the trend line". */

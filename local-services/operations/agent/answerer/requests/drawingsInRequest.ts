@@ -10,6 +10,7 @@ import {
   withoutCounts,
 } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { withPricesInDigits } from './spokenPrices.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */
 const DRAWINGS: Record<string, Texts> = {
@@ -172,6 +173,29 @@ export function takeLabel(text: string): { label?: string; rest: string } {
 export function namesLineAt(text: string): boolean {
   return linePricesIn(text).length > 0
 }
+
+/** How far a line may lie from the price by which it is named. */
+const SAME_PRICE = 0.005
+
+/** The user's horizontal lines near a price, or all of them. */
+export function linesAt({ reading }: Answering, price: number | undefined) {
+  const { drawings = [] } = reading.request.userDrawings ?? {}
+  return drawings.filter(({ type, points }) => {
+    return type === 'horizontalLine' && (price === undefined || isNear(points[0]!.price, price))
+  })
+}
+
+export function isNear(price: number, named: number): boolean {
+  return Math.abs(price / named - 1) <= SAME_PRICE
+}
+
+/** "The one at 2000", "一万四那条": it stands there already. */
+export function namesStandingLine(text: string): boolean {
+  const written = withPricesInDigits(text)
+  return STANDS.test(written) && namesLineAt(written)
+}
+const STANDS =
+  /\d(?:的|[那这這])[那这這]?[一]?[条條根]|[那这這][条條根][^，。]{0,4}\d|\bthe (?:one|line) (?:at|on) \d|\d(?:の線|에 있는 선)/i
 
 export function tellWhichDrawing(answering: Answering): void {
   answering.write(WHICH[answering.reading.language])

@@ -6,6 +6,7 @@ import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/w
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { detailsIn, linesCalledIn } from './indicatorDetails.ts'
 import {
   indicatorsNamedIn,
   isOneOfLines,
@@ -15,11 +16,12 @@ import {
   periodsWithout,
   shownAs,
   shownIndicatorsIn,
-  styleOfLines,
   unmistakable,
+  visibilityOfLines,
+  withoutParameterNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { ADD, HIDES, OTHERS, REMOVE, TOGGLES, visibilityAskedIn } from './chartVerbs.ts'
+import { ADD, HIDES, OTHERS, TOGGLES, turnsOff, visibilityAskedIn } from './chartVerbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({
@@ -61,7 +63,13 @@ const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d|\d\D{1,6}\d+\W*(?:days? )?sma\b/i
  * "add a 50 line to the RSI".
  */
 const BEYOND_SETTINGS =
-  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起[点點]|偏移|翻倍|[换換][个個一][^，。]{0,2}[颜顏]色|中[线線]|底色|填充|\bfill\b|[数數]值|名字|[标標][签籤]|透明|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起[点點]|偏移|翻倍|[换換][个個一][^，。]{0,2}[颜顏]色|中[线線]|底色|填充|\bfill\b|[数數]值|名字|[标標][签籤]|透明|只[显顯]示\d|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+/** "筹码分布放左边" is about the side on which the profile lies, and no chart. */
+const SIDE_OF_PROFILE =
+  /(?:筹码|籌碼|\bprofile\b|\bvpvr\b)[^，。]{0,12}(?:[左右][边邊侧側](?!的?[图圖])|\b(?:left|right)\b(?! chart))/i
+const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|빼/i
+/** "布林带宽度到3倍标准差" sets the bands, and opens no indicator of their width. */
+const WIDTH_THAT_BECOMES = /(?<=[带帶])[宽寬]度(?=[改调調设設放收拉]?[到成为為至])/
 /** Another indicator takes the place of the first. */
 const REPLACES =
   /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
@@ -75,10 +83,10 @@ interface Replacement {
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
-  if (holdsAny(request.text, REMOVE) && !holdsAny(request.text, ADD) && !REPLACES.test(request.text)) {
+  if (turnsOff(request.text) && !holdsAny(request.text, ADD) && !REPLACES.test(request.text)) {
     return removeIndicators(answering, request)
   }
-  if (BEYOND_SETTINGS.test(request.text)) return false
+  if (BEYOND_SETTINGS.test(request.text) || SIDE_OF_PROFILE.test(quote)) return false
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
@@ -119,6 +127,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     }
   }
   const named = indicatorsNamedIn(text, indicators)
+  if (namesLines(text, named, indicators)) return hideIndicators(answering, { ...request, text: `hide ${text}` })
   if (named.length > 0) {
     if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
     if (named.length === 1 && lacksPeriods(text, named[0]!, indicators)) return
@@ -143,15 +152,30 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
 }
 
-export const changeIndicators: RequestHandler = async (answering, request) => {
+export const changeIndicators: RequestHandler = async (answering, asked) => {
+  const request = { ...asked, text: asked.text.replace(WIDTH_THAT_BECOMES, ' ') }
   const { text, quote } = request
-  if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
-  if ((await restyle(answering, request)) !== false) return
   const { indicators } = answering.reading.request
+  const plain = indicatorsNamedIn(withoutParameterNames(text), indicators)
+  const named = plain.length > 0 ? plain : indicatorsNamedIn(text, indicators)
+  const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
+  const details = indicatorIds.map((indicatorId) => ({ indicatorId, set: detailsIn(text, indicatorId) }))
+  if (details.length > 0 && details.every(({ set }) => set)) {
+    for (const { indicatorId, set } of details) {
+      const op = isOnChart(indicatorId, indicators) ? 'configure' : 'open'
+      await answering.use('set_chart_indicator', { quote, op, indicatorId, ...set })
+    }
+    return
+  }
+  if (BEYOND_SETTINGS.test(text) || SIDE_OF_PROFILE.test(quote) || scriptsToRunIn(text, answering).length > 0)
+    return false
+  if ((await restyle(answering, request)) !== false) return
+  if (namesLines(text, named, indicators) && !/\d/.test(text)) {
+    const isTaken = visibilityAskedIn(text) === undefined && TAKES.test(text)
+    return hideIndicators(answering, isTaken ? { ...request, text: `hide ${text}` } : request)
+  }
   const replaced = replacedIn(text, indicators)
   if (replaced) return replaceIndicator(answering, request, replaced)
-  const named = indicatorsNamedIn(text, indicators)
-  const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
   const changes = indicatorIds.flatMap((indicatorId) => {
     const params = paramsIn(text, indicatorId, indicators)
     return params ? [{ indicatorId, params }] : []
@@ -169,6 +193,19 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
   // One that the chart lacks is opened with the settings that were asked for.
   for (const change of changes) await answering.use('set_chart_indicator', { quote, op: 'open', ...change })
   return changes.length > 0
+}
+
+function isOnChart(indicatorId: string, indicators: AgentIndicators | undefined): boolean {
+  return indicators?.active.some(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId) === true
+}
+
+/** Whether a request is about single lines of an indicator, by their names: "把KDJ的J线去掉". */
+function namesLines(text: string, indicatorIds: readonly string[], indicators: AgentIndicators | undefined): boolean {
+  return (
+    indicatorIds.length === 1 &&
+    isOnChart(indicatorIds[0]!, indicators) &&
+    linesCalledIn(text, indicatorIds[0]!).length > 0
+  )
 }
 
 /** "Hide" keeps the settings, and "show" brings them back. */
@@ -193,7 +230,10 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, k
     if (isForAll && isSeen === (entry?.visible !== false)) continue
     const lines = linesNamedIn(text, indicatorId, indicators)
     const change = lines
-      ? { style: { lineVisibility: styleOfLines(lines, isSeen) }, ...(isSeen && { visible: true }) }
+      ? {
+          style: { lineVisibility: visibilityOfLines(lines, isSeen, { text, indicatorId, indicators }) },
+          ...(isSeen && { visible: true }),
+        }
       : { visible: isSeen }
     // An average that the chart lacks can be opened, and needs no hiding.
     if (lines?.length !== 0)

@@ -3,12 +3,14 @@ import { withIndicatorCodes } from '#local-services/operations/agent/answerer/in
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
 import { AVERAGE_DAYS, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
+import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { linesCalledIn } from './indicatorDetails.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
-  /\bto\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
+  /\b(?:in)?to\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
 const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변경|설정|해))/
 const OBJECT = /を|[을를](?=\s)/
@@ -27,6 +29,11 @@ const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = 
   { words: '信[号號][线線]?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
 ]
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
+
+/** Without "standard deviations" and the like, which are names of indicators as well. */
+export function withoutParameterNames(text: string): string {
+  return NAMED_PARAMETERS.reduce((rest, { words }) => rest.replaceAll(RegExp(words, 'gi'), ' '), text)
+}
 
 /** What the text says of an indicator's settings. One of several averages joins those that the chart has. */
 export function paramsIn(
@@ -83,8 +90,8 @@ function calledParamsIn(
 }
 
 /**
- * The places of the averages that a text picks by their periods: "hide the 20-day line". Undefined when it names no period,
- * and means the indicator as a whole.
+ * The places of the lines that a text picks, averages by their periods: "hide the 20-day line", "the signal line". Undefined
+ * when it means the indicator as a whole.
  */
 export function linesNamedIn(
   clause: string,
@@ -93,6 +100,8 @@ export function linesNamedIn(
 ): number[] | undefined {
   const shown = active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
   const periods = shown?.params['periods']
+  const called = linesCalledIn(clause, shown?.id ?? indicatorId)
+  if (called.length > 0) return called
   const named = (clause.replaceAll(NO_PERIOD, ' ').match(/\d+/g) ?? []).map(Number)
   if (!Array.isArray(periods) || named.length === 0) return undefined
   const lines = periods.flatMap((period, line) => (named.includes(period) ? line : []))
@@ -102,6 +111,20 @@ export function linesNamedIn(
 export function styleOfLines<Value>(lines: readonly number[], value: Value): (Value | null)[] {
   return Array.from({ length: Math.max(...lines) + 1 }, (_, line) => (lines.includes(line) ? value : null))
 }
+
+/** Whether each line is to be seen. Null leaves one as it is, but "only the histogram" hides all others. */
+export function visibilityOfLines(
+  lines: readonly number[],
+  isSeen: boolean,
+  { text, indicatorId, indicators }: { text: string; indicatorId: string; indicators: AgentIndicators | undefined },
+): (boolean | null)[] {
+  if (!isSeen || !ONLY_THESE.test(text)) return styleOfLines(lines, isSeen)
+  const shown = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
+  const periods = shown?.params['periods']
+  const count = Array.isArray(periods) ? periods.length : styledLineCount(shown?.id ?? indicatorId)
+  return Array.from({ length: count }, (_, line) => lines.includes(line))
+}
+const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 const NO_PERIOD = /#[\da-f]{6}|\d+\s*(?:px|像素|pixels?)/gi
 
 /** "The red average", "短期均线": one of several lines that their periods don't tell. */
@@ -118,7 +141,8 @@ function partAbout(text: string, id: string): string {
   const coded = withIndicatorCodes(text)
   const named = [...coded.matchAll(/[a-z]{2,}/gi)]
     .map((match) => ({ type: match[0].toUpperCase(), index: match.index }))
-    .filter(({ type }) => INDICATOR_META_MAP.has(type))
+    // "2.5 standard deviations on the Bollinger bands" names a setting.
+    .filter(({ type }) => INDICATOR_META_MAP.has(type) && (type === id || type !== 'STDDEV'))
   const own = named.find(({ type }) => type === id)
   if (!own || named.every(({ type }) => type === id)) return text
   return coded.slice(own.index, named.find(({ type, index }) => index > own.index && type !== id)?.index)

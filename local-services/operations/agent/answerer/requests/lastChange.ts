@@ -13,23 +13,24 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { ADD, GO, HIDES, SET } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingsInRequest.ts'
+import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn, styleOfLines } from './indicatorsInRequest.ts'
+import { withPricesInDigits } from './spokenPrices.ts'
 
 const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
 const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
 
 const COLORS: Record<string, RegExp> = {
   '#f23645': anyWordOf({
-    'zh-CN': '红色|红的|[调改变换]红',
-    'zh-TW': '紅色|紅的|[調改變換]紅',
+    'zh-CN': '(?<!粉)红色|红的|[调改变换标涂]红',
+    'zh-TW': '(?<!粉)紅色|紅的|[調改變換標塗]紅',
     en: 'red',
     ja: '赤(?!三)',
     ko: '빨간|빨강',
   }),
   '#089981': anyWordOf({
-    'zh-CN': '绿色|绿的|[调改变换]绿',
-    'zh-TW': '綠色|綠的|[調改變換]綠',
+    'zh-CN': '绿色|绿的|[调改变换标涂]绿',
+    'zh-TW': '綠色|綠的|[調改變換標塗]綠',
     en: 'green',
     ja: '緑',
     ko: '초록|녹색',
@@ -48,9 +49,32 @@ const COLORS: Record<string, RegExp> = {
     ja: '黄色',
     ko: '노란|노랑',
   }),
-  '#ff6d00': anyWordOf({ 'zh-CN': '橙色|橘色', 'zh-TW': '橙色|橘色', en: 'orange', ja: 'オレンジ', ko: '주황' }),
+  '#ff6d00': anyWordOf({
+    'zh-CN': '橙色|橘色|橙的',
+    'zh-TW': '橙色|橘色|橙的',
+    en: 'orange',
+    ja: 'オレンジ',
+    ko: '주황',
+  }),
   '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
+  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', 'zh-TW': '粉色|粉紅', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
+  '#9e9e9e': anyWordOf({
+    'zh-CN': '灰色|灰的|[调改变换]灰',
+    'zh-TW': '灰色|灰的|[調改變換]灰',
+    en: 'gray|grey',
+    ja: 'グレー|灰色',
+    ko: '회색',
+  }),
+  '#ffffff': anyWordOf({
+    'zh-CN': '白色|白的|[调改变换]白',
+    'zh-TW': '白色|白的|[調改變換]白',
+    en: 'white',
+    ja: '白色|白く|白に',
+    ko: '흰색|하얀',
+  }),
 }
+/** As a page of colors writes one. */
+const COLOR_CODE = /#[\da-f]{6}\b/gi
 const TEXTS = {
   nothing: {
     'zh-CN': '这次对话里没有可以撤回的改动。',
@@ -167,7 +191,8 @@ function colorsIn(text: string): string[] {
   const found = Object.entries(COLORS).flatMap(([color, words]) => {
     return [...text.matchAll(words)].map(({ index }) => ({ color, index }))
   })
-  return found.toSorted((one, other) => one.index - other.index).map(({ color }) => color)
+  const written = [...text.matchAll(COLOR_CODE)].map(({ index, 0: color }) => ({ color: color.toLowerCase(), index }))
+  return [...found, ...written].toSorted((one, other) => one.index - other.index).map(({ color }) => color)
 }
 
 /** The last one counts: "从实线改成虚线". */
@@ -321,10 +346,18 @@ export const restyle: RequestHandler = async (answering, { text, quote }) => {
   const isNamed = indicatorsNamedIn(text, indicators).length > 0
   const shown = shownIndicatorsIn(text, indicators)
   const indicatorIds = isNamed ? shown : lastIndicators(answering)
-  const type = findDrawingType(LINE_STYLES.reduce((rest, { words }) => rest.replaceAll(words, ' '), text))
+  const named = findDrawingType(LINE_STYLES.reduce((rest, { words }) => rest.replaceAll(words, ' '), text))
+  const type = named ?? (namesStandingLine(text) ? '' : undefined)
   if (!isNamed && type !== undefined && request.userDrawings) {
+    const [price, ...others] = linePricesIn(withPricesInDigits(text))
+    if (price !== undefined) {
+      const [line, ...more] = others.length > 0 ? [] : linesAt(answering, price)
+      if (!line || more.length > 0) return tellWhichDrawing(answering)
+      await answering.use('edit_member_drawings', { quote, op: 'update', ids: [line.id], patch: look })
+      return
+    }
     const isUnclear = type === '' && !NAMES_DRAWINGS.test(text) && request.userDrawings.drawings.length > 1
-    if (namesLineAt(text) || isUnclear) return tellWhichDrawing(answering)
+    if (isUnclear) return tellWhichDrawing(answering)
     const which = type ? { type } : { all: true }
     await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
     return

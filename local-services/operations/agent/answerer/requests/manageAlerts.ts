@@ -4,6 +4,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { anyWordOf, holdsAny, PRICE, priceIn, pricesIn } from '#local-services/operations/agent/answerer/words.ts'
+import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT } from './alertConditions.ts'
@@ -12,6 +13,7 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
+import { shiftIn } from './priceShifts.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 export const ALERTS = anyWordOf({
@@ -25,7 +27,7 @@ export const ALERTS = anyWordOf({
 /** The verbs. What is asked is known already, and they name nothing. */
 const VERBS = anyWordOf({
   'zh-CN':
-    '取消静音|解除静音|停用|禁用|启用|重启|解除|重新|清掉|清了|清|撤了|撤|干掉|作废|移除|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
+    '取消静音|解除静音|停用|禁用|启用|重启|解除|重新|清掉|清了|清|撤了|撤|干掉|作废|移除|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|开起来|开回来|关着|停着|停一停|挂起|冻结|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
   'zh-TW':
     '取消靜音|解除靜音|停用|禁用|啟用|解除|重新|清掉|清|撤了|撤|移除|拿掉|不要了|刪除|刪掉|刪了|刪|取消|清空|去掉|撤掉|關掉|關閉|關了|關|停掉|停了|停一下|先停|停|暫停|靜音|別響|恢復|繼續|重新打開|打開|開啟|改成|改到|改為|調到|調成|移到|移動|換成',
   en: 'disable|deactivate|enable|re-enable|reactivate|unmute|kill|wipe|scrap|freeze|hold|suspend|switch|off|delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|can go|no longer needed|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
@@ -42,14 +44,14 @@ const MOVES = anyWordOf({
 const STOPS =
   /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音|止め|オフ|꺼|끄|멈/i
 const RESUMES =
-  /恢复|恢復|继续|繼續|重新|打[开開]|[开開][启啟起回]|[启啟]用|回[来來]|(?:取消|解除)(?:提醒|[预預]警|警示)?[静靜]音|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
+  /恢复|恢復|继续|繼續|重新|打[开開]|[开開][启啟起回着]|[启啟]用|回[来來]|(?:取消|解除)(?:提醒|[预預]警|警示)?[静靜]音|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
+    '刚才|线(?=[拖移挪])|还是|应该是|所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
   'zh-TW':
-    '所有|全部|現有|這個|這些|那個|那些|一下|一個|價位|價格|價|幫我|給我|把|將|我|的|都|個|條|了|吧|請|在|到|從|元|塊|和|跟|想|要|現在',
+    '剛才|還是|應該是|所有|全部|現有|這個|這些|那個|那些|一下|一個|價位|價格|價|幫我|給我|把|將|我|的|都|個|條|了|吧|請|在|到|從|元|塊|和|跟|想|要|現在',
   en: 'turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with|again|then|paused|stopped',
   ja: 'すべて|全部|設定した|価格|私|この|ください|止めてた|止めた|して|円|を|の|は|に|で|へ|と|から|も',
   ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|멈춘|중지한|다시|시작|켜 ?주세요|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
@@ -59,7 +61,7 @@ const ONE =
   /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这這那](?:[个個条條]|提醒|[预預]警|警示)|一[个個条條]|[こそあ]のアラート|(?:이|그) ?알림/i
 /** The chart's. */
 const THIS_INSTRUMENT =
-  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|[这這][只檔](?:股票)?|[这這][个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|この銘柄|이 종목/gi
+  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|[这這][只檔](?:股票)?|[这這][个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|[这這][张張]?[图圖](?:上|表)?的?|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 const NEW_PRICE = /(?:\bto|[成到为為])\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
@@ -93,20 +95,24 @@ export const pauseAlerts: RequestHandler = (answering, request) => {
 /** Moves an alert to another price. */
 export const moveAlert: RequestHandler = async (answering, asked) => {
   const request = { ...asked, text: withPricesInDigits(asked.text) }
-  return priceIn(request.text) === undefined ? false : manageAlerts(answering, request, 'set_threshold')
+  if (priceIn(request.text) === undefined && !/[%％]/.test(request.text)) return false
+  const shift = NEW_PRICE.test(request.text) ? undefined : shiftIn(request.text)
+  return manageAlerts(answering, request, 'set_threshold', shift)
 }
 
 type AlertOp = 'delete' | 'pause' | 'resume' | 'set_threshold'
 
 async function manageAlerts(
   answering: Answering,
-  { text: asked, quote, kept, namesChart }: ClauseRequest,
+  { text: asked, quote, before, kept, namesChart }: ClauseRequest,
   op: AlertOp,
+  shift?: ReturnType<typeof shiftIn>,
 ): Promise<boolean | void> {
   // An alert at a stop isn't one that is to stop.
-  const text = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss')
+  const text = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss').replace(shift?.words ?? '', ' ')
   // "Unmute the gold one, that alert": the last words ask for nothing.
-  const isAsked = op === 'set_threshold' ? holdsAny(text, MOVES) : holdsAny(text, VERBS) || RESUMES.test(text)
+  const isAsked =
+    op === 'set_threshold' ? shift !== undefined || holdsAny(text, MOVES) : holdsAny(text, VERBS) || RESUMES.test(text)
   if (!isAsked) return false
   const { markets, request, language } = answering.reading
   const mentioned = mentionedIn(text, request, 'alert')
@@ -116,7 +122,7 @@ async function manageAlerts(
     await answering.use('manage_alert', { quote, op, price, alertIds: mentioned.map(({ id }) => id) })
     return
   }
-  const { names } = namesInQuestion(text.replaceAll(ALERTS, ' '), markets.catalogue)
+  const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
   const named = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   if (names.length > 0 && !named?.length) return answering.write(UNCLEAR[language])
   const instrumentIds = (named ?? []).map(({ instrumentId }) => instrumentId)
@@ -129,15 +135,15 @@ async function manageAlerts(
   const isClear = saysOnly(unnamed, ALERTS, VERBS, PRICE, AROUND, ...(isMove ? [MOVES] : []), ...(kept ? [OTHERS] : []))
   // Nothing here sets an end: "Mute the alerts for an hour".
   if (!isClear && op === 'pause' && FOR_A_TIME.test(unnamed)) return false
-  if (!isClear || (isMove && !NEW_PRICE.test(unnamed))) return tellWhich()
+  if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return tellWhich()
   const prices = pricesIn(unnamed)
-  const toPrice = isMove ? prices.pop() : undefined
+  const toPrice = isMove && !shift ? prices.pop() : undefined
   const found = await answering.use('list_alerts', {})
   const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
   const [symbols, keptSymbols] = [symbolsOf(instrumentIds), symbolsOf(listedInstrumentsIn(answering, kept))]
   const keptPrices = pricesIn(kept)
   const spokenOf = (found?.alerts ?? []).filter(({ symbol, condition }) => {
-    const price = Number(condition['threshold'] ?? condition['price'])
+    const price = priceOf(condition)
     const isAtPrice = prices.length === 0 || prices.includes(price)
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
     const isKept = keptSymbols.includes(symbol) || keptPrices.includes(price)
@@ -152,6 +158,29 @@ async function manageAlerts(
   const paused = op === 'resume' ? matching.filter(({ statusReason }) => statusReason !== FIRED) : []
   const meant = paused.length > 0 ? paused : matching
   if (meant.length === 0) return tellNoAlerts(answering)
-  if (meant.length > Math.max(1, prices.length) && (isMove || ONE.test(unnamed))) return tellWhich()
-  await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: meant.map(({ id }) => id) })
+  const isForOne = shift ? unnamed.search(OTHERS) < 0 : isMove || ONE.test(unnamed)
+  const isOne = meant.length > Math.max(1, prices.length) && isForOne
+  // "Delete the alert" is about the chart's own, if it has only one. "Make it 21" names no alert.
+  const namesNoOther = holdsAny(text, ALERTS) && pricesIn(before).length === 0
+  const shown = namesNoOther && markets.catalogue.find(request.context?.instrumentId ?? '')?.displaySymbol
+  const alertsMeant = isOne ? meant.filter(({ symbol }) => symbol === shown) : meant
+  if (isOne && alertsMeant.length !== 1) return tellWhich()
+  if (!shift) {
+    await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
+    return
+  }
+  for (const { id, symbol, condition } of alertsMeant) {
+    const instrument = markets.catalogue.findBySymbol(symbol)
+    const price = shift.moved(priceOf(condition))
+    await answering.use('manage_alert', {
+      quote,
+      op,
+      price: instrument ? quotedPrice(instrument, price) : price,
+      alertIds: [id],
+    })
+  }
+}
+
+function priceOf(condition: Readonly<Record<string, unknown>>): number {
+  return Number(condition['threshold'] ?? condition['price'])
 }

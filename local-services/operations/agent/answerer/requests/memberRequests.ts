@@ -40,8 +40,8 @@ const AROUND_WATCHED = anyWordOf({
   'zh-TW':
     '從|把|將|由|收藏夾|收藏|觀察名單|觀察|名單|清單|列表|星標|星號|星星|星|打|點|丟|塞|擱|存|歸|收|踢|剔|拉|撤|拿|移|取關|取消|重新|回|進|到|裡頭|裡面|裡|中|圖表|圖|上|目前|這檔|股票|標的|檔|出|下|走|先|之後|追蹤|不|放',
   en: "list|lists|favorites|favourites|favorite|favourite|fav|symbol|ticker|stock|chart's|current|one|stick|drop|throw|save|keep|for later|into|off|out|unwatch|unfollow|unstar|remove|re-add|take|wrong|watch|do",
-  ja: 'リスト|お気に入り|銘柄|登録|今|見てる',
-  ko: '목록|즐겨찾기|종목|등록|이거|지금',
+  ja: 'リスト|お気に入り|銘柄|登録|今|見てる|スター|星|つけ|付け|監視|入れ|とい|株|これ',
+  ko: '목록|즐겨찾기|즐찾|별표|종목|등록|이거|지금|저장|담아|넣어|찍어|실래요|줄래요?',
 })
 /** "The previous one", "另一张图上的", "这几只": others than the chart's own. */
 const NOT_THE_CHARTS =
@@ -54,13 +54,13 @@ const OF_OTHER_LISTS =
   /[持平][仓倉]|持股|交易|[计計][划畫]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
 /** "Unwatch BTC" */
 const UNWATCHES =
-  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]/i
+  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]|별표 ?해제|星を外/i
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =
   /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
 
 const TO_TOP =
-  /置[顶頂]|[放移排挪].{0,8}最[前上]|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
+  /置[顶頂]|[放移排挪钉釘拖提][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面[来來]?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
 /** Also "基金组". */
 const GROUP = /\bgroup\b|[分群][组組]|[组組](?![合件成])|グループ|그룹/iu
 /** "The forex list" is a group as well. */
@@ -70,9 +70,9 @@ const NAMED_LIST =
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这這]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|[从從](?!自)|(?<!自[选選]股?)[里裡]|(?<!リスト)から|(?<!종목)에서/iu
 const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加)[^，。]{0,10}[组組]|\b(?:create|make|new|add)\b.*\bgroup\b|グループを?(?:新しく)?(?:作|追加)|그룹을? ?(?:만들|추가)/iu
+  /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|(?:グループ|という組)[もを]?(?:新しく)?(?:作|追加)|그룹[을도]? ?(?:하나 ?)?(?:만들|추가)/iu
 const TO_END =
-  /[放移排挪].{0,8}最[后後下]面?|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
+  /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
 const RENAMES = /\brename\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
 const QUOTED_NAME = String.raw`\s*["“「『']?([^"”」』'，。,.!！]+?)["”」』']?(?:\s*(?:[分群]?[组組]|group))?[\s.。!！]*$`
 /** "Rename the Tech group to Big Tech", "把长线组改名为核心". */
@@ -86,6 +86,9 @@ const NEW_NAME = new RegExp(
 /** "Create a group called Banks". */
 const NAME_OF_GROUP =
   /(?:叫做?|名字?[叫为為是]|名稱[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+?)(?=["”」』'，。,.!！]|\s+(?:and|then|with)\b|$)|["“「『]([^"”」』]+)["”」』]/iu
+/** "新分组：龙头", "make a group for REITs" */
+const NAME_BEHIND_GROUP =
+  /(?:新分?[组組]|建分?[组組])(?:\s*[:：]\s*|\s+|放)([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|['‘]([^'’]+)['’](?:이?라는)? ?그룹|([^\s、。]+)という(?:グループ|組)|([^\s]+?)이?라는 그룹/iu
 /** "Create a Banks group". */
 const NAME_BEFORE_GROUP =
   /\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
@@ -171,7 +174,10 @@ function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof g
 export const arrangeWatchlist: RequestHandler = async (answering, { text, quote }) => {
   if (RENAMES.test(text)) return renameGroup(answering, { text, quote })
   const name = NEW_GROUP.test(text)
-    ? (NAME_OF_GROUP.exec(text) ?? NAME_BEFORE_GROUP.exec(text))?.slice(1).find(Boolean)?.trim()
+    ? (NAME_OF_GROUP.exec(text) ?? NAME_BEHIND_GROUP.exec(text) ?? NAME_BEFORE_GROUP.exec(text))
+        ?.slice(1)
+        .find(Boolean)
+        ?.trim()
     : undefined
   if (name) {
     const instrumentIds = listedInstrumentsIn(answering, text.slice(text.indexOf(name) + name.length))
@@ -190,7 +196,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, { text, quote 
     return deleteGroup(answering, { quote, groupId: named.group.id })
   }
   const about = (named?.rest ?? text).replace(TO_TOP, ' ').replace(TO_END, ' ')
-  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO)
+  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO, AROUND_WATCHED)
   if (instrumentIds.length === 0) return undefined
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
   else if (position) await answering.use('reorder_watchlist', { quote, instrumentIds, position })

@@ -5,6 +5,7 @@ import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
@@ -49,7 +50,9 @@ export async function openWorkspace() {
       scale: 'linear',
       volumePane: true,
       magnet: 'off',
-      switches: { showGrid: true, volumeMaEnabled: true },
+      switches: Object.fromEntries(
+        DISPLAY_SWITCHES.map((name) => [name, name !== 'showGapMarks' && name !== 'invertScale']),
+      ),
       panels: ['watchlist', 'auction', 'news', 'alerts', 'review', 'education', 'orderflow', 'dragon'],
     },
   }
@@ -95,9 +98,10 @@ function describe(action: AgentAction): string[] {
 function describeOp(op: NonNullable<AgentAction['chartOps']>[number]): string {
   switch (op.kind) {
     case 'indicator': {
-      const { op: what, indicatorId, params, visible, style } = op.indicator
+      const { op: what, indicatorId, params, visible, style, source, visibleTimeframes } = op.indicator
       const values = [...Object.values(params ?? {}).flat(), ...(style ? [JSON.stringify(style)] : [])]
-      return [indicatorId, visible === undefined ? what : visible ? 'show' : 'hide', ...values].join(' ')
+      const reads = [...(source ? [source] : []), ...(visibleTimeframes ?? [])]
+      return [indicatorId, visible === undefined ? what : visible ? 'show' : 'hide', ...values, ...reads].join(' ')
     }
     case 'indicator_clear':
       return 'clear indicators'
@@ -108,6 +112,10 @@ function describeOp(op: NonNullable<AgentAction['chartOps']>[number]): string {
     case 'layout':
       return op.layout
     case 'display':
+      if (op.op === 'set_display')
+        return Object.entries(op.display)
+          .map(([name, isOn]) => `${name} ${String(isOn)}`)
+          .join(' ')
       return op.op === 'set_chart_type' ? op.chartType : op.op
     case 'research_tool':
       return `${op.tool} ${op.op}`

@@ -8,8 +8,8 @@ import { requestIn } from './requestIn.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 const WRITE = anyWordOf({
-  'zh-CN': '写|编一|创建|生成|做一个|做个',
-  'zh-TW': '寫|編一|建立|產生|做一個|做個',
+  'zh-CN': '写|编一|创建|生成|做一个|做个|[搞弄整来]一?个(?=[^，。]{0,6}代码)',
+  'zh-TW': '寫|編一|建立|產生|做一個|做個|[搞弄來]一?個(?=[^，。]{0,6}程式碼)',
   en: 'write|code|generate|create a|create an|make a|make me a|make an|build a|build me a|build an',
   ja: '書いて|作って|作成して',
   ko: '작성해|써 줘|써줘|만들어',

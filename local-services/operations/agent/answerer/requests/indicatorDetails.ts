@@ -1,0 +1,100 @@
+// What a request can set of an indicator besides its numbers: single lines, the price that it reads, and where it shows.
+import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { reword, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
+import { getIndicatorMeta, INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
+import type { PriceSourceName } from '#packages/core/indicators/priceSources.ts'
+
+/** What people call indicators when they ask for them on the chart. In a question, such words may mean anything. */
+const NAMES: readonly Rewording[] = [
+  [/一目(?:均衡[表图圖]?)?|[云雲][图圖带帶]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],
+  [/(?:抛物线|拋物線)(?:指[标標])?|\bparabolic(?: sar| dots)?\b|パラボリック(?:の点)?|파라볼릭/gi, ' SAR '],
+  [/威廉(?:指[标標])?|\bwilliams(?: ?%?R\b)?/gi, ' WILLR '],
+  [/ストキャス(?:ティクス)?|스토캐(?:스틱)?/g, ' KDJ '],
+  [/(?:神奇)?九[转轉](?:的?[数數]字)?/g, ' NINE_TURN '],
+  [/唐奇安(?:通道)?/g, ' DONCHIAN '],
+  [/肯特[纳納](?:通道)?/g, ' KELTNER '],
+  [/(?:可见范围的?)?成交量分布|\b(?:visible range )?volume profile\b/gi, ' VPVR '],
+  [/\bbol{1,2}inge?rs?(?: bands?)?\b|布灵带/gi, ' BOLL '],
+  [/\bmcad\b/gi, ' MACD '],
+]
+/** How traders call averages, which are no bars where it is about indicators. */
+const AVERAGES: readonly Rewording[] = [
+  [/半年[线線]/g, '120日均线'],
+  [/(?<![\d半今去每])年[线線](?![图圖])/g, '250日均线'],
+  [/季[线線](?![图圖])/g, '60日均线'],
+  [/(?<!\d)月線(?!圖)/g, '20日均線'],
+]
+const COUNTED_AVERAGES: readonly Rewording[] = [
+  // "Show me the 200 day", "加一条250日的"
+  [/\b(\d{1,3})[- ]?day(?: line)?(?=$|[.,!]| (?:on|but|too|only|as|to|line|please)\b)/gi, '$1-day average'],
+  [/(\d)[日天]的(?=[\s，。]*$)/g, '$1日均线'],
+]
+
+/** What an alert calls an indicator: "站上季線", "KD死亡交叉". */
+export function withNamesOfAlerts(text: string): string {
+  return reword(text, [...AVERAGES, [/(?<![a-z])KD(?![a-z])/gi, 'KDJ']])
+}
+
+/** Puts the names of the catalogue in the place of others, for requests about indicators alone. */
+export function withIndicatorNames(text: string): string {
+  const named = reword(text, NAMES)
+  // "The 14-day RSI" has no average.
+  return indicatorsIn(named).length > 0 ? named : reword(named, [...AVERAGES, ...COUNTED_AVERAGES])
+}
+
+const LINES: readonly { words: RegExp; names: readonly string[] }[] = [
+  { words: /\bDIF\b|快[线線]|\bmacd line\b/i, names: ['DIF'] },
+  { words: /\bDEA\b|慢[线線]|信[号號][线線]|\bsignal(?: line)?\b|シグナル|시그널/i, names: ['DEA', '信号线'] },
+  { words: /柱|\bhistogram\b|ヒストグラム|히스토그램/i, names: ['柱状'] },
+  { words: /中[轨軌線线]|\bmid(?:dle)? (?:band|line)\b|真ん中|중심선/i, names: ['中轨', '中线'] },
+  { words: /上[下]?[轨軌]|\bupper (?:band|line)\b/i, names: ['上轨'] },
+  { words: /[上]?下[轨軌]|\blower (?:band|line)\b/i, names: ['下轨'] },
+  // "K线" are the candles.
+  { words: /\bK line\b/i, names: ['K'] },
+  { words: /(?<![a-z])D[线線]|\bD line\b/i, names: ['D'] },
+  { words: /(?<![a-z])J(?![a-z])/i, names: ['J'] },
+]
+
+/** The places of the lines that a text calls by their names: "the signal line of the MACD", "BOLL的中轨". */
+export function linesCalledIn(text: string, type: string): number[] {
+  const named = LINES.filter(({ words }) => words.test(text)).flatMap(({ names }) => names)
+  const known = INDICATOR_OUTPUT_LINE_NAMES.get(type) ?? []
+  return known.flatMap((name, line) => (named.includes(name) && line < styledLineCount(type) ? line : []))
+}
+
+const READS = /[算源]|\bsource\b|\bcalculat\w*|\bcompute\w*|計算|계산|기준/i
+const SOURCES: readonly { source: PriceSourceName; words: RegExp }[] = [
+  { source: 'ohlc4', words: /\bohlc4\b/i },
+  { source: 'hlc3', words: /\bhlc3\b/i },
+  { source: 'hl2', words: /\bhl2\b/i },
+  { source: 'high', words: /最高[价價]|\bhighs?\b|高値|고가/i },
+  { source: 'low', words: /最低[价價]|\blows?\b|安値|저가/i },
+  { source: 'open', words: /[开開][盘盤][价價]|\bopens?\b|始値|시가/i },
+  { source: 'close', words: /收[盘盤][价價]|\bcloses?\b|終値|종가/i },
+]
+const ONLY = /只[在出显顯]|\bonly\b|だけ|에서만/i
+const SEEN = /[显顯]示|出现|出現|\b(?:show\w*|display\w*|visible)\b|表示|보이|표시/i
+const DEFAULTS = /默[认認]|[预預][设設]|\bdefaults?\b(?! colou?rs?)|初期値|기본값/i
+const COLORS = /[颜顏]色|配色|\bcolou?rs?\b|色/i
+
+/** "Calculate the average from the highs", "均线只在日线上显示", "恢复MACD默认参数". Undefined when a text asks for none of it. */
+export function detailsIn(
+  text: string,
+  type: string,
+): { source?: string; visibleTimeframes?: string[]; params?: Record<string, unknown> } | undefined {
+  const meta = getIndicatorMeta(type)
+  const source = READS.test(text) ? SOURCES.find(({ words }) => words.test(text))?.source : undefined
+  if (source) return meta?.supportsSource === false ? undefined : { source }
+  if (ONLY.test(text) && SEEN.test(text)) {
+    const visibleTimeframes = timeframesIn(text)
+    if (visibleTimeframes.length > 0) return { visibleTimeframes }
+  }
+  return meta && DEFAULTS.test(text) && !COLORS.test(text) ? { params: { ...meta.defaultParams } } : undefined
+}
+
+function timeframesIn(text: string): string[] {
+  const { timeframe, rest } = takeTimeframe(text)
+  return timeframe ? [timeframe, ...timeframesIn(rest)] : []
+}
