@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { answerConfirmation } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
-import { openScriptGallery, useGalleryStore } from '#scripts/gallery/galleryStore.ts'
+import { holdGalleryOpen, mayCloseGallery, openScriptGallery, useGalleryStore } from '#scripts/gallery/galleryStore.ts'
 import { installGalleryScript, useInstallingMarker } from '#scripts/gallery/installGalleryScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { localizedBuiltinTemplates } from '#scripts/templates/localizeScriptTemplate.ts'
@@ -159,6 +159,14 @@ test.each([
   expect(await store().deleteMyScript(id)).toBe(outcome)
   await store().loadMyScripts()
   expect(store().myScripts).toMatchObject([{ status: stored }])
+})
+
+test('the gallery stays open until the last thing that is being sent has arrived', () => {
+  const [first, second] = [holdGalleryOpen(), holdGalleryOpen()]
+  first()
+  expect(mayCloseGallery()).toBe(false)
+  second()
+  expect(mayCloseGallery()).toBe(true)
 })
 
 test('an age is told in its largest whole unit, and from a week on as a date', async () => {

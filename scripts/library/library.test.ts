@@ -207,6 +207,7 @@ test.each([
   device.seed('ann', { editorDraft: { code: 'draft', baseline, timestamp: Date.now() - ageMinutes * 60_000 } })
   await reload({ inNewTab: true })
   expect(store().currentCode === 'draft').toBe(isRestored)
+  if (isRestored) expect(isCurrentScriptDirty()).toBe(baseline !== 'draft')
   useScriptStore.setState({ currentCode: 'newer typing' })
   await loadPersistedScripts()
   expect(store().currentCode).toBe('newer typing')

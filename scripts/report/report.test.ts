@@ -3,7 +3,8 @@ import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
-import { buildTradeMarkerShapes } from '#scripts/backtest/tradeMarkers.ts'
+import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
+import { buildTradeMarkerEvents, buildTradeMarkerShapes } from '#scripts/backtest/tradeMarkers.ts'
 import { buildBacktestWarnings } from './bar/reportFacts.ts'
 import { bucketTradeReturns } from './curves/bucketTradeReturns.ts'
 import { buildZeroTradeDiagnosis } from './curves/buildZeroTradeDiagnosis.ts'
@@ -146,6 +147,19 @@ test('a window between two trades says how many the whole run has', () => {
     summary: 'No trade both opened and closed within these dates. The whole run has 3.',
     details: [],
   })
+})
+
+test('trades that end on one bar are numbered from the second on', () => {
+  const trade = { id: 'L', direction: 'long', entryBar: 1, entryPrice: 10, exitBar: 2, exitPrice: 11 } as BacktestTrade
+  const events = buildTradeMarkerEvents([], [trade, { ...trade, entryBar: 0 }, trade])
+  expect(events.map(({ barIndex, marker }) => `${barIndex} ${marker}`)).toEqual([
+    '0 B',
+    '1 B',
+    '1 B2',
+    '2 S',
+    '2 S2',
+    '2 S3',
+  ])
 })
 
 test('each trade is a line in the colour of its result, also when it was short', () => {

@@ -333,6 +333,7 @@ describe('the scan of many', () => {
     })
     expect(scores).toEqual(scores.toSorted((a, b) => b - a))
     expect(omissions).toMatchObject(Array(10).fill({ reason: 'lookahead', strategyTitle: 'Peeks' }))
+    expect(new Set(omissions.map(({ stock }) => stock?.code)).size).toBe(10)
   })
 
   test('after Stop no run starts, and the stored result says that it is incomplete', async () => {

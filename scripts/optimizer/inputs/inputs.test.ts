@@ -56,6 +56,10 @@ describe('a range', () => {
     expect(combinations.map(({ a, b }) => `${a} ${b}`)).toEqual(['0.1 1', '0.1 2', '0.2 1', '0.2 2', '0.3 1', '0.3 2'])
   })
 
+  test('may reach the script’s own bounds', () => {
+    expect(planSweep([row({ min: 1, max: 100, step: 1 })])).toEqual({ ok: true, count: 100 })
+  })
+
   test.each([
     { range: { step: 0 }, reason: 'badRange' },
     { range: { min: 4 }, reason: 'badRange' },

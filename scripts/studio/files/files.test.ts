@@ -8,10 +8,12 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { addIndicatorScriptToChart } from '#scripts/studio/bar/addToChart.ts'
 import {
   loadScriptIntoStudio,
+  loadStrategy,
   numberStudioClick,
   openCatalogScriptInStudio,
   setStudioCode,
 } from '#scripts/studio/studioCommands.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
@@ -55,6 +57,17 @@ test.each([
     code,
     isOpen: isConfirmed,
   })
+})
+
+test('a strategy that was loaded points out the button that runs it, and one that was removed leaves unsaved text', async () => {
+  const flashed = vi.fn<() => void>()
+  onTestFinished(eventBus.on('backtest:flash-run-btn', flashed))
+  await loadStrategy({ code: 'strategy("Loaded")', title: 'Loaded' })
+  await expect.poll(() => flashed.mock.calls.length).toBe(1)
+  const id = await addOwn('Open')
+  await openCatalogScriptInStudio(id)
+  StrategyCatalog.removeScript(id)
+  expect(store()).toMatchObject({ currentScriptId: null, currentCode: '// Open' })
 })
 
 test('a script that was clicked earlier and comes later is dropped, also while the later one asks', async () => {

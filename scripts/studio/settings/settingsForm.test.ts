@@ -15,6 +15,9 @@ test('only filled fields are explicit, a zero among them, and percentages come b
     riskFreeRate: 0.02,
   })
   expect(formOf(settings)).toEqual(form)
+  const emptied = settingsOf({ ...form, fillTiming: '', lotSize: '' }, settings.backtestConfig)
+  expect(emptied).toMatchObject({ explicitBacktestConfigFields: ['commission', 'slippage'] })
+  expect(formOf(emptied)).toMatchObject({ fillTiming: '', lotSize: '' })
 })
 
 test.each([
