@@ -6,6 +6,7 @@ import type {
   AuthorPage,
   CommunityComment,
   CommunityPerson,
+  CommunityScript,
   CommunityScriptDetail,
   CommunityVersions,
   ScriptViewer,
@@ -15,6 +16,7 @@ import { GalleryScriptRow } from '#scripts/gallery/PagedScriptList.tsx'
 import { FavoriteStrategiesMenu } from '#scripts/studio/bar/FavoriteStrategiesMenu.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useCommunityStore } from './CommunityStore.ts'
+import { useCommunityMarket, useStarredScripts } from './useCommunityMarket.ts'
 import { ReportScriptDialog } from './detail/ReportScriptDialog.tsx'
 import { ScriptDetail } from './detail/ScriptDetail.tsx'
 import { PublishScriptPage } from './publishing/PublishScriptPage.tsx'
@@ -75,6 +77,10 @@ const REPLIES: Record<string, unknown> = {
   'scripts/midline/user-status': { isFavorited: true, hasReported: false },
   'authors/ada': AUTHOR,
   'my/scripts/midline/viewers': VIEWERS,
+  scripts: [
+    { ...DETAIL, isFavorited: false },
+    { ...DETAIL, id: 'bands', title: 'Bands', description: 'Two lines.', author: bob, isFavorited: false },
+  ],
   'my/favorites': [DETAIL, { ...DETAIL, id: 'crossing', title: 'Crossing', kind: 'strategy' }],
 }
 
@@ -210,4 +216,23 @@ test("the studio's list of favorites names the kind of each, and takes back one 
   await expect.poll(items).toEqual(['Midline Indicator', 'Crossing Strategy'])
   await page.getByRole('menuitem', { name: 'Remove Crossing from favorites' }).click()
   await expect.poll(() => sent).toEqual(['POST scripts/crossing/favorite {"favorited":false}'])
+})
+
+function Found({ query }: { query: string }) {
+  const trending = useCommunityMarket('indicator', true, query)
+  const starred = useStarredScripts('indicator', true, query)
+  const titlesOf = (scripts: CommunityScript[]) => scripts.map(({ title }) => title).join()
+  return (
+    <p>{`${trending.totalFromCloud} trending: ${titlesOf(trending.scripts)}; starred: ${titlesOf(starred.scripts)}.`}</p>
+  )
+}
+
+test.each([
+  { query: '', found: '2 trending: Midline,Bands; starred: Midline.' },
+  { query: ' TWO lines', found: '2 trending: Bands; starred: .' },
+  { query: 'ada', found: '2 trending: Midline; starred: Midline.' },
+])('the picker finds trending and starred scripts by title, description and author: "$query"', async (asked) => {
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'bob' } as never })
+  await render(<Found query={asked.query} />)
+  await expect.element(page.getByText(/starred/)).toHaveTextContent(asked.found)
 })

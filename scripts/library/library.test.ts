@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { ANCHOR_VWAP_ROW } from '#scripts/chart/anchorVwap.ts'
 import { getSavedScriptCode, isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -109,6 +110,23 @@ test('inputs outlast the removal of their script from the chart and any undo, ex
   expect(store().scriptInputOverridesById, 'after its undo').toEqual({ a: anchored, b: { Length: 7 } })
   undoAppHistory()
   expect(store().scriptInputOverridesById, 'without the anchor').toEqual({ a: { Length: 3 }, b: { Length: 7 } })
+})
+
+test('a script that comes back to the chart takes its former place', () => {
+  for (const id of ['a', 'b', 'c']) store().activateScript(id)
+  store().deactivateScript('b')
+  expect(store().activeScriptIds).toEqual(['a', 'c'])
+  undoAppHistory()
+  expect(store().activeScriptIds).toEqual(['a', 'b', 'c'])
+})
+
+test('the chart offers to anchor the average only while it is on the chart, and a bar was pressed', () => {
+  const id = 'builtin:pine-click-anchored-vwap'
+  const offers = () => [undefined, 5].map((barTime) => ANCHOR_VWAP_ROW.when!({ barTime } as never))
+  StrategyCatalog.activate(id)
+  expect(offers()).toEqual([false, true])
+  StrategyCatalog.deactivate(id)
+  expect(offers()).toEqual([false, false])
 })
 
 test('a step takes out or adds only its own script, and never brings a deleted one back', async () => {
@@ -254,6 +272,7 @@ test('a template is installed when it is first switched on, listed once, and the
 test('changing a template makes a copy', () => {
   const copy = StrategyCatalog.getById(StrategyCatalog.updateScript('builtin:pine-stochastic', { code: 'changed' }))
   expect(copy).toMatchObject({ source: 'custom', title: 'Stochastic Oscillator (copy)', code: 'changed' })
+  expect(copy?.tags).toEqual(StrategyCatalog.getById('builtin:pine-stochastic')?.tags)
 })
 
 test('removed scripts stay off the chart after a reload, and a community script can be installed again', async () => {

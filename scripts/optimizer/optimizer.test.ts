@@ -18,7 +18,7 @@ import {
   setParamRanges,
   useOptimizerStore,
 } from './optimizerStore.ts'
-import { buildReturnHistogram, isCapitalLost, pickBestRow, sweepRowOf } from './sweep/sweepRows.ts'
+import { buildReturnHistogram, isCapitalLost, pickBestRow, sortRows, sweepRowOf } from './sweep/sweepRows.ts'
 import type { SweepSubject } from './sweep/sweepStrategy.ts'
 import { STOCK, subjectOf } from './sweepSubject.testing.ts'
 import { hasTested } from './useScriptOptimizer.ts'
@@ -259,4 +259,17 @@ test.each([
 ])('the histogram of $returns is $counts', ({ returns, counts, isPositive }) => {
   const { buckets } = buildReturnHistogram(returns.map((totalReturnPct) => ({ totalReturnPct })))
   expect(buckets).toEqual(counts.map((count) => ({ count, isPositive })))
+})
+
+test('rows that are equal in the column stand by their Sharpe ratio, and those that lost everything last', () => {
+  const rowOf = (name: string, [totalTrades, sharpeRatio, maxDrawdownPct]: [number, number, number]) =>
+    ({ params: { [name]: 1 }, totalTrades, sharpeRatio, maxDrawdownPct, totalReturnPct: 0, winRate: 0 }) as const
+  const rows = [rowOf('ruined', [9, 9, 100]), rowOf('b', [5, 1, 7]), rowOf('a', [5, 2, 8]), rowOf('few', [1, 3, 1])]
+  const orders = [false, true].map((isAscending) =>
+    sortRows(rows, 'totalTrades', isAscending).flatMap(({ params }) => Object.keys(params)),
+  )
+  expect(orders).toEqual([
+    ['a', 'b', 'few', 'ruined'],
+    ['few', 'a', 'b', 'ruined'],
+  ])
 })

@@ -2,8 +2,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { figuresIn } from '#agent/answers/blocks/blocks.testing.ts'
+import { closeAskAiMenu, getAskAiMenuState } from '#agent/asking/entry/askAi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
@@ -61,6 +63,8 @@ test('custom dates narrow the whole report, and dates that make no window leave 
 
   await page.getByLabelText('End date').fill('2024-01-02')
   await expect.element(page.getByRole('alert')).toHaveTextContent('Enter a start on or before the end')
+  await page.getByLabelText('End date').fill('2024-01-03')
+  await expect.element(page.getByLabelText('End date')).toHaveValue('2024-01-03')
   expect(useScriptStore.getState().backtestComputeEndDate).toBe('2024-01-08')
 })
 
@@ -146,6 +150,87 @@ test('a tap on the equity curve shows its point until the next press elsewhere',
   await expect.poll(() => container.querySelector('.report-tip')).toBeNull()
 })
 
+test('the curves name their levels, days and deepest fall, colour each trade by its result, and tell of the point under the pointer', async () => {
+  const drawn: string[] = []
+  const { fillText, arc } = CanvasRenderingContext2D.prototype
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText').mockImplementation(function (this, text, x, y) {
+    drawn.push(text)
+    fillText.call(this, text, x, y)
+  })
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'arc').mockImplementation(function (this, ...circle) {
+    drawn.push(`dot ${this.fillStyle as string}`)
+    arc.apply(this, circle)
+  })
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { container } = await show(twoTrades())
+  const theme = getComputedStyle(document.documentElement)
+  const dotOf = (name: string) => {
+    const pen = document.createElement('canvas').getContext('2d')!
+    pen.fillStyle = theme.getPropertyValue(`--ks-ds-s-${name}`).trim()
+    return `dot ${pen.fillStyle}`
+  }
+  await expect
+    .poll(() => drawn.slice(-8))
+    .toEqual(['−1%', '0%', '1%', '2%', '2024-01-01', '2024-01-08', dotOf('price-up-text'), dotOf('price-down-text')])
+
+  const canvas = page.getByRole('img', { name: 'Equity curve' }).element()
+  /** Presses from end to end of the curve, and returns what was told on the way. */
+  async function pointEverywhere(): Promise<string[]> {
+    const told = new Set<string>()
+    for (let x = 50; x < canvas.clientWidth; x += 4) {
+      const clientX = canvas.getBoundingClientRect().left + x
+      canvas.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, clientX }))
+      await Promise.resolve()
+      const tip = container.querySelector<HTMLElement>('.report-tip')!
+      const side = tip.classList.contains('report-tip--left') ? 'left' : 'right'
+      told.add(`${side}: ${tip.innerText.replaceAll(/\s+/g, ' ')}`)
+    }
+    return [...told]
+  }
+  await expect
+    .poll(pointEverywhere)
+    .toEqual([
+      'right: Return +0.00%',
+      'right: Return +0.00% 2024-01-01',
+      'right: Return +1.00% 2024-01-02',
+      'right: Return +2.00% 2024-01-03',
+      'right: Trade 1 Profit Total so far +2.00% Net P&L +¥20 Return +20.00% Held 2 bars 2024-01-03',
+      'right: Return +2.00% 2024-01-04',
+      'left: Return +2.00% 2024-01-04',
+      'left: Return +0.00% 2024-01-05',
+      'left: Return −1.00% 2024-01-06',
+      'left: Trade 2 Loss Total so far −1.00% Net P&L ¥−30 Return −25.00% Held 2 bars 2024-01-06',
+      'left: Return −1.00% 2024-01-07',
+      'left: Return −1.00% 2024-01-08',
+    ])
+
+  await page.getByRole('radio', { name: '¥' }).click()
+  await expect.poll(() => drawn.slice(-8, -4)).toEqual(['990', '1,000', '1,010', '1,020'])
+
+  await page.getByRole('tab', { name: 'Drawdown' }).click()
+  await expect.poll(() => drawn.slice(-2)).toEqual(['0%', '−2.9%'])
+})
+
+test('a question about the result has the figures and the trades of the chosen dates alone', async () => {
+  const symbol = { ...SHARE, instrumentId: 'cn.stock.sse.600519' }
+  useScriptStore.getState().setBacktestWindow('all', { start: '2024-01-04', end: '2024-01-07' })
+  useAppStore.setState({ currentSymbol: symbol })
+  const report = sampleReport({ closes: [10, 11, 12, 12, 10, 9, 9, 9], orders: holding(10, [0, 2], [3, 5]), symbol })
+  await show(report)
+  await page.getByRole('button', { name: 'Custom' }).click()
+  await expect.element(summary()).toHaveTextContent('Start ¥1,020 → End ¥990')
+  await summary().getByRole('button').click()
+  const { values, data } = getAskAiMenuState()!
+  closeAskAiMenu()
+  expect({ values, data }).toMatchObject({
+    values: { returnRate: '−2.94%', maxDrawdown: '2.94%', trades: '1' },
+    data: {
+      range: { effectiveFrom: '2024-01-04', effectiveTo: '2024-01-07', bars: 4 },
+      trades: { total: 1, rows: [{ n: 2, entryPrice: 12, exitPrice: 9 }] },
+    },
+  })
+})
+
 test('a row takes the chart to its entry, and its button only shows the fills', async () => {
   const scrollToBar = listenTo('chart:scrollToBar')
   await show(twoTrades())
@@ -159,9 +244,10 @@ test('a row takes the chart to its entry, and its button only shows the fills', 
 
   await page.getByRole('row', { name: 'Trade 2, show' }).click()
   await exit.click()
+  const { up, down } = readChartTheme()
   expect(scrollToBar.mock.calls.flat()).toMatchObject([
-    { chartIndex: 0, time: Date.parse('2024-01-04T00:00+08:00'), flashDirection: 'bullish' },
-    { time: Date.parse('2024-01-06T00:00+08:00'), flashDirection: 'bearish' },
+    { chartIndex: 0, time: Date.parse('2024-01-04T00:00+08:00'), flashDirection: 'bullish', flashColor: up },
+    { time: Date.parse('2024-01-06T00:00+08:00'), flashDirection: 'bearish', flashColor: down },
   ])
 })
 
@@ -210,7 +296,9 @@ test('a long list scrolls to its last trade past an expanded row, with few rows 
 test('a report that may know the future opens with a warning and gets no grade, also when narrow', async () => {
   await show({ ...twoTrades(), hasUnsafeLookahead: true }, 600)
   await expect.element(page.getByText('This script may read prices before they were known')).toBeVisible()
-  await expect.element(page.getByRole('tabpanel', { name: 'Result' })).toHaveTextContent('No grade')
+  const grade = page.getByRole('tabpanel', { name: 'Result' }).getByText('No grade')
+  await grade.hover()
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('The script may read prices before they were known')
 })
 
 test('the console leaves out the levels that are switched off, and can be emptied', async () => {

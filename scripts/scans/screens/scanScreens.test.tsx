@@ -53,7 +53,7 @@ function offerStrategies() {
       adjustment: 'qfq',
       strategyCodeFingerprint: fingerprintStrategyCode(strategy),
       hasUnsafeLookahead: false,
-      notices: [],
+      notices: strategy.title === 'Sure' ? ['repairedBars', 'otherSymbols'] : [],
     }
     return { strategy, row }
   })
@@ -134,6 +134,8 @@ test.each([
     Score: ['Sure', 'Rich', 'Calm'],
     Return: ['Rich', 'Sure', 'Calm'],
   })
+  const marks = [...document.querySelectorAll('.scan-result__notice')].map(({ ariaLabel }) => ariaLabel)
+  expect(marks).toEqual(['Some bars were repaired · Data of other instruments is incomplete'])
   expect(figuresIn(document.querySelector('.scan-result__omissions')!)).toEqual(['No trades Idle (Less than one lot)'])
 })
 
@@ -156,4 +158,23 @@ test('each choice of the rank is kept, and shows as chosen', async () => {
     rankDirection: 'short_only',
     rankSortKey: 'sharpeRatio',
   })
+})
+
+test('of the watchlist, the stocks that were left out are taken in again together', async () => {
+  offerStrategies()
+  useAppStore.setState({ watchlist: [SHARE, { ...SHARE, code: '600520' }, { ...SHARE, code: '600521' }] })
+  useCrossScan.setState({ showCrossScanConfig: true })
+  await render(<ScanScreens />)
+  const checked = () =>
+    page
+      .getByRole('checkbox')
+      .elements()
+      .map((box) => (box as HTMLInputElement).checked)
+  await expect.poll(checked).toEqual([true, true, true])
+  await page.getByRole('checkbox').nth(1).click()
+  await expect.element(page.getByRole('button', { name: 'Scan 2 instruments' })).toBeVisible()
+  await page.getByRole('button', { name: 'Select all' }).click()
+  await expect.poll(checked).toEqual([true, true, true])
+  await page.getByRole('button', { name: 'Clear' }).click()
+  await expect.poll(checked).toEqual([false, false, false])
 })
