@@ -40,7 +40,7 @@ test('the output counts its lines by level and by subject, and each of them can 
 })
 
 test("the strips under a script tell what the engine lacks, the first error and the cursor's place", async () => {
-  const code = 'indicator("x")\nplot(ta.nothing(close))\nplot(ta.sma(close, 5))'
+  const code = 'indicator("x")\nplot(ta.nothing(close))\nplot(ta.never(close))\nplot(ta.sma(close, 5))'
   store().setCurrentCode(code)
   await render(
     <>
@@ -49,11 +49,18 @@ test("the strips under a script tell what the engine lacks, the first error and 
     </>,
   )
   await page.getByRole('button').click()
-  const linesOf = (strip: string) => document.querySelector<HTMLElement>(strip)!.innerText.split('\n').slice(-4)
+  const linesOf = (strip: string) => document.querySelector<HTMLElement>(strip)!.innerText.split('\n')
   await expect
-    .poll(() => linesOf('.script-compatibility'))
-    .toEqual(['75% runs as written · 1 to check', 'Hide', 'Line 2', 'Unknown function: ta.nothing'])
-  expect(linesOf('.script-status')).toEqual(['Ready', 'Ln 2, Col 7', '3 lines', 'Pine Script'])
+    .poll(() => linesOf('.script-compatibility').slice(-6))
+    .toEqual([
+      '67% runs as written · 2 to check',
+      'Hide',
+      'Line 2',
+      'Unknown function: ta.nothing',
+      'Line 3',
+      'Unknown function: ta.never',
+    ])
+  expect(linesOf('.script-status').slice(-4)).toEqual(['Ready', 'Ln 2, Col 7', '4 lines', 'Pine Script'])
   store().setParseErrors([
     { message: 'Broke', line: 2 },
     { message: 'Broke again', line: 3 },

@@ -174,3 +174,23 @@ test('each field changes the range of its own input, and the last run tells how 
     'First error: Broke',
   ])
 })
+
+test('results of an older script or chart say so, and no question is asked about them', async () => {
+  const outdated = { ...sweep, subject: subjectOf('plot(close)'), notices: [] }
+  await render(
+    <OptimizerResultsPanel
+      sortedResults={rows}
+      bestResult={rows[0]}
+      sortKey="totalReturnPct"
+      sortAsc={false}
+      sweep={outdated}
+      resultCurrent={false}
+      walkForward={undefined}
+      onSort={() => {}}
+      onApplyBestParams={() => {}}
+      onAsked={() => {}}
+    />,
+  )
+  await expect.element(page.getByText('Optimize again to update them')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /Ask AI/ })).toBeDisabled()
+})
