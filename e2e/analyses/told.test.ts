@@ -21,7 +21,7 @@ const TOOLS = {
 const PATH = '/?symbol=600519&market=SH&type=stock'
 
 test('the analyses tell what is written down of them', async () => {
-  const { page, hear, walk } = await openAccustomed('e2e/analyses/told.txt', async () => {}, {
+  const { page, hear, press, walk } = await openAccustomed('e2e/analyses/told.txt', async () => {}, {
     path: PATH,
     hovered: '.analysis-panel, .resonance-lamp',
   })
@@ -51,18 +51,28 @@ test('the analyses tell what is written down of them', async () => {
       closed: () => panel.getByRole('button', { name: 'Close', exact: true }).click(),
       'opened again': () => openSettings(name),
     })
+    if (type === 'CHANLUN') await press(`${name} > expert`, panel.getByRole('button', { name: 'Expert settings' }))
     for (const group of await panel.getByRole('radiogroup').all()) {
       await group.getByRole('radio').first().click()
       await hear(`${name} > the first ${await group.getAttribute('aria-label')}`)
+    }
+    if (type === 'DOW_THEORY') {
+      await panel.getByText('Expert', { exact: true }).click()
+      for (const preset of await panel.getByRole('button', { name: 'Swings of' }).all())
+        await press(`${name} > ${await preset.textContent()}`, preset)
     }
     const restore = panel.getByRole('button', { name: 'Restore defaults' })
     if (await restore.isVisible()) {
       await restore.click()
       await hear(`${name} > as at first`)
     }
-    await panel.getByRole('button', { name: 'Close', exact: true }).click()
+    // Its settings go with it, and stay closed when it is added again.
     await remove(type)
+    await panel.waitFor({ state: 'detached' })
   }
+  await addAnalyses(page, 'DOW_THEORY')
+  await hear('added again')
+  await remove('DOW_THEORY')
 
   await addAnalyses(page, 'WYCKOFF')
   await walk('wyckoff', {

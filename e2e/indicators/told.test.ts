@@ -82,7 +82,9 @@ test('the picker of indicators tells what is written down of it', async () => {
 })
 
 test('the settings of indicators tell what is written down of them', async () => {
-  const { page, walk } = await openAccustomed('e2e/indicators/told-settings.txt', async () => {})
+  const { page, walk } = await openAccustomed('e2e/indicators/told-settings.txt', async () => {}, {
+    hovered: '.indicator-settings, .indicator-panel__header',
+  })
   const settings = page.locator('.indicator-settings')
   const tab = (name: string) => settings.getByRole('tab', { name }).click()
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()

@@ -1,14 +1,16 @@
 import { expect, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { notify, queuedToast } from '#app/kit/toast/notify.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
+import type { ScriptFolder } from '#scripts/library/store/ScriptState.ts'
 import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { loadPinyinConverter, toSearchQuery } from './indicatorSearch.ts'
 import { buildIndicatorSections, listBuiltinItems, rankItems, type PickerCategory } from './indicatorSections.ts'
 import { placeIndicatorTooltip } from './IndicatorTooltip.tsx'
-import { toggleScriptStar } from './scripts/pickerScripts.ts'
+import { groupScriptsByFolder, toggleScriptStar } from './scripts/pickerScripts.ts'
 import { toggleIndicator } from './usePickerItems.ts'
 
 test.each([
@@ -53,6 +55,18 @@ test.each([
   { row: { left: 100, right: 1300, top: 100 }, place: { left: 1108, top: 62 } },
 ])('the card of the row $row stays in the window', ({ row, place }) => {
   expect(placeIndicatorTooltip({ x: 1250, y: 50 }, row, { width: 1400, height: 800 })).toEqual(place)
+})
+
+test('scripts stand folder by folder, and those without one come last', async () => {
+  await speak('en')
+  const folders = Object.entries({ b: 'Breakouts', a: 'Averages', c: 'Empty' }).map(([id, name]) => ({ id, name }))
+  const scripts = ['', 'a', 'b', 'a', ''].map((folderId, index) => ({ id: String(index), folderId }))
+  const groups = groupScriptsByFolder(scripts as StrategyCatalogItem[], folders as ScriptFolder[], t)
+  expect(groups.map(({ name, items }) => `${name}: ${items.map(({ id }) => id).join(' ')}`)).toEqual([
+    'Breakouts: 2',
+    'Averages: 1 3',
+    'Ungrouped: 0 4',
+  ])
 })
 
 test('a star that the community refuses goes again, and one that it takes stays', async () => {

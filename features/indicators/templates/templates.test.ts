@@ -9,6 +9,7 @@ import { isSameIndicatorTemplateContent, type IndicatorTemplateContent } from '#
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { nextTemplateDefaultName } from './ActiveIndicatorTemplateBadge.tsx'
 import { applyTemplateToCharts, confirmAndApplyTemplate, readChartContent } from './applyIndicatorTemplate.ts'
 import { provideTemplateSources } from './templateSources.ts'
 
@@ -41,6 +42,17 @@ test('a template replaces what the chart shows when the user confirms, and names
   expect(shownTypes()).toEqual(['VOL', 'RSI', 'FUTURE_TYPE', 'RSI'])
   expect(warning.mock.calls[0]![0]).toMatch(/Loaded: 4 .* not found: 1/)
   warning.mockRestore()
+})
+
+test('the name that a new template is offered is free, also after one was deleted', () => {
+  const { saveTemplate, deleteTemplate } = IndicatorTemplatesStore.getState()
+  const offered = Array.from({ length: 4 }, (_, index) => {
+    const name = nextTemplateDefaultName()
+    saveTemplate(name, { indicators: instances('RSI') })
+    if (index === 1) deleteTemplate(IndicatorTemplatesStore.getState().templates.at(-1)!.id)
+    return name
+  })
+  expect(offered).toEqual(['Template 1', 'Template 2', 'Template 3', 'Template 4'])
 })
 
 test('the question before loading counts what the template brings to an empty chart', () => {
