@@ -70,6 +70,11 @@ test('payouts, invitation and community tell what is written down of them', asyn
     },
     'to be deleted': () => press('Delete'),
     kept: () => press('Cancel', question),
+    refused: async () => {
+      await refuseOnce('/accounts/a', 'A payout is under way.')
+      await press('Delete')
+      await press('Delete', question)
+    },
     deleted: async () => {
       await answerWith({ accounts: [second!, last!] })
       await press('Delete')

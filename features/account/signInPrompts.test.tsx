@@ -3,6 +3,10 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { openSettings } from '#features/settings/openSettings.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { LoginToViewState } from './LoginToViewState.tsx'
 import { leaveLogin } from './requestLogin.ts'
@@ -19,4 +23,15 @@ test.each([
   expect(useAppStore.getState().accountModalVisible).toBe(true)
   leaveLogin()
   expect(useAppStore.getState().accountModalVisible).toBe(false)
+})
+
+test('a visitor who wanted to change a setting finds it after the sign-in', async () => {
+  openSettings('chart')
+  expect(useAppStore.getState()).toMatchObject({ accountModalVisible: true, settingsModalVisible: false })
+  adoptCredentials('ann', null)
+  useAuthStore.setState({ isLoggedIn: true })
+  leaveLogin()
+  eventBus.emit('auth:user-stores-ready', { namespace: 'ann', timestamp: 0 })
+  await expect.poll(() => useAppStore.getState().settingsModalVisible).toBe(true)
+  expect(useAppStore.getState().settingsModalInitialTab).toBe('chart')
 })

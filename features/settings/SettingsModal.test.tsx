@@ -117,6 +117,15 @@ test('the preview of a theme has the colors that the page takes from it', async 
   }
 })
 
+test('the arrow keys choose the theme beside the current one', async () => {
+  await show('appearance')
+  const tiles = page.getByRole('radiogroup', { name: 'Theme' }).getByRole('radio')
+  await tiles.first().click()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(tiles.nth(1)).toBeChecked()
+  await expect.element(tiles.nth(1)).toHaveFocus()
+})
+
 test('each choice of how this device announces an alert is kept in a setting of its own', async () => {
   const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('KestruneDesktop')
   onTestFinished(() => agent.mockRestore())

@@ -128,3 +128,12 @@ test.each<{ name: string; answer: unknown; told: string }>([
   const rules = 'You earn 20% of what an invited friend pays in the first 24 months.'
   await expect.element(page.getByRole('dialog')).toHaveTextContent(`Invite friends${rules}${told}Distributor center`)
 })
+
+test('an invitation that could not be read is read again on request', async () => {
+  answers[`GET ${ROUTES.distributor}`] = new HttpError('Busy')
+  await render(<InviteDialog open onClose={() => {}} />)
+  await expect.element(page.getByRole('button', { name: 'Refresh' })).toBeVisible()
+  answers[`GET ${ROUTES.distributor}`] = { status: 'active', inviteCode: 'K7M2QX' }
+  await press('Refresh')
+  await expect.element(page.getByText('K7M2QX', { exact: true })).toBeVisible()
+})

@@ -164,6 +164,7 @@ test('an export says which of its parts are missing', async () => {
 })
 
 test('a phone number that belongs to somebody else says so at the number, and a wrong code at the code', async () => {
+  signInAnn({ email: `1${WECHAT_PLACEHOLDER_EMAIL_SUFFIX}` })
   await render(<AccountTab />)
   await press('Link a phone number')
   const dialog = page.getByRole('dialog', { name: 'Link a phone number' })
@@ -181,4 +182,13 @@ test('a phone number that belongs to somebody else says so at the number, and a 
     await expect.element(field).toHaveAccessibleDescription(told)
   }
   await expect.element(code).not.toHaveAccessibleDescription('The code is wrong')
+
+  // Whoever owns that account can take this one into it.
+  const claim = dialog.getByRole('button', { name: 'Sign in to that account' })
+  await expect.element(claim).toBeVisible()
+  answers[`POST ${ROUTES.bindPhone}`] = new HttpError('The code is wrong')
+  await phone.fill('13800138001')
+  await code.fill('654321')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(claim).not.toBeInTheDocument()
 })

@@ -158,6 +158,8 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
   answers[`POST ${RELAY}/poll`] = { status: 'expired' }
   vi.advanceTimersByTime(2000)
   await expect.element(page.getByRole('alert')).toHaveTextContent('The QR code has expired')
+  // A page that gets the focus looks at once.
+  answers[`POST ${RELAY}/poll`] = { status: 'pending' }
   await press('New QR code')
   await expect.element(page.getByRole('img', { name: 'QR code to confirm the sign-in' })).toBeVisible()
 })
