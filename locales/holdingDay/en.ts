@@ -1,3 +1,3 @@
 export default {
-  ledgerNote: 'Broker screenshot, {day}',
+  ledgerNote: 'Broker screenshot · {day}',
 }

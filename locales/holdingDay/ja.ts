@@ -1,3 +1,3 @@
 export default {
-  ledgerNote: '証券会社の画面、{day}',
+  ledgerNote: '証券会社の画面 · {day}',
 }

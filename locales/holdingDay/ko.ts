@@ -1,3 +1,3 @@
 export default {
-  ledgerNote: '증권사 화면, {day}',
+  ledgerNote: '증권사 화면 · {day}',
 }

@@ -1,3 +1,3 @@
 export default {
-  ledgerNote: '券商截图 {day}',
+  ledgerNote: '券商截图 · {day}',
 }

@@ -1,3 +1,3 @@
 export default {
-  ledgerNote: '券商截圖 {day}',
+  ledgerNote: '券商截圖 · {day}',
 }
