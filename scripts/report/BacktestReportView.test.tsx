@@ -150,6 +150,62 @@ test('a tap on the equity curve shows its point until the next press elsewhere',
   await expect.poll(() => container.querySelector('.report-tip')).toBeNull()
 })
 
+test('the curves name their levels, days and deepest fall, colour each trade by its result, and tell of the point under the pointer', async () => {
+  const drawn: string[] = []
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText').mockImplementation((text) => void drawn.push(text))
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'arc').mockImplementation(function (this) {
+    drawn.push(`dot ${this.fillStyle as string}`)
+  })
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { container } = await show(twoTrades())
+  const theme = getComputedStyle(document.documentElement)
+  const dotOf = (name: string) => {
+    const pen = document.createElement('canvas').getContext('2d')!
+    pen.fillStyle = theme.getPropertyValue(`--ks-ds-s-${name}`).trim()
+    return `dot ${pen.fillStyle}`
+  }
+  await expect
+    .poll(() => drawn.slice(-8))
+    .toEqual(['−1%', '0%', '1%', '2%', '2024-01-01', '2024-01-08', dotOf('price-up-text'), dotOf('price-down-text')])
+
+  const canvas = page.getByRole('img', { name: 'Equity curve' }).element()
+  /** Presses from end to end of the curve, and returns what was told on the way. */
+  async function pointEverywhere(): Promise<string[]> {
+    const told = new Set<string>()
+    for (let x = 50; x < canvas.clientWidth; x += 4) {
+      const clientX = canvas.getBoundingClientRect().left + x
+      canvas.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, clientX }))
+      await Promise.resolve()
+      const tip = container.querySelector<HTMLElement>('.report-tip')!
+      const side = tip.classList.contains('report-tip--left') ? 'left' : 'right'
+      told.add(`${side}: ${tip.innerText.replaceAll(/\s+/g, ' ')}`)
+    }
+    return [...told]
+  }
+  await expect
+    .poll(pointEverywhere)
+    .toEqual([
+      'right: Return +0.00%',
+      'right: Return +0.00% 2024-01-01',
+      'right: Return +1.00% 2024-01-02',
+      'right: Return +2.00% 2024-01-03',
+      'right: Trade 1 Profit Total so far +2.00% Net P&L +¥20 Return +20.00% Held 2 bars 2024-01-03',
+      'right: Return +2.00% 2024-01-04',
+      'left: Return +2.00% 2024-01-04',
+      'left: Return +0.00% 2024-01-05',
+      'left: Return −1.00% 2024-01-06',
+      'left: Trade 2 Loss Total so far −1.00% Net P&L ¥−30 Return −25.00% Held 2 bars 2024-01-06',
+      'left: Return −1.00% 2024-01-07',
+      'left: Return −1.00% 2024-01-08',
+    ])
+
+  await page.getByRole('radio', { name: '¥' }).click()
+  await expect.poll(() => drawn.slice(-8, -4)).toEqual(['990', '1,000', '1,010', '1,020'])
+
+  await page.getByRole('tab', { name: 'Drawdown' }).click()
+  await expect.poll(() => drawn.slice(-2)).toEqual(['0%', '−2.9%'])
+})
+
 test('a question about the result has the figures and the trades of the chosen dates alone', async () => {
   const symbol = { ...SHARE, instrumentId: 'cn.stock.sse.600519' }
   useScriptStore.getState().setBacktestWindow('all', { start: '2024-01-04', end: '2024-01-07' })
