@@ -3,12 +3,14 @@ import { enterText } from '#e2e/harness/enterText.ts'
 import { openAccustomed } from '#e2e/workbench/openAccustomed.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { passClickGuard } from './finishQuestion.ts'
+import { tellDrawnTexts } from './tellDrawnTexts.ts'
 
 test('a question of one’s own tells what is written down of it, from its choice to its review', async () => {
   const { page, hear, hearChoices } = await openAccustomed('e2e/training/told.txt', () => Promise.resolve(), {
     path: '/?symbol=600519',
     hovered: '.training-lobby, .training-dock, .training-capsule, .drill-review__bar',
     viewport: { width: 1440, height: 900 },
+    prepare: (opened) => opened.addInitScript(tellDrawnTexts),
   })
   const dock = page.locator('.training-dock')
   const button = (name: string | RegExp) => dock.getByRole('button', { name, exact: true })
@@ -115,11 +117,26 @@ test('a question of one’s own tells what is written down of it, from its choic
   await button('Reveal').click()
   await button('Hide again').waitFor()
   await hear('ended > revealed')
+  await button('Hide again').click()
+  await hear('ended > hidden')
   await button('Evaluate').click()
   await button('Evaluate again').waitFor()
   await hear('ended > evaluated')
+  await button('Evaluate again').click()
+  await hear('ended > evaluated > again')
+  await page.route('**/turns/stream', (route) => route.abort())
+  await page
+    .getByRole('alertdialog')
+    .or(page.getByRole('dialog'))
+    .getByRole('button', { name: 'Evaluate again' })
+    .click()
+  await button('Evaluate again').waitFor()
+  await hear('ended > evaluated > failed')
   await button('Poster').click()
-  await page.getByRole('img', { name: 'Poster preview' }).waitFor()
+  const poster = page.getByRole('img', { name: 'Poster preview' })
+  await poster.evaluate((picture) =>
+    picture.setAttribute('title', globalThis.textsOnPicture.replace(/\d+m \d+s/, 'a while')),
+  )
   await hear('poster')
   await page.keyboard.press('Escape')
   await button('Review').click()
