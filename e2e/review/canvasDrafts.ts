@@ -59,6 +59,19 @@ export const DRAFTS = {
       question('What moved them? Look at their boards, volume and money flow.'),
     ],
   },
+  few: {
+    name: 'Few conditions',
+    blocks: [
+      market,
+      filter([
+        condition('c1', 'price', 'gt', { value: 5 }),
+        condition('c2', 'turnoverRate', 'lte', { value: null, rank: { within: 'market', top: 200, pct: null } }),
+        condition('c3', 'volume', 'gt', { value: 1000 }),
+      ]),
+      newBlock([], 'sort', paramsOfSort({ key: { token: 'pctChgDays:20', order: 'desc' }, keep: 10 })),
+      question('What do these stocks have in common?'),
+    ],
+  },
   many: {
     name: 'The whole market',
     blocks: [market, filter([...EVERY_KIND_OF_CONDITION.where!.children.slice(5), condition('c1', 'rsi', 'gt')])],

@@ -13,7 +13,7 @@ import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 /** The newest trading day, and the one before. */
 const [FRIDAY, THURSDAY] = ['2026-03-06', '2026-03-05']
 
-const watched = (
+export const watched = (
   symbol: string,
   stage: WatchItem['stage'],
   source: WatchItem['source'],
@@ -47,12 +47,24 @@ const NOTES: Partial<ReviewNotes> = {
   conclusion: 'Wait for volume.',
 }
 
+type Account = Parameters<typeof furnishLedger>[0]
+
+/** Writes a part of a day's review, which `path` names. */
+function write({ call }: Account, path: string, body: object): Promise<unknown> {
+  return call(`${OPERATIONS_ROUTES.review}/days/${path}`, { ...body, writeId: path, series: path, ts: 1 }, 'PUT')
+}
+
+/** Gives an account what it did on one day. */
+export async function writeWorkflow(account: Account, date: string, fields: object): Promise<void> {
+  const workflow = normalizeReviewWorkflow(fields)
+  const changed = namesOfChange(changeBetween(EMPTY_REVIEW_WORKFLOW, workflow, WORKFLOW_PLAN))
+  await write(account, `${date}/workflow`, { workflow, changed })
+}
+
 /** Gives an account a ledger, and half a review of Friday. */
-export async function furnishReview(account: Parameters<typeof furnishLedger>[0]): Promise<void> {
+export async function furnishReview(account: Account): Promise<void> {
   await furnishLedger(account)
-  const write = (path: string, body: object) =>
-    account.call(`${OPERATIONS_ROUTES.review}/days/${path}`, { ...body, writeId: path, series: path, ts: 1 }, 'PUT')
-  const workflow = normalizeReviewWorkflow({
+  await writeWorkflow(account, FRIDAY, {
     marketBias: 'offense',
     positionPct: 60,
     sectorMarks: { '881102.TI': 'focus' },
@@ -61,10 +73,10 @@ export async function furnishReview(account: Parameters<typeof furnishLedger>[0]
     battlePlanItems: PLANNED.map((item, order) => ({ ...item, market: 'SH', order })),
     battleMemo: 'Two purchases at most.',
   })
-  const changed = namesOfChange(changeBetween(EMPTY_REVIEW_WORKFLOW, workflow, WORKFLOW_PLAN))
-  await write(`${FRIDAY}/workflow`, { workflow, changed })
-  for (const [key, content] of Object.entries(NOTES)) await write(`${FRIDAY}/notes/${key}`, { content, madeFrom: '' })
-  await write(`${THURSDAY}/notes/market`, { content: 'A quiet day.', madeFrom: '' })
+  for (const [key, content] of Object.entries(NOTES)) {
+    await write(account, `${FRIDAY}/notes/${key}`, { content, madeFrom: '' })
+  }
+  await write(account, `${THURSDAY}/notes/market`, { content: 'A quiet day.', madeFrom: '' })
   const review = { id: 'r', conclusion: '', decision: 'reduce', thesisFeedback: null, createdAt: 1, updatedAt: 1 }
-  await write(`${FRIDAY}/holding-reviews/h-motors`, { review, changed: ['decision'] })
+  await write(account, `${FRIDAY}/holding-reviews/h-motors`, { review, changed: ['decision'] })
 }

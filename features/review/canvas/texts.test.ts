@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -131,7 +131,13 @@ test.each<Pick<ReviewCanvasRun, 'session'> & { finishedAt?: string; text: string
   { session: 'closedDay', text: 'Figures of the Dec 15 close' },
   // On a later day, nothing of that day is still to come.
   { session: 'prevClose', finishedAt: '2020-12-16T04:00:00Z', text: 'Figures of the Dec 15 close · finished 12:00' },
+  {
+    session: 'prevClose',
+    finishedAt: '2026-12-16T04:00:00Z',
+    text: "Figures of the Dec 15 close (today's are complete after 19:30) · finished 12:00",
+  },
 ])('a result says which close it rests on ($session $finishedAt)', ({ session, finishedAt = null, text }) => {
+  vi.setSystemTime('2026-12-16T06:00:00Z')
   expect(runWhenLabel(t, { date: '2026-12-15', session, finishedAt })).toBe(text)
 })
 
