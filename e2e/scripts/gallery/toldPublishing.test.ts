@@ -22,6 +22,8 @@ test('what an author publishes, corrects and takes back tells what is written do
     },
     { hovered: '.script-gallery', tellsLists: true },
   )
+  // What the service has just stored must not lie in the page's future, where it would be told by its date.
+  await page.clock.setSystemTime(RESTING_MS + MINUTE_MS)
   const gallery = page.locator('.script-gallery')
   const dialog = page.getByRole('dialog').last()
   const press = (name: string | RegExp, within = gallery) =>
