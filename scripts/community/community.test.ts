@@ -174,13 +174,14 @@ test('an age is told in its largest whole unit, and from a week on as a date', a
   const nowMs = new Date(2026, 2, 10, 12).getTime()
   const clock = vi.spyOn(Date, 'now').mockReturnValue(nowMs)
   onTestFinished(() => clock.mockRestore())
-  const agesMs = [59_999, 60_000, 3_600_000, 604_799_999, 604_800_000, -1, nowMs]
+  const agesMs = [59_999, 60_000, 3_600_000, 604_799_999, 604_800_000, -59_999, -60_000, nowMs]
   expect(agesMs.map((ageMs) => formatCommunityRelativeTime(nowMs - ageMs))).toEqual([
     'Just now',
     '1 min ago',
     '1 h ago',
     '6 d ago',
     'Mar 3, 2026',
+    'Just now',
     'Mar 10, 2026',
     '',
   ])

@@ -29,7 +29,8 @@ export function communityKindLabels(kind: string) {
 export function formatCommunityRelativeTime(timeMs: number | undefined): string {
   if (!timeMs) return ''
   const ageMs = Date.now() - timeMs
-  if (ageMs < 0 || ageMs >= DAYS_TOLD_AS_AGE * DAY_MS) return formatCommunityDate(timeMs)
+  // The service's clock may be a little ahead of this one.
+  if (ageMs <= -MINUTE_MS || ageMs >= DAYS_TOLD_AS_AGE * DAY_MS) return formatCommunityDate(timeMs)
   if (ageMs < MINUTE_MS) return t('accountUi.community.time.justNow')
   if (ageMs < HOUR_MS) return t('accountUi.community.time.minutesAgoSpaced', { n: Math.floor(ageMs / MINUTE_MS) })
   if (ageMs < DAY_MS) return t('accountUi.community.time.hoursAgoSpaced', { n: Math.floor(ageMs / HOUR_MS) })

@@ -194,7 +194,7 @@ test('the curves name their levels, days and deepest fall, colour each trade by 
       'left: Return +2.00% 2024-01-04',
       'left: Return +0.00% 2024-01-05',
       'left: Return −1.00% 2024-01-06',
-      'left: Trade 2 Loss Total so far −1.00% Net P&L ¥−30 Return −25.00% Held 2 bars 2024-01-06',
+      'left: Trade 2 Loss Total so far −1.00% Net P&L −¥30 Return −25.00% Held 2 bars 2024-01-06',
       'left: Return −1.00% 2024-01-07',
       'left: Return −1.00% 2024-01-08',
     ])

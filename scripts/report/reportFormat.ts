@@ -49,7 +49,7 @@ export function reportFormatFor(symbol: StockInfo | null | undefined, timeframe:
   const moneyPrefix = MONEY_PREFIXES[currency] ?? (currency && `${currency} `)
   const isIntraday = timeframe === '1s' || intradayTimeframeMinutes(timeframe) !== null
   const timeZone = isIntraday ? marketTimeZone(symbol) : dailyBarTimeZone(marketTimeZone(symbol))
-  const money = (amount: number) => moneyPrefix + formatFigure(amount, 0)
+  const money = (amount: number) => formatFigure(amount, 0).replace(/^−?/, (minus) => minus + moneyPrefix)
   const fullTime = (timeMs: number) =>
     formatDateTimeInZone(resolveBarDisplayTime(timeMs, symbol, timeframe), timeZone).slice(
       0,
