@@ -61,6 +61,7 @@ test.each([
 
 test.each([
   ['Unwatch AAPL', ['AAPL']],
+  ['AAPL别放自选了', ['AAPL']],
   ['AAPL不看了，从自选里去掉', ['AAPL']],
 ])('%s', async (text, symbols) => {
   const { op, items = [] } = turnActions(await ask(text))[0]?.watchlistChange ?? {}

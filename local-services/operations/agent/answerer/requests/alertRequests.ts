@@ -17,7 +17,7 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import { ALERT, ANY_OF, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { withNamesOfAlerts } from './indicatorDetails.ts'
+import { withNamesOfAlerts } from './spokenIndicators.ts'
 import { alertAtSigns, indicatorSignsIn, namesIndicator } from './indicatorSigns.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withPricesInDigits } from './spokenPrices.ts'

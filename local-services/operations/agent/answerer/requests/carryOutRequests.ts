@@ -40,11 +40,12 @@ import {
   INDICATORS,
   removeIndicators,
 } from './indicatorRequests.ts'
-import { withIndicatorNames } from './indicatorDetails.ts'
-import { indicatorsNamedIn } from './indicatorsInRequest.ts'
+import { withIndicatorNames } from './spokenIndicators.ts'
+import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { colorIn, correctAlert, detailOfLast } from './lastChange.ts'
-import { fillNewChart, setLayout } from './layoutRequests.ts'
+import { saysOnly } from './fillers.ts'
+import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn } from './offers.ts'
@@ -297,6 +298,7 @@ const REMOVAL = /(?:remove|hide|pause)$/
 const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
 /** "Mute it" leaves the alerts as they are. */
 const SOUNDS = /静音|靜音|[声聲]音|\b(?:sounds?|mute|beep\w*)\b|消音|音を|소리|무음/i
+const SOUND_OF_ALERTS = /(?:提醒|[预預]警|警示)的?[声聲]音|\balert sounds?\b|アラートの音|알림 ?소리/i
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|ください|くれ/g
@@ -517,9 +519,13 @@ function guessesBesides(
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
+  const spokenOf = shownIndicatorsIn(withIndicatorNames(before), answering.reading.request.indicators)
+  if (spokenOf.length === 1 && HIDES.test(text) && saysOnly(text.replace(HIDES, ' '), REMOVE))
+    return [{ kind: 'indicator.hide', probability: 1 }]
   const isOfChart =
     holdsAny(text, VOLUME_AVERAGE) || (PARTS_OF_CHART.test(text) && visibilityAskedIn(text) !== undefined)
   if (isOfChart && !ALERT_KIND.test(guesses[0]!.kind)) return [{ kind: 'chart.view', probability: 1 }]
+  if (guesses[0]!.kind === 'indicator.add' && ADDS_CHART.test(text)) return [{ kind: 'chart.layout', probability: 1 }]
   // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
@@ -527,7 +533,9 @@ function guessesBesides(
   // "一万四那条给我标红" draws no second line.
   const isOfDrawings = /^draw\.(?:add|remove)$/.test(guesses[0]!.kind) && !holdsAny(text, REMOVE)
   if (isOfDrawings && colorIn(text) && namesStandingLine(text)) return [{ kind: 'draw.change', probability: 1 }]
-  const isOfSounds = SOUNDS.test(text) && !holdsAny(text, ALERTS) && listedInstrumentsIn(answering, text).length === 0
+  const isOfSounds =
+    SOUND_OF_ALERTS.test(text) ||
+    (SOUNDS.test(text) && !holdsAny(text, ALERTS) && listedInstrumentsIn(answering, text).length === 0)
   if (guesses[0]!.kind === 'alert.pause' && isOfSounds) return [{ kind: 'settings', probability: 1 }]
   const { rest, spared } = cutException(text)
   if (namesIndicatorsToo(rest) && holdsAny(rest, REMOVE)) {

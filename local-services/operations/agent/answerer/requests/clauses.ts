@@ -19,11 +19,11 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, GO, hasChartVerb, HIDES, REMOVE } from './chartVerbs.ts'
+import { ADD, GO, hasChartVerb, HIDES, REMOVE, turnsOff } from './chartVerbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType, namesLineAt, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './exceptions.ts'
-import { withIndicatorNames } from './indicatorDetails.ts'
+import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn } from './lastChange.ts'
@@ -113,8 +113,9 @@ export const REASON = RegExp(
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
   /(?:[别別]|不要|不用)再?[显顯]示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
+const NOT_WATCHED = /^(.+?)[也都]?(?:[别別]|不要|不用)再?[放留]?在?自[选選]股?[里裡]?了?[\s。！]*$/
 const NOT_ALERTED =
-  /^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
+  /^[\s，]*(?:[让讓把])?(?:提醒|[预預]警|警示)[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.9
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
@@ -160,6 +161,11 @@ export function* clausesOf(
     // "这个提醒不要了"
     if (holdsAny(thing, ALERTS)) {
       return { text, guesses: [{ kind: 'alert.remove', probability: 1 }], plain: `delete ${thing}` }
+    }
+    // "自选里的AAPL不要了", "原油别放自选了"
+    const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自[选選]/.test(thing) ? thing : '')
+    if (namesInstrument(watched, catalogue)) {
+      return { text, guesses: [{ kind: 'watch.remove', probability: 1 }], plain: `从自选去掉${watched}` }
     }
     // "600那条线不要了"
     if (namesDrawingsAlone(thing, request)) {
@@ -365,6 +371,11 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isOfOneKind && kind === 'chart.timeframe' && !findChartTimeframe(one.text)) return false
   // "还是原来的好，换回去"
   if (kind === 'undo' && next === 'undo') return [one, other].some(({ text }) => forbids(text))
+  // "把MACD打开，隐藏KDJ"
+  const [isOneOff, isOtherOff] = [turnsOff(one.text), turnsOff(other.text)]
+  const haveVerbs = (isOneOff || holdsAny(one.text, ADD)) && (isOtherOff || holdsAny(other.text, ADD))
+  const nameIndicators = [one, other].every(({ text }) => namesIndicatorIn(text, request))
+  if (isOneOff !== isOtherOff && haveVerbs && nameIndicators) return true
   const isSure = ({ text, guesses }: Clause) => {
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }

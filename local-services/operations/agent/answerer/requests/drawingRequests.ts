@@ -220,17 +220,17 @@ const AROUND = [
   ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
   anyWordOf({
     'zh-CN':
-      '干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
+      '截图前|截图|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
     'zh-TW':
       '幹掉|拿掉|抹掉|抹了|抹|重來|用完|回檔|隱藏|藏|掉|關掉|關|停|清除|清理|清空|清|刪|擦|撤|畫|寫|圖層|層|可見|眼睛|剛才|剛剛|剛|重新|東西|著|放|亮|叫|調|秀',
-    en: 'no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
+    en: 'first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
     ja: 'いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
     ko: '치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
   }),
 ]
 /** "This line", "the trend line". */
 const ONE =
-  /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing|box|rectangle|arrow|note|text|channel)\b|[这這那][条條根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
+  /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这這那][条條根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
 
 async function changeDrawings(
   answering: Answering,

@@ -150,9 +150,10 @@ export function wordsFor(named: string): RegExp[] {
   return [NAMES[named]!, NAMES['']!]
 }
 
-/** "Your drawings", and none of the user's. */
+/** "Your drawings", and none of the user's. The marks in "箭头标记" are arrows. */
 export function areAgentsDrawings(text: string): boolean {
-  return holdsAny(text, AGENTS) && !holdsAny(text, OWN)
+  const type = findDrawingType(text)
+  return holdsAny(type ? text.replaceAll(NAMES[type]!, ' ') : text, AGENTS) && !holdsAny(text, OWN)
 }
 
 /** Neither the date in "a line on March 3" nor the count in "3 lines" is a price. */

@@ -7,6 +7,7 @@ import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { detailsIn, linesCalledIn } from './indicatorDetails.ts'
+import { withIndicatorNames } from './spokenIndicators.ts'
 import {
   indicatorsNamedIn,
   isOneOfLines,
@@ -221,7 +222,9 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, k
   if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
   const isForAll = meansAllIndicators(text) || (stays.length > 0 && holdsAny(text, OTHERS))
   const all = isForAll ? unmistakable(indicators, placeIn(text)) : []
-  const others = isForAll ? all : lastIndicators(answering)
+  // "均线挡住K线了，先隐藏"
+  const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
+  const others = isForAll ? all : spokenOf.length === 1 ? spokenOf : lastIndicators(answering)
   const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : others
   for (const indicatorId of shown.filter((id) => !stays.includes(id))) {
     const entry = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)

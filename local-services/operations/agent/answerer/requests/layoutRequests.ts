@@ -25,14 +25,14 @@ const GRIDS: Partial<Record<Grid, Texts>> = {
     'zh-CN':
       '双屏|分两屏|分成两|分成2|一分为二|两屏|左右分屏|左右两张|分屏|两图|两张图|两个图表|2张图|双图|两个图|2个图',
     'zh-TW': '雙屏|分成兩|分成2|一分為二|兩屏|左右分屏|左右兩個圖|分割畫面|分屏|兩張|兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
-    en: 'side by side|split screen|split the screen|1x2|two panes|two charts|2 charts',
+    en: 'side by side|in half|split screen|split the screen|1x2|two panes|two charts|2 charts',
     ja: '2分割|左右に|チャートを2つ|2つのチャート|2画面',
     ko: '화면 분할|좌우로|차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
   },
   '2x1': {
     'zh-CN': '上下分屏|上下两张图|上下两张|上下两个图|上下两屏|上下并排',
     'zh-TW': '上下分屏|上下兩張圖|上下兩個圖|上下並排',
-    en: 'stacked vertically|stack them vertically|one above the other|one on top and one below',
+    en: 'one on top, one below|below each other|stacked vertically|stack them vertically|one above the other|one on top and one below',
     ja: '上下に2つ|上下に並べ|上下に分割',
     ko: '위아래로',
   },
@@ -46,7 +46,7 @@ const GRIDS: Partial<Record<Grid, Texts>> = {
   '2x2': {
     'zh-CN': '四宫格|四图|四格|一分为四|分成四|分成4|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图',
     'zh-TW': '四個圖|四格|四分割|四個視窗|分成四|分成4|四宮格|四屏|四張圖|四個圖表|4張圖',
-    en: 'quad|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
+    en: 'quad|in four|into four|four per screen|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
     ja: '4分割|4画面|チャートを4つ|4つのチャート',
     ko: '네 개로|차트 넷|4분할|차트 네 개|차트 4개',
   },
@@ -77,6 +77,10 @@ const BEYOND =
 /** "再加一个图表": one more than there are. */
 const ONE_MORE =
   /(?:再|多|新增|添加|增加)[来來加开開弄]?一?[个個张張]|^[\s，]*[加开開]一?[个個张張]图|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
+
+/** "Add another chart" looks like a request for an indicator. */
+export const ADDS_CHART =
+  /\b(?:another|one more|an extra|an additional|a (?:second|third|fourth)) (?:chart|pane|window)\b/i
 
 /** Two charts can't change places. */
 const SWAPS = /\bswap\b|[互对對][换換调調]|交[换換]|入れ替え|자리.*바꿔/i

@@ -1,0 +1,41 @@
+// What people call indicators when they ask for them on the chart or in an alert.
+import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
+import { reword, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+
+/** In a question, such words may mean anything. */
+const NAMES: readonly Rewording[] = [
+  [/一目(?:均衡[表图圖]?)?|[云雲][图圖带帶]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],
+  [/(?:抛物线|拋物線)(?:指[标標])?|\bparabolic(?: sar| dots)?\b|パラボリック(?:の点)?|파라볼릭/gi, ' SAR '],
+  [/威廉(?:指[标標])?|\bwilliams(?: ?%?R\b)?/gi, ' WILLR '],
+  [/ストキャス(?:ティクス)?|스토캐(?:스틱)?/g, ' KDJ '],
+  [/(?:神奇)?九[转轉](?:的?[数數]字)?/g, ' NINE_TURN '],
+  [/唐奇安(?:通道)?/g, ' DONCHIAN '],
+  [/肯特[纳納](?:通道)?/g, ' KELTNER '],
+  [/(?:可见范围的?)?成交量分布|\b(?:visible range )?volume profile\b/gi, ' VPVR '],
+  [/\bbol{1,2}inge?rs?(?: bands?)?\b|布灵带/gi, ' BOLL '],
+  [/\bmcad\b/gi, ' MACD '],
+]
+/** How traders call averages, which are no bars where it is about indicators. */
+const AVERAGES: readonly Rewording[] = [
+  [/半年[线線]/g, '120日均线'],
+  [/(?<![\d半今去每])年[线線](?![图圖])/g, '250日均线'],
+  [/季[线線](?![图圖])/g, '60日均线'],
+  [/(?<!\d)月線(?!圖)/g, '20日均線'],
+]
+const COUNTED_AVERAGES: readonly Rewording[] = [
+  // "Show me the 200 day", "加一条250日的"
+  [/\b(\d{1,3})[- ]?day(?: line)?(?=$|[.,!]| (?:on|but|too|only|as|to|line|please)\b)/gi, '$1-day average'],
+  [/(\d)[日天]的(?=[\s，。]*$)/g, '$1日均线'],
+]
+
+/** What an alert calls an indicator: "站上季線", "KD死亡交叉". */
+export function withNamesOfAlerts(text: string): string {
+  return reword(text, [...AVERAGES, [/(?<![a-z])KD(?![a-z])/gi, 'KDJ']])
+}
+
+/** Puts the names of the catalogue in the place of others, for requests about indicators alone. */
+export function withIndicatorNames(text: string): string {
+  const named = reword(text, NAMES)
+  // "The 14-day RSI" has no average.
+  return indicatorsIn(named).length > 0 ? named : reword(named, [...AVERAGES, ...COUNTED_AVERAGES])
+}
