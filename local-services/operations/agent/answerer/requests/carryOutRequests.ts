@@ -10,7 +10,7 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
-import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
+import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { showAnalysis } from './analysisRequests.ts'
 import { openChart, setTimeframe } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
@@ -314,7 +314,7 @@ const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|こ�
 const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
   'chart.compare':
     /^(?!.*(?:[叠疊加放]|取消|去掉|移[除出]|清[空除]|[删刪]|[关關][了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
-  'draw.add': ASKS_CROSS,
+  'draw.add': RegExp(String.raw`${ASKS_CROSS.source}|^\s*\d{6}的[^画畫标標]*$`, ASKS_CROSS.flags),
   // An hour, and no price.
   'alert.add': /\bwake me up at \d{1,2}(?: ?[ap]m)?\W*$/i,
   // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
@@ -348,7 +348,9 @@ export async function carryOutRequests(
   const { catalogue } = reading.markets
   // "Monthly please" asks for that chart.
   const isAskedFor = PLEASE_SHOW.test(question) && !QUESTION_END.test(question)
-  if ((isNameAlone(question, catalogue) || isAnalysisAlone(question)) && !isAskedFor) return answer(question)
+  const isName =
+    isNameAlone(question, catalogue) || (namesAnalysis(question) && isNameAlone(withoutAnalyses(question), catalogue))
+  if ((isName || isAnalysisAlone(question)) && !isAskedFor) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
   const found = await reading.turns.run(clausesOf(question, reading.request, catalogue))

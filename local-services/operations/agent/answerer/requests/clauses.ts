@@ -308,8 +308,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (one.guesses[0]!.kind === 'watch.add' && isForList && !namesInstrument(other.text, catalogue)) return false
   // "怎么同时看多个图" asks for nothing.
   if (ASKS_HOW.test(one.text)) return false
-  // "Does the trend agree on the charts, hourly daily weekly"
-  if (one.guesses[0]!.kind === 'question' && isTimeframeAlone(other.text)) return false
+  if ((asks(one) && isAside(other)) || (asks(other) && isAside(one))) return false
   // "什么日子跌得最惨，2022年里"
   const dateless = withoutDates(other.text)
   if (dateless !== other.text && saysOnly(dateless.replace(/[里裡内內]/, ' '))) return false
@@ -381,6 +380,24 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   }
   return isSure(one) && isSure(other)
 }
+
+function asks({ text, guesses }: Clause): boolean {
+  return /^(?:question|backtest)$/.test(guesses[0]!.kind) || (requestIn(text) === undefined && !forbids(text))
+}
+
+/**
+ * Whether a part belongs to the question beside it: "By Dow theory, was the last swing lower?", "weekly chart, where's the
+ * average", "that golden cross alert, has it hit yet". It would be a request if it stood alone.
+ */
+function isAside({ text, plain, guesses }: Clause): boolean {
+  const { kind } = guesses[0]!
+  const isNoun =
+    /^(?:analysis\.show|chart\.(?:open|view|timeframe)|draw\.add|indicator\.add)$/.test(kind) ||
+    (kind === 'alert.add' && THAT_ONE.test(text))
+  return isNoun && !plain && !hasChartVerb(text) && !turnsOff(text) && !MOVES_VIEW.test(text)
+}
+const MOVES_VIEW = /\b(?:zoom|scroll|jump)\b|放大|[缩縮]小|拉近|跳到|ズーム|拡大|확대|축소/i
+const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这這][个個条條]/i
 
 /** "我回来了，提醒打开". What names something, such as "BTC不看了", is part of the request. */
 export function givesReason(

@@ -135,7 +135,7 @@ const ZOOM = anyWordOf({
 
 /** How many times the present span of time is to be shown. */
 const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
-  { words: anyWord('放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
+  { words: anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
   { words: anyWord('缩小|縮小|拉远|拉遠|zoom out|ズームアウト|축소'), factor: 2 },
 ]
 const NEWEST = anyWord(

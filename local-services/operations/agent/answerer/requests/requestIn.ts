@@ -41,7 +41,7 @@ const TALKS = joined(
   '什[么麼]|啥|[为為]何|怎|如何|哪(?<![标標画畫].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|[会會]不[会會]|有[没沒]有|要不要|[该該]不[该該]|好不好|行不行|[对對]不[对對]|需不需要|能不能|可不可以|能否|可否|[区區][别別]|影[响響]|意思|合[适適]|[应應][该該]|好[处處]',
   '(?:[吗嗎么]|[没沒]有?|不|否|[对對]吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
-  '可能[会會]|也[许許]|自己|打[开開]了|看起[来來]|看[来來好涨漲跌似]',
+  '背[离離驰馳]了(?!的)|[说說]好|^(?!.*[把将將]).*加起[来來][\\s，]*$|可能[会會]|也[许許]|自己|打[开開]了|看起[来來]|看[来來好涨漲跌似]',
   String.raw`[?？]\s*$`,
   String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${ENGLISH_CHANGES}\b`,
   String.raw`\b(?:said|says|saying|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,

@@ -116,6 +116,10 @@ test.each<[string, string[]]>([
   // Only asked about
   ['看看月线走势', []],
   ['Show me the monthly RSI', []],
+  ['By Dow theory, was the last swing a lower high?', []],
+  ["Weekly chart, where's the 10 week average", []],
+  ['两个低点在1900附近，是双底吗', []],
+  ['成交量突然放大，是不是出了什么新闻', []],
   // Indicators and analyses
   ['删掉KDJ的标记', []],
   ['指标全都清掉吧', ['clear indicators']],
