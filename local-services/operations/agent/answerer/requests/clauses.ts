@@ -322,6 +322,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   // "RSI만 남기고 다 지워줘" asks for one thing.
   const isTakenAway = holdsAny(other.text, REMOVE) || HIDES.test(other.text)
   if (cutException(one.text).rest === '' && isTakenAway) return false
+  // "不看均线，就说前高前低" leaves the averages aside.
+  if (isUnwanted(one) && /^[\s，]*不看[^了]+$/.test(one.text) && other.guesses[0]!.kind === 'question') return false
   if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
   if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
   if (CONTRASTS.test(one.text)) return false
@@ -392,10 +394,12 @@ function asks({ text, guesses }: Clause): boolean {
 function isAside({ text, plain, guesses }: Clause): boolean {
   const { kind } = guesses[0]!
   const isNoun =
-    /^(?:analysis\.show|chart\.(?:open|view|timeframe)|draw\.add|indicator\.add)$/.test(kind) ||
-    (kind === 'alert.add' && THAT_ONE.test(text))
+    /^(?:analysis\.show|chart\.(?:open|view|timeframe)|draw\.add|indicator\.(?:add|change))$/.test(kind) ||
+    (kind === 'alert.add' && THAT_ONE.test(text)) ||
+    (kind === 'watch.add' && IN_LIST.test(text))
   return isNoun && !plain && !hasChartVerb(text) && !turnsOff(text) && !MOVES_VIEW.test(text)
 }
+const IN_LIST = /^[\s，在]*自[选選]股?[里裡中]?的?\s*$/
 const MOVES_VIEW = /\b(?:zoom|scroll|jump)\b|放大|[缩縮]小|拉近|跳到|ズーム|拡大|확대|축소/i
 const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这這][个個条條]/i
 

@@ -120,6 +120,7 @@ test.each<[string, string[]]>([
   ["Weekly chart, where's the 10 week average", []],
   ['两个低点在1900附近，是双底吗', []],
   ['成交量突然放大，是不是出了什么新闻', []],
+  ['不看均线，就说前高前低', []],
   // Indicators and analyses
   ['删掉KDJ的标记', []],
   ['指标全都清掉吧', ['clear indicators']],
