@@ -150,6 +150,11 @@ test("the summary shares the value out over the industries, and names the day's 
   const { container, rerender } = await render(summaryOf(null))
   const chips = () =>
     Array.from(container.querySelectorAll('.sector-bar button'), ({ textContent }) => textContent.trim())
+  const bar = () =>
+    Array.from(container.querySelectorAll('.sector-bar div[aria-hidden] i'), (part) => {
+      const { flexGrow, opacity } = getComputedStyle(part)
+      return { share: Math.round(Number(flexGrow)), isFaded: Number(opacity) < 1 }
+    })
   await expect.poll(chips).toEqual(['Banks 61% ↑300.00M', 'Metals 39% ↓200.00M'])
   expect(Array.from(container.querySelectorAll('li'), ({ textContent }) => textContent)).toEqual([
     'Best of the day: Share 600002.SH +200.00',
@@ -159,7 +164,10 @@ test("the summary shares the value out over the industries, and names the day's 
   for (const sector of [null, 'Metals']) {
     await rerender(summaryOf(sector))
     await page.getByRole('button', { name: /Metals/, pressed: sector !== null }).click()
-    expect(container.querySelectorAll('[data-dimmed]')).toHaveLength(sector ? 1 : 0)
+    expect(bar()).toEqual([
+      { share: 61, isFaded: sector !== null },
+      { share: 39, isFaded: false },
+    ])
   }
   expect(chosen).toEqual(['Metals', null])
 })
@@ -518,6 +526,24 @@ test('a draft has a field for each figure that its screenshots lack', async () =
     await expect.poll(() => put.mock.lastCall![1].rows[2]!.symbol).toBe(`${code}.SH`)
   }
   expect(put).toHaveBeenCalledTimes(4)
+
+  const two = { symbol: '600002.SH', name: 'Two', price: 60 }
+  // The ledger has sold the first already.
+  const absent = ['600004.SH', '600009.SH'].map((symbol) => {
+    return { symbol, name: `Share ${symbol}`, quantity: 100, cost: 5, from: 'shot' as const, lastDay: null }
+  })
+  for (const [rest, question] of [
+    [{ ...two, missing: ['quantity', 'cost'] }, 'Values to fill in: 2. First the quantity of Two.'],
+    [{ ...two, quantity: 100, missing: ['cost'] }, 'Values to fill in: 1. First the cost of Two.'],
+    [{ ...two, quantity: 100, cost: 50 }, 'More below?'],
+  ] satisfies [HoldingDay['rows'][number], string][]) {
+    const issues = [{ code: 'maybe_cut' as const, text: 'More below?' }]
+    put.mockResolvedValue({ ...draft, rows: [{ ...row, cost: 4 }, rest], issues, absent })
+    await page.getByRole('button', { name: 'Leave out' }).click()
+    await expect.element(page.getByRole('status').filter({ hasText: question })).toBeVisible()
+  }
+  await page.getByRole('button', { name: 'That is all' }).click()
+  await expect.element(page.getByText('Not in the screenshots: Share 600009.SH (1). Sold?')).toBeVisible()
 })
 
 test('a sale of all takes what was held on its day, and an edited entry keeps what was not touched', async () => {
