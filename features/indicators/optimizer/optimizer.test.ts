@@ -105,13 +105,26 @@ test.each<[string, IndicatorParams, IndicatorParams, string]>([
 })
 
 test.each([
-  { name: 'too few bars', type: 'RSI', candles: randomWalk(119) },
-  { name: 'a type without a search', type: 'KDJ', candles: BARS },
-  { name: 'a stale result', type: 'RSI', candles: BARS, stillCurrent: () => false },
-])('$name applies nothing', async (request) => {
+  {
+    name: 'too few bars',
+    type: 'RSI',
+    candles: randomWalk(119),
+    notices: ['At least 120 bars are needed. Scroll back to load more.'],
+  },
+  {
+    name: 'a type without a search',
+    type: 'KDJ',
+    candles: BARS,
+    notices: ['This indicator cannot be optimized'],
+  },
+  { name: 'a stale result', type: 'RSI', candles: BARS, stillCurrent: () => false, notices: [] },
+])('$name applies nothing', async ({ notices, ...request }) => {
+  const spies = [vi.spyOn(notify, 'info'), vi.spyOn(notify, 'warning'), vi.spyOn(notify, 'success')]
   const liveApply = vi.fn<() => void>()
   await optimizeIndicator({ ...request, params: {}, liveApply })
   expect(liveApply).not.toHaveBeenCalled()
+  expect(spies.flatMap((spy) => spy.mock.calls.map(([text]) => text))).toEqual(notices)
+  for (const spy of spies) spy.mockRestore()
 })
 
 test.each<[string, IndicatorParams, string]>([

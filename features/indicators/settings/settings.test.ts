@@ -13,6 +13,7 @@ import { isFreeParamKey, readNumber, suggestPeriod, usedSourceOf } from './input
 import { withColorsFor, withLineStyle, withoutGoneLines } from './style/lineStyles.ts'
 import { styleRowsOf } from './style/styleRows.ts'
 import { splitLabelSuffix, translateWording } from './texts/translateWording.ts'
+import { WORDING_KEYS } from './texts/wordingKeys.ts'
 
 const MA = getIndicatorMeta('MA')!
 
@@ -110,10 +111,23 @@ test.each(['en', 'ko', 'ja', 'zh-TW', 'zh-CN'] as const)('%s has every text of t
   expect(texts.filter((text) => foreign.test(text))).toEqual([])
 })
 
+test('a word of the catalogue has its own text, which in Chinese is the word itself', async () => {
+  await speak('zh-CN')
+  const plain = (text: string) => text.replaceAll(' ', '')
+  // Words that are partly English, such as "Secondary RSI", are translated.
+  const chinese = Object.keys(WORDING_KEYS).filter((wording) => !/[A-Z][a-z]/.test(wording))
+  expect(chinese.length).toBeGreaterThan(0)
+  expect(chinese.filter((wording) => plain(translateWording(wording, t)) !== plain(wording))).toEqual([])
+})
+
 test.each([
   ['AO', 'Growing bars, Shrinking bars'],
   ['NETVOL', 'Rising, Falling'],
   ['SQUEEZE', 'Bars above zero, Bars below zero, Squeeze dots'],
+  ['HALFTREND', 'Up, Down, Rising channel, Falling channel'],
+  ['WADDAH', 'Rising, Falling, Explosion'],
+  ['POCKETVOL', 'Pocket pivot, Heavy rise, Heavy fall, Dried up, Other bars'],
+  ['MKTBREADTH', 'Line, Bars below zero'],
 ])('the colours of %s are named %s', async (type, names) => {
   await speak('en')
   const entry = getIndicatorMeta(type)!
