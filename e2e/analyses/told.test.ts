@@ -24,6 +24,7 @@ test('the analyses tell what is written down of them', async () => {
   const { page, hear, press, walk } = await openAccustomed('e2e/analyses/told.txt', async () => {}, {
     path: PATH,
     hovered: '.analysis-panel, .resonance-lamp',
+    tellsLists: true,
   })
   const panel = page.locator('.analysis-panel')
   const dialog = page.getByRole('dialog')
@@ -51,7 +52,23 @@ test('the analyses tell what is written down of them', async () => {
       closed: () => panel.getByRole('button', { name: 'Close', exact: true }).click(),
       'opened again': () => openSettings(name),
     })
-    if (type === 'CHANLUN') await press(`${name} > expert`, panel.getByRole('button', { name: 'Expert settings' }))
+    if (type === 'CHANLUN') {
+      await walk(name, {
+        expert: () => panel.getByRole('button', { name: 'Expert settings' }).click(),
+        strict: () => panel.getByText('Strict', { exact: true }).click(),
+        'own rules': () => panel.getByRole('combobox', { name: 'Stroke' }).selectOption('At least 3 bars'),
+      })
+    }
+    if (type === 'RESONANCE') {
+      const unopened = panel.getByRole('button', { name: 'Show the rule' })
+      await walk(name, {
+        async rules() {
+          while (await unopened.count()) await unopened.first().click()
+        },
+        'no voter': () => panel.getByRole('button', { name: 'All off' }).click(),
+        'all voters': () => panel.getByRole('button', { name: 'All on' }).click(),
+      })
+    }
     for (const group of await panel.getByRole('radiogroup').all()) {
       await group.getByRole('radio').first().click()
       await hear(`${name} > the first ${await group.getAttribute('aria-label')}`)

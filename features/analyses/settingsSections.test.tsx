@@ -376,10 +376,20 @@ test('a click on a signal of ChanLun tells each time, score and share under its 
   await expect.element(page.getByText('Upward turn, type 1')).toBeVisible()
   expect(figuresIn(container)['Void since']).toBe('2026-03-03')
   // The theory weighs the slope of the moves, which its score tells.
-  const theory = { ...divergence, origin: 'theory', explain: { ...explain, divergenceDetail: undefined } }
+  const theory = {
+    ...divergence,
+    type: 'bottom',
+    category: 'consolidation',
+    origin: 'theory',
+    explain: { ...explain, divergenceDetail: undefined },
+  }
   click(theory as unknown as ChanLunDivergence)
-  await expect.element(page.getByText('Bearish divergence (BC)')).toBeVisible()
-  expect(linesShown().slice(1, 3)).toEqual(['· MACD area: 4.00 → 1.00', '· Force lost: 80%'])
+  await expect.element(page.getByText('Bullish divergence (BC)')).toBeVisible()
+  expect(linesShown().slice(0, 3)).toEqual([
+    '· Structure: a range around one pivot zone',
+    '· MACD area: 4.00 → 1.00',
+    '· Force lost: 80%',
+  ])
   click({ ...mark, type: '2sell', origin: 'theory' } as unknown as ChanLunSignal)
   await expect.element(page.getByText("It follows from the theory's definition alone, and has no score.")).toBeVisible()
   expect(figuresIn(container)).toEqual(times)
@@ -555,9 +565,19 @@ test('each light shows the vote of its own timeframe, and the summary counts the
   ])
   await getByText('15 min').hover()
   await expect.element(page.getByText('Short 20')).toBeVisible()
-  vi.mocked(postDataKlineJson).mockResolvedValue({ results: { 600519: { timeframes: { '1w': timeframes['1d'] } } } })
-  await getByRole('button', { name: 'Refresh' }).click()
-  await expect.element(getByTestId('resonance-summary')).toHaveTextContent('All bullish · 1/1')
+  const neutral = { signal: 'neutral', score: 50 }
+  const { '1h': bullish, '15m': bearish } = timeframes
+  for (const [answer, summary] of [
+    [{ '1w': bullish }, 'All bullish · 1/1'],
+    [{ '1d': bullish, '1w': bullish, '1h': neutral }, 'Mostly bullish · 2/3'],
+    [{ '1w': bearish }, 'All bearish · 1/1'],
+    [{ '1d': bearish, '1w': bearish, '1h': neutral }, 'Mostly bearish · 2/3'],
+    [{}, 'No vote'],
+  ] as const) {
+    vi.mocked(postDataKlineJson).mockResolvedValue({ results: { 600519: { timeframes: answer } } })
+    await getByRole('button', { name: 'Refresh' }).click()
+    await expect.element(getByTestId('resonance-summary')).toHaveTextContent(summary)
+  }
 })
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {

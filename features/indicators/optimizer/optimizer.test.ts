@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
@@ -120,11 +120,11 @@ test.each([
   { name: 'a stale result', type: 'RSI', candles: BARS, stillCurrent: () => false, notices: [] },
 ])('$name applies nothing', async ({ notices, ...request }) => {
   const spies = [vi.spyOn(notify, 'info'), vi.spyOn(notify, 'warning'), vi.spyOn(notify, 'success')]
+  onTestFinished(() => spies.forEach((spy) => spy.mockRestore()))
   const liveApply = vi.fn<() => void>()
   await optimizeIndicator({ ...request, params: {}, liveApply })
   expect(liveApply).not.toHaveBeenCalled()
   expect(spies.flatMap((spy) => spy.mock.calls.map(([text]) => text))).toEqual(notices)
-  for (const spy of spies) spy.mockRestore()
 })
 
 test.each<[string, IndicatorParams, string]>([
