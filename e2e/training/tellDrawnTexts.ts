@@ -1,3 +1,5 @@
+import type { Page } from 'playwright'
+
 declare global {
   /** In the page: what the last canvas says that stands nowhere, such as the one from which a poster is made. */
   var textsOnPicture: string
@@ -49,4 +51,11 @@ export function tellDrawnTexts(): void {
       size.set!.call(this, width)
     },
   })
+}
+
+/** Waits for an open poster, whose picture then tells its texts too. How long its question took differs from run to run. */
+export async function tellPoster(page: Page): Promise<void> {
+  await page
+    .getByRole('img', { name: 'Poster preview' })
+    .evaluate((picture) => picture.setAttribute('title', globalThis.textsOnPicture.replace(/\d+m \d+s/, 'a while')))
 }

@@ -3,7 +3,7 @@ import { enterText } from '#e2e/harness/enterText.ts'
 import { openAccustomed } from '#e2e/workbench/openAccustomed.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { passClickGuard } from './finishQuestion.ts'
-import { tellDrawnTexts } from './tellDrawnTexts.ts'
+import { tellDrawnTexts, tellPoster } from './tellDrawnTexts.ts'
 
 test('a question of one’s own tells what is written down of it, from its choice to its review', async () => {
   const { page, hear, hearChoices } = await openAccustomed('e2e/training/told.txt', () => Promise.resolve(), {
@@ -133,10 +133,7 @@ test('a question of one’s own tells what is written down of it, from its choic
   await button('Evaluate again').waitFor()
   await hear('ended > evaluated > failed')
   await button('Poster').click()
-  const poster = page.getByRole('img', { name: 'Poster preview' })
-  await poster.evaluate((picture) =>
-    picture.setAttribute('title', globalThis.textsOnPicture.replace(/\d+m \d+s/, 'a while')),
-  )
+  await tellPoster(page)
   await hear('poster')
   await page.keyboard.press('Escape')
   await button('Review').click()

@@ -7,6 +7,7 @@ import { Player } from '#local-services/operations/drills/Player.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { passClickGuard } from './finishQuestion.ts'
 import { atTime, playQuestion, TODAY } from './hub/furnishPlayers.ts'
+import { tellDrawnTexts, tellPoster } from './tellDrawnTexts.ts'
 
 test("the day's question tells what is written down of it, from its first attempt to the next one", async () => {
   const { stage, page, hear, press } = await openAccustomed(
@@ -21,6 +22,7 @@ test("the day's question tells what is written down of it, from its first attemp
       path: '/?symbol=600519',
       hovered: '.training-lobby, .training-dock, [role="dialog"], [data-row="training"]',
       viewport: { width: 1440, height: 900 },
+      prepare: (opened) => opened.addInitScript(tellDrawnTexts),
     },
   )
   const dock = page.locator('.training-dock')
@@ -112,6 +114,10 @@ test("the day's question tells what is written down of it, from its first attemp
   await dialog.getByRole('button', { name: 'End question' }).click()
   await button('Try again, 1 left').waitFor()
   await hear('question 2 > ended')
+  await button('Poster').click()
+  await tellPoster(page)
+  await hear('question 2 > poster')
+  await page.keyboard.press('Escape')
   await press('board', button('Board'))
   await press('board > rewards', page.getByRole('dialog').getByRole('button', { name: 'Rewards' }))
 })

@@ -34,29 +34,28 @@ test('texts shrink, break and are cut to their width', () => {
   expect(wrapTextLines(pen as never, '今日のアリーナ。答えは明日', 100, 2)).toEqual(['今日のアリーナ。', '答えは明日'])
 })
 
+const OF_TODAY: PosterData = {
+  kind: 'official',
+  spoilerGuard: true,
+  name: 'Ada',
+  finishedAtMs: 0,
+  questionNo: 7,
+  symbol: { code: '600000', name: 'Bank', market: 'SH', type: 'stock' },
+  showSymbols: true,
+  returnRate: -0.02,
+  maxDrawdown: 0.05,
+  elapsedSeconds: 485,
+  trades: [0.1, -0.05, -0.06, -0.01].map((returnRate) => ({ returnRate, fills: [] })),
+  bars: [],
+  questionStart: 0,
+  player: { dayRank: 4, beatPercent: 71, attemptSeq: 2, streakDays: 3, honor: null, styleTags: [] },
+}
+const modelOf = (data: PosterData) => buildPosterModel(data, { avatar: null, qrUrl: '', dayOf: () => 'Jun 18', t })
+
 test('a poster tells the figures of its question, and of its player', async () => {
   await speak('en')
-  const player = { dayRank: 4, beatPercent: 71, attemptSeq: 2, streakDays: 3, honor: null, styleTags: [] }
-  const data: PosterData = {
-    kind: 'official',
-    spoilerGuard: true,
-    name: 'Ada',
-    finishedAtMs: 0,
-    questionNo: 7,
-    symbol: { code: '', name: '', market: 'SH', type: 'stock' },
-    showSymbols: true,
-    returnRate: -0.02,
-    maxDrawdown: 0.05,
-    elapsedSeconds: 485,
-    trades: [0.1, -0.05, -0.06, -0.01].map((returnRate) => ({ returnRate, fills: [] })),
-    bars: [],
-    questionStart: 0,
-    player,
-  }
-  const model = buildPosterModel(data, { avatar: null, qrUrl: '', dayOf: () => 'Jun 18', t })
+  const model = modelOf(OF_TODAY)
   expect(model).toMatchObject({
-    headline: 'Symbol & chart revealed tomorrow',
-    meta: "Jun 18 · Today's question 2 · Daily",
     returnText: '−2.00%',
     tone: 'down',
     standing: 'Daily rank #4 · Beat 71% of players',
@@ -68,6 +67,55 @@ test('a poster tells the figures of its question, and of its player', async () =
     'Time 8m 05s',
     'Practice streak 3 days',
   ])
+})
+
+const NO_LONGER_OF_TODAY: Partial<PosterData> = {
+  spoilerGuard: false,
+  player: { ...OF_TODAY.player, attemptSeq: null },
+}
+
+test.each([
+  {
+    question: "today's question",
+    changes: {},
+    words: {
+      kindLabel: "Today's Arena",
+      headline: 'Symbol & chart revealed tomorrow',
+      meta: "Jun 18 · Today's question 2 · Daily",
+      ctaTitle: "Today's Arena. Can you beat me?",
+      ctaSub: "Scan to join today's Arena — answer revealed tomorrow",
+    },
+  },
+  {
+    question: "an earlier day's question",
+    changes: NO_LONGER_OF_TODAY,
+    words: {
+      kindLabel: 'Daily Arena',
+      headline: 'Bank 600000.SH',
+      meta: 'Jun 18 · Question 7 · Daily',
+      ctaTitle: "Today's Arena. Can you beat me?",
+      ctaSub: "Scan to join Kestrune's daily Arena",
+    },
+  },
+  {
+    question: "a question of one's own",
+    changes: { ...NO_LONGER_OF_TODAY, kind: 'practice' as const },
+    words: {
+      kindLabel: 'Personal training',
+      headline: 'Bank 600000.SH',
+      meta: 'Jun 18 · Question 7 · Daily',
+      ctaTitle: 'Trade blind. Build your edge.',
+      ctaSub: 'Scan to try Kestrune K-line training',
+    },
+  },
+  {
+    question: 'a question whose instrument the player hides',
+    changes: { ...NO_LONGER_OF_TODAY, showSymbols: false },
+    words: { headline: 'Symbol hidden', headlineMuted: true },
+  },
+])('the poster of $question tells what it was, and invites to one like it', async ({ changes, words }) => {
+  await speak('en')
+  expect(modelOf({ ...OF_TODAY, ...changes })).toMatchObject(words)
 })
 
 test('what a poster tells of a trade is what the account made of it', () => {
