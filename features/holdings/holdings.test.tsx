@@ -15,6 +15,7 @@ import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry
 import { noteFirstSync } from '#state/sync/firstSync.ts'
 import { reviewApi } from '#state/review/outbox/reviewApi.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { CapitalDialog } from './capital/CapitalDialog.tsx'
 import { holdingInstrument } from './holdingInstrument.ts'
@@ -170,6 +171,11 @@ test("the summary shares the value out over the industries, and names the day's 
     ])
   }
   expect(chosen).toEqual(['Metals', null])
+  const shadesIn = (row: string) =>
+    Array.from(container.querySelectorAll(`.sector-bar ${row} i`), (part) =>
+      getComputedStyle(part).getPropertyValue('--share'),
+    )
+  expect(shadesIn('button')).toEqual(shadesIn('div[aria-hidden]'))
 })
 
 test("the pane tells of each holding's day and whole profit, and its menu records, hides and decides", async () => {
@@ -211,6 +217,8 @@ test("the pane tells of each holding's day and whole profit, and its menu record
   ])
   await choose('Hide')
   await expect.poll(() => holdingNow(second).status).toBe('hidden')
+  await selectChartSymbol(holdingInstrument(PRICED[2]![0]), { trusted: 'checked' })
+  await expect.poll(() => container.querySelector('[data-current]')?.textContent).toMatch(/^Share 600003/)
 })
 
 test('a pane without rows says why, and one that counts a share twice says so', async () => {
@@ -413,7 +421,8 @@ test('where a recorded day and the ledger differ, each button settles its own po
     pending: null,
     lastConfirmed: { day, diff, previousDay: null },
   }
-  await render(<RecordingStatus recording={recording} notice={null} onUploadMore={() => {}} />)
+  const statusOf = (now: typeof recording) => <RecordingStatus recording={now} notice={null} onUploadMore={() => {}} />
+  const { rerender } = await render(statusOf(recording))
   await expect.element(page.getByText('Not in the ledger: Nine. The import was interrupted.')).toBeVisible()
   await expect.element(page.getByText(/still held in the ledger: Two/)).toBeVisible()
   for (const name of ['Try again', 'Keep ledger', 'Record sale', 'Still held']) {
@@ -425,6 +434,14 @@ test('where a recorded day and the ledger differ, each button settles its own po
     ['retryLedger', '600002.SH'],
     ['keepLedger', '600002.SH'],
   ])
+  const lastConfirmed = {
+    ...recording.lastConfirmed,
+    day: { ...day, rows: [...day.rows, { symbol: '600008.SH', name: 'Eight', quantity: 100 }] },
+  }
+  await rerender(statusOf({ ...recording, lastConfirmed, recorded: lastConfirmed }))
+  await expect
+    .element(page.getByText(/^Not in the ledger/))
+    .toHaveTextContent('Not in the ledger: Nine, Eight. Quantity or cost is missing.')
 })
 
 test('the recording tells which picture it reads or could not read, and what the day has changed', async () => {
@@ -453,6 +470,7 @@ test('the recording tells which picture it reads or could not read, and what the
       { failure, batchFail: { index: 2, unit: 'shot', multi: true }, day: draft },
       'Picture 2: Only JPEG, PNG and WebP pictures can be readUse what was read',
     ],
+    [{ day: { ...draft, issues: partial.issues } }, 'AAPL was left out.'],
     [{ recorded: { day, diff: { ...diff, reduced }, previousDay: null } }, 'Recorded for Mar 6: New 1 · Reduced 2'],
     [{ recorded: { day: partial, previousDay: null } }, 'Recorded for Mar 6: nothing has changedAAPL was left out.'],
   ] as const) {
@@ -483,7 +501,7 @@ test('a draft has a field for each figure that its screenshots lack', async () =
     revision: 4,
     status: 'draft',
     rows: [
-      { ...row, cost: 4 },
+      { ...row, cost: 4, symbolSource: 'ai_unverified' },
       {
         symbol: '600002.SH',
         name: 'Two',
@@ -501,7 +519,9 @@ test('a draft has a field for each figure that its screenshots lack', async () =
   const put = vi.spyOn(holdingDayApi, 'putHoldingDay').mockResolvedValue(draft)
   await render(<HoldingsView />)
   const table = page.getByRole('table', { name: 'To be recorded for Mar 6' })
-  await expect.element(table.getByRole('row').nth(1)).toHaveTextContent('Three600003.SH5004.0002,500.00+500.00')
+  await expect
+    .element(table.getByRole('row').nth(1))
+    .toHaveTextContent('Three600003.SH · Recognized by a similar name5004.0002,500.00+500.00')
   await expect.element(page.getByText('The screenshots differ: Quantity: 100 / 120').first()).toBeVisible()
   for (const [field, text] of [
     ['Quantity of Two', '100'],
