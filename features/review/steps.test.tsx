@@ -9,6 +9,7 @@ import { marketOverviewCacheKey } from '#market-data/end-of-day/endOfDayReaders.
 import { writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { MAX_RULE_TEMPLATES } from '#packages/core/review/records/ReviewPreferences.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
@@ -71,10 +72,11 @@ function watch(...sources: ('news' | 'dragon' | 'sector')[]): void {
   )
 }
 
-/** The figures with a colour, as "up +1.00%". */
+/** The figures with a colour, as "up +1.00%", and the facts with a coloured dot. */
 function tonesIn(root: ParentNode): string[] {
-  return [...root.querySelectorAll('[class*="review-tone-"]')].flatMap(({ className, textContent }) =>
-    textContent ? `${/review-tone-(\w+)/.exec(className)![1]} ${textContent}` : [],
+  const toned = root.querySelectorAll<HTMLElement>('[class*="review-tone-"], [data-dot]')
+  return [...toned].flatMap(({ className, dataset, textContent }) =>
+    textContent ? `${dataset['dot'] ?? /review-tone-(\w+)/.exec(className)![1]} ${textContent}` : [],
   )
 }
 
@@ -152,6 +154,11 @@ test("the mainland's day tells each figure under its name and in its colour", as
         'CPI, on the month 0.4%',
       ],
       tones: [
+        'up Sentiment 71 · Bullish',
+        'up 3,000 up · 1,000 down',
+        'up 2 limit-up · 1 limit-down',
+        'up Northbound +800.00M',
+        'down Main force net outflow',
         'up +1.00%',
         'down −2.00%',
         'up Up 3,000',
@@ -168,6 +175,8 @@ test("the mainland's day tells each figure under its name and in its colour", as
         'up +10.00%',
         'up +10.00%',
         'up 71 · Bullish',
+        'up Most stocks rose',
+        'down Main force net outflow 1.20B',
         'up 5.0%',
         'down −0.3%',
         'up 0.4%',
@@ -297,7 +306,18 @@ test("another market's day tells its indices, its breadth and its boards, the co
         'Banks Leader Vault +8.00% 7 up, 2 down +3.00%',
         'Metals Leader Iron +9.00% 7 up, 2 down +1.00%',
       ],
-      tones: ['down −1.00%', 'up +2.00%', 'up Up 300', 'down Down 100', 'up +3.00%', 'up +1.00%'],
+      tones: [
+        'down −1.00%',
+        'up +2.00%',
+        'up Up 300',
+        'down Down 100',
+        'up +3.00%',
+        'up +1.00%',
+        'flat 1 up · 1 down',
+        'up Old +2.00%',
+        'down Broad −1.00%',
+        'flat Stocks: 300 up · 100 down',
+      ],
     })
   const sizes = Array.from(container.querySelectorAll('.breadth-bucket'), (row) =>
     Array.from(row.children, ({ textContent }) => textContent).join(' '),
@@ -317,13 +337,6 @@ test("another market's day tells its indices, its breadth and its boards, the co
     ],
     sizes: ['9  >10%  4', '60  2~3%  0'],
   })
-  const facts = [...container.querySelectorAll<HTMLElement>('.review-side__fact')]
-  expect(facts.map(({ dataset, textContent }) => `${dataset['dot']} ${textContent}`)).toEqual([
-    'flat 1 up · 1 down',
-    'up Old +2.00%',
-    'down Broad −1.00%',
-    'flat Stocks: 300 up · 100 down',
-  ])
 
   await rerender(<GlobalSectorStep />)
   await page.getByRole('radio', { name: 'Concepts' }).click()
@@ -574,6 +587,21 @@ test('rules come back under the name that they were saved with, and those of ano
   }
   await page.getByRole('button', { name: 'Delete the rules Calm' }).click()
   await expect.poll(() => review().preferences.convergeRuleTemplates.map(({ name }) => name)).toEqual(['Bold'])
+})
+
+test('rules beyond the last place are refused under a name, until others have made room', async () => {
+  const rules = (name: string) => ({ id: name, name, rules: review().preferences.convergeRules, updatedAt: 1 })
+  const convergeRuleTemplates = Array.from({ length: MAX_RULE_TEMPLATES }, (_, index) => rules(`Rules ${index + 1}`))
+  review().updatePreferences({ convergeRuleTemplates })
+  await render(<ConvergeRulesDialog onClose={() => {}} />)
+  const refusal = page.getByText('There is no room for more')
+  await page.getByRole('textbox', { name: 'Name' }).fill('One more')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.element(refusal).toBeVisible()
+  await page.getByRole('button', { name: 'Delete the rules Rules 7' }).click()
+  await expect.element(refusal).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.element(page.getByRole('button', { name: 'One more', exact: true })).toBeVisible()
 })
 
 test("the watchlist's stocks of the market are offered, and watched one by one or all", async () => {

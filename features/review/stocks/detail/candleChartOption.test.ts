@@ -38,3 +38,25 @@ test('an average begins with its last bar, each trade is marked on the bar of it
     ],
   })
 })
+
+test('the tooltip tells of the day that is pointed at, its averages too', async () => {
+  await speak('en')
+  const candles = [2, 3, 4, 5, 6, 9].map((day) =>
+    barAt(Date.parse(`2026-03-0${day}T00:00:00+08:00`), 10 + day, { high: 20 + day, low: day, volume: 100 * day }),
+  )
+  const { tooltip } = candleChartOption({ instrument: FUND, candles }, COLORS, t) as {
+    tooltip: { formatter: (points: { dataIndex: number }[]) => string }
+  }
+  const rows = tooltip.formatter([{ dataIndex: 4 }]).split('<div class="candle-tip">')
+  expect(rows.map((row) => row.replaceAll(/(<[^>]+>)+/g, ' ').trim())).toEqual([
+    '2026-03-06',
+    'High 26.000',
+    'Open 10.000',
+    'Low 6.000',
+    'Close 16.000',
+    'MA5 14.000',
+    'MA10 --',
+    'MA20 --',
+    'Volume 6 lots',
+  ])
+})
