@@ -72,6 +72,8 @@ test('conditions that are changed again, refused and taken back tell what is wri
     'all again': () => dialog.getByLabel('Search the figures').fill(''),
     'my stocks': () => dialog.getByRole('button', { name: 'My stocks' }).click(),
     picked: () => dialog.locator('.field-picker__field').first().click(),
+    'its neighbours': () => button('Held by me').click(),
+    'one of them': () => dialog.locator('.field-picker__field').nth(2).click(),
   })
   const gate = panel.locator('.condition-gate')
   const addToGate = async (index: number) => {

@@ -15,6 +15,13 @@ test('blocks that are changed again, removed and brought back tell what is writt
       await page.keyboard.press('Enter')
     },
     'another period': () => enter('Period of figure 1', '60'),
+    'by an indicator': async () => {
+      await panel.getByRole('button', { name: /^Figure 1/ }).click()
+      await dialog.getByLabel('Search the figures').fill('RSI')
+      await page.keyboard.press('Enter')
+    },
+    'its neighbours': () => panel.getByRole('button', { name: /^Figure 1/ }).click(),
+    'one of them': () => dialog.locator('.field-picker__field').nth(1).click(),
     'first five': () => button('First 5').click(),
   })
   await blockOf('04 Question').click()
