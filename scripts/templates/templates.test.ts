@@ -122,4 +122,6 @@ test('texts and code follow the language', async () => {
   expect(leaders.map(({ id }) => id)).toEqual(['pine-click-anchored-vwap', 'pine-chandelier-exit'])
   await speak('zh-CN')
   expect({ ...stochastic }).toEqual(BUILTIN_TEMPLATES[1])
+  await speak('zh-TW')
+  expect(stochastic.code).toBe(BUILTIN_TEMPLATES[1]!.code)
 })

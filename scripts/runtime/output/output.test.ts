@@ -25,7 +25,8 @@ describe('outputs on the chart', () => {
   })
 
   test('shapes alone open a sub-panel too', () => {
-    const [panel] = convert('plotshape(close > open, "Up")').subPanelResults
+    const [panel] = convert('indicator("Marks")\nplotshape(close > open, "Up")').subPanelResults
+    expect(panel!.title).toBe('Marks')
     expect([...panel!.result.values['Up']!]).toEqual([1, 1, NaN, 1, NaN, 1])
   })
 
