@@ -40,7 +40,10 @@ test('the steps of a review tell what is written down of them', async () => {
   await press('News > ignored', step.getByRole('button', { name: 'Ignore' }))
   await pressAll('News', step.locator('.news-filters button'))
 
-  await goTo('Stocks')
+  await review.locator('.review-nav__stop', { hasText: 'Stocks' }).click()
+  // The list shows before the votes that rank it.
+  await step.getByRole('button', { name: /^Keep the best/, disabled: false }).waitFor()
+  await hear('Stocks')
   for (const name of ['Drop', 'Restore', 'Keep']) {
     await press(`Stocks > ${name}`, step.getByRole('button', { name, exact: true }).first())
   }
