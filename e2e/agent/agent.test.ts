@@ -44,7 +44,8 @@ test('an answer has the figures of the chart, of the chosen bars alone, and is t
 
 test('an answer brings its table, from which a stock opens, and its sources', async () => {
   const { page, panel } = await openAgent()
-  const answer = await ask(panel, 'Which stocks are limit up?')
+  // On some days there are none.
+  const answer = await ask(panel, 'Which stocks were limit up on 2026-03-06?')
   await answer.getByRole('button', { name: 'Expand' }).click()
   const table = page.getByRole('dialog').getByRole('table')
   const [name, code] = await table.getByRole('row').nth(1).getByRole('cell').allTextContents()
