@@ -26,6 +26,9 @@ test.each([
   [{ key: '†', code: 'KeyT', altKey: true }, 'Alt+T'],
   [{ key: 'Dead', code: 'KeyI', altKey: true }, 'Alt+I'],
   [{ key: 'a', code: 'KeyQ', altKey: true }, 'Alt+A'],
+  [{ key: 'é', code: 'Digit2', ctrlKey: true }, 'Ctrl+É'],
+  [{ key: 'ㄅ', code: 'Digit1' }, '1'],
+  [{ key: 'ж', code: 'Semicolon', ctrlKey: true }, undefined],
   [{ key: 'Shift', shiftKey: true }, undefined],
   [{ key: 'Escape', isComposing: true }, undefined],
   [{ key: 'a', keyCode: 229 }, undefined],
@@ -46,7 +49,15 @@ test.each([
 test.each([
   {
     name: 'unknown, default and unusable entries go',
-    stored: { NOPE: 'F2', UNDO: 'Ctrl+Z', REDO: 'Ctrl+', TEXT: 't', CURSOR: 7, DELETE: 'Ctrl+Shift' },
+    stored: {
+      NOPE: 'F2',
+      UNDO: 'Ctrl+Z',
+      REDO: 'Ctrl+',
+      TEXT: 't',
+      CURSOR: 7,
+      DELETE: 'Ctrl+Shift',
+      TREND_LINE: 'Ctrl+Ф',
+    },
     kept: {},
   },
   {

@@ -61,6 +61,8 @@ const MODIFIER_ALIASES = new Map<string, Modifier>(
 /** Their bindings always hold Shift, so that they are the same on a keyboard that has the symbol on a plain key. */
 const SHIFTED_SYMBOLS = new Set('~!@#$%^&*()_+{}|:"<>?')
 const KEY_NAME = /^(?:\S|[A-Z][A-Za-z0-9]{1,19})$/u
+/** What a Russian, Greek or Korean layout types, for example. Its keys count as the Latin letters in their positions. */
+const NON_LATIN_CHARACTER = /(?![\p{Script=Latin}\d])[\p{L}\p{M}\p{Nd}]/u
 /** A plus sign at the very end is the key. */
 const SEPARATOR = /\+(?!$)/
 
@@ -72,11 +74,16 @@ type WheelFacts = ModifierFacts & Pick<WheelEvent, 'deltaX' | 'deltaY'>
 
 export function keyFromKeyboardEvent(event: KeyFacts): { key: string; impliedShift: boolean } | undefined {
   if (!event.key || isComposingKeyEvent(event) || event.getModifierState?.('AltGraph')) return undefined
-  // With Option held, a Mac types another character ("†" for T). The key's position still tells the letter.
-  const typesOther = event.altKey && !/^[a-z]$/i.test(event.key)
-  const key = (typesOther ? /^Key([A-Z])$/.exec(event.code ?? '')?.[1] : undefined) ?? event.key
-  if (IGNORED_KEYS.includes(key)) return undefined
+  const key = latinKeyOf(event.key, event)
+  if (!key || IGNORED_KEYS.includes(key)) return undefined
   return normalizeKey(key, Boolean(event.ctrlKey || event.metaKey))
+}
+
+function latinKeyOf(key: string, { code = '', altKey }: KeyFacts): string | undefined {
+  if (NON_LATIN_CHARACTER.test(key)) return /^(?:Key|Digit)(.)$/.exec(code)?.[1]
+  // With Option held, a Mac types another character ("†" for T). The key's position still tells the letter.
+  const typesOther = altKey && !/^[a-z]$/i.test(key)
+  return (typesOther && /^Key(.)$/.exec(code)?.[1]) || key
 }
 
 export function shortcutFromKeyEvent(event: KeyFacts): string | undefined {
@@ -136,7 +143,10 @@ function canonicalBinding(text: unknown): string | undefined {
   const keyName = parts.pop()!
   const modifiers = parts.map((part) => MODIFIER_ALIASES.get(part.toLowerCase()))
   const isKey =
-    KEY_NAME.test(keyName) && !IGNORED_KEYS.includes(keyName) && !MODIFIER_ALIASES.has(keyName.toLowerCase())
+    KEY_NAME.test(keyName) &&
+    !NON_LATIN_CHARACTER.test(keyName) &&
+    !IGNORED_KEYS.includes(keyName) &&
+    !MODIFIER_ALIASES.has(keyName.toLowerCase())
   if (!isKey || modifiers.includes(undefined)) return undefined
   const has = (modifier: Modifier) => modifiers.includes(modifier)
   const { key, impliedShift } = normalizeKey(keyName, has('Ctrl'))

@@ -136,6 +136,66 @@ test('a character that Option writes on a Mac stays in the field', async () => {
   expect([press('å'), press('a'), ran]).toEqual([false, true, ['TOGGLE_AI_PANEL']])
 })
 
+const ctrl = { ctrlKey: true }
+const shift = { shiftKey: true }
+test.each<{ keyboard: string; presses: KeyboardEventInit[] }>([
+  {
+    keyboard: 'American',
+    presses: [
+      { key: 'z', code: 'KeyZ', ...ctrl },
+      { key: 'y', code: 'KeyY', ...ctrl },
+      { key: 'F', code: 'KeyF', ...shift },
+      { key: '/', code: 'Slash' },
+      { key: '/', code: 'Slash', ...ctrl },
+    ],
+  },
+  {
+    keyboard: 'German',
+    presses: [
+      { key: 'z', code: 'KeyY', ...ctrl },
+      { key: 'y', code: 'KeyZ', ...ctrl },
+      { key: 'F', code: 'KeyF', ...shift },
+      { key: '/', code: 'Digit7', ...shift },
+      { key: '/', code: 'Digit7', ...ctrl, ...shift },
+    ],
+  },
+  {
+    keyboard: 'French',
+    presses: [
+      { key: 'z', code: 'KeyW', ...ctrl },
+      { key: 'y', code: 'KeyY', ...ctrl },
+      { key: 'F', code: 'KeyF', ...shift },
+      { key: '/', code: 'Period', ...shift },
+      { key: '/', code: 'Period', ...ctrl, ...shift },
+    ],
+  },
+  {
+    keyboard: 'Russian',
+    presses: [
+      { key: 'я', code: 'KeyZ', ...ctrl },
+      { key: 'н', code: 'KeyY', ...ctrl },
+      { key: 'А', code: 'KeyF', ...shift },
+      { key: '/', code: 'Backslash', ...shift },
+      { key: '/', code: 'Backslash', ...ctrl, ...shift },
+    ],
+  },
+])('a $keyboard keyboard has the same shortcuts', async ({ presses }) => {
+  const ran = await open()
+  for (const id of ['TOGGLE_FULLSCREEN', 'OPEN_INDICATOR_PICKER', 'SHOW_SHORTCUTS'] as const) {
+    registerShortcut(id, () => ran.push(id))
+  }
+  for (const press of presses) isTaken(key(press))
+  expect(ran).toEqual(['UNDO', 'REDO', 'TOGGLE_FULLSCREEN', 'OPEN_INDICATOR_PICKER', 'SHOW_SHORTCUTS'])
+})
+
+test('Shift and a sign keep a binding of their own', async () => {
+  const ran = await open()
+  registerShortcut('OPEN_INDICATOR_PICKER', () => ran.push('OPEN_INDICATOR_PICKER'))
+  workspace().setCustomShortcut('UNDO', 'Shift+/')
+  isTaken(key({ key: '/', code: 'Digit7', ...shift }))
+  expect(ran).toEqual(['UNDO'])
+})
+
 test("the user's bindings replace the defaults until they are reset, and a second binding runs the same handler", async () => {
   const ran = await open()
   workspace().setCustomShortcut('UNDO', 'F2')

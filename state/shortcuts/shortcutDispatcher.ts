@@ -27,6 +27,8 @@ const REPEATING_ACTIONS = /^(CHART_ZOOM|CHART_PAN|REPLAY_STEP|WATCHLIST_(PREV|NE
 const FUNCTION_KEY = /^F\d+$/
 const NAVIGATION_KEY = /^(Arrow|Home$|End$|Page)/
 const SIDEWAYS = /(Left|Right)$/
+/** On many keyboards a sign such as "/" needs Shift. */
+const SHIFT_FOR_SIGN = /Shift\+(?=[^\p{L}\p{N}]$)/u
 
 /** The script studio puts this attribute around itself. */
 const EDITOR = '[data-shortcut-scope="editor"]'
@@ -107,7 +109,7 @@ function dispatchKeyShortcut(event: KeyboardEvent): void {
   if (!binding) return
   const isTaken = takenKeys.has(binding) && mayRun(TAKEN, binding, event)
   if (isTaken && takenKeys.get(binding)!(event) !== false) return event.preventDefault()
-  const action = actionOf(binding)
+  const action = actionOf(binding) ?? actionOf(binding.replace(SHIFT_FOR_SIGN, ''))
   if (!action || !mayRun(action, binding, event)) return
   const isIgnoredRepeat = event.repeat && !REPEATING_ACTIONS.test(action.id)
   if (isIgnoredRepeat || handlersOf(action.id).some((handler) => handler(event) !== false)) event.preventDefault()
