@@ -13,6 +13,7 @@ import { teachVideoCategoryState } from '#features/education/videos/teachVideoSc
 import { useDrawnColors } from '#features/indicators/useDrawnColors.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import { filmPosterUrl, filmUrl } from '#packages/core/wire/teachVideos.ts'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { installedCopyOf } from '#scripts/community/communityInstallService.ts'
@@ -20,7 +21,6 @@ import { useCommunityMarket } from '#scripts/community/useCommunityMarket.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { isFavoriteBuiltinIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { IndicatorRow } from './IndicatorRow.tsx'
-import { toSearchQuery } from './indicatorSearch.ts'
 import { CATEGORY_LABEL_KEYS, rankItems, type IndicatorItem, type PickerCategory } from './indicatorSections.ts'
 import { HoverCard, type HoverCardHandle } from './IndicatorTooltip.tsx'
 import { NoIndicators } from './NoIndicators.tsx'
@@ -92,7 +92,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   // A search covers every category but the community, which is searched only while it is chosen.
   const isCommunity = category === 'community'
   const market = useCommunityMarket('indicator', isCommunity, text)
-  const query = isCommunity ? '' : toSearchQuery(text)
+  const query = isCommunity ? '' : toSearchText(text)
   const shown = query ? rankItems(items, query) : itemsIn(category)
   const scriptsIn = usePickerScripts()
   const scripts = scriptsIn(category, query)

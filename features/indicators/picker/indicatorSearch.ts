@@ -3,6 +3,7 @@ import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 
 const VOLUME_ALIASES = ['成交量', 'vol', 'volume', 'cjl']
 const CATEGORIES_WITH_VOLUME = ['all', 'core', 'volume']
@@ -43,18 +44,13 @@ export function pinyinInitials(name: string): string {
   return initials
 }
 
-/** Input methods also type Latin letters in full width. */
-export function toSearchQuery(text: string): string {
-  return text.normalize('NFKC').trim().toLowerCase()
-}
-
-/** `query` comes from `toSearchQuery`. Returns 0 when nothing matches. */
+/** `query` comes from `toSearchText`. Returns 0 when nothing matches. */
 export function scoreIndicatorMatch(query: string, { type, label, name = label, desc = '' }: Searchable): number {
   if (!query) return 1
-  const code = type.toLowerCase()
+  const code = toSearchText(type)
   const names = name === label ? [label] : [label, name]
-  const labels = names.map(toSearchQuery)
-  const initials = names.map((text) => pinyinInitials(text).trim().toLowerCase())
+  const labels = names.map(toSearchText)
+  const initials = names.map((text) => toSearchText(pinyinInitials(text)))
   if (code === query) return 100
   if (code.startsWith(query)) return 90
   if (labels.some((text) => text.startsWith(query))) return 80
@@ -62,11 +58,11 @@ export function scoreIndicatorMatch(query: string, { type, label, name = label, 
   if (code.includes(query)) return 60
   if (labels.some((text) => text.includes(query))) return 50
   if (initials.some((text) => text.includes(query))) return 40
-  return desc.toLowerCase().includes(query) ? 20 : 0
+  return toSearchText(desc).includes(query) ? 20 : 0
 }
 
 /** The row of the chart's volume display is no entry of the catalogue, and has its own rule. */
 export function isVolumeRowVisible(category: string, query: string, name: string, showsVolume: boolean): boolean {
-  const matches = name.toLowerCase().includes(query) || VOLUME_ALIASES.some((alias) => alias.startsWith(query))
+  const matches = toSearchText(name).includes(query) || VOLUME_ALIASES.some((alias) => alias.startsWith(query))
   return matches && (category === 'active' ? showsVolume : CATEGORIES_WITH_VOLUME.includes(category))
 }

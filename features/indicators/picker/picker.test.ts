@@ -2,12 +2,13 @@ import { expect, test, vi } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { notify, queuedToast } from '#app/kit/toast/notify.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import type { ScriptFolder } from '#scripts/library/store/ScriptState.ts'
 import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
-import { loadPinyinConverter, toSearchQuery } from './indicatorSearch.ts'
+import { loadPinyinConverter } from './indicatorSearch.ts'
 import { buildIndicatorSections, listBuiltinItems, rankItems, type PickerCategory } from './indicatorSections.ts'
 import { placeIndicatorTooltip } from './IndicatorTooltip.tsx'
 import { groupScriptsByFolder, toggleScriptStar } from './scripts/pickerScripts.ts'
@@ -22,11 +23,12 @@ test.each([
   ['ja', 'ボリンジャーバンド', 'BOLL'],
   ['zh-CN', '布林', 'BOLL'],
   ['zh-CN', 'bld', 'BOLL'],
+  ['zh-CN', "b'l'd", 'BOLL'],
   ['zh-CN', 'cjl', 'VOL'],
   ['zh-CN', 'sqjz', 'NINE_TURN'],
 ] as const)('in %s, "%s" and Enter choose %s', async (locale, text, type) => {
   await Promise.all([speak(locale), loadPinyinConverter()])
-  expect(rankItems(listBuiltinItems(), toSearchQuery(text))[0]?.type).toBe(type)
+  expect(rankItems(listBuiltinItems(), toSearchText(text))[0]?.type).toBe(type)
 })
 
 test.each<{ category: PickerCategory; query?: string; sections: string }>([

@@ -1,4 +1,5 @@
 import { isUsable, type CatalogField, type FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 
 const USUAL_LIMIT = 40
 
@@ -14,7 +15,7 @@ export function searchCatalogFields(
   query: string,
   { gate = false, limit = USUAL_LIMIT }: SearchOptions = {},
 ): CatalogField[] {
-  const wanted = plainForm(query)
+  const wanted = toSearchText(query)
   if (!wanted) return []
   return fields
     .filter(({ marketLevel }) => marketLevel === gate)
@@ -27,21 +28,16 @@ export function searchCatalogFields(
 
 /** The alias by which a field was found, when its name doesn't say why. */
 export function matchedAlias({ name, initials, aliases }: CatalogField, query: string): string | undefined {
-  const wanted = plainForm(query)
-  if (!wanted || [name, initials].some((text) => plainForm(text).includes(wanted))) return undefined
-  return aliases.find((alias) => plainForm(alias).includes(wanted))
+  const wanted = toSearchText(query)
+  if (!wanted || [name, initials].some((text) => toSearchText(text).includes(wanted))) return undefined
+  return aliases.find((alias) => toSearchText(alias).includes(wanted))
 }
 
 function distanceOf({ id, name, initials, aliases }: CatalogField, wanted: string): number {
-  const own = [plainForm(name), plainForm(initials)]
-  if ([...own, ...aliases.map(plainForm)].includes(wanted)) return 0
+  const own = [toSearchText(name), toSearchText(initials)]
+  if ([...own, ...aliases.map(toSearchText)].includes(wanted)) return 0
   if (own.some((text) => text.startsWith(wanted))) return 1
   if (own[0]!.includes(wanted)) return 2
-  if (aliases.some((alias) => plainForm(alias).includes(wanted))) return 3
+  if (aliases.some((alias) => toSearchText(alias).includes(wanted))) return 3
   return own[1]!.includes(wanted) || id.toLowerCase().includes(wanted) ? 4 : Infinity
-}
-
-/** Case, width and blanks make no difference. */
-function plainForm(text: string): string {
-  return text.normalize('NFKC').toLowerCase().replaceAll(/\s+/g, '')
 }

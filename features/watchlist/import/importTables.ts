@@ -1,5 +1,3 @@
-import { invertGroups } from '#packages/core/records/invertGroups.ts'
-
 export type ImportMarketId = 'cn' | 'hk' | 'us' | 'futures' | 'global'
 export type ImportAssetId = 'stock' | 'etf' | 'index' | 'futures' | 'forex' | 'crypto' | 'commodity'
 
@@ -52,18 +50,3 @@ export const DEFAULT_IMPORT_ASSET: Record<ImportMarketId, ImportAssetId> = {
   futures: 'futures',
   global: 'forex',
 }
-
-export const IMPORT_MARKET_ALIASES = invertGroups({
-  SH: ['SH', 'SSE'],
-  SZ: ['SZ', 'SZSE'],
-  BJ: ['BJ', 'BSE'],
-  CSI: ['CSI'],
-  HK: ['HK', 'HKEX'],
-  US: ['US'],
-  FX: ['FX'],
-  FUTURES: 'FUTURES SHF SHFE DCE ZCE CZCE CFX CFFEX INE GFE GFEX SGE'.split(' '),
-  JP: ['JP'],
-  KR: ['KR'],
-  IN: ['IN'],
-  TW: ['TW'],
-})

@@ -1,16 +1,10 @@
 import { toTsFuturesCode } from '#market-data/reference/toTsCode.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
+import { readWrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
-import { invertGroups } from '#packages/core/records/invertGroups.ts'
-import {
-  IMPORT_MARKET_ALIASES,
-  MAX_IMPORT_STOCKS,
-  MAX_IMPORT_TEXT_LENGTH,
-  type ImportAssetId,
-  type ImportMarketId,
-} from './importTables.ts'
+import { MAX_IMPORT_STOCKS, MAX_IMPORT_TEXT_LENGTH, type ImportAssetId, type ImportMarketId } from './importTables.ts'
 import { US_STOCK_NAMES } from './usStockNames.ts'
 
 /**
@@ -20,9 +14,6 @@ import { US_STOCK_NAMES } from './usStockNames.ts'
 const SEPARATORS = /(?:=(?=")|[\s,;，；、"'])+/
 /** A price or an amount such as 327,432.00, from another column of a pasted table. */
 const FIGURES = /(?<![\w.,])[+\-−]?(?:\d{1,3}(?:,\d{3})+|\d+)\.\d+%?(?![\w.])/g
-/** A name with its code behind it: 岚川酒业(600519). */
-const CODE_IN_BRACKETS = /^[^()]*\(([\w.:]*(?<!\d)\d{5,6}(?!\d)[\w.:]*)\)$/
-const GLUED_PREFIX = /^(?:(SH|SZ|BJ|CSI)(\d{6})|(HK)(\d{1,5}))$/
 const CODE = /^[A-Z\d][A-Z\d./_&]{0,23}$/
 const BARE_CODE = /^[A-Z\d]+$/
 
@@ -40,16 +31,6 @@ const INDEX_MARKETS: [RegExp, string][] = [
   [/^899\d{3}$/, 'BJ'],
   [/^(93|H\d)\d{4}$/, 'CSI'],
 ]
-/** What brokers, data services and other charting programs call the markets, beside the import's own names. */
-const FURTHER_MARKET_NAMES = invertGroups({
-  SH: ['SS', 'SHSE', 'XSHG'],
-  SZ: ['XSHE'],
-  HK: ['XHKG'],
-  US: ['NASDAQ', 'NYSE', 'AMEX', 'ARCA', 'NYSEARCA', 'BATS', 'CBOE'],
-})
-const COIN_EXCHANGES = new Set(
-  'BINANCE BITFINEX BITGET BITSTAMP BYBIT COINBASE GATEIO GEMINI KRAKEN KUCOIN OKX'.split(' '),
-)
 const USUAL_ASSETS: Partial<Record<string, ImportAssetId>> = { FUTURES: 'futures', FX: 'forex' }
 const QUOTE_CURRENCIES: Partial<Record<string, string>> = { crypto: 'USDC', commodity: 'USD' }
 
@@ -72,7 +53,7 @@ export function parseImportText(text: string, marketId: ImportMarketId, assetId:
   const invalidTokens: string[] = []
   for (const token of tokens) {
     if (stocks.size === MAX_IMPORT_STOCKS) break
-    const stock = parseToken(writtenCode(token).toUpperCase(), marketId, assetId)
+    const stock = parseToken(token, marketId, assetId)
     if (!stock) invalidTokens.push(token)
     else if (!stocks.has(toQualifiedCode(stock))) stocks.set(toQualifiedCode(stock), stock)
   }
@@ -90,12 +71,6 @@ export function limitImportText(text: string): { text: string; isCut: boolean } 
   return { text: codes.slice(0, codes.lastIndexOf(' ', MAX_IMPORT_TEXT_LENGTH)), isCut: true }
 }
 
-/** Returns the code of a text that also has the name, or else the text. Full-width characters become usual ones. */
-export function writtenCode(text: string): string {
-  const usual = text.normalize('NFKC')
-  return CODE_IN_BRACKETS.exec(usual)?.[1] ?? usual
-}
-
 export function normalizeImportCode(given: string, market: string | undefined, assetType: string): string {
   const code = given.trim().toUpperCase().replaceAll('-', '/')
   if (market === 'HK' && /^\d{1,5}$/.test(code)) return code.padStart(5, '0')
@@ -106,11 +81,10 @@ export function normalizeImportCode(given: string, market: string | undefined, a
 
 function parseToken(token: string, marketId: ImportMarketId, assetId: ImportAssetId): StockInfo | null {
   const ownMarkets = MARKETS_OF_TAB[marketId]
-  const {
-    code: written,
-    market = marketId === 'cn' && assetId === 'index' ? indexMarketOf(token) : ownMarkets[0],
-    type = ownMarkets.includes(market) ? assetId : (USUAL_ASSETS[market ?? ''] ?? 'stock'),
-  } = splitMarket(token)
+  const read = readWrittenCode(token)
+  const written = read.code
+  const market = read.market ?? (marketId === 'cn' && assetId === 'index' ? indexMarketOf(written) : ownMarkets[0])
+  const type = read.type ?? (ownMarkets.includes(market) ? assetId : (USUAL_ASSETS[market ?? ''] ?? 'stock'))
   const code = normalizeImportCode(spell(written, market), market, type)
   if (!CODE.test(code)) return null
   // A code without a quote currency may be listed against another one, or under that very code.
@@ -126,22 +100,9 @@ function indexMarketOf(code: string): string | undefined {
   return INDEX_MARKETS.find(([pattern]) => pattern.test(code))?.[1]
 }
 
-/** Reads SH600519, HK:700, SZ.000001, 600519.SH, NYSE:BRK.B and BINANCE:BTCUSDT, in capitals. */
-export function splitMarket(token: string): { code: string; market?: string; type?: ImportAssetId } {
-  const [, code = '', suffix = ''] = /^(.+)[.:](.+)$/.exec(token) ?? []
-  if (marketNamed(suffix)) return { code, market: marketNamed(suffix) }
-  const [, prefix = '', rest = ''] = GLUED_PREFIX.exec(token)?.filter(Boolean) ?? /^([^.:]+)[.:](.+)$/.exec(token) ?? []
-  if (COIN_EXCHANGES.has(prefix)) return { code: rest, market: 'FX', type: 'crypto' }
-  return marketNamed(prefix) ? { code: rest, market: marketNamed(prefix) } : { code: token }
-}
-
-function marketNamed(name: string): string | undefined {
-  return IMPORT_MARKET_ALIASES.get(name) ?? FURTHER_MARKET_NAMES.get(name)
-}
-
 function canBeCode(token: string): boolean {
-  const code = writtenCode(token).toUpperCase()
-  return CODE.test(splitMarket(code).code) || TICKERS_BY_NAME.has(code)
+  const { code } = readWrittenCode(token)
+  return CODE.test(code) || TICKERS_BY_NAME.has(code)
 }
 
 /** A futures product stands for its main contract, and a well-known US company's name for its ticker. */

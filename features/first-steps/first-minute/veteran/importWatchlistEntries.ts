@@ -2,9 +2,10 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { joinActiveGroup } from '#features/watchlist/addToWatchlist.ts'
 import { MAX_IMPORT_STOCKS } from '#features/watchlist/import/importTables.ts'
-import { normalizeImportCode, splitMarket, writtenCode } from '#features/watchlist/import/parseImportText.ts'
+import { normalizeImportCode } from '#features/watchlist/import/parseImportText.ts'
 import { fetchCatalogStockPage } from '#market-data/instruments/categories/catalogSearches.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { codeBesideName, readWrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
@@ -16,7 +17,6 @@ const EDGES = /^[\s"=]+|[\s"]+$/g
 const CODE = /^(?=.*\d|[^a-z]*$|[^A-Z]*$)[\w./:&-]+$/
 /** A listed code of five or six digits may have its name behind it: "600519 岚川酒业". Each such code begins an item. */
 const BEFORE_LISTED_CODE = /\s+(?=\S*(?<!\d)\d{5,6}(?!\d))/
-const LISTED_CODE_WITH_NAME = /^(\S*(?<!\d)\d{5,6}(?!\d)\S*)\s/
 const NUMBER = /^\d+$/
 /** A price or a change from another column of a pasted table. */
 const FIGURE = /^(?=.*[+\-−.%])[+\-−]?\d*(?:\.\d+)?%?$/
@@ -161,9 +161,8 @@ export function createWatchlistImportAdapter(): WatchlistImportAdapter<StockInfo
 }
 
 function toEntry(raw: string): WatchlistImportEntry {
-  const typed = writtenCode(LISTED_CODE_WITH_NAME.exec(raw)?.[1] ?? raw)
-  const { code, market } = splitMarket(typed.toUpperCase())
-  return market ? { raw, query: normalizeImportCode(code, market, ''), market } : { raw, query: typed }
+  const { code, market } = readWrittenCode(raw)
+  return market ? { raw, query: normalizeImportCode(code, market, ''), market } : { raw, query: codeBesideName(raw) }
 }
 
 async function findInstrument<Found extends Candidate>(

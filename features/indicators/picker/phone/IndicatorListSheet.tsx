@@ -10,7 +10,6 @@ import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { INDICATOR_INFO_TEXTS } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import { openAnalysisSettings, useOpenAnalysis } from '#features/analyses/analysisScreens.ts'
 import { openIndicatorSettings, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
-import { toSearchQuery } from '#features/indicators/picker/indicatorSearch.ts'
 import {
   buildIndicatorSections,
   CATEGORY_LABEL_KEYS,
@@ -22,6 +21,7 @@ import { NoIndicators } from '#features/indicators/picker/NoIndicators.tsx'
 import { usePickerScripts } from '#features/indicators/picker/scripts/pickerScripts.ts'
 import { ScriptList } from '#features/indicators/picker/scripts/ScriptList.tsx'
 import { toggleFavorite, toggleIndicator, usePickerItems } from '#features/indicators/picker/usePickerItems.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import { isFavoriteBuiltinIndicator } from '#state/workspace/charts/indicatorLists.ts'
 import { IndicatorCategorySheet } from './IndicatorCategorySheet.tsx'
 import { IndicatorTabRow } from './IndicatorTabRow.tsx'
@@ -57,7 +57,7 @@ export function IndicatorTab() {
   const listRef = useRef<HTMLDivElement>(null)
   const [isChoosingCategory, setChoosingCategory] = useState(false)
   const [pressed, setPressed] = useState<IndicatorItem>()
-  const query = toSearchQuery(text)
+  const query = toSearchText(text)
   const sections = buildIndicatorSections({
     query,
     category,

@@ -5,6 +5,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import type { NamedValue } from '#packages/core/canvas/FieldCatalog.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 
 const MOST_CANDIDATES = 8
 
@@ -45,7 +46,7 @@ export function SectorPicker({ sectors, value, fallbackLabel, onChange }: Sector
     // A sector that only shares letters with the text is one to ask about.
     const found = sectorsContaining(sectors, text)
     const match =
-      found.find(({ label }) => plainForm(label) === plainForm(text)) ?? (found.length === 1 ? found[0] : null)
+      found.find(({ label }) => toSearchText(label) === toSearchText(text)) ?? (found.length === 1 ? found[0] : null)
     if (match) pick(match)
     else setUnmatched(text)
   }
@@ -88,24 +89,20 @@ export function SectorPicker({ sectors, value, fallbackLabel, onChange }: Sector
 
 /** Those whose name contains the text, or is contained in it. */
 function sectorsContaining(sectors: readonly NamedValue[], text: string): NamedValue[] {
-  const wanted = plainForm(text)
-  return sectors.filter(({ label }) => plainForm(label).includes(wanted) || wanted.includes(plainForm(label)))
+  const wanted = toSearchText(text)
+  return sectors.filter(({ label }) => toSearchText(label).includes(wanted) || wanted.includes(toSearchText(label)))
 }
 
 /** Those that contain the text, or else those that share characters with it. */
 function sectorsLike(sectors: readonly NamedValue[], text: string): NamedValue[] {
   const containing = sectorsContaining(sectors, text)
   if (containing.length > 0) return containing.slice(0, MOST_CANDIDATES)
-  const wanted = plainForm(text)
+  const wanted = toSearchText(text)
   const sharedOf = ({ label }: NamedValue) =>
-    [...new Set(wanted)].filter((character) => plainForm(label).includes(character)).length
+    [...new Set(wanted)].filter((character) => toSearchText(label).includes(character)).length
   const least = Math.ceil(new Set(wanted).size / 2)
   return sectors
     .filter((sector) => sharedOf(sector) >= Math.max(1, least))
     .sort((one, other) => sharedOf(other) - sharedOf(one))
     .slice(0, MOST_CANDIDATES)
-}
-
-function plainForm(text: string): string {
-  return text.normalize('NFKC').toLowerCase().replaceAll(/\s+/g, '')
 }
