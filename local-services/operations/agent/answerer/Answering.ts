@@ -1,4 +1,5 @@
 import { Turns } from '#local-services/http/turns.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { addProposal, isAboutChart, type Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
 import { requestBeside, workspaceAfter } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { TurnEvent } from '#local-services/operations/agent/turns/LiveTurn.ts'
@@ -16,6 +17,7 @@ import type {
   ToolName,
 } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { ReportReading } from '#local-services/operations/agent/tools/readReport.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
 import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
@@ -192,6 +194,16 @@ export class Answering {
         ...(isReset && { reset: true }),
       })
     }
+  }
+
+  /** Writes a text in the reader's language, with the values in its `{placeholders}`. */
+  say(texts: Texts, values?: Record<string, string | number>): void {
+    this.write(fillText(texts[this.reading.language], values))
+  }
+
+  /** Returns the instrument with this id. Without an id, it is the chart's. */
+  instrument(id = this.reading.request.context?.instrumentId): Instrument | undefined {
+    return id === undefined ? undefined : this.reading.markets.catalogue.find(id)
   }
 
   /** Sets what is written next apart from what stands there already. */

@@ -74,18 +74,16 @@ export const accountsTopic: Topic = {
     else if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)
     const { currency } = instrument
     const amount = (value: number) => moneyText(value, currency, language)
-    answering.write(
-      fillText(RESULTS[language], {
-        name: nameIn(instrument, language),
-        period: periodText(told, language),
-        revenue: amount(revenue),
-        growth: revenueGrowth === null ? '--' : changeText(revenueGrowth),
-        income: amount(netIncome),
-        eps: currency === 'CNY' ? ledgerText(earningsPerShare, language) : amount(earningsPerShare),
-        date: announcedDate,
-        ref: `[${evidenceId}]`,
-      }),
-    )
+    answering.say(RESULTS, {
+      name: nameIn(instrument, language),
+      period: periodText(told, language),
+      revenue: amount(revenue),
+      growth: revenueGrowth === null ? '--' : changeText(revenueGrowth),
+      income: amount(netIncome),
+      eps: currency === 'CNY' ? ledgerText(earningsPerShare, language) : amount(earningsPerShare),
+      date: announcedDate,
+      ref: `[${evidenceId}]`,
+    })
     answering.writeBlocks()
   },
 }

@@ -80,7 +80,7 @@ export const alertsTopic: Topic = {
     const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
     // In a replay no state is told. Those that it knows of were running then.
     const running = alerts.filter(({ status = 'active' }) => status === 'active')
-    if (running.length === 0) return answering.write(NONE[language])
+    if (running.length === 0) return answering.say(NONE)
     const lines = running.map((alert) => {
       return `- ${[plainText(alert.name), alertConditionText({ type: alert.type, params: alert.condition }, language)].filter(Boolean).join(' · ')}`
     })
@@ -104,7 +104,7 @@ async function tellFired(answering: Answering): Promise<void> {
 }
 
 export function tellNoAlerts(answering: Answering): void {
-  answering.write(NONE_MEANT[answering.reading.language])
+  answering.say(NONE_MEANT)
 }
 
 /** By the clock of the instrument's market. */

@@ -287,7 +287,7 @@ export const analysesTopic: Topic = {
     const isOnChart = instrumentId === undefined || instrumentId === context?.instrumentId
     if (isOnChart && (await tellAnalyses(answering, { kinds: asked.length > 0 ? asked : KINDS }))) return
     if (asked.includes('resonance')) return tellResonance(answering, instrumentId)
-    answering.write(NONE_OPEN[reading.language])
+    answering.say(NONE_OPEN)
     // "Wyckoff" alone may have asked for it to be shown.
     const offer = isAnalysisAlone(question) && offerOf('analysis.show', question.trim(), reading.language)
     if (offer && isOnChart) answering.followUps = [offer]

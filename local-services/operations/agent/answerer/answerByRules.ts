@@ -223,7 +223,7 @@ async function answerQuestion(
     if (next.instrumentIds.length > 0 || index === 0) subject = next
     if (next.isUnclear) {
       // Figures of the chart would look like an answer about the one that was meant.
-      answering.write(UNCLEAR[language])
+      answering.say(UNCLEAR)
       if (parts.length === 1) return
       continue
     }
@@ -246,7 +246,7 @@ async function answerQuestion(
     // Figures of the chart would be no answer to "Tell me a joke".
     if (part.nearest && !next.isUnderstood) return tellUnsure(answering, part)
     if (!hasSubject) {
-      answering.write(NO_CHART[language])
+      answering.say(NO_CHART)
       answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))
       return
     }
@@ -275,7 +275,7 @@ async function answerQuestion(
   }
   // These ask about the chart, so after an answer about something else they would mislead.
   if (answering.followUps.length === 0 && request.context && subject.instrumentIds.length === 0) {
-    answering.followUps = examplesBeside(topic ?? course, answering.reading)
+    answering.followUps = examplesBeside(topic ?? course, answering)
   }
 }
 
@@ -519,13 +519,13 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
   const [namedId] = idsNamedIn(text, catalogue)
   const named = namedId === undefined ? undefined : catalogue.find(namedId)
   const days = dateWordsIn(text)?.trim()
-  const instrument = catalogue.find(answering.reading.request.context?.instrumentId ?? '')
+  const instrument = answering.instrument()
   const offered = nearest.flatMap(({ topic }) => {
     return topic === STRANGE || ABOUT_PROGRAM.includes(topic) || topic.suits?.(named ?? instrument) === false
       ? []
       : topic
   })
-  answering.write(UNSURE[language])
+  answering.say(UNSURE)
   answering.followUps = offered.slice(0, MAX_OFFERED).map((topic) => {
     return [...(isAboutMarket(topic) ? [] : names), days, topic.example[language]].filter(Boolean).join(' · ')
   })
@@ -535,11 +535,11 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
 const ABOUT_PROGRAM: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
 
 /** The topics that follow in the table, so that going on from answer to answer leads through all of them. */
-function examplesBeside(answered: Topic, { language, markets, request }: Reading): string[] {
-  const instrument = markets.catalogue.find(request.context?.instrumentId ?? '')
+function examplesBeside(answered: Topic, answering: Answering): string[] {
+  const instrument = answering.instrument()
   const next = TOPICS.indexOf(answered) + 1
   return [...TOPICS.slice(next), ...TOPICS.slice(0, next - 1)]
     .filter((topic) => !ABOUT_PROGRAM.includes(topic) && topic.suits?.(instrument) !== false)
-    .map(({ example }) => example[language])
+    .map(({ example }) => example[answering.reading.language])
     .slice(0, MAX_FOLLOW_UPS)
 }

@@ -168,7 +168,7 @@ export const backtestTopic: Topic = {
       answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))
       return answering.writeBlocks()
     }
-    answering.write((run.titles.length > 0 ? CHOOSE : NO_STRATEGY)[language])
+    answering.say(run.titles.length > 0 ? CHOOSE : NO_STRATEGY)
     // Whoever has saved none can try one that is ready.
     const offered = run.titles.length > 0 ? run.titles.slice(0, MAX_OFFERED) : READY_NAMES
     answering.followUps = offered.map((title) => fillText(OFFER[language], { title }))

@@ -45,9 +45,8 @@ export const volume: Topic = {
     ko: '거래량은 어때요?',
   },
   async answer(answering, instrumentId) {
-    const { language, markets, request } = answering.reading
-    const symbolCode = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')?.displaySymbol
-    if (hasNoCentralizedVolume({ symbolCode })) return answering.write(NO_VOLUME[language])
+    const symbolCode = answering.instrument(instrumentId)?.displaySymbol
+    if (hasNoCentralizedVolume({ symbolCode })) return answering.say(NO_VOLUME)
     const asksTurnover = TURNOVER.test(answering.question)
     const asksVolume = VOLUME.test(answering.question)
     if (asksTurnover && !COMPARES.test(answering.question)) {
@@ -91,14 +90,12 @@ async function tellTurnover(answering: Answering, instrumentId: string | undefin
   const [quoted] = id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
   if (!quoted) return tellMissingBars(answering, instrumentId)
   const { instrument, quote, evidenceId } = quoted
-  answering.write(
-    fillText(TURNOVER_OF_DAY[language], {
-      name: nameIn(instrument, language),
-      date: dateKeyOfDay(instrument.schedule.lastOpenedDay(quote.asOfMs)),
-      amount: moneyText(quote.turnover, instrument.currency, language),
-      ref: `[${evidenceId}]`,
-    }),
-  )
+  answering.say(TURNOVER_OF_DAY, {
+    name: nameIn(instrument, language),
+    date: dateKeyOfDay(instrument.schedule.lastOpenedDay(quote.asOfMs)),
+    amount: moneyText(quote.turnover, instrument.currency, language),
+    ref: `[${evidenceId}]`,
+  })
   answering.writeBlocks()
 }
 
@@ -208,8 +205,8 @@ async function tellSince(
   sinceMs: number,
 ): Promise<BarSummary | undefined> {
   const { question, reading } = answering
-  const { language, markets, request } = reading
-  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  const { language, markets } = reading
+  const instrument = answering.instrument(instrumentId)
   if (!instrument) {
     tellMissingBars(answering, instrumentId)
     return undefined
@@ -218,7 +215,7 @@ async function tellSince(
   const written = /\d{4}-\d\d-\d\d \d\d:\d\d/.exec(question)?.[0]
   const time = written ?? formatDateTimeInZone(sinceMs, readersZoneOf(instrument))
   if (markets.read((market, nowMs) => market.quote(instrument, nowMs)).asOfMs < sinceMs) {
-    answering.write(fillText(NOT_TRADED_SINCE[language], { time, name: nameIn(instrument, language) }))
+    answering.say(NOT_TRADED_SINCE, { time, name: nameIn(instrument, language) })
     return undefined
   }
   const tellChange = (summary: BarSummary) =>
@@ -263,16 +260,14 @@ async function tellAverage(
   const value = found?.lines[0]?.values.at(-1)
   if (!found || value === null || value === undefined) return tellMissingBars(answering, instrumentId)
   const { instrument, interval: shown } = found.series
-  answering.write(
-    fillText(AVERAGE[language], {
-      name: nameIn(instrument, language),
-      date: found.date,
-      bars: countBars(period, shown, language),
-      value: priceText(instrument, value),
-      side: SIDES[language][found.close >= value ? 'above' : 'below'],
-      ref: `[${found.evidenceId}]`,
-    }),
-  )
+  answering.say(AVERAGE, {
+    name: nameIn(instrument, language),
+    date: found.date,
+    bars: countBars(period, shown, language),
+    value: priceText(instrument, value),
+    side: SIDES[language][found.close >= value ? 'above' : 'below'],
+    ref: `[${found.evidenceId}]`,
+  })
 }
 
 /** When the averages crossed last. */
@@ -306,8 +301,8 @@ async function tellCompared(
   { withUsual = false } = {},
 ): Promise<boolean> {
   const { details, reading } = answering
-  const { language, markets, request } = reading
-  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  const { language, markets } = reading
+  const instrument = answering.instrument(instrumentId)
   if (!instrument) return false
   const { schedule } = instrument
   const daysBefore = (day: Day, count: number): Day =>

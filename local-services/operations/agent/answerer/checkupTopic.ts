@@ -170,7 +170,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   const found = await answering.use('watchlist_snapshot', groupId === undefined ? {} : { groupId })
   const groupName = readWatchlistGroups(answering.reading.docs).find(({ id }) => id === groupId)?.name
   const of = groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName })
-  if (!found) return answering.write(fillText((groupName ? EMPTY_GROUP : SENTENCES.empty)[language], { of }))
+  if (!found) return answering.say(groupName ? EMPTY_GROUP : SENTENCES.empty, { of })
   const { watched, up, down, isPartlyLookedInto, evidenceId } = found
   const nameOf = ({ instrument }: WatchedInstrument) => nameIn(instrument, language)
   const moves = watched.filter(({ changePercent }) => changePercent)

@@ -141,12 +141,12 @@ export const helpTopic: Topic = {
   async answerMarket(answering) {
     const { language } = answering.reading
     const outside = OUTSIDE.find(({ words }) => words.test(answering.question))
-    if (outside) return answering.write(outside.told[language])
+    if (outside) return answering.say(outside.told)
     const isAboutAll = holdsAny(answering.question, ABOUT_ALL)
     const asked = answering.question.replaceAll(new RegExp(anyWordOf(ASKING), 'gi'), ' ').trim()
     const question = isAboutAll ? undefined : cutText(NO_SUBJECT.test(asked) ? answering.question : asked, 200)
     const { found = [] } = (await answering.use('search_help', { question })) ?? {}
-    if (found.length === 0) return answering.write(NOTHING[language])
+    if (found.length === 0) return answering.say(NOTHING)
     const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
     answering.write([(isAboutAll ? FIRST_STEPS : FOUND)[language], '', ...lines].join('\n'))
   },

@@ -58,18 +58,16 @@ export const priceLimitTopic: Topic = {
     const { schedule } = instrument
     const [opening] = schedule.windowsOf(schedule.tradingDayOf(markets.endMs))
     const limits = markets.read((market, nowMs) => market.limits(instrument, Math.max(nowMs, opening?.startMs ?? 0)))
-    if (!limits) return answering.write(fillText(LIMITS.none[language], { name }))
+    if (!limits) return answering.say(LIMITS.none, { name })
     const distance = (price: number) => changeText((price / quote.last - 1) * 100)
-    answering.write(
-      fillText(LIMITS.some[language], {
-        name,
-        up: priceText(instrument, limits.up),
-        down: priceText(instrument, limits.down),
-        toUp: distance(limits.up),
-        toDown: distance(limits.down),
-        ref: `[${evidenceId}]`,
-      }),
-    )
+    answering.say(LIMITS.some, {
+      name,
+      up: priceText(instrument, limits.up),
+      down: priceText(instrument, limits.down),
+      toUp: distance(limits.up),
+      toDown: distance(limits.down),
+      ref: `[${evidenceId}]`,
+    })
     answering.writeBlocks()
   },
 }
@@ -127,13 +125,13 @@ export const hoursTopic: Topic = {
     ko: '거래 시간은 언제인가요?',
   },
   async answer(answering, instrumentId) {
-    const { markets, request, language } = answering.reading
+    const { markets, language } = answering.reading
     // A market that the question names in place of an instrument stands for its index.
     const market = marketNamedIn(answering.question)
     const instrument =
       instrumentId === undefined && market !== undefined
         ? markets.catalogue.findBySymbol(INDICES[market])
-        : markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+        : answering.instrument(instrumentId)
     if (!instrument) return tellUnreadable(answering)
     const { schedule } = instrument
     const { timezone } = schedule.profile
@@ -164,15 +162,13 @@ export const hoursTopic: Topic = {
         end: clock(endMs),
       })),
     )
-    answering.write(
-      fillText(HOURS[state][language], {
-        name: nameIn(instrument, language),
-        date: dateKeyOfDay(day),
-        closed: asked === undefined ? '' : dateKeyOfDay(asked),
-        list: listText(windows.map(writeHours), language),
-        zone: timezone,
-      }),
-    )
+    answering.say(HOURS[state], {
+      name: nameIn(instrument, language),
+      date: dateKeyOfDay(day),
+      closed: asked === undefined ? '' : dateKeyOfDay(asked),
+      list: listText(windows.map(writeHours), language),
+      zone: timezone,
+    })
     if (pause) answering.write(`\n${fillText(PAUSE[language], { pause: writeHours(pause) })}`)
   },
 }
@@ -235,8 +231,8 @@ export const profileTopic: Topic = {
     ko: '어떤 회사인가요?',
   },
   async answer(answering, instrumentId) {
-    const { markets, request, language } = answering.reading
-    const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+    const { markets, language } = answering.reading
+    const instrument = answering.instrument(instrumentId)
     if (!instrument?.industry) return tellUnreadable(answering)
     answering.write(tellProfile(instrument, language))
     const query = { symbol: instrument.displaySymbol, lang: language === 'zh-TW' ? 'zh-CN' : language }

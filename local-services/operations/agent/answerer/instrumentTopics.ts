@@ -8,7 +8,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
-import { type AskedIndicator } from './indicatorsInQuestion.ts'
+import type { AskedIndicator } from './indicatorsInQuestion.ts'
 import { isAtRest, tellState } from './instrumentState.ts'
 import { OVER_LEVELS } from './requests/overLevels.ts'
 import { tellBars } from './tellBars.ts'
@@ -93,7 +93,7 @@ export const quoteTopic: Topic = {
     // The regular price would pass for the one that is asked about.
     if (EXTENDED_HOURS.test(answering.question)) answering.write(`${NO_EXTENDED_HOURS[language]}\n`)
     const quoted = await answering.use('read_realtime_quote', { instrumentIds })
-    if (!quoted) return answering.write(UNREADABLE[language])
+    if (!quoted) return answering.say(UNREADABLE)
     answering.write(quoted.map((one) => tellQuote(one, reading)).join('\n'))
     const [only] = quoted
     if (only && quoted.length === 1 && only.quote.open !== null) answering.write(`\n${tellDay(only, language)}`)
@@ -205,11 +205,11 @@ export const comparisonTopic: Topic = {
   },
   async answerTogether(answering, instrumentIds, earlierIds) {
     const { language } = answering.reading
-    if (CORRELATION.test(answering.question)) return answering.write(NO_CORRELATION[language])
+    if (CORRELATION.test(answering.question)) return answering.say(NO_CORRELATION)
     // "How does it compare with …" names only the others.
     const isAboutOther = instrumentIds.length === 1 || ITSELF.test(answering.question)
     const compared = isAboutOther ? [...earlierIds, ...instrumentIds] : instrumentIds
-    if (new Set(compared).size < 2) return answering.write(NEEDS_TWO[language])
+    if (new Set(compared).size < 2) return answering.say(NEEDS_TWO)
     const found = await answering.use('compare_instruments', {
       instrumentIds: compared,
       ...timeCompared(answering, compared),
@@ -355,9 +355,9 @@ async function tellIndicator(
   instrumentId: string | undefined,
 ): Promise<void> {
   const { details, question, reading } = answering
-  const { language, markets, request } = reading
+  const { language } = reading
   const { id: indicatorId, params, written } = indicator
-  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  const instrument = answering.instrument(instrumentId)
   const days = instrument && details.takeDays(instrument)
   const interval = details.takeTimeframe() ?? indicator.interval
   if (params) details.take(indicator)
@@ -371,18 +371,16 @@ async function tellIndicator(
       ? []
       : `${line.name} ${withRealMinus(formatPlainNumber(value, found.decimals))}`
   })
-  if (last.length === 0) return answering.write(fillText(NO_VALUES[language], { indicator: name }))
+  if (last.length === 0) return answering.say(NO_VALUES, { indicator: name })
   const { series, date, evidenceId } = found
-  answering.write(
-    fillText(INDICATOR[toDate ? 'onDay' : 'now'][language], {
-      name: nameIn(series.instrument, language),
-      timeframe: timeframeName(series.interval, language),
-      date,
-      indicator: name,
-      list: listText(last, language),
-      ref: `[${evidenceId}]`,
-    }),
-  )
+  answering.say(INDICATOR[toDate ? 'onDay' : 'now'], {
+    name: nameIn(series.instrument, language),
+    timeframe: timeframeName(series.interval, language),
+    date,
+    indicator: name,
+    list: listText(last, language),
+    ref: `[${evidenceId}]`,
+  })
   const extremes = EXTREMES.test(question) ? OVER_LEVELS[found.indicatorId] : undefined
   if (extremes) {
     const [low, high] = [extremes.falls_to, extremes.rises_to].map((level) => withRealMinus(String(level)))

@@ -479,13 +479,11 @@ export const briefTopic: Topic = {
         : { date: day }
     const brief = await answering.use('read_daily_brief', asked)
     if (!brief) return tellUnreadable(answering)
-    answering.write(
-      fillText(BRIEF[language], {
-        date: brief.briefDate,
-        session: BRIEF_SESSION_NAMES[brief.session][language],
-        summary: brief.summary,
-        ref: `[${brief.evidenceId}]`,
-      }),
-    )
+    answering.say(BRIEF, {
+      date: brief.briefDate,
+      session: BRIEF_SESSION_NAMES[brief.session][language],
+      summary: brief.summary,
+      ref: `[${brief.evidenceId}]`,
+    })
   },
 }

@@ -209,7 +209,7 @@ const DAY = {
 function tellDay(answering: Answering, { dayProfits, daySums }: Workspace): void {
   const { reading } = answering
   const { language } = reading
-  if (daySums.length === 0) return answering.write(DAY.unknown[language])
+  if (daySums.length === 0) return answering.say(DAY.unknown)
   const days = [...new Set(daySums.map(({ date }) => date!))].map((date) => {
     const list = tellSums(
       daySums.filter((sum) => sum.date === date),
@@ -276,11 +276,11 @@ export async function tellOwnNews(answering: Answering, groupId?: string): Promi
     return isForHeld ? answering.write(tellNoHoldings(ledger, language)) : checkWatchlist(answering, groupId)
   }
   const own = all.filter(toCompanies)
-  if (own.length === 0) return answering.write(NO_COMPANIES[language])
+  if (own.length === 0) return answering.say(NO_COMPANIES)
   for (const instrument of own.slice(0, MAX_NEWS)) await tellNewsOf(answering, instrument)
   if (own.length <= MAX_NEWS) return
   answering.startParagraph()
-  answering.write(fillText(MORE_STOCKS[language], { count: own.length - MAX_NEWS }))
+  answering.say(MORE_STOCKS, { count: own.length - MAX_NEWS })
 }
 
 function signedAmount(value: number): string {
@@ -396,9 +396,7 @@ export const scriptsTopic: Topic = {
     const { language } = answering.reading
     const { count, scripts } = (await answering.use('read_script_library', {})) ?? { count: 0, scripts: [] }
     const titles = scripts.slice(0, MAX_SCRIPTS).map(({ title }) => plainText(title))
-    answering.write(
-      fillText(SCRIPTS[count > 0 ? 'some' : 'none'][language], { count, list: listText(titles, language) }),
-    )
+    answering.say(SCRIPTS[count > 0 ? 'some' : 'none'], { count, list: listText(titles, language) })
   },
 }
 
@@ -420,7 +418,7 @@ export const trainingTopic: Topic = {
     ko: '오늘의 트레이닝 문제는 어디에 있나요?',
   },
   async answerMarket(answering) {
-    answering.write(fillText(TRAINING[answering.reading.language], { count: OFFICIAL_QUESTIONS }))
+    answering.say(TRAINING, { count: OFFICIAL_QUESTIONS })
   },
 }
 
@@ -444,7 +442,7 @@ export const greetingTopic: Topic = {
   example: { 'zh-CN': '你好', 'zh-TW': '你好', en: 'Hello', ja: 'こんにちは', ko: '안녕하세요' },
   async answerMarket(answering) {
     const { language } = answering.reading
-    answering.write(GREETING[language])
+    answering.say(GREETING)
     answering.followUps = [...TRY[language]]
   },
 }

@@ -135,15 +135,13 @@ export async function tellPatterns(
   const { instrument, interval } = series
   const isOfLesson = ({ id }: FoundPattern) => lesson?.ids.includes(id) === true
   if (lesson && patterns.length > 0 && !patterns.some(isOfLesson)) {
-    answering.write(fillText(PATTERNS.noneOfLesson[language], { title: lesson.title }))
+    answering.say(PATTERNS.noneOfLesson, { title: lesson.title })
   }
-  answering.write(
-    fillText(PATTERNS[patterns.length > 0 ? 'found' : 'none'][language], {
-      name: nameIn(instrument, language),
-      timeframe: timeframeName(interval, language),
-      ref: `[${evidenceId}]`,
-    }),
-  )
+  answering.say(PATTERNS[patterns.length > 0 ? 'found' : 'none'], {
+    name: nameIn(instrument, language),
+    timeframe: timeframeName(interval, language),
+    ref: `[${evidenceId}]`,
+  })
   const tell = ({ date, name, state, levels }: FoundPattern) => {
     // Of a tall pattern on a cheap share it can lie below zero.
     const target =
@@ -181,16 +179,14 @@ export async function tellTrendLine(
   }
   const { series, line, evidenceId } = found
   const price = (value = 0) => priceText(series.instrument, value)
-  answering.write(
-    fillText(TREND_LINE[line?.direction ?? 'none'][language], {
-      name: nameIn(series.instrument, language),
-      timeframe: timeframeName(series.interval, language),
-      from: price(line?.from.price),
-      to: price(line?.to.price),
-      now: price(line?.now),
-      ref: `[${evidenceId}]`,
-    }),
-  )
+  answering.say(TREND_LINE[line?.direction ?? 'none'], {
+    name: nameIn(series.instrument, language),
+    timeframe: timeframeName(series.interval, language),
+    from: price(line?.from.price),
+    to: price(line?.to.price),
+    now: price(line?.now),
+    ref: `[${evidenceId}]`,
+  })
   answering.writeBlocks()
   return found
 }
@@ -225,9 +221,7 @@ export async function tellResonance(answering: Answering, instrumentId: string |
     return fillText(VOTES[language], { timeframe: timeframeName(interval, language), bullish, bearish })
   })
   const name = nameIn(series.instrument, language)
-  answering.write(
-    fillText(RESONANCE[language], { name, list: texts.join(SEMICOLONS[language]), ref: `[${evidenceId}]` }),
-  )
+  answering.say(RESONANCE, { name, list: texts.join(SEMICOLONS[language]), ref: `[${evidenceId}]` })
   answering.writeBlocks()
 }
 

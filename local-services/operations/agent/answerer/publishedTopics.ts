@@ -191,13 +191,11 @@ export async function quoteNews(answering: Answering, { newsId, publishedAtMs }:
   const [item] = found?.items ?? []
   if (!found || !item) return false
   const text = plainText(item.content || item.title)
-  answering.write(
-    fillText(QUOTED[answering.reading.language], {
-      source: plainText(item.sourceLabel),
-      text,
-      ref: `[${found.evidenceId}]`,
-    }),
-  )
+  answering.say(QUOTED, {
+    source: plainText(item.sourceLabel),
+    text,
+    ref: `[${found.evidenceId}]`,
+  })
   return true
 }
 
@@ -208,13 +206,13 @@ function tellNews(
   { instrumentId, scope }: { instrumentId?: string | undefined; scope?: string | undefined } = {},
 ): void {
   if (!found) return tellUnreadable(answering, instrumentId)
-  const { language, markets, request } = answering.reading
-  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  const { language } = answering.reading
+  const instrument = answering.instrument(instrumentId)
   const name = instrument ? nameIn(instrument, language) : ''
   const { items, evidenceId } = found
   const title = plainText(items[0]?.title ?? '')
-  const template = (scope ? NEWS_OF : wording)[items.length > 0 ? 'some' : 'none'][language]
-  answering.write(fillText(template, { count: items.length, title, name, scope: scope ?? '', ref: `[${evidenceId}]` }))
+  const template = (scope ? NEWS_OF : wording)[items.length > 0 ? 'some' : 'none']
+  answering.say(template, { count: items.length, title, name, scope: scope ?? '', ref: `[${evidenceId}]` })
   answering.writeBlocks()
 }
 
@@ -308,19 +306,17 @@ export const dragonTopic: Topic = {
       const [from, to] = [dayOfDateKey(days.fromDate), dayOfDateKey(days.toDate)]
       const count = found.days.filter((day) => day >= from && day <= to).length
       const span = { from: days.fromDate, to: days.toDate }
-      answering.write(fillText(LISTED.between[language], { name, count, ...span, ref: `[${id}]` }))
+      answering.say(LISTED.between, { name, count, ...span, ref: `[${id}]` })
       return answering.writeBlocks()
     }
     const since = reading.markets.catalogue.day - HISTORY_DAYS
-    answering.write(
-      fillText(LISTED[newest ? 'some' : 'none'][language], {
-        name,
-        count: found.days.filter((day) => day > since).length,
-        date: newest?.tradeDate ?? '',
-        net: withRealMinus(formatMagnitude((newest?.net ?? 0) * WAN, language)),
-        ref: `[${id}]`,
-      }),
-    )
+    answering.say(LISTED[newest ? 'some' : 'none'], {
+      name,
+      count: found.days.filter((day) => day > since).length,
+      date: newest?.tradeDate ?? '',
+      net: withRealMinus(formatMagnitude((newest?.net ?? 0) * WAN, language)),
+      ref: `[${id}]`,
+    })
     answering.writeBlocks()
   },
   answerMarket: tellDragonMarket,
@@ -334,15 +330,13 @@ async function tellDragonMarket(answering: Answering): Promise<void> {
   if (!found?.mostBought) return tellUnreadable(answering)
   const { count, mostBought, evidenceId } = found
   answering.details.missToday(dayOfDateKey(found.date))
-  answering.write(
-    fillText(LISTED.market[language], {
-      date: found.date,
-      count,
-      name: nameIn(mostBought.instrument, language),
-      net: formatMagnitude(mostBought.netBuy, language),
-      ref: `[${evidenceId}]`,
-    }),
-  )
+  answering.say(LISTED.market, {
+    date: found.date,
+    count,
+    name: nameIn(mostBought.instrument, language),
+    net: formatMagnitude(mostBought.netBuy, language),
+    ref: `[${evidenceId}]`,
+  })
   answering.writeBlocks()
 }
 
@@ -372,16 +366,14 @@ async function tellSeat(answering: Answering): Promise<void> {
   const latest = deals.slice(0, MAX_DEALS).flatMap(({ instrument, date, bought, sold }) => {
     return instrument ? `${nameIn(instrument, language)} ${date} ${signedMagnitude(bought - sold, language)}` : []
   })
-  answering.write(
-    fillText(SEAT[latest.length > 0 ? 'some' : 'none'][language], {
-      seat: name,
-      from: fromDate,
-      to: toDate,
-      count: deals.length,
-      list: listText(latest, language),
-      ref: `[${evidenceId}]`,
-    }),
-  )
+  answering.say(SEAT[latest.length > 0 ? 'some' : 'none'], {
+    seat: name,
+    from: fromDate,
+    to: toDate,
+    count: deals.length,
+    list: listText(latest, language),
+    ref: `[${evidenceId}]`,
+  })
   answering.writeBlocks()
 }
 
@@ -412,15 +404,13 @@ export const chipsTopic: Topic = {
     if (found?.evidence.kind !== 'chip_distribution') return tellUnreadable(answering)
     const { tradeDate, winnerRatePct, weightAvgCost, id } = found.evidence
     answering.details.acceptDay(dayOfDateKey(tradeDate))
-    answering.write(
-      fillText(CHIPS[language], {
-        date: tradeDate,
-        name: nameIn(found.instrument, language),
-        winners: winnerRatePct === null ? '—' : percentText(winnerRatePct),
-        cost: weightAvgCost === null ? '—' : priceText(found.instrument, weightAvgCost),
-        ref: `[${id}]`,
-      }),
-    )
+    answering.say(CHIPS, {
+      date: tradeDate,
+      name: nameIn(found.instrument, language),
+      winners: winnerRatePct === null ? '—' : percentText(winnerRatePct),
+      cost: weightAvgCost === null ? '—' : priceText(found.instrument, weightAvgCost),
+      ref: `[${id}]`,
+    })
     answering.writeBlocks()
   },
 }
@@ -458,17 +448,15 @@ export const bookTopic: Topic = {
     if (pastDate) answering.details.acceptDay(dayOfDateKey(pastDate))
     const { depth, id } = evidence
     const price = (level: { price: number } | undefined) => (level ? priceText(instrument, level.price) : '—')
-    answering.write(
-      fillText((pastDate ? PAST_BOOK : BOOK)[language], {
-        date: pastDate ?? '',
-        name: nameIn(instrument, language),
-        bid: price(depth?.bids[0]),
-        ask: price(depth?.asks[0]),
-        bought: volumeText(instrument, flow.boughtVolume, language),
-        sold: volumeText(instrument, flow.soldVolume, language),
-        ref: `[${id}]`,
-      }),
-    )
+    answering.say(pastDate ? PAST_BOOK : BOOK, {
+      date: pastDate ?? '',
+      name: nameIn(instrument, language),
+      bid: price(depth?.bids[0]),
+      ask: price(depth?.asks[0]),
+      bought: volumeText(instrument, flow.boughtVolume, language),
+      sold: volumeText(instrument, flow.soldVolume, language),
+      ref: `[${id}]`,
+    })
     answering.writeBlocks()
   },
 }

@@ -1,7 +1,7 @@
 // "How volatile is it?" and "What was the largest drawdown?", told beside the index of its market.
 import { INDICES, marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
 
 const ASKED =
@@ -31,15 +31,13 @@ export async function tellRisk(answering: Answering, instrumentId: string | unde
   const found = await answering.use('compare_instruments', { instrumentIds })
   const [own] = found?.compared ?? []
   if (!found || own?.volatilityPct == null || own.drawdownPct === null) return false
-  answering.write(
-    fillText(TOLD[language], {
-      days: found.line.labels.length,
-      name: nameIn(instrument, language),
-      volatility: percentText(own.volatilityPct),
-      drawdown: percentText(own.drawdownPct),
-      ref: `[${found.evidenceId}]`,
-    }),
-  )
+  answering.say(TOLD, {
+    days: found.line.labels.length,
+    name: nameIn(instrument, language),
+    volatility: percentText(own.volatilityPct),
+    drawdown: percentText(own.drawdownPct),
+    ref: `[${found.evidenceId}]`,
+  })
   answering.writeBlocks()
   return true
 }

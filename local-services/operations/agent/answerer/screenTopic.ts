@@ -76,9 +76,9 @@ export const screenTopic: Topic = {
     }
     const { day } = markets.catalogue
     const dates = datesInQuestion(unmatched.join('\n'), day)
-    if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])
+    if (dates && dates.from < day) return answering.say(TODAY_ONLY)
     if (unmatched.length > 0) writeLeftOut(answering, unmatched)
-    answering.write(CHOOSE[language])
+    answering.say(CHOOSE)
     answering.followUps = templatesOf(market).map(({ label }) => fillText(ASK[language], { label: label[language] }))
   },
 }

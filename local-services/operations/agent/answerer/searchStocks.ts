@@ -137,11 +137,11 @@ export async function tellScreened(
   answering: Answering,
   spec: ScreenSpec & Pick<StockConditions, 'first'>,
 ): Promise<void> {
-  const { language, request } = answering.reading
-  if (request.context?.replayCutoffMs !== undefined) return answering.write(OFF_IN_REPLAY[language])
+  const { request } = answering.reading
+  if (request.context?.replayCutoffMs !== undefined) return answering.say(OFF_IN_REPLAY)
   const found = await answering.use('screen_stocks', screenArguments(spec))
   if (!found) return tellUnreadable(answering)
   const { tradeDate: date, searched, matched, evidenceId } = found
-  answering.write(fillText(FOUND[language], { date, searched, matched, ref: `[${evidenceId}]` }))
+  answering.say(FOUND, { date, searched, matched, ref: `[${evidenceId}]` })
   answering.writeBlocks()
 }

@@ -58,16 +58,14 @@ export const timeframesTopic: Topic = {
     answering.details.take('timeframe', 'otherTimeframe')
     const found = await answering.use('read_timeframes', { instrumentId })
     if (!found) return tellUnreadable(answering)
-    answering.write(
-      fillText(TRENDS[language], {
-        name: nameIn(found.instrument, language),
-        list: listText(
-          found.timeframes.map(({ interval, trend }) => tellTrend(interval, trend, language)),
-          language,
-        ),
-        ref: `[${found.timeframes[0]!.evidenceId}]`,
-      }),
-    )
+    answering.say(TRENDS, {
+      name: nameIn(found.instrument, language),
+      list: listText(
+        found.timeframes.map(({ interval, trend }) => tellTrend(interval, trend, language)),
+        language,
+      ),
+      ref: `[${found.timeframes[0]!.evidenceId}]`,
+    })
     answering.writeBlocks()
   },
 }

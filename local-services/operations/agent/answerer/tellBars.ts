@@ -19,7 +19,7 @@ const UNREADABLE: Texts = {
 /** Says why there are no bars, if that is known. */
 export function tellMissingBars(answering: Answering, instrumentId: string | undefined): void {
   const { reading } = answering
-  const instrument = reading.markets.catalogue.find(instrumentId ?? reading.request.context?.instrumentId ?? '')
+  const instrument = answering.instrument(instrumentId)
   answering.write(tellState(instrument, reading) ?? UNREADABLE[reading.language])
 }
 
@@ -33,11 +33,10 @@ export interface AskedBars {
 }
 
 /** The bars that the question means. Days have daily bars, so that a timeframe beside them is left out. */
-export function takeBars({ details, reading }: Answering, instrumentId: string | undefined): AskedBars {
-  const { markets, request } = reading
-  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
-  const days = instrument && details.takeDays(instrument)
-  return { instrumentId, days, interval: days ? undefined : details.takeTimeframe() }
+export function takeBars(answering: Answering, instrumentId: string | undefined): AskedBars {
+  const instrument = answering.instrument(instrumentId)
+  const days = instrument && answering.details.takeDays(instrument)
+  return { instrumentId, days, interval: days ? undefined : answering.details.takeTimeframe() }
 }
 
 /**

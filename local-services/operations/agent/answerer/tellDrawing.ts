@@ -43,14 +43,12 @@ export async function tellDrawing(
       change: changeText(percentFromBase(quote.last, price)),
     }),
   )
-  answering.write(
-    fillText(DISTANCE[language], {
-      name: nameIn(instrument, language),
-      last: priceText(instrument, quote.last),
-      list: listText(points, language),
-      ref: `[${evidenceId}]`,
-    }),
-  )
+  answering.say(DISTANCE, {
+    name: nameIn(instrument, language),
+    last: priceText(instrument, quote.last),
+    list: listText(points, language),
+    ref: `[${evidenceId}]`,
+  })
   answering.writeBlocks()
   return true
 }

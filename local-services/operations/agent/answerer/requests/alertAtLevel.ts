@@ -16,14 +16,14 @@ const NO_LEVEL: Texts = {
 /** Answers the button below a structure analysis. The price is the one that it has found, whatever the button says. */
 export const alertAtLevel: Answerer = async (answering) => {
   const { reading } = answering
-  const { request, language } = reading
+  const { request } = reading
   const { evidenceId, levelRef } = request.directAction!
   const evidence = reading
     .sourceTurn()
     ?.analysisEvidence?.filter(isKnownEvidence)
     .find(({ id }) => id === evidenceId)
   const level = evidence?.kind === 'structure_analysis' ? evidence.levels[levelRef] : undefined
-  if (evidence?.kind !== 'structure_analysis' || !level) return answering.write(NO_LEVEL[language])
+  if (evidence?.kind !== 'structure_analysis' || !level) return answering.say(NO_LEVEL)
   const { instrumentId, asOf } = evidence
   await answering.use('create_price_alert', {
     quote: request.question,

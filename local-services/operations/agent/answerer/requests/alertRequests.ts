@@ -13,7 +13,7 @@ import {
   withoutCounts,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT, ANY_OF, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -138,7 +138,7 @@ function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
 }
 
 function explainAlerts(answering: Answering): void {
-  answering.write(CAN_WAIT_FOR[answering.reading.language])
+  answering.say(CAN_WAIT_FOR)
 }
 
 /** `about` is the request without what names no instrument. */
@@ -154,7 +154,7 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about 
     if (isUnclear && PUT_ON_LIST.test(before)) return []
     // "Tell me when Tesla is at 60, and at 55 too"
     if (isUnclear && holdsAny(before, ALERT)) {
-      answering.write(UNCLEAR[language])
+      answering.say(UNCLEAR)
       return []
     }
   }
@@ -191,14 +191,13 @@ async function alertAtPercents(
   )
   const [instrumentId] = await instrumentOf(answering, request, words)
   if (!instrumentId) return
-  const { language } = answering.reading
   const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
   if (!quoted) return tellUnreadable(answering)
   for (const percent of percents) {
     const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))
     const told = { change: changeText(percent), price: priceText(quoted.instrument, price) }
     answering.startLine()
-    answering.write(fillText(IS_AT_PERCENT[language], told))
+    answering.say(IS_AT_PERCENT, told)
     await answering.use('create_price_alert', { quote, instrumentId, price })
   }
 }

@@ -8,7 +8,7 @@ import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrument
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { showAnalysis } from './analysisRequests.ts'
@@ -364,7 +364,7 @@ export async function carryOutRequests(
       const isForbidden = HANDLERS[guesses[0]!.kind] !== undefined && forbids(text) && !QUESTION_END.test(text)
       return isForbidden || kept.includes(text) || !/[\p{L}\d]/u.test(text)
     }
-    return clauses.every(isNothingAsked) ? answering.write(TEXTS.nothingAsked[reading.language]) : answer(question)
+    return clauses.every(isNothingAsked) ? answering.say(TEXTS.nothingAsked) : answer(question)
   }
   answering.isMeant = clauses.some(({ plain }) => plain !== undefined)
   // "左边BTC右边ETH" beside a single chart needs a second one.
@@ -422,7 +422,7 @@ export async function carryOutRequests(
     if (!isDone) asked.push(clause.text)
   }
   await tell()
-  if (answering.text === '' && answering.proposals.length === 0) answering.write(TEXTS.nothingAsked[reading.language])
+  if (answering.text === '' && answering.proposals.length === 0) answering.say(TEXTS.nothingAsked)
 }
 
 /** "Remove all indicators, but not the RSI". */
@@ -633,7 +633,7 @@ function offer(answering: Answering, quote: string, guesses: Clause['guesses']):
 
 function tellOf(answering: Answering, texts: Texts, request: string): true {
   answering.startParagraph()
-  answering.write(fillText(texts[answering.reading.language], { request: asSaid(answering, request) }))
+  answering.say(texts, { request: asSaid(answering, request) })
   return true
 }
 
@@ -641,7 +641,7 @@ export function refuseChange(answering: Answering, request: string): void {
   const { reading } = answering
   answering.startParagraph()
   const reason = whyByRules(reading)
-  answering.write(fillText(TEXTS.cannotChange[reading.language], { reason, request: asSaid(answering, request) }))
+  answering.say(TEXTS.cannotChange, { reason, request: asSaid(answering, request) })
 }
 
 function asSaid({ quoteFor }: Answering, request: string): string {
@@ -649,5 +649,5 @@ function asSaid({ quoteFor }: Answering, request: string): string {
 }
 
 function namePlace(place: 'compare' | 'holdings' | 'review' | 'share'): RequestHandler {
-  return async (answering) => answering.write(TEXTS[place][answering.reading.language])
+  return async (answering) => answering.say(TEXTS[place])
 }

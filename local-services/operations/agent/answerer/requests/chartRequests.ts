@@ -44,12 +44,12 @@ export const openChart: RequestHandler = async (answering, request) => {
   const instrumentId = found?.[0]?.instrumentId
   // "沪深300股指期货" is not the index.
   const isOther = FUTURES.test(text) && !reading.markets.catalogue.find(instrumentId ?? '')?.futures
-  if (instrumentId && isOther) return answering.write(UNCLEAR[reading.language])
+  if (instrumentId && isOther) return answering.say(UNCLEAR)
   if (instrumentId) {
     const isShown = instrumentId === reading.request.context?.instrumentId
     if (!isShown || !timeframe) await answering.use('switch_chart_symbol', { quote, instrumentId })
     if (timeframe) await showTimeframe(answering, quote, timeframe)
-  } else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[reading.language])
+  } else if (answering.clarifications.length > unclearBefore) answering.say(UNCLEAR)
 }
 
 /** What a bar is to span: "one candle per day", "以周为单位显示", "한 달 단위로". */

@@ -153,7 +153,7 @@ export const setChartType: RequestHandler = async (answering, request) => {
   const { context, layout } = answering.reading.request
   const shown = [context, ...(layout?.panes ?? [])].map((chart) => chart?.instrumentId)
   const [instrumentId] = listedInstrumentsIn(answering, text)
-  if (!instrumentId && namesUnlisted(answering, text)) return answering.write(UNCLEAR[answering.reading.language])
+  if (!instrumentId && namesUnlisted(answering, text)) return answering.say(UNCLEAR)
   if (instrumentId && !shown.includes(instrumentId)) {
     await answering.use('switch_chart_symbol', { quote, instrumentId })
   }
@@ -211,7 +211,7 @@ export const openPanel: RequestHandler = async (answering, { text, quote }) => {
   // Panels are closed by hand.
   if (!row || turnsOff(text)) return false
   await answering.use('set_workspace', { quote, change: row.change })
-  if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.write(NO_ORDER_FLOW[answering.reading.language])
+  if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(NO_ORDER_FLOW)
 }
 
 function rowIn(text: string, rows: readonly Row[]): Row | undefined {

@@ -170,7 +170,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   }
   if (meant.length !== 1 || ONE_OF_THEM.test(text.replace(shift?.words ?? '', ' '))) return tellWhichDrawing(answering)
   const price = destination ? priceIn(destination) : shift!.moved(meant[0]!.points[0]!.price)
-  const instrument = answering.reading.markets.catalogue.find(answering.reading.request.context!.instrumentId)
+  const instrument = answering.instrument()
   await answering.use('edit_member_drawings', {
     quote,
     op: 'update',
@@ -279,8 +279,8 @@ async function changeDrawings(
   const isChanged = answering.proposals.length > proposedBefore
   // "Delete the lines" means those of the user when the agent has drawn none.
   if (!areAgents && !isChanged && (drawings.length > 0 || !userDrawings)) return editUsers()
-  if (isOfPanel) answering.write(NOTES_STAY[answering.reading.language])
-  else if (!isChanged) answering.write(NONE_LEFT[answering.reading.language])
+  if (isOfPanel) answering.say(NOTES_STAY)
+  else if (!isChanged) answering.say(NONE_LEFT)
 }
 
 /** "Clear all drawings and indicators", but not "delete the marks on the indicators". */
@@ -311,7 +311,7 @@ function forIndicators(
 }
 
 function tellWhatCanBeDrawn(answering: Answering): void {
-  answering.write(CAN_DRAW[answering.reading.language])
+  answering.say(CAN_DRAW)
 }
 
 type Side = keyof typeof EXTREMES
@@ -322,12 +322,12 @@ function sidesIn(text: string): Side[] {
 
 type PriceOfDays = keyof typeof PRICES_OF_DAYS
 
-function pricesOfDaysIn({ details, reading }: Answering, question: string): PriceOfDays[] {
+function pricesOfDaysIn(answering: Answering, question: string): PriceOfDays[] {
   const named = (Object.keys(PRICES_OF_DAYS) as PriceOfDays[]).filter((price) => PRICES_OF_DAYS[price].test(question))
   if (named.length > 0 || !holdsAny(question, LEVELS)) return named
-  const chart = reading.markets.catalogue.find(reading.request.context!.instrumentId)
+  const chart = answering.instrument()
   // The report knows the levels of today alone.
-  if (!chart || !details.daysOf(chart)?.areOver) return []
+  if (!chart || !answering.details.daysOf(chart)?.areOver) return []
   const [isSupport, isResistance] = [SUPPORT.test(question), RESISTANCE.test(question)]
   return isSupport === isResistance ? ['high', 'low'] : [isSupport ? 'low' : 'high']
 }

@@ -199,5 +199,5 @@ const STANDS =
   /\d(?:的|[那这這])[那这這]?[一]?[条條根]|[那这這][条條根][^，。]{0,4}\d|\bthe (?:one|line) (?:at|on) \d|\d(?:の線|에 있는 선)/i
 
 export function tellWhichDrawing(answering: Answering): void {
-  answering.write(WHICH[answering.reading.language])
+  answering.say(WHICH)
 }

@@ -127,7 +127,7 @@ export async function alertAtSigns(
   { signs, isTimeframeUnsupported }: SignRequest,
   alert: { quote: string; instrumentId: string; repeat: boolean },
 ): Promise<void> {
-  if (isTimeframeUnsupported) return answering.write(TIMEFRAME_UNSUPPORTED[answering.reading.language])
+  if (isTimeframeUnsupported) return answering.say(TIMEFRAME_UNSUPPORTED)
   for (const indicator of signs) await answering.use('create_price_alert', { ...alert, indicator })
 }
 

@@ -53,7 +53,7 @@ export async function instrumentsMeantIn(
   text: string,
   ...known: readonly RegExp[]
 ): Promise<string[]> {
-  const { request, markets, language } = answering.reading
+  const { request, markets } = answering.reading
   const { names: listed, rest } = namesInQuestion(withoutWords(text, ...known), markets.catalogue)
   // A symbol that isn't listed is asked back about, or it would be left out in silence. So is the other name of a list.
   const other = withoutWords(rest, ...known, AROUND).trim()
@@ -61,9 +61,9 @@ export async function instrumentsMeantIn(
   const names = [...listed, ...(rest.match(SYMBOL) ?? []), ...(isOther ? [other] : [])]
   const unclearBefore = answering.clarifications.length
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : undefined
-  if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
+  if (answering.clarifications.length > unclearBefore) answering.say(UNCLEAR)
   if (found) return found.map(({ instrumentId }) => instrumentId)
   if (names.length === 0 && namesNothing(text, ...known) && request.context) return [request.context.instrumentId]
-  answering.write(UNCLEAR[language])
+  answering.say(UNCLEAR)
   return []
 }

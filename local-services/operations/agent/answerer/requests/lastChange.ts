@@ -5,7 +5,7 @@ import { anyWordOf, PRICE, priceIn, withoutWords } from '#local-services/operati
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
@@ -151,7 +151,7 @@ export async function correctAlert(answering: Answering, question: string): Prom
   const price = priceIn(correction)
   const isPriceAlone = !/[\p{L}\d]/u.test(correction.replace(PRICE, ' ').replaceAll(AROUND_PRICE, ' '))
   if (price === undefined || !isPriceAlone) return false
-  const { markets, language } = answering.reading
+  const { markets } = answering.reading
   const last = answering.reading.earlierTurns().at(-1)
   const [action, ...others] = last ? turnActions(last) : []
   const { instrumentId, price: earlier } = action?.alertProposal ?? {}
@@ -159,7 +159,7 @@ export async function correctAlert(answering: Answering, question: string): Prom
   const proposed = await answering.use('create_price_alert', { quote: question.trim(), instrumentId, price })
   const instrument = markets.catalogue.find(instrumentId)
   if (proposed && instrument && action?.state === 'pending') {
-    answering.write(fillText(TEXTS.earlierWaits[language], { price: priceText(instrument, earlier) }))
+    answering.say(TEXTS.earlierWaits, { price: priceText(instrument, earlier) })
   }
   return proposed !== undefined
 }
@@ -225,7 +225,6 @@ export async function takeBack(
   { text, quote, before }: ClauseRequest,
   { spokenOf = [], isMeant }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean } = {},
 ): Promise<void> {
-  const { language } = answering.reading
   if (spokenOf.length > 1 && !SEVERAL.test(text)) return tellWhichIndicator(answering)
   for (const indicatorId of spokenOf) {
     await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
@@ -234,19 +233,19 @@ export async function takeBack(
   if (findDrawingType(before)) return tellWhichDrawing(answering)
   const last = lastChange(answering, isMeant)
   // "Delete everything" takes nothing back.
-  if (!last) return answering.write(TEXTS[EVERYTHING.test(text) ? 'which' : 'nothing'][language])
-  if (last.action.state === 'pending') return answering.write(TEXTS.waits[language])
+  if (!last) return answering.say(TEXTS[EVERYTHING.test(text) ? 'which' : 'nothing'])
+  if (last.action.state === 'pending') return answering.say(TEXTS.waits)
   const steps = reverse(last)
-  if (!steps) return answering.write(TEXTS[placeOfUndo(last.action)][language])
+  if (!steps) return answering.say(TEXTS[placeOfUndo(last.action)])
   for (const step of steps) await step(answering, quote)
 }
 
 export function tellWhichIndicator(answering: Answering): void {
-  answering.write(TEXTS.which[answering.reading.language])
+  answering.say(TEXTS.which)
 }
 
 export function tellUndoOnChart(answering: Answering): void {
-  answering.write(TEXTS.onChart[answering.reading.language])
+  answering.say(TEXTS.onChart)
 }
 
 /** Where the user can take back what the agent can't. */
@@ -339,7 +338,7 @@ const NAMES_DRAWINGS =
 
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
 export const restyle: RequestHandler = async (answering, { text, quote }) => {
-  const { language, request } = answering.reading
+  const { request } = answering.reading
   const look = withoutUndefined({ color: colorIn(text), lineWidth: lineWidthIn(text), lineStyle: lineStyleIn(text) })
   if (Object.keys(look).length === 0) return false
   const { indicators } = request
@@ -362,7 +361,7 @@ export const restyle: RequestHandler = async (answering, { text, quote }) => {
     await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
     return
   }
-  if (indicatorIds.length === 0) return answering.write(TEXTS.noColor[language])
+  if (indicatorIds.length === 0) return answering.say(TEXTS.noColor)
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
   if (colorsIn(text).length > 1) return tellWhichIndicator(answering)
   for (const indicatorId of indicatorIds) {

@@ -114,7 +114,7 @@ async function manageAlerts(
   const isAsked =
     op === 'set_threshold' ? shift !== undefined || holdsAny(text, MOVES) : holdsAny(text, VERBS) || RESUMES.test(text)
   if (!isAsked) return false
-  const { markets, request, language } = answering.reading
+  const { markets, request } = answering.reading
   const mentioned = mentionedIn(text, request, 'alert')
   if (mentioned.length > 0) {
     const unnamed = mentioned.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)
@@ -124,13 +124,13 @@ async function manageAlerts(
   }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
   const named = names.length > 0 ? await answering.use('find_instruments', { names }) : []
-  if (names.length > 0 && !named?.length) return answering.write(UNCLEAR[language])
+  if (names.length > 0 && !named?.length) return answering.say(UNCLEAR)
   const instrumentIds = (named ?? []).map(({ instrumentId }) => instrumentId)
   if (request.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
     instrumentIds.push(request.context.instrumentId)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
   const isMove = op === 'set_threshold'
-  const tellWhich = () => answering.write(WHICH[language])
+  const tellWhich = () => answering.say(WHICH)
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
   const isClear = saysOnly(unnamed, ALERTS, VERBS, PRICE, AROUND, ...(isMove ? [MOVES] : []), ...(kept ? [OTHERS] : []))
   // Nothing here sets an end: "Mute the alerts for an hour".
@@ -162,7 +162,7 @@ async function manageAlerts(
   const isOne = meant.length > Math.max(1, prices.length) && isForOne
   // "Delete the alert" is about the chart's own, if it has only one. "Make it 21" names no alert.
   const namesNoOther = holdsAny(text, ALERTS) && pricesIn(before).length === 0
-  const shown = namesNoOther && markets.catalogue.find(request.context?.instrumentId ?? '')?.displaySymbol
+  const shown = namesNoOther && answering.instrument()?.displaySymbol
   const alertsMeant = isOne ? meant.filter(({ symbol }) => symbol === shown) : meant
   if (isOne && alertsMeant.length !== 1) return tellWhich()
   if (!shift) {

@@ -16,7 +16,7 @@ const NO_LEVELS: Texts = {
 export const markKeyLevels: Answerer = async (answering) => {
   const { reading } = answering
   const levels = levelsOf(reading.sourceTurn())
-  if (levels.length === 0) return answering.write(NO_LEVELS[reading.language])
+  if (levels.length === 0) return answering.say(NO_LEVELS)
   await answering.use('draw_on_chart', { shapes: shapesOfLevels(levels) })
 }
 

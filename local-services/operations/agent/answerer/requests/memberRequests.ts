@@ -106,7 +106,7 @@ export const watch: RequestHandler = async (answering, request) => {
   if (UNWATCHES.test(text)) return unwatch(answering, request)
   if (OF_OTHER_LISTS.test(text) && !holdsAny(text, WATCHLIST)) return false
   const named = groupMeantIn(answering, text)
-  if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
+  if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
   const about = named?.rest ?? text
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
   if (instrumentIds.length === 0) return
@@ -118,9 +118,9 @@ export const unwatch: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   // "把它从图上移走" is about no list.
   if (!OF_LISTS.test(text) && listedInstrumentsIn(answering, text).length === 0) return false
-  if (WHOLE_LIST.test(text)) return answering.write(UNCLEAR[answering.reading.language])
+  if (WHOLE_LIST.test(text)) return answering.say(UNCLEAR)
   const named = groupMeantIn(answering, text)
-  if (!named && namesGroup(answering, text)) return answering.write(NO_GROUP[answering.reading.language])
+  if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
   if (named && isAboutGroup(named.rest)) return deleteGroup(answering, { quote, groupId: named.group.id })
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: named?.rest ?? text })
   if (instrumentIds.length === 0) return
@@ -155,7 +155,7 @@ async function watchedInstrumentsIn(
 }
 
 function unclear(answering: Answering): [] {
-  answering.write(UNCLEAR[answering.reading.language])
+  answering.say(UNCLEAR)
   return []
 }
 
@@ -210,7 +210,7 @@ async function renameGroup(
   const name = NEW_NAME.exec(text)?.slice(1).find(Boolean)?.trim()
   if (!name) return false
   const named = groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
-  if (!named) return GROUP.test(text) ? answering.write(NO_GROUP[answering.reading.language]) : false
+  if (!named) return GROUP.test(text) ? answering.say(NO_GROUP) : false
   await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name })
 }
 

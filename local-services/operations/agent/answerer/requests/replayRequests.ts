@@ -115,7 +115,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const back = BARS_BACK.exec(text)?.[1]
   const named = back ? (await lastBars(answering, Number(back)))?.from : startNamedIn(answering, text)
   const isElsewhere = !named && (THERE.test(text) || namesUnlisted(answering, request.before))
-  if (!isPlain || isElsewhere) return answering.write(WHICH_DAY[answering.reading.language])
+  if (!isPlain || isElsewhere) return answering.say(WHICH_DAY)
   await showNamedTimeframe(answering, request)
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
   await answering.use('control_replay', { quote, op: 'start', from })

@@ -12,7 +12,7 @@ const NO_SCRIPT: Texts = {
 /** Runs the script of the answer whose button was pressed. */
 export const runPineDraft: Answerer = async (answering) => {
   const { reading } = answering
-  const { request, language } = reading
-  if (!reading.draft()) return answering.write(NO_SCRIPT[language])
+  const { request } = reading
+  if (!reading.draft()) return answering.say(NO_SCRIPT)
   await answering.use('run_pine_draft', { target: request.pineRunTarget })
 }

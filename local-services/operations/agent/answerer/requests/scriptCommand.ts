@@ -114,11 +114,11 @@ async function giveReadyScript(answering: Answering): Promise<void> {
   const ready = readyScriptFor(request.question, language)
   const reason = whyByRules(answering.reading)
   if (!ready) {
-    answering.write(fillText(NONE_READY[language], { reason }))
+    answering.say(NONE_READY, { reason })
     answering.followUps = OFFERED.map((name) => fillText(OFFER[language], { name }))
     return
   }
   const { code } = ready
-  answering.write(fillText(READY[language], { reason, title: readScriptDeclarationTitle(code) ?? '' }))
+  answering.say(READY, { reason, title: readScriptDeclarationTitle(code) ?? '' })
   await answering.use('write_pine_script', { code })
 }

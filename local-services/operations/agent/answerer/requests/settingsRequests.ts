@@ -1,7 +1,7 @@
 // Requests about how the program looks and behaves.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import en from '#locales/settings/tabs/en.ts'
 import ja from '#locales/settings/tabs/ja.ts'
 import ko from '#locales/settings/tabs/ko.ts'
@@ -93,7 +93,7 @@ export function isForNewCharts(text: string): boolean {
 function tellPlace(answering: Answering, text: string): void {
   const { language } = answering.reading
   const tab = TABS.find(({ words }) => words.test(text))?.tab
-  answering.write(fillText(OTHERS[language], { tab: tab ? ` › ${TAB_NAMES[language][tab]}` : '' }))
+  answering.say(OTHERS, { tab: tab ? ` › ${TAB_NAMES[language][tab]}` : '' })
 }
 
 function colorPairIn(text: string): keyof typeof PRICE_COLORS | { up: string; down: string } | undefined {

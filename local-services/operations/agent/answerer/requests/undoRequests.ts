@@ -57,7 +57,7 @@ const ONLY_LAST: Texts = {
 
 export const undo: RequestHandler = async (answering, request) => {
   const { text } = request
-  if (REDOES.test(text)) return answering.write(REDO[answering.reading.language])
+  if (REDOES.test(text)) return answering.say(REDO)
   if (holdsAny(text, ALERTS) && !wasAlertLast(answering)) return removeAlerts(answering, request)
   if (RESTORES.test(text)) {
     const isOfDrawings = findDrawingType(text) !== undefined
@@ -68,7 +68,7 @@ export const undo: RequestHandler = async (answering, request) => {
   await takeBack(answering, request, { isMeant })
   if (isEarlierLeft) {
     answering.startParagraph()
-    answering.write(ONLY_LAST[answering.reading.language])
+    answering.say(ONLY_LAST)
   }
   return undefined
 }
