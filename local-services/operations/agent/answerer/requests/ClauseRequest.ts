@@ -18,6 +18,6 @@ export interface ClauseRequest {
 
 /**
  * Carries out the requests of one kind. Returns false when the text lacks what such a request has to name. Nothing has been
- * proposed or written then, and the next likely kind is tried.
+ * proposed or written then, and the next likely kind is tried. Returns "partly" when some of what was asked for is left.
  */
-export type RequestHandler = (answering: Answering, request: ClauseRequest) => Promise<boolean | void>
+export type RequestHandler = (answering: Answering, request: ClauseRequest) => Promise<boolean | void | 'partly'>

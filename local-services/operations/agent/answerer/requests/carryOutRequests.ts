@@ -6,6 +6,7 @@ import { classifyClause, type ClauseKind } from '#local-services/operations/agen
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
@@ -468,7 +469,7 @@ async function carryOut(
   clause: Clause,
   around: Pick<ClauseRequest, 'before' | 'kept' | 'chartsBefore'>,
 ): Promise<boolean> {
-  const quote = clause.text.trim()
+  const quote = clause.text.trim().slice(0, MAX_QUOTE_LENGTH)
   answering.startParagraph()
   if (await correctAlert(answering, quote)) return true
   const guesses = guessesBesides(answering, clause, around)
@@ -476,7 +477,7 @@ async function carryOut(
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
-  const said = clause.plain ?? quote
+  const said = clause.plain ?? clause.text.trim()
   const { rest, spared } = cutException(said)
   const isSpared =
     spared !== '' &&
@@ -570,14 +571,16 @@ async function handle(
   const ownId = reading.request.context?.chartId
   const isOwn = (chartId: string | undefined) => chartId === ownId
   const inOrder = [...chartIds.filter((id) => !isOwn(id)), ...chartIds.filter(isOwn)]
+  let isCutShort = false
   for (const chartId of inOrder) {
     answering.turnTo(chartId)
     if (handler !== openChart) await fillNewChart(answering, request)
-    const isUnderstood = (await handler(answering, request)) !== false
+    const outcome = await handler(answering, request)
     answering.turnTo()
-    if (!isUnderstood) return false
+    if (outcome === false) return false
+    isCutShort ||= outcome === 'partly'
   }
-  const isCutShort = steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
+  isCutShort ||= steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, TEXTS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true
   const { name, state, errorCode = '' } = steps.at(-1) ?? {}

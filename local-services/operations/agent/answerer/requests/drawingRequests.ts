@@ -12,6 +12,7 @@ import type { ShapeArguments } from '#local-services/operations/agent/tools/acti
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES, visibilityAskedIn } from './chartVerbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
@@ -26,6 +27,7 @@ import {
   OWN,
   takeLabel,
   tellWhichDrawing,
+  typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
 import { partsOfList } from './exceptions.ts'
@@ -236,7 +238,7 @@ async function changeDrawings(
   answering: Answering,
   request: ClauseRequest,
   change: 'remove' | 'hide' | 'show',
-): Promise<boolean | void> {
+): ReturnType<RequestHandler> {
   const { text, quote, kept } = request
   const { indicators, userDrawings } = answering.reading.request
   const type = findDrawingType(text) ?? (holdsAny(text, AGENTS) ? '' : undefined)
@@ -261,24 +263,32 @@ async function changeDrawings(
   const keptTypes = partsOfList(kept).flatMap((part) => findDrawingType(part) || [])
   // "Hide the others" beside something that is to stay, which may be any of them.
   if (REST.test(text) && keptTypes.length === 0) return tellWhichDrawing(answering)
-  const drawings = (userDrawings?.drawings ?? []).filter((one) => {
-    return isDrawingOf(type, one.type) && !keptTypes.some((keptType) => isDrawingOf(keptType, one.type))
-  })
+  const isMeant = (own: string) => {
+    return isDrawingOf(type, own) && !keptTypes.some((keptType) => isDrawingOf(keptType, own))
+  }
+  const { drawings: known = [], total = 0 } = userDrawings ?? {}
+  const drawings = known.filter((one) => isMeant(one.type))
   const editUsers = async () => {
     // Only those of the question's own chart are known.
     if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return tellWhichDrawing(answering)
-    const isPlain = keptTypes.length === 0 && (type === '' || drawings.every((one) => one.type === type))
-    const ids = drawings.map(({ id }) => id)
-    if (drawings.length > 0) await edit(!isPlain ? { ids } : type ? { type } : { all: true })
+    if (type === '' && keptTypes.length === 0) return total > 0 ? edit({ all: true }) : undefined
+    if (total === known.length) return drawings.length > 0 ? edit({ ids: drawings.map(({ id }) => id) }) : undefined
+    // Older drawings didn't travel with the question. The page finds those of a type.
+    const types = new Set(drawings.map((one) => one.type))
+    const isUnknown = types.size === 0 && type !== ''
+    for (const own of isUnknown ? typesNamed(type).filter(isMeant) : types) await edit({ type: own })
+    return type === '' || typesNamed(type).length > 1 ? 'partly' : undefined
   }
   if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
   const proposedBefore = answering.proposals.length
   const areAll = !areAgents && (holdsAny(text, ALL) || keptTypes.length > 0)
   if (areAll) await editUsers()
-  if (change !== 'show') await answering.use('erase_chart_drawings', { quote })
+  // One operation erases only so many.
+  let left = change === 'show' ? 0 : 1
+  while (left > 0) left = (await answering.use('erase_chart_drawings', { quote }))?.left ?? 0
   const isChanged = answering.proposals.length > proposedBefore
   // "Delete the lines" means those of the user when the agent has drawn none.
-  if (!areAgents && !isChanged && (drawings.length > 0 || !userDrawings)) return editUsers()
+  if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
   if (isOfPanel) answering.say(NOTES_STAY)
   else if (!isChanged) answering.say(NONE_LEFT)
 }
@@ -359,7 +369,9 @@ async function drawLines(
   const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
   const tone = isSupport === isResistance ? undefined : isSupport ? ('support' as const) : ('resistance' as const)
   const shapes = prices.map((price) => ({ type: 'horizontalLine' as const, points: [{ price }], tone, ...look }))
-  await answering.use('draw_on_chart', { quote, shapes })
+  for (let start = 0; start < shapes.length; start += MAX_SHAPES) {
+    await answering.use('draw_on_chart', { quote, shapes: shapes.slice(start, start + MAX_SHAPES) })
+  }
 }
 
 async function markExtremes(answering: Answering, request: ClauseRequest, sides: readonly Side[]): Promise<void> {

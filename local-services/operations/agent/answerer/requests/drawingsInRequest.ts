@@ -140,9 +140,14 @@ export function findDrawingType(text: string): string | undefined {
   return findKey(text.replaceAll(NO_DRAWINGS, ' '), DRAWING_WORDS)
 }
 
+/** The types of drawings that a word stands for. */
+export function typesNamed(named: string): readonly string[] {
+  return FAMILIES[named] ?? [named]
+}
+
 /** Whether a drawing of the user is one of those that a word stands for. */
 export function isDrawingOf(named: string, type: string): boolean {
-  return named === '' || (FAMILIES[named] ?? [named]).includes(type)
+  return named === '' || typesNamed(named).includes(type)
 }
 
 /** The words for these drawings, and for drawings in general. */

@@ -59,6 +59,7 @@ export async function openWorkspace() {
   return {
     services,
     agent,
+    workspace,
     ask: (text: string, fields: Partial<TurnRequest> = {}) => {
       return agent.answer(question({ question: text, origin: 'typed', ...workspace, ...fields }))
     },

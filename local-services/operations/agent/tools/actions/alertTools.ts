@@ -32,12 +32,10 @@ import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeT
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
+import { MAX_ALERT_NAME_LENGTH, MAX_ALERTS_OF_ACCOUNT } from '#packages/core/wire/alerts.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { shownParamsOf } from '#local-services/operations/agent/tools/readIndicator.ts'
 import { findListed, quoteArg } from './chartTools.ts'
-
-const MAX_CHANGED = 50
 
 const RULES = {
   above: { condition: 'price_above', operator: 'crossing_up' },
@@ -208,7 +206,12 @@ function lastPriceOf(instrument: ReturnType<typeof findListed>, { request, marke
 const manageArgs = z.object({
   quote: quoteArg,
   op: z.enum(ALERT_CHANGES),
-  alertIds: z.array(z.string().max(64)).min(1).max(MAX_CHANGED).optional().describe('Not for "delete_by_symbol".'),
+  alertIds: z
+    .array(z.string().max(64))
+    .min(1)
+    .max(MAX_ALERTS_OF_ACCOUNT)
+    .optional()
+    .describe('Not for "delete_by_symbol".'),
   instrumentId: z.string().max(191).optional().describe('For "delete_by_symbol": whose alerts go.'),
   name: z.string().trim().min(1).max(MAX_ALERT_NAME_LENGTH).optional().describe('For "rename".'),
   price: z.number().positive().optional().describe('For "set_threshold".'),
@@ -235,7 +238,6 @@ export const manageAlert = defineTool({
     if (meant.length === 0 || (!isBySymbol && meant.length < alertIds.length)) {
       throw new ToolRefusal('alert_missing', 'The user has no such alert.')
     }
-    if (meant.length > MAX_CHANGED) throw new ToolRefusal('too_many_operations', `At most ${MAX_CHANGED} at once.`)
     // Whoever resumes all of their alerts means those that can still run.
     const changed = op === 'resume' ? meant.filter((rule) => !hasEnded(rule, reading)) : meant
     if (changed.length === 0) {

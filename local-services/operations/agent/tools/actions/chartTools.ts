@@ -25,8 +25,9 @@ import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timefra
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { isBarInterval } from '#packages/core/wire/bars.ts'
 
+export const MAX_QUOTE_LENGTH = 400
 /** Every tool that changes something is told which words of the question ask for it. */
-export const quoteArg = z.string().max(400).optional().describe('The words that ask for this.')
+export const quoteArg = z.string().max(MAX_QUOTE_LENGTH).optional().describe('The words that ask for this.')
 
 export const chartArgs = {
   quote: quoteArg,
@@ -126,15 +127,21 @@ const eraseArgs = z.object({
 })
 
 export const eraseChartDrawings = defineTool({
-  purpose: 'Erases shapes that you have drawn on the chart in this conversation, never those of the user.',
+  purpose:
+    'Erases shapes that you have drawn on the chart in this conversation, never those of the user. Tells how many are left.',
   args: eraseArgs,
   gives: undefined,
   hasOthersWords: false,
   run({ ids, ...where }: z.output<typeof eraseArgs>, reading) {
-    const drawn = shapesOnChart(where.chartId, reading)
+    const erased = reading
+      .proposals()
+      .flatMap(({ payload }) => payload.chartOps ?? [])
+      .flatMap((op) => (op.kind === 'erase' ? op.shapes.map(({ id }) => id) : []))
+    const drawn = shapesOnChart(where.chartId, reading).filter(({ id }) => !erased.includes(id))
     const chosen = ids ? drawn.filter(({ id }) => ids.includes(id)) : drawn.slice(-MAX_SHAPES)
     if (chosen.length === 0) throw new ToolRefusal('drawing_already_removed', 'None of your shapes is on the chart.')
-    return proposeOp({ kind: 'erase', shapes: chosen }, where, reading)
+    const { data, ...finding } = proposeOp({ kind: 'erase', shapes: chosen }, where, reading)
+    return { ...finding, data: { ...data, left: drawn.length - chosen.length } }
   },
 })
 

@@ -11,6 +11,8 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { chartArgs, findListed, proposeOp, quoteArg, timeArg } from './chartTools.ts'
 
 const NO_CHANGE = 'It is so already.'
+/** No more drawings travel with a question. */
+const MAX_NAMED_DRAWINGS = 60
 
 const workspaceArgs = z.object({
   quote: quoteArg,
@@ -181,7 +183,7 @@ const patchArg = z
 const editArgs = z.object({
   quote: quoteArg,
   op: z.enum(['remove', 'update']),
-  ids: z.array(z.string()).min(1).max(50).optional().describe('The drawings to change.'),
+  ids: z.array(z.string()).min(1).max(MAX_NAMED_DRAWINGS).optional().describe('The drawings to change.'),
   type: z.string().max(40).optional().describe('In place of ids: all drawings of this type, such as "trendLine".'),
   all: z.boolean().optional().describe('In place of ids: all drawings of the user on this chart.'),
   patch: patchArg.optional().describe('For "update".'),
@@ -204,14 +206,17 @@ export const editMemberDrawings = defineTool({
     const { drawings, total } = userDrawings
     const isMeant = ({ id, type: own }: (typeof drawings)[number]) => (ids ? ids.includes(id) : all || own === type)
     const meant = drawings.filter(isMeant)
-    if (meant.length === 0) throw new ToolRefusal('drawing_missing', 'There is no such drawing.')
+    // Only those that travelled with the question can be named one by one. Of the others, the page knows the types.
+    const isAllKnown = drawings.length === total
+    if (meant.length === 0 && (ids || isAllKnown)) {
+      throw new ToolRefusal('drawing_missing', 'There is no such drawing.')
+    }
     const isSloped = ({ points }: (typeof drawings)[number]) => new Set(points.map(({ price }) => price)).size > 1
-    if (change.patch?.price !== undefined && meant.every(isSloped)) {
+    if (change.patch?.price !== undefined && meant.length > 0 && meant.every(isSloped)) {
       throw new ToolRefusal('invalid_arguments', 'Its points have different prices, and one price would flatten it.')
     }
     const edit: UserDrawingEdit = { chartId, instrumentId }
-    // Only those that travelled with the question can be named one by one.
-    if (ids || drawings.length === total) {
+    if (ids || isAllKnown) {
       edit.ops = meant.map((drawing): UserDrawingOp => ({
         ...change,
         drawingId: drawing.id,

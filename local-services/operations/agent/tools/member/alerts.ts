@@ -10,7 +10,6 @@ import { alertNameIn } from '#local-services/operations/agent/wording/alertNameI
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isoOrNull, knownUntilMs, percentBetween } from './memberData.ts'
 
-const MAX_ALERTS = 200
 const MAX_EVENTS = 100
 
 const listArgs = z.object({
@@ -27,7 +26,7 @@ export const listAlerts = defineTool({
     const rules = (await readLivingRules(reading.docs, reading.turns))
       .filter(({ storedAtMs }) => storedAtMs <= untilMs)
       .filter((rule) => !instrumentId || rule.instrumentId === instrumentId)
-    const alerts = rules.slice(0, MAX_ALERTS).map((rule) => describeRule(rule, reading))
+    const alerts = rules.map((rule) => describeRule(rule, reading))
     return { data: { count: rules.length, alerts }, hasOthersWords: alerts.some(isNamedByOthers) }
   },
 })

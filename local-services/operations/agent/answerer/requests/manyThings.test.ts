@@ -1,0 +1,71 @@
+// Requests about more things than one operation holds, or than travel with a question.
+import { afterAll, expect, test } from 'vitest'
+import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import { MAX_ALERTS_OF_ACCOUNT } from '#packages/core/wire/alerts.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { openWorkspace } from './requests.testing.ts'
+
+const { services, agent, ask, workspace } = await openWorkspace()
+afterAll(() => services.close())
+
+test('all alerts of an account at its limit are deleted and paused', async () => {
+  const alerts = Array.from({ length: MAX_ALERTS_OF_ACCOUNT - 2 }, (_, index) => {
+    return ruleOf(`rule-${index}`, 'price_above', { price: 2200 + index, threshold: 2200 + index })
+  })
+  await services.call(OPERATIONS_ROUTES.alertsSync, { token: agent.token, body: { alerts, deletedClientIds: [] } })
+  const countOf = async (text: string) => (await ask(text)).action?.alertChange?.items.length
+  expect({ deleted: await countOf('Delete all my alerts'), paused: await countOf('Pause all my alerts') }).toEqual({
+    deleted: MAX_ALERTS_OF_ACCOUNT,
+    paused: MAX_ALERTS_OF_ACCOUNT,
+  })
+})
+
+test.each([
+  { text: 'Delete all my drawings', bulks: ['all'], isAll: true },
+  { text: 'Delete my trend lines', bulks: ['trendLine'], isAll: true },
+  // None of the newest is one.
+  { text: 'Delete my rectangles', bulks: ['rectangle'], isAll: true },
+  { text: 'Delete all my drawings except the trend lines', bulks: ['horizontalLine'], isAll: false },
+])('"$text" reaches those that did not travel with the question', async ({ text, bulks, isAll }) => {
+  const turn = await ask(text, { userDrawings: { ...workspace.userDrawings!, total: 100 } })
+  expect({
+    bulks: turnActions(turn).map(({ userDrawingEdit }) => {
+      const { scope, drawingType } = userDrawingEdit?.bulk ?? {}
+      return drawingType ?? scope
+    }),
+    isAll: !turn.answer.interpretation.includes('some are still to be made'),
+  }).toEqual({ bulks, isAll })
+})
+
+test('more marks are drawn and erased than one operation holds, and an answer that is full says so', async () => {
+  const draw = async (count: number, conversationId?: string) => {
+    const prices = Array.from({ length: count }, (_, index) => 1500 + index)
+    return ask(`Draw lines at ${prices.join(', ')}`, { conversationId })
+  }
+  const shapesIn = ({ action }: Awaited<ReturnType<typeof ask>>) => {
+    return (action?.chartOps ?? []).flatMap((op) => (op.kind === 'draw' || op.kind === 'erase' ? op.shapes : []))
+  }
+  const drawn = await draw(40)
+  await agent.call(`/turns/${drawn.id}/actions/receipt`, {
+    actionId: drawn.action!.id,
+    contextHash: drawn.contextHash,
+    state: 'applied',
+    key: 'a',
+    objectIds: [],
+    chartOpResults: drawn.action!.chartOps!.map((op, index) => {
+      return { index, status: 'applied', objectIds: 'shapes' in op ? op.shapes.map(({ id }) => id) : [] }
+    }),
+  })
+  const erased = await ask('Erase all your marks', { conversationId: drawn.conversationId })
+  const full = await draw(150)
+  expect({
+    drawn: shapesIn(drawn).length,
+    erased: new Set(shapesIn(erased).map(({ id }) => id)).size,
+    full: { drawn: shapesIn(full).length, told: full.answer.interpretation },
+  }).toEqual({
+    drawn: 40,
+    erased: 40,
+    full: { drawn: 128, told: expect.stringContaining('some are still to be made') },
+  })
+})
