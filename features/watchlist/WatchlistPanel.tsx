@@ -117,7 +117,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
   }
 
   return (
-    <div className="watchlist">
+    <div className="watchlist" data-shortcut-scope="chart">
       <PanelHeader
         title={t('rightPanel.watchlist.title')}
         count={controller.filteredWatchlist.length}

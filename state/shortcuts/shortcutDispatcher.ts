@@ -2,7 +2,9 @@
 // how, and an action that nobody has registered leaves its key to the browser.
 import { useEffect, useEffectEvent } from 'react'
 import { scrollRegionAround } from '#app/kit/focus/scrollRegion.ts'
+import { isWithinReach } from '#app/kit/focus/tabStops.ts'
 import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
+import { isFocusReachedByKey } from '#app/kit/interaction/newestInput.ts'
 import { hasPagePart } from '#app/platform/pageParts.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
@@ -39,6 +41,9 @@ const MODAL = '[aria-modal="true"]'
 const COVERED = 'html[data-covered]'
 const PRESSED_BY_SPACE =
   'button, summary, input, select, [role="button"], [role="switch"], [role="checkbox"], [role="option"]'
+const BUTTON = 'button, [role="button"]'
+/** Typing chooses among what these hold, or is meant for the dialog. */
+const HEARS_TYPING = 'select, [role="menu"], [role="listbox"], [role="dialog"], [aria-haspopup][aria-expanded="true"]'
 const SLIDER = 'input[type="range"]'
 const STEERED_BY_ARROWS = `${SLIDER}, input[type="radio"], select, [role="menu"], [role="listbox"], [role="tablist"], [role="radiogroup"], [role="slider"]`
 
@@ -90,6 +95,18 @@ export function availableShortcutDefinitions(): ShortcutAction[] {
     ({ platforms, needsWorkbench }) =>
       (platforms?.includes(platform) ?? true) && (!needsWorkbench || hasPagePart('workbench')),
   )
+}
+
+/**
+ * Whether a typed character may begin a search on this chart, which is so on the chart itself, on what belongs to it, and
+ * where nothing has the focus. Who has come to a button by Tab or an arrow key keeps it.
+ */
+export function mayTypeOnChart(event: KeyboardEvent, chart: Element): boolean {
+  const { target, key } = event
+  if (!(target instanceof Element) || !isWithinReach(chart) || !mayRun(TAKEN, key, event)) return false
+  // Around the chart lie its cell in the grid, which takes the focus too, and the page.
+  const isInPlace = chart.contains(target) || target.contains(chart) || target.closest(CHART) !== null
+  return isInPlace && !target.closest(HEARS_TYPING) && !(target.closest(BUTTON) && isFocusReachedByKey())
 }
 
 /** Mount it once for each page. */

@@ -54,7 +54,7 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
   return (
     <div className="chart-cell" {...(isOneOfSeveral && choice)}>
       {isOneOfSeveral && hasSymbol && (
-        <div className="chart-cell__header">
+        <div className="chart-cell__header" data-shortcut-scope="chart">
           <LateBoundary screen={CellHeader} mayLoad={mayLoad}>
             <CellHeader chartIndex={chartIndex} />
           </LateBoundary>

@@ -1,16 +1,33 @@
 import { listen } from '#packages/core/lifetime/listen.ts'
 
-let newest = ''
+/** Any other key acts where the focus is, and what closes then gives the focus back. */
+const MOVES_FOCUS = /^(?:Tab$|Arrow|Home$|End$|Page)/
 
-const note = ({ type }: Event) => void (newest = type)
+let newest: Partial<KeyboardEvent> = {}
+let isReachedByKey = false
+/** What had the focus when the user left the page. The browser focuses it again on the return. */
+let left: Element | null = null
+
+function note({ type, key = '' }: Partial<KeyboardEvent>): void {
+  newest = { type, key }
+  if (type === 'pointerdown') isReachedByKey = false
+  if (type === 'blur') left = document.activeElement
+}
+
+function noteFocus({ target }: FocusEvent): void {
+  if (newest.type === 'blur' && target === left) return
+  isReachedByKey = newest.type === 'keydown' ? MOVES_FOCUS.test(newest.key!) : newest.type !== 'pointerdown'
+}
+
 if (globalThis.window) {
   for (const type of ['pointerdown', 'keydown']) listen(window, type, note, { capture: true })
   listen(window, 'blur', note)
+  listen(window, 'focusin', noteFocus, { capture: true })
 }
 
 /** Whether the user has pressed a key since the last press of the pointer, and has not left the page meanwhile. */
 export function isKeyNewest(): boolean {
-  return newest === 'keydown'
+  return newest.type === 'keydown'
 }
 
 /**
@@ -19,5 +36,13 @@ export function isKeyNewest(): boolean {
  * Tab key that enters the page from the browser's own bars is not heard here, but the page was left before that.
  */
 export function isPointerNewest(): boolean {
-  return newest === 'pointerdown'
+  return newest.type === 'pointerdown'
+}
+
+/**
+ * Whether Tab or an arrow key has led the user to what has the focus. It wasn't clicked then, and did not get the focus
+ * back when something closed.
+ */
+export function isFocusReachedByKey(): boolean {
+  return isReachedByKey
 }

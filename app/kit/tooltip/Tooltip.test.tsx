@@ -62,26 +62,53 @@ test.each<{ name: string; act?: () => Promise<void>; change?: Partial<TooltipPro
   expect(ref.current!.getAttribute('aria-describedby')).toBe('own')
 })
 
-test('a focus that a key has moved shows it until the mouse moves, and one that the mouse has moved never does', async () => {
-  const ref = createRef<HTMLButtonElement>()
+test('a focus that a key has moved shows it until the mouse moves', async () => {
   await render(
     <>
       <Tooltip content="About a">
-        <button ref={ref}>a</button>
+        <button>a</button>
       </Tooltip>
-      <button onClick={() => ref.current!.focus({ focusVisible: true } as FocusOptions)}>choose</button>
+      <button>b</button>
     </>,
   )
   await userEvent.tab()
   await expect.element(tooltip).toBeVisible()
   await button.last().hover()
   await expect.element(tooltip).not.toBeInTheDocument()
-  await button.last().click()
+})
+
+test.each([
+  { how: 'that a click has moved', act: () => button.last().click(), isShown: false },
+  { how: 'that Enter has moved', act: () => userEvent.keyboard('{Enter}'), isShown: false },
+  {
+    how: 'that comes from the browser’s own bars',
+    async act() {
+      window.dispatchEvent(new FocusEvent('blur'))
+      button
+        .last()
+        .element()
+        .dispatchEvent(new MouseEvent('click', { bubbles: true }))
+    },
+    isShown: true,
+  },
+])('a focus $how shows it: $isShown', async ({ act, isShown }) => {
+  const ref = createRef<HTMLButtonElement>()
+  await render(
+    <>
+      <Tooltip content="About a">
+        <button ref={ref}>a</button>
+      </Tooltip>
+      <button autoFocus onClick={() => ref.current!.focus({ focusVisible: true } as FocusOptions)}>
+        choose
+      </button>
+    </>,
+  )
+  await act()
   await expect.element(button.first()).toHaveFocus()
   await frames(2)
-  expect({ matches: ref.current!.matches(':focus-visible'), shown: tooltip.query() }).toEqual({
+  expect({ matches: ref.current!.matches(':focus-visible'), isShown: tooltip.query() !== null }).toEqual({
     matches: true,
-    shown: null,
+    isShown,
   })
 })
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { isPointerNewest } from '#app/kit/interaction/newestInput.ts'
+import { isFocusReachedByKey } from '#app/kit/interaction/newestInput.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 
 /**
@@ -67,7 +67,7 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
     show,
     /** Opens it for a focus that a key has moved, until the mouse moves elsewhere. */
     showForKey(anchor: Element): void {
-      if (isPointerNewest()) return
+      if (!isFocusReachedByKey()) return
       setKeyAnchor(anchor)
       setPhase('open')
     },

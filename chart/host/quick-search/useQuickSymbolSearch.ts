@@ -6,6 +6,7 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { mayTypeOnChart } from '#state/shortcuts/shortcutDispatcher.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { useSymbolCandidates } from './useSymbolCandidates.ts'
 
@@ -20,7 +21,10 @@ const CLOSED = { query: '', highlight: '', isSubmitted: false }
 
 const log = createLogger('QuickSymbolSearch')
 
-/** Turns the keys that are typed on a chart into a search for an instrument, for as long as its caller is mounted. */
+/**
+ * Turns what is typed into a search for an instrument, for as long as its caller is mounted. The focus may be elsewhere
+ * when a search begins, and moves to the chart then, so that the search has the other keys, too.
+ */
 export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTMLElement | null>) {
   const [search, setSearch] = useState(CLOSED)
   const { query, isSubmitted } = search
@@ -50,13 +54,16 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
     Enter: () => (highlighted ? handleSelect(highlighted) : setSearch({ ...search, isSubmitted: true })),
   }
 
-  const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (hasCommandModifier(event) || isComposingKeyEvent(event) || isInControl(event)) return
+  const handleKeyDown = useEffectEvent((event: KeyboardEvent, root: HTMLElement) => {
+    if (event.defaultPrevented || hasCommandModifier(event) || isComposingKeyEvent(event)) return
     const isCharacter = /^[a-z\d]$/i.test(event.key) && !event.shiftKey
-    const act = isCharacter ? () => type(query + event.key.toLowerCase()) : query && keysWhileOpen[event.key]
+    const act = isCharacter
+      ? mayTypeOnChart(event, root) && (() => type(query + event.key.toLowerCase()))
+      : query && !isInControl(event) && keysWhileOpen[event.key]
     if (!act) return
     event.preventDefault()
     event.stopPropagation()
+    if (document.activeElement !== root) focusWithoutRing(root)
     act()
   })
   useEffect(() => {
@@ -64,7 +71,10 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
     if (!root) return undefined
     if (document.activeElement === document.body) focusWithoutRing(root)
     return releaseAll(
-      listen(root, 'keydown', (event: KeyboardEvent) => handleKeyDown(event)),
+      // The chart hears its own keys before anybody else, and all others once nobody has wanted them.
+      ...[root, document].map((source) =>
+        listen(source, 'keydown', (event: KeyboardEvent) => handleKeyDown(event, root)),
+      ),
       listen(root, 'mousedown', (event: MouseEvent) => isInControl(event) || focusWithoutRing(root), { capture: true }),
       listen(
         root,
