@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import { GLOBAL_CATEGORY } from './categories/categoryRules.ts'
 import { PickerInstrumentList, type PickerInstrumentListProps } from './list/PickerInstrumentList.tsx'
 import { PickerListPlaceholder } from './list/PickerListPlaceholder.tsx'
@@ -21,7 +21,7 @@ export function StockPickerProductsTab({
   ...list
 }: StockPickerProductsTabProps) {
   const { t } = useI18n()
-  const [chosenKey, setChosenKey] = useState<string>()
+  const [chosenKey, setChosenKey] = useKeptChoice(`picker ${categoryKey}`, '')
   const active = subcategories.find(({ key }) => key === chosenKey) ?? subcategories[0]
   if (!active) return <PickerListPlaceholder message={t('chartUi.picker.noGlobalCategories')} />
 

@@ -2,10 +2,12 @@ import { getLocale } from '#app/i18n/i18n.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { searchedCodeOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
-import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
 
 type Searched = Pick<StockInfo, 'code' | 'name' | 'aliases'>
 type Pinyin = typeof import('#market-data/instruments/pinyin/pinyinKeys.ts')
@@ -25,10 +27,11 @@ const NO_MATCH: InstrumentMatch = { match: false, score: 0 }
  * are not found by their pinyin.
  */
 export function scoreInstrumentMatch(stock: Searched, typed: string, pinyin?: Pinyin): InstrumentMatch {
-  const query = lowerText(typed)
-  if (!query) return { match: true, score: 0 }
-  const aliases = [...new Set((stock.aliases ?? []).map((alias) => alias.trim()).filter(Boolean))]
-  const [code, name] = [lowerText(stock.code), lowerText(stock.name)]
+  const query = lettersAndDigits(typed)
+  if (!query) return { match: !typed.trim(), score: 0 }
+  const aliases = [...new Set((stock.aliases ?? []).map(lettersAndDigits).filter(Boolean))]
+  const { code, symbol } = searchedCodeOf(stock.code)
+  const name = lettersAndDigits(stock.name)
   const keysOf = (text: string) => pinyin?.pinyinKeys(text) ?? { full: '', initials: '' }
   const { full, initials } = keysOf(stock.name)
   const isLoose = (text: string) => pinyin?.matchPinyinLoose(text, query) === true
@@ -39,18 +42,18 @@ export function scoreInstrumentMatch(stock: Searched, typed: string, pinyin?: Pi
     name,
     full,
     initials,
-    ...aliases.flatMap((alias) => [lowerText(alias), ...Object.values(keysOf(alias))]),
+    ...aliases.flatMap((alias) => [alias, ...Object.values(keysOf(alias))]),
   ]
-  const words = query.split(/\s+/)
+  const words = typed.split(/\s+/).map(lettersAndDigits).filter(Boolean)
 
   const score =
-    (code.startsWith(query) && 100) ||
+    (symbol.startsWith(query) && 100) ||
     (code.includes(query) && 80) ||
     (name.startsWith(query) && 90) ||
     (name.includes(query) && 70) ||
     aliasScore((alias) => [
-      [lowerText(alias).startsWith(query), 88],
-      [lowerText(alias).includes(query), 68],
+      [alias.startsWith(query), 88],
+      [alias.includes(query), 68],
     ]) ||
     (initials.startsWith(query) && 85) ||
     (initials.includes(query) && 60) ||

@@ -1,9 +1,13 @@
 import { instrumentLookupOf } from '#market-data/instruments/instrumentLookup.ts'
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { searchedCodeOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
+import { MAIN_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 
 export type PinyinScorer = (candidate: StockInfo, query: string) => number
 
@@ -22,65 +26,87 @@ const SCORES = {
 
 /** Decides between instruments that share a code, such as the stock and the index 000001. */
 const TYPE_BONUS: Partial<Record<AssetType, number>> = { stock: 2, index: 1 }
+/** Whoever types RB means the main contract, and none of its months. */
+const MAIN_CONTRACT_BONUS = 2
 
 const codeOrder = new Intl.Collator('zh-CN')
 
-/** Returns the best matches first. Without a scorer, pinyin is not looked at. */
+interface Candidate extends SearchedCode {
+  stock: StockInfo
+  key: string
+}
+
+/** Each key that is typed reads all stocks of the mainland again. */
+const candidates = new WeakMap<StockInfo, Candidate | null>()
+
+/**
+ * Returns the best matches first. Without a scorer, pinyin is not looked at. The catalogue reads more spellings than this
+ * ranking, so what it has `found` for this very text follows in its own order.
+ */
 export function rankSymbolCandidates(
   records: readonly StockInfo[],
   query: string,
   limit: number,
   scorePinyin?: PinyinScorer,
+  found: readonly StockInfo[] = [],
 ): StockInfo[] {
-  const text = query.replaceAll(/\s/g, '')
-  const best = new Map<string, { candidate: StockInfo; score: number }>()
-  for (const record of records) {
-    const candidate = normalizeStockInfo(record, { codeStyle: 'compact' })
-    if (!candidate || record.availabilityStatus === 'unsupported') continue
-    const score = scoreSymbolMatch(candidate, text, scorePinyin)
-    if (score === -Infinity) continue
-    const key = toQualifiedCode(candidate)
-    if (score > (best.get(key)?.score ?? -Infinity)) best.set(key, { candidate, score })
+  const text = lettersAndDigits(query)
+  const best = new Map<string, { candidate: Candidate; score: number }>()
+  for (const [index, record] of [...found, ...records].entries()) {
+    const candidate = text ? candidateOf(record) : null
+    if (!candidate) continue
+    const score = Math.max(scoreSymbolMatch(candidate, text, scorePinyin), index < found.length ? -index : -Infinity)
+    if (score > (best.get(candidate.key)?.score ?? -Infinity)) best.set(candidate.key, { candidate, score })
   }
   return [...best.values()]
-    .sort((a, b) => b.score - a.score || compareCodes(a.candidate.code, b.candidate.code))
+    .sort((a, b) => b.score - a.score || compareCodes(a.candidate.stock.code, b.candidate.stock.code))
     .slice(0, limit)
-    .map(({ candidate }) => candidate)
+    .map(({ candidate }) => candidate.stock)
+}
+
+function candidateOf(record: StockInfo): Candidate | null {
+  let candidate = candidates.get(record)
+  if (candidate === undefined) {
+    const stock =
+      record.availabilityStatus === 'unsupported' ? null : normalizeStockInfo(record, { codeStyle: 'compact' })
+    const key = stock ? toQualifiedCode(stock) : ''
+    candidate = stock && { stock, key, ...searchedCodeOf(key) }
+    candidates.set(record, candidate)
+  }
+  return candidate
 }
 
 /** Returns minus infinity when nothing matches. */
-export function scoreSymbolMatch(candidate: StockInfo, query: string, scorePinyin?: PinyinScorer): number {
-  const text = query.trim().toLowerCase()
-  return text ? scoreText(candidate, text, scorePinyin) + (TYPE_BONUS[candidate.type] ?? 0) : -Infinity
+function scoreSymbolMatch(candidate: Candidate, text: string, scorePinyin?: PinyinScorer): number {
+  const { type, code } = candidate.stock
+  const isMain = type === 'futures' && code.includes(MAIN_CONTRACT_DIGITS)
+  return scoreText(candidate, text, scorePinyin) + (isMain ? MAIN_CONTRACT_BONUS : (TYPE_BONUS[type] ?? 0))
 }
 
 export function hasLetters(query: string): boolean {
   return /[a-z]/i.test(query)
 }
 
-function scoreText(candidate: StockInfo, text: string, scorePinyin?: PinyinScorer): number {
-  // Only letters and digits can be typed, so "btcusdt" has to find BTC/USDT.
-  const code = candidate.code.toLowerCase().replaceAll('/', '')
+function scoreText({ stock, code, symbol }: Candidate, text: string, scorePinyin?: PinyinScorer): number {
   const position = code.indexOf(text)
-  if (code === text) return SCORES.exactCode
-  if (position === 0) return SCORES.codeStart - Math.min(SCORES.maxUntyped, code.length - text.length)
+  if (code === text || symbol === text) return SCORES.exactCode
+  if (position === 0 || symbol.startsWith(text))
+    return SCORES.codeStart - clamp(code.length - text.length, 0, SCORES.maxUntyped)
 
   const skipped = position < 0 ? Infinity : position * SCORES.perSkippedCharacter
-  const pinyinScore = hasLetters(text) ? scorePinyin?.(candidate, text) : undefined
+  const pinyinScore = hasLetters(text) ? scorePinyin?.(stock, text) : undefined
   if (position > 0 && pinyinScore === undefined) return SCORES.inCode - skipped
-  return Math.max(SCORES.lettersInCode - skipped, scoreName(candidate, text), pinyinScore ?? -Infinity)
+  return Math.max(SCORES.lettersInCode - skipped, scoreName(stock, text), pinyinScore ?? -Infinity)
 }
 
-/** A record has one name, but its reader may see and type that of another language. Spaces do not count. */
-function scoreName(candidate: StockInfo, text: string): number {
-  const { name, aliases = [], instrumentId } = candidate
-  const known = catalogNamesOf(instrumentId) ?? catalogNamesOf(instrumentLookupOf(candidate))
+/** A record has one name, but its reader may see and type that of another language. */
+function scoreName(stock: StockInfo, text: string): number {
+  const { name, aliases = [], instrumentId } = stock
+  const known = catalogNamesOf(instrumentId) ?? catalogNamesOf(instrumentLookupOf(stock))
   const translations = Object.values(known?.localizedNames ?? {})
-  const [typed = '', ...names] = [text, name, ...translations, ...aliases].map((each) =>
-    each.toLowerCase().replaceAll(/\s/g, ''),
-  )
-  if (names.some((each) => each.startsWith(typed))) return SCORES.nameStart
-  return names.some((each) => each.includes(typed)) ? SCORES.inName : -Infinity
+  const names = [name, ...translations, ...aliases].map(lettersAndDigits)
+  if (names.some((each) => each.startsWith(text))) return SCORES.nameStart
+  return names.some((each) => each.includes(text)) ? SCORES.inName : -Infinity
 }
 
 function compareCodes(a: string, b: string): number {

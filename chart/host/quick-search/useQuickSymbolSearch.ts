@@ -8,6 +8,7 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { mayTypeOnChart } from '#state/shortcuts/shortcutDispatcher.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { searchCharacterOf } from './searchCharacterOf.ts'
 import { useSymbolCandidates } from './useSymbolCandidates.ts'
 
 const AUTO_CLOSE_MS = 3000
@@ -56,9 +57,9 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
 
   const handleKeyDown = useEffectEvent((event: KeyboardEvent, root: HTMLElement) => {
     if (event.defaultPrevented || hasCommandModifier(event) || isComposingKeyEvent(event)) return
-    const isCharacter = /^[a-z\d]$/i.test(event.key) && !event.shiftKey
-    const act = isCharacter
-      ? mayTypeOnChart(event, root) && (() => type(query + event.key.toLowerCase()))
+    const character = searchCharacterOf(event, query !== '')
+    const act = character
+      ? mayTypeOnChart(event, root) && (() => type(query + character))
       : query && !isInControl(event) && keysWhileOpen[event.key]
     if (!act) return
     event.preventDefault()

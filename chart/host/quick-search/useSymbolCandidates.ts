@@ -39,7 +39,9 @@ export function useSymbolCandidates(query: string): { candidates: StockInfo[]; i
   }, [asksUniverse, query])
 
   // What the last query found stays while it still matches, so that the list does not empty at each key.
-  const candidates = rankSymbolCandidates([...local, ...found.items], query, MAX_CANDIDATES, pinyin?.score)
+  const forThisText = found.query === query ? found.items : []
+  const known = [...local, ...found.items]
+  const candidates = rankSymbolCandidates(known, query, MAX_CANDIDATES, pinyin?.score, forThisText)
   return { candidates, isLoading: (asksUniverse && found.query !== query) || (hasLetters(query) && !pinyin) }
 }
 

@@ -1,10 +1,12 @@
 // What every picker derives from the categories: the locked ones, the one to show, and where a search looks.
 import { t } from '#app/i18n/i18n.ts'
 import type { PickerCategory } from '#market-data/instruments/categories/pickerCategories.ts'
-import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
+import { byEdition, EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
 
 export const BOARDS_CATEGORY = 'sector'
 export const GLOBAL_CATEGORY = 'global'
+/** Each edition begins with the stocks of its own readers. */
+const FIRST_CATEGORY = byEdition({ cn: 'a-stock', global: GLOBAL_CATEGORY })
 
 /** The history that the popup's lists and its search share. */
 export const PICKER_HISTORY_SCOPE = 'picker'
@@ -27,7 +29,7 @@ export function resolvePickerCategory(
   locked: ReadonlySet<string>,
 ): string | undefined {
   const open = categories.map(({ key }) => key).filter((key) => !locked.has(key))
-  return open.find((key) => key === storedTab) ?? open[0]
+  return [storedTab, FIRST_CATEGORY].find((key) => open.some((other) => other === key)) ?? open[0]
 }
 
 export function isProductsCategory({ key }: PickerCategory): boolean {

@@ -1,5 +1,7 @@
 import { displayCodeOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import type { PinyinKeys } from '#market-data/instruments/pinyin/pinyinKeys.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { EDITION } from '#packages/core/markets/edition.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
@@ -18,14 +20,15 @@ interface Ranking {
 }
 
 export function pickerMatchTier(item: PickerInstrument, typed: string, { edition, pinyinKeys }: Ranking): MatchTier {
-  const keyword = lowerText(typed)
+  const keyword = lettersAndDigits(typed)
   if (!keyword) return 2
   const isMainland = edition === 'cn'
   const code = displayCodeOf(item)
   const { name, aliases = [], localizedNames = {} } = item
   const names = isMainland ? [name, ...aliases, localizedNames['zh-CN'] ?? '', localizedNames['zh-TW'] ?? ''] : [name]
   const productCode = isMainland && /^[a-z]+(?=\d)/i.exec(code)?.[0]
-  const candidates = [item.code, code, code.split('.')[0], productCode, ...names].map(lowerText)
+  const codes = [item.code, code, writtenCodeText(item), code.split('.')[0] ?? '', productCode || '']
+  const candidates = [...codes, ...names].map(lettersAndDigits)
   if (candidates.includes(keyword)) return 0
   if (isMainland && pinyinKeys && LETTERS_ONLY.test(keyword)) {
     const readings = names.filter((text) => CHINESE.test(text)).map((text) => pinyinKeys(text))

@@ -7,6 +7,7 @@ import { useSearchHistory, useSelectHistory } from '#features/picker/history/pic
 import { examplesOfCategory } from '#features/picker/list/PickerListPlaceholder.tsx'
 import { usePickerWatchlistStar } from '#features/picker/list/usePickerWatchlistStar.tsx'
 import type { PickerInstrument } from '#features/picker/PickerInstrument.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
@@ -39,7 +40,7 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
   const { rememberSelect } = useSelectHistory(PICKER_HISTORY_SCOPE)
   const { results, resultsKeyword, stale, loading, failed, retry } = useScopedCatalogSearch(keyword, scopes)
 
-  const pinyinKeys = usePinyinKeys(EDITION === 'cn' && LETTERS_ONLY.test(keyword))
+  const pinyinKeys = usePinyinKeys(EDITION === 'cn' && LETTERS_ONLY.test(lettersAndDigits(keyword)))
   const merged = useMemo(
     () => rankPickerSearchResults(results, resultsKeyword, { edition: EDITION, pinyinKeys }),
     [results, resultsKeyword, pinyinKeys],

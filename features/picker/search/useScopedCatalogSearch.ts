@@ -69,7 +69,8 @@ export function useScopedCatalogSearch(keyword: string, scopes: readonly PickerS
   }, [search, isKept])
 
   const last = settled?.search.scopesKey === scopesKey ? settled : undefined
-  useReturnRetry(isKept ? false : last?.search === search || undefined, retry)
+  const hasAnswered = isKept || last?.search === search
+  useReturnRetry(hasAnswered ? !isKept && last!.results.length < scopes.length : undefined, retry)
   const current = { resultsKeyword: keyword, stale: false, loading: false, failed: false, retry }
   if (isKept) return { ...current, results: kept }
   if (last?.search === search) return { ...current, results: last.results, failed: last.results.length === 0 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import { useKeptAnswer } from '#features/rankings/useKeptAnswer.ts'
-import { useKeptChoice } from '#features/rankings/useKeptChoice.ts'
 import {
   fetchDragonBoard,
   fetchDragonEntryDetail,

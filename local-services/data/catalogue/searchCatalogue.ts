@@ -1,6 +1,9 @@
 import { pinyin } from 'pinyin-pro'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { readWrittenCode, type WrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
+import { searchedCodeOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
 import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
@@ -8,17 +11,32 @@ import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/
 const DATED_SYMBOL = /^([a-z]+)(\d{4})(\.[a-z]+)$/
 const CHINESE = /\p{Script=Han}/u
 const MAY_BE_PINYIN = /^[a-z][a-z\d]*$/
+/** An alias with one of these signs names the exchange, too: SSE.600519, KQ.m@SHFE.rb. */
+const HAS_EXCHANGE = /[.:@]/
 
-/** The ways in which a text can match, best first. */
-const MATCHES: ((spellings: string[], text: string) => boolean)[] = [
-  (spellings, text) => spellings.includes(text),
-  (spellings, text) => spellings.some((spelling) => spelling.startsWith(text)),
-  (spellings, text) => spellings.some((spelling) => spelling.includes(text)),
+/** What a search looks at, each text in the form of `lettersAndDigits`. */
+interface SearchedTexts extends SearchedCode {
+  /** Every way to write the whole code. */
+  codes: string[]
+  /** Those without an exchange. */
+  plainCodes: string[]
+  names: string[]
+}
+
+/** The ways in which a text can match, best first. Whoever types TA means PTA's futures, and no name that begins so. */
+const MATCHES: ((texts: SearchedTexts, text: string) => boolean)[] = [
+  ({ codes }, text) => codes.includes(text),
+  ({ symbol }, text) => symbol.startsWith(text),
+  ({ names }, text) => names.includes(text),
+  ({ plainCodes, names }, text) => [...plainCodes, ...names].some((part) => part.startsWith(text)),
+  ({ plainCodes, names }, text) => [...plainCodes, ...names].some((part) => part.includes(text)),
+  ({ code, symbol }, text) => symbol.includes(text) && symbol.indexOf(text) < code.length,
 ]
 
+const searchedTexts = new WeakMap<Instrument, SearchedTexts>()
 const spellingsByInstrument = new WeakMap<Instrument, string[]>()
 const bySpelling = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
-const readingsByName = new Map<string, string[]>()
+const readingsByName = new Map<string, SearchedTexts>()
 
 /**
  * Returns the instruments that the text names exactly: by identifier, else by symbol, else by alias or name. More than
@@ -30,14 +48,48 @@ export function lookUp(catalogue: Catalogue, lookup: string): Instrument[] {
   return named ? [named] : [...(spelledIn(catalogue).get(text) ?? [])]
 }
 
-/** Best matches first and those by pinyin last, else in the catalogue's order. Every instrument matches the empty query. */
+/**
+ * The same for what a person or a language model has written, where nobody chooses from a list: SH600519, NASDAQ:AAPL or
+ * 岚川酒业(600519). The code has to be whole.
+ */
+export function lookUpWritten(catalogue: Catalogue, written: string): readonly Instrument[] {
+  const found = lookUp(catalogue, written)
+  if (found.length > 0) return found
+  const text = lettersAndDigits(written)
+  const code = readWrittenCode(written, { isLookedUp: true })
+  if (code.market) {
+    const listed = catalogue.instruments.filter((instrument) => isCodeOf(instrument, code))
+    // A coin that several exchanges trade: the text may name one of them.
+    const named = listed.filter((instrument) => searchedTextsOf(instrument).codes.includes(text))
+    return named.length > 0 ? named : listed
+  }
+  const named = catalogue.instruments.filter((instrument) => isCodeWithName(searchedTextsOf(instrument), text))
+  return named.length > 0 ? named : lookUp(catalogue, code.code)
+}
+
+/**
+ * Best matches first: by the text as it was typed, by the pinyin of names, and by the code and the market or the name that
+ * the text consists of. Otherwise in the catalogue's order. Every instrument matches the empty query.
+ */
 export function searchCatalogue(catalogue: Catalogue, query: string): readonly Instrument[] {
-  const text = lowerText(query)
-  if (!text) return catalogue.instruments
-  const rankBy = (spell: (instrument: Instrument) => string[]) =>
-    MATCHES.flatMap((matches) => catalogue.instruments.filter((instrument) => matches(spell(instrument), text)))
-  const byPinyin = MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []
-  return [...new Set([...lookUp(catalogue, text), ...rankBy(spellingsOf), ...byPinyin])]
+  if (!query.trim()) return catalogue.instruments
+  const text = lettersAndDigits(query)
+  if (!text) return []
+  const rankBy = (textsOf: (instrument: Instrument) => SearchedTexts) =>
+    MATCHES.flatMap((matches) => catalogue.instruments.filter((instrument) => matches(textsOf(instrument), text)))
+  const code = readWrittenCode(query, { isLookedUp: true })
+  return [
+    ...new Set([
+      ...lookUp(catalogue, query),
+      ...rankBy(searchedTextsOf),
+      ...(MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []),
+      ...catalogue.instruments.filter((instrument) => isCodeOf(instrument, code)),
+      ...catalogue.instruments.filter((instrument) => isCodeOf(instrument, code, { isBeginning: true })),
+      ...catalogue.instruments.filter((instrument) =>
+        isCodeWithName(searchedTextsOf(instrument), text, { isBeginning: true }),
+      ),
+    ]),
+  ]
 }
 
 /** Returns the filter as a test, with its texts brought to lower case once instead of for each instrument. */
@@ -90,15 +142,60 @@ function spellingsOf(instrument: Instrument): string[] {
   return spellings
 }
 
+interface Completeness {
+  /** Whether the beginning of the code or the name is enough. */
+  isBeginning?: boolean
+}
+
+function isCodeOf(instrument: Instrument, { code, market, type }: WrittenCode, { isBeginning }: Completeness = {}) {
+  if (instrument.market !== market || (type && instrument.type !== type)) return false
+  const text = lettersAndDigits(code)
+  const matches = (own: string) => (isBeginning ? own.startsWith(text) : own === text)
+  const { plainCodes } = searchedTextsOf(instrument)
+  // Hong Kong's codes may lack their leading zeros.
+  return plainCodes.some((own) => matches(own) || (market === 'HK' && matches(own.replace(/^0+/, ''))))
+}
+
+function isCodeWithName({ codes, names }: SearchedTexts, text: string, { isBeginning }: Completeness = {}): boolean {
+  const isRest = (rest: string) => (own: string) => (isBeginning ? own.startsWith(rest) : own === rest)
+  const joins = (first: string[], second: string[]) =>
+    first.some((one) => one && text.startsWith(one) && text !== one && second.some(isRest(text.slice(one.length))))
+  return joins(codes, names) || joins(names, codes)
+}
+
+function searchedTextsOf(instrument: Instrument): SearchedTexts {
+  let texts = searchedTexts.get(instrument)
+  if (!texts) {
+    const { displaySymbol, aliases, market, exchange } = instrument
+    const { code, symbol } = searchedCodeOf(displaySymbol)
+    const plainAliases = aliases.filter((alias) => !HAS_EXCHANGE.test(alias)).map(lettersAndDigits)
+    texts = {
+      code,
+      symbol,
+      codes: [
+        ...new Set([
+          symbol,
+          code,
+          ...[displaySymbol, market + code, exchange + code, ...aliases].map(lettersAndDigits),
+        ]),
+      ],
+      plainCodes: [...new Set([code, ...plainAliases])],
+      names: spokenNamesOf(instrument).map(lettersAndDigits),
+    }
+    searchedTexts.set(instrument, texts)
+  }
+  return texts
+}
+
 /** The full pinyin and the initials of the Chinese name, with "v" for "ü" as keyboards have it. */
-function readingsOf({ names: { zh } }: Instrument): string[] {
+function readingsOf({ names: { zh } }: Instrument): SearchedTexts {
   let readings = readingsByName.get(zh)
   if (!readings) {
     const syllables = CHINESE.test(zh)
       ? pinyin(zh.replaceAll(/\s/g, ''), { toneType: 'none', type: 'array', v: true })
       : []
-    readings = [syllables.join(''), syllables.map((syllable) => syllable[0]).join('')].map(lowerText)
-    readingsByName.set(zh, readings)
+    const texts = [syllables.join(''), syllables.map((syllable) => syllable[0]).join('')].map(lettersAndDigits)
+    readingsByName.set(zh, (readings = { code: '', symbol: '', codes: [], plainCodes: [], names: texts }))
   }
   return readings
 }

@@ -2,6 +2,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
 import { boardOfCode } from '#packages/core/markets/priceLimits.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
@@ -23,7 +24,10 @@ export const PICKER_CATEGORIES = {
   sector: { source: 'tushare', subcategories: ['industry', 'concept'] },
   global: {
     source: 'mixed',
-    subcategories: ['intl-futures', 'energy', 'precious-metals', 'forex', 'crypto', 'us', 'kr'],
+    subcategories: byEdition({
+      cn: ['intl-futures', 'energy', 'precious-metals', 'forex', 'crypto', 'us', 'kr'],
+      global: ['us', 'intl-futures', 'energy', 'precious-metals', 'forex', 'crypto', 'kr'],
+    }),
     mixed: ['precious-metals', 'crypto'],
   },
 } satisfies Record<string, CategoryRow>

@@ -5,8 +5,11 @@ import { MAX_IMPORT_STOCKS } from '#features/watchlist/import/importTables.ts'
 import { normalizeImportCode } from '#features/watchlist/import/parseImportText.ts'
 import { fetchCatalogStockPage } from '#market-data/instruments/categories/catalogSearches.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { codeBesideName, readWrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
+import { searchedCodeOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { MAIN_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
 
@@ -20,8 +23,8 @@ const BEFORE_LISTED_CODE = /\s+(?=\S*(?<!\d)\d{5,6}(?!\d))/
 const NUMBER = /^\d+$/
 /** A price or a change from another column of a pasted table. */
 const FIGURE = /^(?=.*[+\-−.%])[+\-−]?\d*(?:\.\d+)?%?$/
-/** What a catalogue code has around the part that traders write: "okx:", the stroke of a pair, "9999.SHF". */
-const CODE_DECORATION = /^[a-z]+:|\/|(?:9999)?\.[A-Z]+$/g
+/** What the code of a main contract has behind the part that traders write. */
+const MAIN_CONTRACT = new RegExp(`${MAIN_CONTRACT_DIGITS}$`)
 
 const SEARCHES_AT_ONCE = 6
 const SEARCH_ROWS = 20
@@ -108,21 +111,34 @@ export async function importWatchlistEntries<Found extends Candidate>(
 }
 
 /** Returns -1 when the entry could mean several candidates, or none. */
-export function pickImportCandidate({ query, market }: WatchlistImportEntry, candidates: readonly Candidate[]): number {
+export function pickImportCandidate(
+  { raw, query, market }: WatchlistImportEntry,
+  candidates: readonly Candidate[],
+): number {
   const counted = candidates.filter((candidate) => !market || candidate.market === market)
-  const code = query.toUpperCase()
+  const [text, whole] = [lettersAndDigits(query), lettersAndDigits(raw)]
   const byCode = counted.filter((candidate) => {
-    const listed = candidate.code.toUpperCase()
-    return listed === code || candidate.code.replace(CODE_DECORATION, '').toUpperCase() === code
+    const { code, symbol } = searchedCodeOf(candidate.code)
+    return [code, symbol, code.replace(MAIN_CONTRACT, '')].includes(text)
   })
   const chosen =
+    // A stock and an index may share a code, which then stands beside the name.
+    byCode.find((candidate) => namesOf(candidate).some((name) => whole.includes(name))) ??
     byCode.find(({ type }) => type === 'stock') ??
     byCode[0] ??
-    counted.find(({ type, code: listed }) => type === 'crypto' && listed.toUpperCase().startsWith(`${code}/`)) ??
-    counted.find(({ name, localizedNames = {} }) => [name, ...Object.values(localizedNames)].includes(query)) ??
-    // The quantity "100" of a pasted holding is a part of some code, but names none.
-    (counted.length === 1 && !NUMBER.test(query) ? counted[0] : undefined)
+    counted.find(({ type, code }) => type === 'crypto' && code.startsWith(`${query.toUpperCase()}/`)) ??
+    counted.find((candidate) => namesOf(candidate).includes(text)) ??
+    (counted.length === 1 && !market && isNamePart(text, counted[0]!) ? counted[0] : undefined)
   return chosen ? candidates.indexOf(chosen) : -1
+}
+
+function namesOf({ name, localizedNames = {} }: Candidate): string[] {
+  return [name, ...Object.values(localizedNames)].map(lettersAndDigits).filter(Boolean)
+}
+
+/** The beginning of a code may be another company's whole code, and the quantity "100" of a pasted holding names nothing. */
+function isNamePart(text: string, { code }: Candidate): boolean {
+  return !NUMBER.test(text) && !searchedCodeOf(code).symbol.includes(text)
 }
 
 export function summarizeWatchlistImport(result: WatchlistImportResult, t: Translate): string[] {

@@ -1,6 +1,6 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
-import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import { lookUp, lookUpWritten } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { contractNamed, matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
@@ -186,7 +186,7 @@ function isSymbol(text: string, catalogue: Catalogue): boolean {
     contractNamed(text) !== undefined ||
     QUALIFIED_CODE.test(text) ||
     SHARE_CODE.test(text) ||
-    lookUp(catalogue, text).length > 0
+    lookUpWritten(catalogue, text).length > 0
   )
     return true
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import { lookUpWritten } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { ToolRefusal, type AgentTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -102,7 +102,7 @@ function readTime(value: unknown, { name, bars }: Place): unknown {
 }
 
 function findInstrumentId(text: string, { markets: { catalogue }, language }: Reading): string {
-  const found = lookUp(catalogue, text)
+  const found = lookUpWritten(catalogue, text)
   if (found.length === 1) return found[0]!.instrumentId
   const candidates = (found.length > 0 ? found : matchName(catalogue, text))
     .slice(0, MAX_CANDIDATES)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { lookUp, searchCatalogue } from '#local-services/data/catalogue/searchCatalogue.ts'
+import { lookUp, lookUpWritten, searchCatalogue } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { writtenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -62,7 +62,7 @@ export function contractNamed(text: string): string | undefined {
 
 /** The instruments that a name fits: exactly, else as the beginning of a symbol or of a word in a name. */
 export function matchName(catalogue: Catalogue, name: string): readonly Instrument[] {
-  const exact = lookUp(catalogue, contractNamed(name) ?? name)
+  const exact = lookUpWritten(catalogue, contractNamed(name) ?? name)
   if (exact.length > 0) return withoutOtherVenues(exact)
   const coin = lookUp(catalogue, `${name}/USDT`)
   if (coin.length > 0) return coin
