@@ -1,6 +1,7 @@
 import { newsApi } from '#market-data/reference/news/newsApi.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
-import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 
 export const NEWS_CATEGORIES = ['all', 'cn', 'global', 'instrument'] as const
 export type NewsCategory = (typeof NEWS_CATEGORIES)[number]
@@ -15,7 +16,7 @@ export interface NewsQuery {
 }
 
 export function newsQueryKey({ category, instrumentCode, topic, text }: NewsQuery): string {
-  if (text) return `text:${lowerText(text)}`
+  if (text) return `text:${toSearchText(text)}`
   if (topic) return `code:${topic.code}`
   return category === 'instrument' ? `code:${instrumentCode}` : category
 }
@@ -30,8 +31,10 @@ export function readNews(query: NewsQuery, limit: number, signal: AbortSignal): 
 
 /** Whether an item that arrives live belongs to the list. */
 export function matchesNewsQuery(item: NewsItem, { category, instrumentCode, topic, text }: NewsQuery): boolean {
-  const words = [item.title, item.content, ...item.topics.flatMap((own) => [own.name, own.englishName ?? '', own.code])]
-  if (text) return words.some((word) => lowerText(word).includes(lowerText(text)))
+  if (text) {
+    const names = item.topics.flatMap((own) => [own.name, traditionalName(own.name), own.englishName ?? '', own.code])
+    return [item.title, item.content, ...names].some((word) => toSearchText(word).includes(toSearchText(text)))
+  }
   const code = topic?.code ?? (category === 'instrument' ? instrumentCode : undefined)
   if (code !== undefined) return item.topics.some((own) => own.code.toUpperCase() === code.toUpperCase())
   return category === 'all' || item.region === category

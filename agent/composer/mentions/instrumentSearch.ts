@@ -103,7 +103,7 @@ export async function searchForComposer(
   watchlist: readonly StockInfo[],
   signal: AbortSignal,
 ): Promise<StockInfo[]> {
-  const readsPinyin = EDITION === 'cn' && getLocale().startsWith('zh') && LETTERS.test(typed)
+  const readsPinyin = EDITION === 'cn' && getLocale().startsWith('zh') && LETTERS.test(lettersAndDigits(typed))
   const [found, stocks, pinyin] = await Promise.all([
     searchUniverse({ keyword: typed, limit: MAX_RESULTS, pickerOnly: true }, signal),
     readsPinyin ? loadStockList() : [],

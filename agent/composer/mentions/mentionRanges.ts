@@ -26,12 +26,12 @@ export const BEFORE_ADDRESS = /[A-Za-z\d._-]$/
 
 const textOf = ({ name }: Mention) => `@${name}`
 
-/** What is being typed after an "@", up to the caret. */
+/** What is being typed after an "@", up to the caret. Japanese input methods write it in full width. */
 export function findMentionQuery(text: string, caret: number): { start: number; query: string } | undefined {
   const before = text.slice(0, caret)
-  const start = before.lastIndexOf('@')
+  const start = Math.max(before.lastIndexOf('@'), before.lastIndexOf('＠'))
   const query = before.slice(start + 1)
-  if (start < 0 || /[\s@]/.test(query) || query.length > MAX_QUERY_LENGTH) return undefined
+  if (start < 0 || /\s/.test(query) || query.length > MAX_QUERY_LENGTH) return undefined
   return BEFORE_ADDRESS.test(before.slice(0, start)) ? undefined : { start, query }
 }
 

@@ -24,6 +24,7 @@ test.each([
   { text: 'me@home', caret: 7, found: undefined },
   { text: '@Apple is', caret: 9, found: undefined },
   { text: '比较@茅', caret: 4, found: { start: 2, query: '茅' } },
+  { text: '＠トヨ', caret: 3, found: { start: 0, query: 'トヨ' } },
 ])('the caret in "$text" is at $found', ({ text, caret, found }) => {
   expect(findMentionQuery(text, caret)).toEqual(found)
 })

@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import { buildCatalog, CATALOG_CATEGORIES, type AlertCatalogItem } from './catalog.ts'
 import type { AlertPick } from './conditionForms.ts'
 
@@ -22,9 +23,9 @@ export function AlertConditionPicker({ picks, defaultPrice, onAdd }: AlertCondit
     catalog.find(({ key }) => key === picks[0]?.catalogKey)?.category ?? 'indicator',
   )
   const [search, setSearch] = useState('')
-  const sought = search.trim().toLowerCase()
+  const sought = toSearchText(search)
   const shown = catalog.filter((item) =>
-    sought ? item.label.toLowerCase().includes(sought) : item.category === category,
+    sought ? toSearchText(item.label).includes(sought) : item.category === category,
   )
   return (
     <div className="alert-picker">

@@ -12,6 +12,7 @@ import { drawingToolIcon } from '#features/drawings/drawingIcons.ts'
 import { useActiveChartSession } from '#market-data/freshness/useMarketDataStatus.ts'
 import { isAiDrawing, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { NameField, RowButton, typeLabelOf } from './rowParts.tsx'
@@ -26,7 +27,7 @@ export function DrawingObjectList() {
   const canDraw = useActiveDrawings((active) => active.canDraw)
   const [query, setQuery] = useState('')
   const scrollRef = useRef<HTMLDivElement>(null)
-  const wanted = query.trim().toLowerCase()
+  const wanted = toSearchText(query)
   const shown = (wanted ? records.filter((record) => matches(record, wanted)) : records).toReversed()
   const list = useVirtualizer({
     count: shown.length,
@@ -174,6 +175,6 @@ function namesOf({ metadata }: DrawingRecord): { ownName: string; groupName: str
 function matches(record: DrawingRecord, wanted: string): boolean {
   const { ownName, groupName } = namesOf(record)
   return [ownName, groupName, typeLabelOf(record.type), record['text']].some(
-    (text) => typeof text === 'string' && text.toLowerCase().includes(wanted),
+    (text) => typeof text === 'string' && toSearchText(text).includes(wanted),
   )
 }

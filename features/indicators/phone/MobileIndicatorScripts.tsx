@@ -23,6 +23,7 @@ import {
 import { toggleScript, toggleScriptStar } from '#features/indicators/picker/scripts/pickerScripts.ts'
 import { openScriptEditor } from '#features/indicators/picker/scripts/ScriptEditorHost.tsx'
 import { removeScript } from '#features/indicators/picker/scripts/ScriptList.tsx'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { installedCopyOf } from '#scripts/community/communityInstallService.ts'
 import { SignInToCommunity } from '#scripts/community/CommunityPage.tsx'
@@ -58,14 +59,14 @@ export function MobileIndicatorScripts({ onClose }: { onClose: () => void }) {
   const starred = useStarredScripts('indicator', tab === 'favorites', search)
   const market = tab === 'favorites' ? starred : trending
 
-  const text = search.trim().toLowerCase()
+  const text = toSearchText(search)
   const isFavorite = ({ id }: StrategyCatalogItem) => isFavoriteCatalogIndicator(favorites, id)
   const library = catalogue.filter(
     (item) =>
       item.kind === 'indicator' &&
       item.lifecycle !== 'available' &&
       (tab !== 'favorites' || isFavorite(item)) &&
-      `${item.title} ${item.description}`.toLowerCase().includes(text),
+      [item.title, item.description].some((own) => toSearchText(own).includes(text)),
   )
   const items = tab === 'community' ? [] : library
   const shared = tab === 'library' ? [] : market.scripts.filter(({ id }) => tab === 'community' || !installedCopyOf(id))

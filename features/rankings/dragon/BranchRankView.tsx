@@ -10,7 +10,7 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
-import type { DragonItem } from '#packages/core/wire/dragonTiger.ts'
+import { MAX_DRAGON_SEARCH_LENGTH, type DragonItem } from '#packages/core/wire/dragonTiger.ts'
 import { BranchDetailView, BranchSkeleton } from './BranchDetailView.tsx'
 import { signedDragonAmount } from './dragonTexts.ts'
 import { SeatName } from './SeatName.tsx'
@@ -72,6 +72,7 @@ export function BranchRankView({
             size="sm"
             aria-label={t('panelExtras.dragonBranch.searchAria')}
             placeholder={t('panelExtras.dragonBranch.searchPlaceholder')}
+            maxLength={MAX_DRAGON_SEARCH_LENGTH}
             value={text}
             onChange={({ target }) => {
               setText(target.value)

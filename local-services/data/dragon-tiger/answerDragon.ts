@@ -5,16 +5,18 @@ import type { Turns } from '#local-services/http/turns.ts'
 import { isPublished, PUBLISHED_AT, tradingDaysBack, type Steps } from '#local-services/market/days/MarketDays.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { shortSeatName } from '#packages/core/markets/dragonSeats.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { upperText } from '#packages/core/records/trimmedText.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import {
   DRAGON_BOARDS,
   DRAGON_SUBJECT_TYPES,
   MAX_DRAGON_RANGE_DAYS,
   MAX_DRAGON_ROWS,
+  MAX_DRAGON_SEARCH_LENGTH,
   type DragonBoardReply,
   type DragonEntryReply,
   type DragonHistoryReply,
@@ -28,7 +30,6 @@ const DEFAULT_ROWS = 100
 const DEFAULT_RANGE_DAYS = 30
 /** The longest time without a trading day, and more. */
 const MAX_DAYS_BACK = 30
-const MAX_SEARCH_LENGTH = 64
 
 interface DragonRequest {
   market: SimulatedMarket
@@ -43,13 +44,15 @@ export async function answerDragonBoard(request: DragonRequest, turns: Turns): P
   const limit = readWhole('limit', query['limit'], 1, MAX_DRAGON_ROWS) ?? DEFAULT_ROWS
   const day = readDay(query) ?? latestList(nowMs)
   if (kind === 'branch') {
-    const search = upperText(readText('search', query['search'] ?? '', MAX_SEARCH_LENGTH))
+    const search = toSearchText(readText('search', query['search'] ?? '', MAX_DRAGON_SEARCH_LENGTH))
     const days = listedDays(rangeOf(query, day), nowMs)
     const listings = await turns.run(listingsOf(market, days, nowMs))
     await turns.next()
     const ranking = branchRanking(listings).filter(({ subject: { displayName } }) =>
-      // Pages write the short name.
-      [displayName, shortSeatName(displayName)].some((name) => upperText(name).includes(search)),
+      // Pages write the short name, and people in Taiwan or Hong Kong type it in traditional characters.
+      [displayName, shortSeatName(displayName)]
+        .flatMap((name) => [name, traditionalName(name)])
+        .some((name) => toSearchText(name).includes(search)),
     )
     return {
       data: { items: ranked(ranking.slice(0, limit)), summary: { branchCount: ranking.length } },

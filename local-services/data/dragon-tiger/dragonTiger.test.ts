@@ -64,6 +64,19 @@ test('in a holiday week, a branch is found by the name on the page, and opens wi
   })
 })
 
+test.each([
+  ['寧波', '宁波'],
+  ['蘇州 ', '苏州'],
+])('"%s" finds the branches in %s', async (typed, city) => {
+  const { read } = await startDataService(beijing('09-24 20:00'))
+  const search = encodeURIComponent(typed)
+  const { data } = await read<{ data: { items: DragonItem[] } }>(
+    `${DATA_ROUTES.dragonBoard}?kind=branch&range=30&search=${search}`,
+  )
+  expect(data.items.length).toBeGreaterThan(0)
+  expect(data.items.filter(({ subject }) => !subject.displayName.includes(city))).toEqual([])
+})
+
 test('every branch has a name of its own', () => {
   expect(new Set(BRANCHES.map(({ name }) => name)).size).toBe(BRANCHES.length)
 })

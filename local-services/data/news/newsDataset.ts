@@ -1,7 +1,9 @@
 import { readDay, type Dataset } from '#local-services/data/reference/Dataset.ts'
 import { readChoice, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
-import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
 import { MAX_NEWS_ITEMS, MAX_NEWS_KEYWORD_LENGTH, type NewsItem } from '#packages/core/wire/news.ts'
 
 const DEFAULT_ITEMS = 100
@@ -14,7 +16,7 @@ export function newsOf(source: NewsItem['source']): Dataset {
     const limit = readWhole('limit', query['limit'], 1, MAX_NEWS_ITEMS) ?? DEFAULT_ITEMS
     const region = query['region'] && readChoice('region', query['region'], ['cn', 'global'])
     const code = upperText(query['ts_code'])
-    const keyword = lowerText(readText('keyword', query['keyword'] ?? '', MAX_NEWS_KEYWORD_LENGTH))
+    const keyword = toSearchText(readText('keyword', query['keyword'] ?? '', MAX_NEWS_KEYWORD_LENGTH))
     const last = Math.min(readDay(query, 'end_date') ?? Infinity, market.catalogueAt(nowMs).day)
     const first = readDay(query, 'start_date') ?? last - SEARCHED_DAYS.usual + 1
     if (last - first >= SEARCHED_DAYS.most)
@@ -28,8 +30,13 @@ export function newsOf(source: NewsItem['source']): Dataset {
         [
           item.title,
           item.content,
-          ...item.topics.flatMap(({ name, englishName = '', code: own }) => [name, englishName, own]),
-        ].some((text) => text.toLowerCase().includes(keyword)))
+          ...item.topics.flatMap(({ name, englishName = '', code: own }) => [
+            name,
+            traditionalName(name),
+            englishName,
+            own,
+          ]),
+        ].some((text) => toSearchText(text).includes(keyword)))
     function* rows() {
       let count = 0
       for (let day = last; day >= first; day--) {

@@ -2,6 +2,7 @@ import { WorkThread } from '#local-services/http/WorkThread.ts'
 import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { CommunitySort, PublishedFields, PublishedStatus } from '#packages/core/wire/community.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { findScriptKind } from './findScriptKind.ts'
@@ -116,7 +117,7 @@ export class Community {
 
   /** Those of a ranking whose title, description or tags hold the text. */
   search(text: string, sort: CommunitySort, kind?: ScriptKind): readonly StoredScript[] {
-    const [ranking, part] = [this.ranking(sort, kind), text.trim().toLowerCase()]
+    const [ranking, part] = [this.ranking(sort, kind), toSearchText(text)]
     return part ? ranking.filter((script) => searchTextOf(script).includes(part)) : ranking
   }
 
@@ -208,6 +209,6 @@ export class Community {
 
 function searchTextOf(script: StoredScript): string {
   const { title, description, tags } = script.fields
-  if (!searchTexts.has(script)) searchTexts.set(script, [title, description, ...tags].join('\n').toLowerCase())
+  if (!searchTexts.has(script)) searchTexts.set(script, [title, description, ...tags].map(toSearchText).join('\n'))
   return searchTexts.get(script)!
 }

@@ -6,6 +6,7 @@ export const DRAGON_BOARDS = ['daily', 'hot-money', 'branch'] as const
 export const DRAGON_SUBJECT_TYPES = ['stock', 'branch', 'hot_money'] as const
 export const MAX_DRAGON_RANGE_DAYS = 366
 export const MAX_DRAGON_ROWS = 200
+export const MAX_DRAGON_SEARCH_LENGTH = 64
 
 export type DragonBoardKind = (typeof DRAGON_BOARDS)[number]
 export type DragonSubjectType = (typeof DRAGON_SUBJECT_TYPES)[number]

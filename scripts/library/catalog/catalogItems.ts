@@ -1,4 +1,5 @@
 import { compareNames } from '#app/i18n/compareNames.ts'
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { contentOf, keepOneOfEach, type SavedScript } from '#scripts/library/SavedScript.ts'
 import { libraryIdOf } from '#scripts/library/store/librarySlice.ts'
@@ -99,8 +100,8 @@ export function buildCustomCatalogItem(script: SavedScript, isActive: boolean): 
 export function matchesCatalogFilter(item: StrategyCatalogItem, filter: CatalogFilter): boolean {
   if (CHOICE_FIELDS.some((field) => ![undefined, 'all', item[field]].includes(filter[field]))) return false
   if ((filter.favoriteOnly && !item.favorite) || (filter.featuredOnly && !item.featured)) return false
-  const text = [item.title, item.description, ...item.tags].join(' ')
-  return text.toLowerCase().includes((filter.query ?? '').toLowerCase())
+  const text = toSearchText(filter.query ?? '')
+  return [item.title, item.description, ...item.tags].some((own) => toSearchText(own).includes(text))
 }
 
 export function sortCatalogItems(items: StrategyCatalogItem[], { sortBy, ascending }: CatalogSort) {
