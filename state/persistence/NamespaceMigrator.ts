@@ -97,6 +97,7 @@ export class NamespaceMigrator {
         tabCopies.keep(address, stored)
         return adapter.set(nameOf('', address), stored)
       },
+      keepForTab: (address, stored) => tabCopies.keep(address, stored),
       delete(address) {
         copies.removeAll(address)
         tabCopies.forget(address)

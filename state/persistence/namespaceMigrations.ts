@@ -67,6 +67,8 @@ export interface NamespaceAccess {
   get(address: Address): Promise<unknown>
   getShared(address: Address): Promise<unknown>
   set(address: Address, stored: unknown): Promise<void>
+  /** Only this tab shows the value. What is stored for all of them stays. */
+  keepForTab(address: Address, stored: unknown): void
   delete(address: Address): Promise<void>
   /** The entries of the page's key-value store whose keys begin with this, as texts by their names. */
   entriesBelow(address: Address): [name: string, text: string][]
@@ -128,9 +130,14 @@ async function handOver(key: string, from: string, to: string, access: Namespace
   const [source, target] = [at(from, key), at(to, key)]
   const value = await access.get(source)
   if (isMissing(value)) return false
-  // The guest's other tab has moved the shared value already. This one goes on showing its own.
-  const isTabsOwn = ownerOf(key) === 'tab' && isMissing(await access.getShared(source))
-  const existing = isTabsOwn ? undefined : await access.get(target)
+  if (ownerOf(key) === 'tab' && isMissing(await access.getShared(source))) {
+    // The guest's other tab has signed in, and has moved the shared value already. This one only goes on showing its own:
+    // if it stored that, the account would lose what it had on all devices.
+    access.keepForTab(target, value)
+    await access.delete(source)
+    return true
+  }
+  const existing = await access.get(target)
   const joined = joinWork(key, existing, value)
   if (joined !== existing) await access.set(target, joined)
   if (ownerOf(key) === 'device' || key === SCHEMA_VERSION_KEY) return true

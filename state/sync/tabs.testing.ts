@@ -29,8 +29,10 @@ export class SyncedTab {
     private readonly account: TestAccount,
     readonly device = new TestDevice(),
   ) {
-    device.recordUser(account.id)
+    // On a guest's device the tab opens as theirs, and takes their work along when it signs in.
     this.persistence = new PersistenceManager(device.openTab())
+    device.recordUser(account.id)
+    this.persistence.setNamespace(account.id)
     const request = ((path: string, options: ApiRequestOptions = {}) => {
       if (options.method === 'POST') this.pushes.push(options)
       return this.network(() => service.call(path, { ...options, token: account.token }), options)

@@ -104,14 +104,10 @@ function applyStoredFields(stored: Snapshot): number {
       void persistenceManager.persist(key, accepted[key])
   }
 
-  // Whoever makes or deletes a timeframe changes only the indicators of their own page, and a chart window has others.
-  if (accepted.customTimeframes && !accepted.indicators) {
-    const indicators = followTimeframes(state.indicators, state.customTimeframes, accepted.customTimeframes)
-    if (indicators !== state.indicators) {
-      accepted.indicators = indicators
-      persistAppStoreKey('indicators', indicators)
-    }
-  }
+  // Whoever makes or deletes a timeframe changes and stores the indicators of their own page. This one may still show older
+  // ones, or those of a chart window, so it changes them for itself alone.
+  if (accepted.customTimeframes && !accepted.indicators)
+    accepted.indicators = followTimeframes(state.indicators, state.customTimeframes, accepted.customTimeframes)
   if (accepted.chartSettings && isDetachedChartWindow())
     accepted.chartSettings = withOwnFields('chartSettings', accepted.chartSettings, state.chartSettings)
   if (isSameInstrument(accepted.currentSymbol, state.currentSymbol)) delete accepted.currentSymbol
