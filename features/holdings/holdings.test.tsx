@@ -467,9 +467,10 @@ test('the recording tells which picture it reads or could not read, and what the
     ],
     [{ error: 'holdingDay.error.confirmInput' }, 'Something is still missing in this recordTry again'],
     [
-      { failure, batchFail: { index: 2, unit: 'shot', multi: true }, day: draft },
+      { failure, batchFail: { index: 2, unit: 'shot', multi: true }, partial: 'failed', day: draft },
       'Picture 2: Only JPEG, PNG and WebP pictures can be readUse what was read',
     ],
+    [{ partial: 'found', day: draft }, 'Some pictures may not have been readUse what was read'],
     [{ day: { ...draft, issues: partial.issues } }, 'AAPL was left out.'],
     [{ recorded: { day, diff: { ...diff, reduced }, previousDay: null } }, 'Recorded for Mar 6: New 1 · Reduced 2'],
     [{ recorded: { day: partial, previousDay: null } }, 'Recorded for Mar 6: nothing has changedAAPL was left out.'],
@@ -478,7 +479,7 @@ test('the recording tells which picture it reads or could not read, and what the
     await expect.poll(() => container.textContent).toBe(text)
     container.querySelector('button')?.click()
   }
-  expect(confirm).toHaveBeenCalledTimes(2)
+  expect(confirm).toHaveBeenCalledTimes(3)
 })
 
 test('recorded days that could not be loaded are asked for again, which tells that no picture can be read', async () => {

@@ -1,5 +1,5 @@
 // Friday, 6 March 2026, and the Monday after it.
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
@@ -22,11 +22,15 @@ const IMAGE = {
   data: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
 }
 
+const dataOf = (name: string) =>
+  Buffer.concat([Buffer.from(IMAGE.data, 'base64'), Buffer.from(name)]).toString('base64')
+
 let failed: unknown[] = []
 const openRecorder = (api: HoldingDayApi = holdingDayApi) =>
   new HoldingDayRecorder({
     api,
-    toSegments: async () => [IMAGE],
+    // What follows the picture's end is ignored, and tells one file's from another's.
+    toSegments: async ({ name }) => [{ ...IMAGE, data: dataOf(name) }],
     noteOf: (day) => `shot ${day}`,
     onImported: (result) => failed.push(...result.failed),
   })
@@ -172,6 +176,52 @@ test('why a picture could not be read is told in its own words, until one could 
   await recorder.upload([new File([], 'shot')])
   await recorder.patchRow(0, { cost: 7 })
   expect(recorder.store.getState()).toMatchObject({ failure: null, batchFail: null })
+})
+
+describe.each([1, 2, 3, 4])('of four pictures, number %i can not be read', (place) => {
+  const positions = [A, B, { ...A, symbol: '600533.SH' }, { ...B, symbol: '600554.SH' }]
+  const files = positions.map(({ symbol }) => new File([], symbol))
+
+  async function readAllButOne() {
+    vi.spyOn(world.service.operations.screenshots, 'read').mockImplementation(async (_userId, picture) => {
+      const shown = positions.filter(({ symbol }) => picture.toString('base64') === dataOf(symbol))
+      const withoutCost = { cost: undefined, missing: ['cost' as const] }
+      return { rows: shown.map((row) => ({ ...row, ...(row === A && withoutCost) })), isCut: false }
+    })
+    const confirmHoldingDay = vi.fn(holdingDayApi.confirmHoldingDay)
+    const readHoldingDayShot = vi.fn(holdingDayApi.readHoldingDayShot)
+    for (let read = 1; read < place; read++) readHoldingDayShot.mockImplementationOnce(holdingDayApi.readHoldingDayShot)
+    readHoldingDayShot.mockRejectedValueOnce({ code: 'OTHER' })
+    const api = { ...holdingDayApi, confirmHoldingDay, readHoldingDayShot }
+    const recorder = openRecorder(api)
+    recorder.watch()
+    await recorder.upload(files)
+    const fillIn = async () => {
+      const row = recorder.store.getState().day?.rows.findIndex(({ missing }) => missing?.length) ?? -1
+      if (row >= 0) await recorder.patchRow(row, { cost: 9 })
+    }
+    return { recorder, api, confirmHoldingDay, fillIn }
+  }
+
+  test('the whole list is recorded once that one is sent again', async () => {
+    const { recorder, confirmHoldingDay, fillIn } = await readAllButOne()
+    await recorder.upload([files[place - 1]!])
+    await fillIn()
+    await eventually(() => expect(ledger()).toHaveLength(4))
+    expect(confirmHoldingDay).toHaveBeenCalledTimes(1)
+  })
+
+  test('no row that is put right and no reload records the others unasked', async () => {
+    const { api, recorder, confirmHoldingDay, fillIn } = await readAllButOne()
+    await fillIn()
+    const reloaded = openRecorder(api)
+    reloaded.watch()
+    await eventually(() => expect(reloaded.store.getState().loading).toBe(false))
+    expect(confirmHoldingDay).not.toHaveBeenCalled()
+    if (place === 1) return
+    await recorder.confirm()
+    expect(ledger()).toHaveLength(place - 1)
+  })
 })
 
 test('a figure that waits while another row is left out goes to its own position', async () => {

@@ -52,6 +52,11 @@ export interface RecordingState {
   readingIndex: number
   segmented: boolean
   batchFail: BatchFailure | null
+  /**
+   * Why the draft may lack pictures: one has failed here, or the draft was begun by another page, of which nothing is known.
+   * Only the user confirms such a day.
+   */
+  partial: 'failed' | 'found' | null
   saving: boolean
   failure: HoldingDayFailureReason | null
   confirming: boolean
@@ -79,6 +84,7 @@ const INITIAL: RecordingState = {
   readingIndex: 0,
   segmented: false,
   batchFail: null,
+  partial: null,
   saving: false,
   failure: null,
   confirming: false,
@@ -92,7 +98,13 @@ const INITIAL: RecordingState = {
 /** Another load may have taken the place of one. */
 const LEDGER_LOADS = 3
 
+/** The user replaces such a picture, since reading it again would end in the same way. */
+const PICTURE_FAULTS: ReadonlySet<HoldingDayFailureReason> = new Set(['badInput', 'badType', 'tooBig', 'readFailed'])
+
 const log = createLogger('Holdings')
+
+/** A file, or one of the pictures that were made from it. */
+type Picture = File | ImageSegment
 
 interface Surroundings {
   api: HoldingDayApi
@@ -114,6 +126,10 @@ export class HoldingDayRecorder {
   /** The request ids of pictures that could not be read, by their data, so that a second try reads nothing twice. */
   private readonly failedRequests = new Map<string, string>()
   private readonly typedPrices = new Map<string, number>()
+  /** Pictures that a failure has kept from being read. The next upload reads them after its own. */
+  private unread: readonly Picture[] = []
+  /** The last load. An upload waits for it, so that the draft of another page isn't taken for its own. */
+  private loaded: Promise<void> = Promise.resolve()
   private screens = 0
   /** Changes of rows that have not been answered. */
   private openPatches = 0
@@ -140,7 +156,7 @@ export class HoldingDayRecorder {
     this.epoch++
     this.failedRequests.clear()
     this.typedPrices.clear()
-    Object.assign(this, { openPatches: 0, batches: 0, total: 0, done: 0, attempted: '' })
+    Object.assign(this, { openPatches: 0, batches: 0, total: 0, done: 0, attempted: '', unread: [] })
     this.store.setState(INITIAL, true)
   }
 
@@ -150,15 +166,22 @@ export class HoldingDayRecorder {
     if (this.screens > 0) void this.load()
   }
 
-  async load(): Promise<void> {
+  load(): Promise<void> {
+    return (this.loaded = this.loadCurrent())
+  }
+
+  private async loadCurrent(): Promise<void> {
     const isOver = this.startWork()
+    const isReading = this.batches > 0
     const { api } = this.surroundings
     this.set({ loading: true, loadFailed: false })
     try {
       const { recordDay, day, lastConfirmed, canRead } = await api.getHoldingDayCurrent()
       if (isOver()) return
+      const { day: known, partial } = this.store.getState()
+      const isKnown = isReading || (day?.day === known?.day && day?.revision === known?.revision)
       this.takeDay(day)
-      this.set({ recordDay, canRead })
+      this.set({ recordDay, canRead, partial: day?.status !== 'draft' ? null : isKnown ? partial : 'found' })
       const last = lastConfirmed && (await api.getHoldingDay(lastConfirmed.day))
       if (isOver()) return
       this.set({ lastConfirmed: last, loading: false })
@@ -174,14 +197,18 @@ export class HoldingDayRecorder {
     if (files.length === 0) return
     const isOver = this.startWork()
     if (this.batches === 0) {
-      this.set({ segmented: false, batchFail: null, failure: null })
+      const { partial } = this.store.getState()
+      this.set({ segmented: false, batchFail: null, failure: null, partial: partial === 'found' ? partial : null })
       this.total = this.done = 0
     }
     this.batches++
     this.total += files.length
     this.set({ reading: true, recorded: null, error: null, unpriced: [] })
     this.showProgress()
-    await this.uploads.run(() => (isOver() ? undefined : this.readBatch(files, isOver)))
+    await this.uploads.run(async () => {
+      await this.loaded
+      if (!isOver()) await this.readBatch(files, isOver)
+    })
     if (!isOver()) await this.takeLedgerCosts(isOver)
     if (isOver()) return
     this.batches--
@@ -250,6 +277,7 @@ export class HoldingDayRecorder {
     const isSoldAlready = ({ symbol }: HoldingDayAbsentItem) => isSoldInLedger(day.day, symbol, holdings)
     const isHeld = (item: HoldingDayAbsentItem) => held.has(item.symbol) && !isSoldAlready(item)
     const isOver = this.startWork()
+    const { unread } = this
     this.continueWithPrices = () => this.confirm()
     this.set({ confirming: true, error: null, failure: null, batchFail: null })
     try {
@@ -261,7 +289,10 @@ export class HoldingDayRecorder {
       const absent = day.absent.map((item) => ({ symbol: item.symbol, isHeld: isHeld(item) }))
       const { revision } = day
       const confirmed = await this.surroundings.api.confirmHoldingDay(day.day, { revision, absent })
-      if (!isOver()) await this.record(confirmed, orders, isOver)
+      if (isOver()) return
+      // The user has decided that the day is whole without them. Later ones belong to another list.
+      if (this.unread === unread) this.unread = []
+      await this.record(confirmed, orders, isOver)
     } catch (failure) {
       if (!isOver()) await this.recover(day, failure, isOver)
     } finally {
@@ -312,9 +343,9 @@ export class HoldingDayRecorder {
 
   /** Each revision of a day is tried once. After a failure, the user confirms. */
   private async confirmWhenReady(): Promise<void> {
-    const { day, completeDay, reading, saving, confirming, batchFail } = this.store.getState()
+    const { day, completeDay, reading, saving, confirming, partial } = this.store.getState()
     const { holdings } = useReviewWorkspaceStore.getState()
-    if (!day || this.screens === 0 || reading || saving || confirming || batchFail) return
+    if (!day || this.screens === 0 || reading || saving || confirming || partial) return
     const attempt = `${day.day}:${day.revision}`
     if (attempt === this.attempted || !isReadyToConfirm(day, completeDay === day.day, holdings)) return
     this.attempted = attempt
@@ -322,27 +353,43 @@ export class HoldingDayRecorder {
   }
 
   private async readBatch(files: readonly File[], isOver: () => boolean): Promise<void> {
+    this.total += this.unread.length
+    let waiting: Picture[] = [...files, ...this.unread]
+    let place = 0
+    this.unread = []
     try {
-      const segments: ImageSegment[] = []
-      for (const file of files) {
-        const own = await this.surroundings.toSegments(file)
+      const images: ImageSegment[] = []
+      for (const picture of waiting) {
+        const own = picture instanceof File ? await this.surroundings.toSegments(picture) : [picture]
         if (own.length > 1) this.set({ segmented: true })
-        segments.push(...own)
+        // The user may have sent again what was kept.
+        const isSentAgain = ({ data }: ImageSegment) =>
+          place >= files.length && images.some((image) => image.data === data)
+        images.push(...own.filter((image) => !isSentAgain(image)))
+        place++
       }
-      this.total += segments.length - files.length
-      for (const image of segments) {
+      this.total += images.length - waiting.length
+      ;[waiting, place] = [images, 0]
+      while (images.length > 0) {
         if (isOver()) return
         this.showProgress()
-        await this.readSegment(image, isOver)
+        await this.readSegment(images[0]!, isOver)
+        images.shift()
         this.done++
       }
     } catch (error) {
       if (isOver()) return
       const failure = holdingDayFailureReason(error)
-      const { segmented } = this.store.getState()
-      const place = { index: this.done + 1, unit: segmented ? 'segment' : 'shot', multi: this.total > 1 } as const
-      this.set({ failure, batchFail: failure === 'ledgerCleared' ? null : place })
-      if (failure === 'ledgerCleared') await this.load()
+      const { segmented, partial } = this.store.getState()
+      if (failure === 'ledgerCleared') {
+        this.set({ failure })
+        return this.load()
+      }
+      const unit = segmented ? 'segment' : 'shot'
+      const batchFail = { index: this.done + place + 1, unit, multi: this.total > 1 } as const
+      this.set({ failure, batchFail, partial: partial ?? 'failed' })
+      const failed = waiting.splice(place, 1)
+      this.unread = PICTURE_FAULTS.has(failure) ? waiting : [...waiting, ...failed]
     }
   }
 

@@ -33,13 +33,18 @@ interface RecordingStatusProps {
 export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }: RecordingStatusProps) {
   const { t } = useI18n()
   const { day, reading, readingIndex, readingTotal, pending, confirming, saving, held, error, recorded } = recording
-  const { failure, batchFail, completeDay, lastConfirmed } = recording
+  const { failure, batchFail, partial, completeDay, lastConfirmed } = recording
   const isBusy = reading || saving || confirming
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
   const isReadable = day && isReadyToConfirm(day, completeDay === day.day, holdings)
   const shownDay = recorded?.day ?? (day?.status === 'draft' ? day : undefined)
   const foreign = shownDay?.issues.find(({ code }) => code === 'foreign')
   const failureText = failure && t(HOLDING_DAY_ERROR_KEYS[failure])
+  const useRead = partial && isReadable && !isBusy && pending?.kind !== 'price' && !error && (
+    <Button size="xs" onClick={() => void recorder.confirm()}>
+      {t('holdingDay.recording.useRead')}
+    </Button>
+  )
   const failureKey = batchFail?.unit === 'segment' ? 'holdingDay.error.ofSegment' : 'holdingDay.error.ofShot'
   return (
     <div className="recording-status">
@@ -55,11 +60,13 @@ export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }:
       {failureText && (
         <p role="alert" className="recording-status__line">
           <span>{batchFail?.multi ? t(failureKey, { index: batchFail.index, error: failureText }) : failureText}</span>
-          {batchFail && isReadable && !isBusy && (
-            <Button size="xs" onClick={() => void recorder.confirm()}>
-              {t('holdingDay.recording.useRead')}
-            </Button>
-          )}
+          {useRead}
+        </p>
+      )}
+      {useRead && !failureText && (
+        <p role="status" className="recording-status__line">
+          <span>{t('holdingDay.recording.maybeUnread')}</span>
+          {useRead}
         </p>
       )}
       {error && (

@@ -5,7 +5,9 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { followBusyWork } from '#services/BusyWorkRegistry.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { holdingDayApi } from './holdingDayApi.ts'
@@ -22,6 +24,20 @@ export const recorder = new HoldingDayRecorder({
   onImported({ failed }) {
     if (failed.length > 0) notify.warning(t('holdingDay.done.partial', { names: joinNames(t, failed) }))
   },
+})
+
+/** The pictures are in this page alone, whichever screen it shows. */
+const reason = 'holding-screenshots'
+const describe = () => t('holdingDay.recording.underWay')
+followBusyWork(recorder.store, ({ reading }) => reading, { reason, describe })
+recorder.store.subscribe(({ reading }, before) => {
+  if (reading === before.reading) return
+  if (!reading) return unsavedContentRegistry.unregister(reason)
+  const description = describe()
+  const save = () => {
+    throw new Error(description)
+  }
+  unsavedContentRegistry.register(reason, description, { save })
 })
 
 const { getState, getInitialState, subscribe } = recorder.store

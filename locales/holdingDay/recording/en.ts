@@ -2,5 +2,7 @@ export default {
   reading: 'Reading picture {index} of {total}…',
   readingOne: 'Reading the picture…',
   useRead: 'Use what was read',
+  maybeUnread: 'Some pictures may not have been read',
+  underWay: 'Screenshots that are being read',
   local: 'Pictures are read on this machine and not kept.',
 }
