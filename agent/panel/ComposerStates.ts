@@ -31,6 +31,8 @@ export class ComposerStates extends Owner {
   private userId: string | undefined
   /** What the composer held when the user entered, before anything was typed. */
   private entered = NOTHING_COMPOSED
+  /** The ids of the conversations in which nothing can be asked any more. */
+  private readonly closed = new Set<string>()
   private readonly saving = new Timer()
 
   constructor(
@@ -76,11 +78,15 @@ export class ComposerStates extends Owner {
     this.userId = undefined
     this.sent = undefined
     this.states.clear()
+    this.closed.clear()
   }
 
   /** The question leaves the composer with all that belongs to it, and is kept until it is answered. */
   send(): void {
-    this.sent = draftOf(this.store.getState())
+    const state = this.store.getState()
+    this.sent = draftOf(state)
+    // Whether the conversation takes this one is known by its answer.
+    if (state.conversation.id !== null) this.closed.delete(state.conversation.id)
     this.store.setState(NOTHING_COMPOSED)
   }
 
@@ -102,12 +108,38 @@ export class ComposerStates extends Owner {
     this.saveSoon()
   }
 
+  /** The conversation was deleted, or takes no further question. What was begun in it goes on in the next new one. */
+  close(id: string): void {
+    this.closed.add(id)
+    const { conversation, ...composed } = this.store.getState()
+    if (conversation.id === id) return
+    const draft = this.states.get(id)
+    if (draft && conversation.id === null) {
+      this.states.delete(id)
+      this.store.setState(joinQuestions(draft, composedOf(composed)))
+    } else this.passOn(id)
+    this.saveSoon()
+  }
+
+  /** Keeps a closed conversation's question for the next new one, after what was begun there. */
+  private passOn(id: string): void {
+    const draft = this.states.get(id)
+    if (!draft) return
+    const next = [...this.states.keys()].findLast(hasBegunHere) ?? newConversation().key
+    this.states.delete(id)
+    this.states.set(next, { ...draft, ...joinQuestions(this.states.get(next) ?? NOTHING_COMPOSED, draft) })
+  }
+
   private swap(previous: PanelState, { conversation }: PanelState): void {
     const typed = composedOf(previous)
     const isAsEntered = typed.question === this.entered.question && typed.additions === this.entered.additions
+    const { id } = previous.conversation
+    const isClosed = id !== null && this.closed.has(id)
     // What was typed while the conversation was still coming back is meant for it.
-    const comesAlong = this.isReopening() && isComposed(typed) && !isAsEntered
+    const isMeantForNext = isClosed ? conversation.id === null : this.isReopening() && !isAsEntered
+    const comesAlong = isMeantForNext && isComposed(typed)
     this.keep(comesAlong ? { ...previous, ...NOTHING_COMPOSED } : previous)
+    if (isClosed) this.passOn(id)
     const draft = this.take(conversation)
     if (comesAlong) this.store.setState(isComposed(draft) ? joinQuestions(draft, typed) : typed)
     else this.store.setState(composedOf(draft))

@@ -1,5 +1,6 @@
 // The conversation on screen, and the entry in the tab's storage by which a reload finds it again.
 import type { StoreApi } from 'zustand/vanilla'
+import { moveLocalScreenResults } from '#agent/screener/results/localScreenRecords.ts'
 import { agentErrorCodeOf } from '#agent/service/agentErrors.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { tabStore } from '#app/platform/browserStores.ts'
@@ -89,16 +90,23 @@ export class ConversationModel extends Owner {
     return this.load(id, account)
   }
 
-  /** The service was away, and is back. */
+  /**
+   * The service was away, and is back. Only what a reload has taken from the screen returns unasked, and only while nothing
+   * has been asked in its place.
+   */
   private openFailed(): void {
-    const { failedConversationId: id } = this.store.getState()
+    const { failedConversationId: id, conversation, isPending, unresolved } = this.store.getState()
     const account = this.lastAccount
+    if (!this.isReopening || conversation.id !== null || isPending || unresolved) return
     if (id !== null && account && isAccountScopeCurrent(account)) void this.load(id, account)
   }
 
   private async load(id: string, account: AccountScope): Promise<boolean> {
     this.lastAccount = account
+    // A further try for what the reload could not bring back is no choice of the user.
+    const isReopening = this.isReopening && id === this.store.getState().failedConversationId
     const opening = ++this.latestOpening
+    if (isReopening) this.reopening = opening
     const counts = () => opening === this.latestOpening && isAccountScopeCurrent(account)
     this.store.setState({ ...NOTHING_TO_SAY, loadingConversationId: id })
     try {
@@ -146,6 +154,7 @@ export class ConversationModel extends Owner {
     if (id !== null) return
     this.keys.set(turn.conversationId, conversation.key)
     if (this.unaskedKey === conversation.key) this.unaskedKey = undefined
+    void moveLocalScreenResults(turn.conversationId)
     this.savePointer(turn.conversationId, account)
   }
 

@@ -10,6 +10,7 @@ import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
 import { composerStatusLines } from './composerStatusLines.ts'
 import { TurnController } from './TurnController.ts'
@@ -446,6 +447,101 @@ test('a question that was begun in a project is still in it after a reload', asy
   await settle()
   const asked = page.requests.find(({ route }) => route === ASK)?.body
   expect(asked).toMatchObject({ question: 'Half a question', projectId: 'project-1' })
+})
+
+test.each(['CHART_AGENT_CONVERSATION_NOT_FOUND', 'CHART_AGENT_MODEL_INPUT_BUDGET'])(
+  'after %s the question goes along into a new conversation, with what was attached and mentioned',
+  async (code) => {
+    const apple: Mention = { kind: 'instrument', id: 'us.stock.aapl', name: 'Apple' }
+    page.answer('chart-agent/conversations/other', () =>
+      success({ id: 'other', title: 'Other', turns: [sampleTurn()] }),
+    )
+    const controller = await openPanel()
+    controller.setQuestion('Begun before')
+    await controller.loadConversation('other')
+    page.answer(ASK, () => refusal(404, code))
+    controller.setQuestion('Is @Apple up?', [apple])
+    controller.submitTurn()
+    await settle()
+    press(controller, 'New chat')
+    const { question, additions, conversation } = controller.store.getState()
+    expect({ question, mentions: additions.mentions, id: conversation.id }).toEqual({
+      question: 'Begun before\nIs @Apple up?',
+      mentions: [apple],
+      id: null,
+    })
+  },
+)
+
+test('what was begun in a conversation that was deleted meanwhile is in the composer after a reload', async () => {
+  const route = 'chart-agent/conversations/other'
+  page.answer(route, () => success({ id: 'other', title: 'Other', turns: [] }))
+  const controller = await openPanel()
+  await controller.loadConversation('other')
+  controller.setQuestion('Half a question')
+  controller.dispose()
+  page.answer(route, () => refusal(404, 'CHART_AGENT_CONVERSATION_NOT_FOUND'))
+  expect(look(await openPanel()).question).toBe('Half a question')
+})
+
+async function untilOpeningFails({ store }: TurnController): Promise<void> {
+  while (store.getState().failedConversationId === null) await vi.advanceTimersByTimeAsync(1000)
+}
+
+/** The service is away until the returned function is called. */
+function takeServiceAway() {
+  let isBack = false
+  const probe = async () => (isBack ? new Response() : noAnswer())
+  onTestFinished(watchReachability({ data: probe, operations: probe }))
+  return async () => {
+    isBack = true
+    await vi.advanceTimersByTimeAsync(60_000)
+  }
+}
+
+test.each([
+  {
+    name: 'what was typed meanwhile',
+    act: (controller: TurnController) => controller.setQuestion('Typed'),
+    question: 'Typed',
+    isBack: true,
+  },
+  {
+    name: 'no question that was asked meanwhile',
+    act: (controller: TurnController) => ask(controller),
+    question: '',
+    isBack: false,
+  },
+])('a conversation that comes back with the service replaces $name', async ({ act, question, isBack }) => {
+  const route = 'chart-agent/conversations/old'
+  const old = { ...sampleTurn(), id: 'old', conversationId: 'old', question: 'Old' }
+  page.tabStorage.setItem('kestrune-chart-agent-conversation:ada', 'old')
+  page.answer(route, noAnswer)
+  const bringBack = takeServiceAway()
+  const controller = await openPanel()
+  await untilOpeningFails(controller)
+  act(controller)
+  page.answer(route, () => success({ id: 'old', title: 'Old', turns: [old] }))
+  await bringBack()
+  expect({ question: look(controller).question, isBack: look(controller).answers.includes('Old') }).toEqual({
+    question,
+    isBack,
+  })
+})
+
+test('an older conversation that could not be opened waits for its button', async () => {
+  const route = 'chart-agent/conversations/old'
+  page.answer(route, noAnswer)
+  const bringBack = takeServiceAway()
+  const controller = await openPanel()
+  void controller.loadConversation('old')
+  await untilOpeningFails(controller)
+  page.answer(route, () => success({ id: 'old', title: 'Old', turns: [sampleTurn()] }))
+  await bringBack()
+  expect(look(controller).answers).toEqual([])
+  press(controller, 'Try again')
+  await settle()
+  expect(look(controller).answers).toHaveLength(1)
 })
 
 test('what is typed while the conversation opens after a reload joins the question that was begun in it', async () => {

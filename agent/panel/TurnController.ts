@@ -81,7 +81,12 @@ export class TurnController extends Owner {
   /** Whatever was mentioned, by its name. An undo or a paste brings the name back, and the mention with it. */
   private readonly mentioned = new Map<string, Mention>()
 
-  private readonly conversations = this.own(new ConversationModel(this.store, (id) => this.history.forget(id)))
+  private readonly conversations = this.own(
+    new ConversationModel(this.store, (id) => {
+      this.history.forget(id)
+      this.composers.close(id)
+    }),
+  )
   private waitingForConsent: TurnSendRequest = {}
   /** What another screen, an example or a skill has put into the composer. Unchanged, it gives way to the next one. */
   private prepared = ''
@@ -514,6 +519,7 @@ export class TurnController extends Owner {
     if (flags.replaceable || flags.consent) void refreshPolicy()
 
     const described = describeLastingError(failure, 'chartAgent.errors.answerUnavailable')
+    if (described.action === 'newChat' && input.conversationId) this.composers.close(input.conversationId)
     // While the answer may still come, the panel looks for it, and there is nothing for the user to do.
     const isSearched = flags.readBack && recoveryState !== 'failed_unconfirmed'
     if (flags.quiet || isSearched) this.store.setState({ error: null })

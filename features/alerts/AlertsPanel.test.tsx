@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
@@ -340,6 +340,22 @@ test('a refused form leads to its mistake before anything else can be typed', as
   await dialog.getByLabelText('Search conditions').click()
   ;(dialog.getByRole('button', { name: 'Create alert' }).element() as HTMLElement).click()
   expect(document.activeElement).toBe(price.element())
+})
+
+test('an alert whose last day is half typed is not saved as one that never ends', async () => {
+  await button('New alert').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio', { name: 'Price' }).click()
+  await dialog.getByRole('button', { name: 'Add Price falls to' }).click()
+  await dialog.getByRole('textbox', { name: 'Condition 1 Price' }).fill('10')
+  const day = dialog.getByLabelText('Last day (optional)')
+  await day.fill('2030-01-31')
+  await day.click({ position: { x: 12, y: 10 } })
+  await userEvent.keyboard('{Backspace}')
+  await expect.element(day).not.toHaveAttribute('aria-invalid', 'true')
+  await dialog.getByRole('button', { name: 'Create alert' }).click()
+  await expect.element(day).toHaveAccessibleDescription('The date is not complete')
+  expect(document.activeElement).toBe(day.element())
 })
 
 test('a form whose changes have been taken back closes without a question', async () => {

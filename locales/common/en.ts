@@ -11,4 +11,5 @@ export default {
   hexValue: 'hex value',
   hexFormatError: 'Enter a color such as #f23645',
   back: 'Back',
+  dateIncomplete: 'The date is not complete',
 }

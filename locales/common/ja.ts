@@ -11,4 +11,5 @@ export default {
   hexValue: '16進数値',
   hexFormatError: '#f23645の形式で入力してください',
   back: '戻る',
+  dateIncomplete: '日付が最後まで入力されていません',
 }

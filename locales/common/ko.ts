@@ -11,4 +11,5 @@ export default {
   hexValue: '16진수 값',
   hexFormatError: '#f23645 형식으로 입력하세요',
   back: '뒤로',
+  dateIncomplete: '날짜가 완전히 입력되지 않았습니다',
 }

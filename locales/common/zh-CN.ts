@@ -11,4 +11,5 @@ export default {
   hexValue: '十六进制值',
   hexFormatError: '请输入如 #f23645 的颜色值',
   back: '返回',
+  dateIncomplete: '日期不完整',
 }

@@ -11,4 +11,5 @@ export default {
   hexValue: '十六進位值',
   hexFormatError: '請輸入如 #f23645 的色碼',
   back: '返回',
+  dateIncomplete: '日期不完整',
 }

@@ -5,6 +5,7 @@ import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
+import { DateInput, HALF_TYPED_DATE } from '#app/kit/form/field/DateInput.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
@@ -115,7 +116,8 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
       {op.source === 'image' && <Badge>{t('chartAgent.reviewChange.fromImage')}</Badge>}
     </>
   )
-  const warning = draft && blocker && !SHOWN_BLOCKERS.includes(blocker) ? blocker : undefined
+  const isShown = blocker && (SHOWN_BLOCKERS.includes(blocker) || draft?.buyDate === HALF_TYPED_DATE)
+  const warning = draft && blocker && !isShown ? blocker : undefined
   const failure = warning ?? (result && result.status !== 'applied' ? result.errorCode : undefined)
   return (
     <li>
@@ -183,28 +185,39 @@ function Note({ children }: { children: ReactNode }) {
 
 function NumberFields({ op, draft, disabled, onChange }: EditorProps & { op: ReviewOp }) {
   const { t } = useI18n()
-  const hintOf = (field: EditedField) => {
+  const hintOf = (field: HoldingNumber) => {
     if (draft[field] !== undefined) return undefined
-    if (field === 'buyDate') return undefined
     if (op[field] === undefined) return t('chartAgent.reviewChange.notProvided')
     return op.numbers?.[field] && t('chartAgent.reviewChange.verify')
   }
   return (
     <div className="review-change__fields">
-      {EDITED_FIELDS.filter((field) => ALWAYS_EDITED.includes(field) || op[field] !== undefined).map((field) => (
-        <Input
-          key={field}
-          size="sm"
-          fullWidth
-          autoComplete="off"
-          label={t(`chartAgent.reviewChange.field.${field}`)}
-          hint={hintOf(field)}
-          value={draft[field] ?? String(op[field] ?? '')}
-          disabled={disabled}
-          {...(field === 'buyDate' ? { type: 'date' } : { inputMode: 'decimal' })}
-          onChange={({ target }) => onChange({ [field]: target.value })}
-        />
-      ))}
+      {EDITED_FIELDS.filter((field) => ALWAYS_EDITED.includes(field) || op[field] !== undefined).map((field) => {
+        const shared = {
+          size: 'sm',
+          fullWidth: true,
+          label: t(`chartAgent.reviewChange.field.${field}`),
+          value: draft[field] ?? String(op[field] ?? ''),
+          disabled,
+        } as const
+        return field === 'buyDate' ? (
+          <DateInput
+            key={field}
+            {...shared}
+            error={draft.buyDate === HALF_TYPED_DATE ? t('common.dateIncomplete') : undefined}
+            onType={(buyDate) => onChange({ buyDate })}
+          />
+        ) : (
+          <Input
+            key={field}
+            {...shared}
+            autoComplete="off"
+            hint={hintOf(field)}
+            inputMode="decimal"
+            onChange={({ target }) => onChange({ [field]: target.value })}
+          />
+        )
+      })}
     </div>
   )
 }

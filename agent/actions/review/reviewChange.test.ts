@@ -9,6 +9,7 @@ import { openCloudPage } from '#state/cloud.testing.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { planReviewOp } from './planReviewOp.ts'
 import { reviewChangeKit } from './reviewChange.ts'
+import { HALF_TYPED_DATE } from '#app/kit/form/field/DateInput.tsx'
 import { changeReviewDraft, openReviewDrafts } from './reviewDrafts.ts'
 
 const world = useRealService()
@@ -70,6 +71,16 @@ test('what is ticked is written as the user has corrected it, and goes again', a
     { ...EMPTY, memo: 'Wait longer', note: 'More' },
     'undone undone not_selected undone undone review_changed',
   ])
+})
+
+test('a row whose purchase date is half typed is not written as bought today', async () => {
+  const { op, change } = await openReview()
+  const row = { op: 'add_holding', quantity: 10, avgCost: 100, buyDate: '2026-01-05', editable: true } as const
+  const { action, execute, outcome } = change([op('AAPL', row)])
+  openReviewDrafts(action)
+  changeReviewDraft(action, 0, { buyDate: HALF_TYPED_DATE })
+  await execute()
+  expect({ outcome: outcome(), held: look().held }).toEqual({ outcome: 'failed holding_number_missing', held: [] })
 })
 
 test('a position that was traded since the answer keeps its trades', async () => {

@@ -36,7 +36,7 @@ test('a chat without a question keeps its screens in its own tab, until its conv
 
   persistenceManager.open(device.openTab(tab.sessionStore))
   expect(await loadLocalScreenResults(NEW_CONVERSATION)).toEqual(screens)
-  void moveLocalScreenResults('talk', screens)
+  void moveLocalScreenResults('talk')
   const [next, talk] = await Promise.all([NEW_CONVERSATION, 'talk'].map(loadLocalScreenResults))
   expect({ next, talk }).toEqual({ next: [], talk: screens })
 })

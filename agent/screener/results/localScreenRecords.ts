@@ -75,10 +75,11 @@ export function saveLocalScreenResults(
   })
 }
 
-/** A new conversation has got its id. */
-export function moveLocalScreenResults(slot: string, records: readonly LocalScreenRecord[]): Promise<void> {
+/** The tab's new conversation has got its id. */
+export function moveLocalScreenResults(slot: string): Promise<void> {
   const context = persistenceManager.captureNamespaceContext()
   return changes.run(async () => {
+    const records = readRecords(readTabJson(NEW_KEY))
     if (records.length > 0 && (await store(slot, records, [], context))) writeTabJson(NEW_KEY, [])
   })
 }

@@ -6,7 +6,6 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import {
   loadLocalScreenResults,
-  moveLocalScreenResults,
   NEW_CONVERSATION,
   saveLocalScreenResults,
   type LocalScreenRecord,
@@ -17,8 +16,6 @@ import { screenViewFromRun, type ScreenView } from './screenViews.ts'
 interface Shown {
   /** The user and the conversation whose screens these are. */
   owner: string
-  /** Where they are stored. */
-  slot: string
   records: readonly LocalScreenRecord[]
 }
 
@@ -38,22 +35,18 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
   const own = shown?.owner === owner ? shown : undefined
   const records = own?.records ?? NONE
 
-  // A conversation that has just got its id takes its screens along.
-  const isMoved = own !== undefined && own.slot !== slot
+  const isShown = own !== undefined
   useEffect(() => {
-    if (!userId || (own && !isMoved)) return undefined
+    if (!userId || isShown) return undefined
     let isCurrent = true
-    const loading = own
-      ? moveLocalScreenResults(slot, own.records).then(() => own.records)
-      : loadLocalScreenResults(slot)
-    void loading.then((loaded) => {
-      if (isCurrent) setShown({ owner, slot, records: loaded })
+    void loadLocalScreenResults(slot).then((records) => {
+      if (isCurrent) setShown({ owner, records })
     })
     return () => void (isCurrent = false)
-  }, [userId, owner, slot, isMoved, own])
+  }, [userId, owner, slot, isShown])
 
   function change(next: readonly LocalScreenRecord[]): void {
-    setShown({ owner, slot, records: next })
+    setShown({ owner, records: next })
     if (userId) void saveLocalScreenResults(slot, next, records)
   }
 

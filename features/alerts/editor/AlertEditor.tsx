@@ -10,6 +10,7 @@ import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
+import { DateInput, HALF_TYPED_DATE } from '#app/kit/form/field/DateInput.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { notify, queuedToast } from '#app/kit/toast/notify.ts'
@@ -159,7 +160,7 @@ function Editor({ isChanged, hasNewChannels, isSaving, setSaving, onCancel, onCl
       // That a code was sent would stand where the email field says that its address is still unverified.
       channels.dispatch({ type: 'SET_FEEDBACK', feedback: undefined })
     })
-    if (problem || hasEnded({ expiresAt: expiryOf(draft) }) || hasChannelProblem) {
+    if (problem || lastDayProblem(draft) || hasChannelProblem) {
       document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus()
       return false
     }
@@ -228,7 +229,7 @@ function Editor({ isChanged, hasNewChannels, isSaving, setSaving, onCancel, onCl
             showsMissing={hasTried}
             onPicksChange={(next) => change({ picks: next })}
           />
-          <Options draft={draft} change={change} />
+          <Options draft={draft} change={change} showsMissing={hasTried} />
           <details open={showsChannels} onToggle={({ currentTarget }) => setShowsChannels(currentTarget.open)}>
             <summary>
               <Icon icon={ChevronRight} size="sm" />
@@ -303,9 +304,10 @@ function Timeframe({ draft: { stock, timeframe }, change }: DraftProps) {
   )
 }
 
-function Options({ draft, change }: DraftProps) {
+function Options({ draft, change, showsMissing }: DraftProps & { showsMissing: boolean }) {
   const { t } = useI18n()
   const { frequency, cooldownMs, lastDay, message } = draft
+  const dayProblem = lastDayProblem(draft)
   const cooldowns = [...new Set([...COOLDOWN_MINUTES, cooldownMs / MINUTE_MS])].sort((a, b) => a - b)
   return (
     <div className="alert-editor__fields">
@@ -329,14 +331,14 @@ function Options({ draft, change }: DraftProps) {
           onChange={(minutes) => change({ cooldownMs: Math.round(Number(minutes) * MINUTE_MS) })}
         />
       )}
-      <Input
+      <DateInput
         fullWidth
-        type="date"
         label={t('panelExtras.alertCreate.labelLastDay')}
         max="9999-12-31"
-        error={hasEnded({ expiresAt: expiryOf(draft) }) ? t('panelExtras.alertCreate.issue.lastDay') : undefined}
+        // Nobody is told so while they are still typing.
+        error={dayProblem && (lastDay !== HALF_TYPED_DATE || showsMissing) ? t(dayProblem) : undefined}
         value={lastDay}
-        onChange={({ target }) => change({ lastDay: target.value })}
+        onType={(day) => change({ lastDay: day })}
       />
       <Field isWide label={t('panelExtras.alertCreate.labelMessage')}>
         <Input
@@ -348,6 +350,12 @@ function Options({ draft, change }: DraftProps) {
       </Field>
     </div>
   )
+}
+
+/** The key of the text that says why the alert can't be saved with this last day. */
+function lastDayProblem(draft: AlertDraft): string | undefined {
+  if (draft.lastDay === HALF_TYPED_DATE) return 'common.dateIncomplete'
+  return hasEnded({ expiresAt: expiryOf(draft) }) ? 'panelExtras.alertCreate.issue.lastDay' : undefined
 }
 
 /**

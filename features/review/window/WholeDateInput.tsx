@@ -1,11 +1,11 @@
 import { useState, type ComponentProps } from 'react'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { DateInput } from '#app/kit/form/field/DateInput.tsx'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 
 /** While a year is being typed, the field reports dates such as 0202-12-15. */
 const EARLIEST_DATE = '1990-12-19'
 
-interface WholeDateInputProps extends Pick<ComponentProps<typeof Input>, 'label' | 'aria-label' | 'className'> {
+interface WholeDateInputProps extends Pick<ComponentProps<typeof DateInput>, 'label' | 'aria-label' | 'className'> {
   value: string
   max?: string
   /** Then it can be emptied, too. */
@@ -24,14 +24,13 @@ export function WholeDateInput({ value, max, isOptional = false, onCommit, ...re
     if (isWhole && date !== value) onCommit(date)
   }
   return (
-    <Input
+    <DateInput
       {...rest}
-      type="date"
       size="sm"
       min={EARLIEST_DATE}
       max={max}
       value={typed ?? value}
-      onChange={({ target }) => take(target.value)}
+      onType={take}
       onBlur={() => setTyped(null)}
     />
   )

@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import '#app/kit/theme/theme.testing.ts'
+import { DateInput, HALF_TYPED_DATE } from './DateInput.tsx'
 import { Input } from './Input.tsx'
 import { Textarea } from './Textarea.tsx'
 
@@ -48,6 +49,23 @@ test('clearing is heard like typing, and the field never loses the focus', async
   expect(heard).toEqual(['clear', 'change ""'])
   await expect.element(page.getByRole('textbox')).toHaveFocus()
   await expect.element(page.getByRole('button')).not.toBeInTheDocument()
+})
+
+test('a half-typed date is none, and neither an empty one', async () => {
+  const typed: string[] = []
+  function Day() {
+    const [value, setValue] = useState('2030-01-31')
+    const take = (date: string) => {
+      typed.push(date)
+      setValue(date)
+    }
+    return <DateInput label="Day" value={value} onType={take} />
+  }
+  await render(<Day />)
+  await page.getByLabelText('Day').click({ position: { x: 12, y: 10 } })
+  await userEvent.keyboard('{Backspace}')
+  await userEvent.keyboard('3{Backspace}{ArrowRight}{Backspace}{ArrowLeft}{ArrowLeft}{Backspace}')
+  expect(typed).toEqual([HALF_TYPED_DATE, '2030-03-31', HALF_TYPED_DATE, ''])
 })
 
 test('a growing text area stays within its rows, and follows its width and being shown', async () => {
