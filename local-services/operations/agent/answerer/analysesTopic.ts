@@ -5,7 +5,7 @@ import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#p
 import type { Answering } from './Answering.ts'
 import { tellResonance } from './patternTopics.ts'
 import { isAnalysisAlone } from './requests/analysesInRequest.ts'
-import { offerOf } from './requests/offers.ts'
+import { offerOf } from './requests/requestKinds.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 

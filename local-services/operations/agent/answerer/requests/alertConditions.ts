@@ -1,6 +1,6 @@
 // What an alert is to wait for.
 import { ABOVE, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { hasChartVerb } from './chartVerbs.ts'
+import { hasChartVerb } from './verbs.ts'
 import { holdsSign, namesIndicator } from './indicatorSigns.ts'
 
 export const ALERT = anyWordOf({

@@ -2,7 +2,7 @@
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { turnsOff } from './chartVerbs.ts'
+import { turnsOff } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 
 export const showAnalysis: RequestHandler = async (answering, { text, quote }) => {

@@ -4,7 +4,6 @@ import { QuestionDetails } from '#local-services/operations/agent/answerer/Quest
 import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
@@ -15,7 +14,7 @@ import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInReq
 import { showAnalysis } from './analysisRequests.ts'
 import { openChart, setTimeframe } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
-import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET, visibilityAskedIn } from './chartVerbs.ts'
+import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET, visibilityAskedIn } from './verbs.ts'
 import {
   clausesOf,
   COMPLAINS,
@@ -49,7 +48,7 @@ import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
-import { offerOf, pressedOfferIn } from './offers.ts'
+import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
@@ -261,31 +260,6 @@ const COMPARES = /[对對]比|比[较較]|[叠疊]|\b(?:compar\w+|overlay)\b|比
 const LAYS_OVER = /[叠疊]加|[叠疊]到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
 const openAlong = withIndicators(openChart)
 const isToOpen = ({ namesChart, text }: ClauseRequest) => namesChart && PUTS.test(text) && !holdsAny(text, WATCHLIST)
-/** These are about the chart itself, and each of several charts that are named gets them. The others hold for all charts. */
-const OF_ONE_CHART: readonly ClauseKind[] = [
-  'chart.open',
-  'chart.timeframe',
-  'draw.add',
-  'draw.change',
-  'draw.remove',
-  'draw.hide',
-  'alert.add',
-  'alert.change',
-  'alert.remove',
-  'alert.pause',
-  'watch.add',
-  'watch.remove',
-]
-
-/** These are about what the chart has just been asked to show. */
-const OF_OPENED_CHART = /^(?:draw|alert\.add|watch\.add|chart\.timeframe)/
-
-const OF_WHAT_IS_SHOWN = /^(?:indicator|draw|analysis)\.|^replay$/
-const CHANGES_WHAT_IS_THERE = /^(?:indicator|draw)\.(?:change|hide|remove)$/
-
-/** These name an instrument that their chart need not show. */
-const OF_ANY_INSTRUMENT = /^(?:chart\.(?:open|timeframe|type|compare)|alert|watch)/
-
 /**
  * Below it, nothing is changed, and the user is asked. Of the questions that the classifier hasn't learnt, and of what
  * shall not be done, fewer than 2 in 100 change anything.
@@ -294,8 +268,6 @@ const SURE = 0.4
 /** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
 const LIKELY = 0.1
 const MAX_OFFERS = 2
-const ALERT_KIND = /^alert/
-const REMOVAL = /(?:remove|hide|pause)$/
 const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
 /** "Mute it" leaves the alerts as they are. */
 const SOUNDS = /静音|靜音|[声聲]音|\b(?:sounds?|mute|beep\w*)\b|消音|音を|소리|무음/i
@@ -311,17 +283,6 @@ const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const NOT_THIS = /^\W*not\b/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
-/** Of these kinds, figures are told: "Compare it with AAPL", but neither "Put AAPL on the same chart" nor "取消对比". */
-const ANSWERED: Partial<Record<ClauseKind, RegExp>> = {
-  'chart.compare':
-    /^(?!.*(?:[叠疊加放]|取消|去掉|移[除出]|清[空除]|[删刪]|[关關][了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
-  'draw.add': RegExp(String.raw`${ASKS_CROSS.source}|^\s*\d{6}的[^画畫标標]*$`, ASKS_CROSS.flags),
-  // An hour, and no price.
-  'alert.add': /\bwake me up at \d{1,2}(?: ?[ap]m)?\W*$/i,
-  // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
-  panel:
-    /^(?!.*(?:打[开開]|[开開][启啟]|[看去进進回]|[显顯]示|[调調叫拉弹彈]出|面板|窗口|[视視]窗|[页頁]|列表|清[单單]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|開|見せ|出して|表示|流して|一覧|ページ|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
-}
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
 /**
@@ -408,7 +369,7 @@ export async function carryOutRequests(
     const told = answering.text.trimEnd()
     const { kind } = clause.guesses[0]!
     // "Open Tesla, alert me under 200" is about no other chart when Tesla isn't listed.
-    if (isChartUnknown && OF_OPENED_CHART.test(kind) && listedInstrumentsIn(answering, clause.text).length === 0) {
+    if (isChartUnknown && isAboutOpenedChart(kind) && listedInstrumentsIn(answering, clause.text).length === 0) {
       tellOf(answering, TEXTS.nothingChanged, clause.text)
       continue
     }
@@ -424,6 +385,12 @@ export async function carryOutRequests(
   }
   await tell()
   if (answering.text === '' && answering.proposals.length === 0) answering.say(TEXTS.nothingAsked)
+}
+
+/** Whether a request goes on about the chart that was asked for just before. */
+function isAboutOpenedChart(kind: ClauseKind): boolean {
+  const { about, onEachChart, takesAway } = REQUEST_KINDS[kind] ?? {}
+  return kind !== 'chart.open' && about !== undefined && (about !== 'instrument' || Boolean(onEachChart && !takesAway))
 }
 
 /** "Remove all indicators, but not the RSI". */
@@ -452,7 +419,7 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): boolean {
   const { kind } = guesses[0]!
-  return HANDLERS[kind] !== undefined && !ANSWERED[kind]?.test(text) && requestIn(text) !== undefined
+  return HANDLERS[kind] !== undefined && !REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined
 }
 
 /** "去掉" and "Remove them" are about what was just named. */
@@ -476,6 +443,7 @@ async function carryOut(
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
+  const { takesAway } = REQUEST_KINDS[likeliest] ?? {}
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
   const said = clause.plain ?? clause.text.trim()
   const { rest, spared } = cutException(said)
@@ -484,11 +452,11 @@ async function carryOut(
     namesWhatStays(answering, spared, likeliest) &&
     (!namesSome(answering, rest, likeliest) || namesOthers(answering, rest, spared))
   if (!isSpared && EXCEPTS.test(quote)) {
-    if (holdsAny(quote, REMOVE) || REMOVAL.test(likeliest)) return refuse(TEXTS.nameEach)
+    if (holdsAny(quote, REMOVE) || takesAway) return refuse(TEXTS.nameEach)
     if (spared !== '') return refuse(TEXTS.nothingChanged)
   }
   const asked = isSpared ? rest : said
-  const isRemoval = REMOVAL.test(likeliest) && !namesSome(answering, asked, likeliest)
+  const isRemoval = takesAway && !namesSome(answering, asked, likeliest)
   if (isRemoval && isUnclearWhatStays(answering, { kept: around.kept, asked, kind: likeliest }))
     return refuse(TEXTS.nameEach)
   const kept = isSpared ? `${around.kept}\n${spared}` : around.kept
@@ -527,7 +495,7 @@ function guessesBesides(
     return [{ kind: 'indicator.hide', probability: 1 }]
   const isOfChart =
     holdsAny(text, VOLUME_AVERAGE) || (PARTS_OF_CHART.test(text) && visibilityAskedIn(text) !== undefined)
-  if (isOfChart && !ALERT_KIND.test(guesses[0]!.kind)) return [{ kind: 'chart.view', probability: 1 }]
+  if (isOfChart && !guesses[0]!.kind.startsWith('alert')) return [{ kind: 'chart.view', probability: 1 }]
   if (guesses[0]!.kind === 'indicator.add' && ADDS_CHART.test(text)) return [{ kind: 'chart.layout', probability: 1 }]
   // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
@@ -603,7 +571,8 @@ function chartsMeantIn(
   kind: ClauseKind,
   chartsBefore: readonly string[],
 ): ReturnType<typeof chartsInRequest> {
-  if (kind === 'chart.layout') return undefined
+  const { about, onEachChart, takesAway } = REQUEST_KINDS[kind] ?? {}
+  if (!about) return undefined
   const { request } = answering.reading
   const named = chartsInRequest(text, request)
   // "都切到15分钟"
@@ -611,17 +580,18 @@ function chartsMeantIn(
   if (!named && isForAll && request.layout) {
     return { chartIds: request.layout.panes.map(({ chartId }) => chartId), rest: text }
   }
-  if (named) return OF_ONE_CHART.includes(kind) ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
+  if (named) return onEachChart ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
   // "Put ETH on the right and go to 15 minutes": both are about that chart.
-  const goesOn = (OF_ONE_CHART.includes(kind) && kind !== 'chart.open') || kind === 'chart.view'
+  const goesOn = (onEachChart && kind !== 'chart.open') || about === 'chart'
   if (goesOn && chartsBefore.length > 0 && listedInstrumentsIn(answering, text).length === 0) {
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
-  const others = OF_ANY_INSTRUMENT.test(kind) ? [] : listedInstrumentsIn(answering, withoutAnalyses(text))
-  if (OF_WHAT_IS_SHOWN.test(kind) && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
+  const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, withoutAnalyses(text))
+  if (about === 'whatIsShown' && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
   // "Take the averages off the weekly chart" when none shows weeks.
   const { timeframe = request.context?.interval } = namesShownChart(text) ? (findTimeframe(text) ?? {}) : {}
-  if (CHANGES_WHAT_IS_THERE.test(kind) && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
+  const changesWhatIsThere = about === 'whatIsShown' && (takesAway !== undefined || kind.endsWith('.change'))
+  if (changesWhatIsThere && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const panes = request.layout?.panes.filter(({ instrumentId }) => others.includes(instrumentId)) ?? []
   return { chartIds: panes.map(({ chartId }) => chartId), rest: text }

@@ -8,7 +8,7 @@ import {
   takeTimeframe,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { GO } from './chartVerbs.ts'
+import { GO } from './verbs.ts'
 import { namesAnalysis } from './analysesInRequest.ts'
 import { namesShownChart } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'

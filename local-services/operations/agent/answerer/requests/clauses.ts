@@ -19,7 +19,7 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, GO, hasChartVerb, HIDES, REMOVE, turnsOff } from './chartVerbs.ts'
+import { ADD, changesIn, GO, hasChartVerb, HIDES, REMOVE, turnsOff } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType, namesLineAt, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './exceptions.ts'
@@ -157,7 +157,7 @@ export function* clausesOf(
     if (NOT_ALERTED.test(text)) {
       return { text, guesses: [{ kind: 'alert.pause', probability: 1 }], plain: 'stop alerting me' }
     }
-    const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
+    const thing = unwantedThingIn(text)
     // "这个提醒不要了"
     if (holdsAny(thing, ALERTS)) {
       return { text, guesses: [{ kind: 'alert.remove', probability: 1 }], plain: `delete ${thing}` }
@@ -291,13 +291,16 @@ function namesColors(...texts: string[]): boolean {
   return texts.every((text) => colorIn(text) !== undefined)
 }
 
+/** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
+function unwantedThingIn(text: string): string {
+  const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
+  return changesIn(thing).length === 0 ? thing : ''
+}
+
 /** The indicators of the chart that a text doesn't want, when it says nothing else: "I don't need the RSI". */
 function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalogue): string | undefined {
-  const named = UNWANTED.exec(text)
-    ?.slice(1)
-    .find(Boolean)
-    ?.replace(/^\s*[那这這][条條个個]/, '')
-  const isIndicator = named && isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0
+  const named = unwantedThingIn(text).replace(/^\s*[那这這][条條个個]/, '')
+  const isIndicator = isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0
   return isIndicator ? named : undefined
 }
 

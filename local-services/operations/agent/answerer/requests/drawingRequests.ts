@@ -13,7 +13,7 @@ import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
-import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES, visibilityAskedIn } from './chartVerbs.ts'
+import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES, visibilityAskedIn } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
   AGENTS,

@@ -2,7 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { holdsAny, pricesIn } from '#local-services/operations/agent/answerer/words.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
-import { OTHERS } from './chartVerbs.ts'
+import { OTHERS } from './verbs.ts'
 import { areAgentsDrawings, findDrawingType, ONE_OF_THEM, OWN } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'

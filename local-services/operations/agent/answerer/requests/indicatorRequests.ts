@@ -22,7 +22,7 @@ import {
   withoutParameterNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { ADD, HIDES, OTHERS, TOGGLES, turnsOff, visibilityAskedIn } from './chartVerbs.ts'
+import { ADD, HIDES, OTHERS, TOGGLES, turnsOff, visibilityAskedIn } from './verbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({

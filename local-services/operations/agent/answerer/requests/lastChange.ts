@@ -11,7 +11,7 @@ import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/Chart
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { ADD, GO, HIDES, SET } from './chartVerbs.ts'
+import { ADD, GO, HIDES, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn, styleOfLines } from './indicatorsInRequest.ts'

@@ -8,7 +8,7 @@ import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
-import { ADD, REMOVE } from './chartVerbs.ts'
+import { ADD, REMOVE } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 

@@ -8,7 +8,7 @@ import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT } from './alertConditions.ts'
-import { OTHERS } from './chartVerbs.ts'
+import { OTHERS } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'

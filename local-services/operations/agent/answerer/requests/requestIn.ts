@@ -1,6 +1,6 @@
 // Tells a request from a sentence that has the same words and only asks, doubts, forbids or tells: "Delete my alerts", but
 // not "What happens if I delete my alerts?" or "我昨天删了提醒".
-import { hasChartVerb } from './chartVerbs.ts'
+import { ANY_CHANGE, hasChartVerb } from './verbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
 const POLITE_START = joined(
@@ -14,9 +14,8 @@ const POLITE_END = /(?:好不好|好[吗嗎]|行[吗嗎]|可以[吗嗎]|[吗嗎�
 const POLITE_ENDING =
   /(?:くれますか|くれる|くれませんか|もらえますか|もらえる|もらえませんか|いただけますか|いただけませんか|줄래요?|주실래요|주시겠어요|주시겠습니까|줄 수 있[^\s]*|주세요|주십시오)[?？。\s]*$/u
 
-const ENGLISH_CHANGES = String.raw`(?:remov\w*|delet\w*|switch\w*|open\w*|clos\w*|add(?:ed)?|set|put|chang\w*|turn\w*|hid|hide|hidden|eras\w*|clear\w*|cancel\w*|paus\w*|mov(?:e|ed)|undo|undid|revert\w*|ma[dk]e|mark\w*|dr[ae]w\w*|watch\w*|mut\w*)`
-const CHINESE_CHANGES =
-  '(?:[删刪]|[关關][掉闭閉了]|去掉|移除|取消|清空|撤|暂停|暫停|[隐隱]藏|藏|改[成为為]|[换換]成|切[换換到]|打[开開]|[开開]啟|加入|加到|加了|添加|新增|[设設]了|[画畫]了|[写寫]了|保存了|[储儲]存了)'
+/** What was done, or is done now and then. Some verbs have a past of their own. */
+const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undid|undone|saved|wrote|watch(?:ed)?|moved?|reverted|cancel\w*)\b|[画畫写寫]了|(?:保|[储儲])存了)`
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
@@ -43,15 +42,15 @@ const TALKS = joined(
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
   '背[离離驰馳]了(?!的)|[说說]好|^(?!.*[把将將]).*加起[来來][\\s，]*$|可能[会會]|也[许許]|自己|打[开開]了|看起[来來]|看[来來好涨漲跌似]',
   String.raw`[?？]\s*$`,
-  String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${ENGLISH_CHANGES}\b`,
+  String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${CHANGED}`,
   String.raw`\b(?:said|says|saying|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,
-  `不小心|[误誤][删刪]|被[^，。]{0,4}${CHINESE_CHANGES}`,
-  `(?:昨天|昨晚|[刚剛]才|[刚剛][刚剛]|上次|之前|以前|已[经經]|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHINESE_CHANGES}(?!的)`,
-  `(?<![帮幫给給替把将將叫让讓跟和的])我(?!想|要|的|需要|希望|叫你|[让讓]你)(?=[^，。]*了)[^，。]{0,12}${CHINESE_CHANGES}`,
-  `^[\\s，]*你又?${CHINESE_CHANGES}了`,
-  `${CHINESE_CHANGES}[^，。]{0,12}(?:之[后後]|以[后後]|的[时時]候)`,
+  `不小心|[误誤][删刪]|被[^，。]{0,4}${CHANGED}`,
+  `(?:昨天|昨晚|[刚剛]才|[刚剛][刚剛]|上次|之前|以前|已[经經]|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHANGED}(?!的)`,
+  `(?<![帮幫给給替把将將叫让讓跟和的])我(?!想|要|的|需要|希望|叫你|[让讓]你)(?=[^，。]*了)[^，。]{0,12}${CHANGED}`,
+  `^[\\s，]*你又?${CHANGED}了`,
+  `${CHANGED}[^，。]{0,12}(?:之[后後]|以[后後]|的[时時]候)`,
   `(?:朋友|同事|老[师師]|[别別]人|(?<!其)他|她|有人|客服)[^，。]{0,4}(?:[说說让讓叫把]|建[议議])|[听聽][说說]|[据據][说說]`,
-  `(?:如果|要是|假如|假[设設]|万一|萬一)[我你]?(?:把[^，。]{1,12})?${CHINESE_CHANGES}`,
+  `(?:如果|要是|假如|假[设設]|万一|萬一)[我你]?(?:把[^，。]{1,12})?${CHANGED}`,
   '(?:削除|追加|変更|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|閉|変え|開い|消し|外し)(?:した|した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
 )
 

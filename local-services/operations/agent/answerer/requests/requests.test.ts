@@ -3,7 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 import { chartOf } from '#local-services/operations/agent/agent.testing.ts'
 import { answerByRules } from '#local-services/operations/agent/answerer/answerByRules.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
-import { offerOf } from './offers.ts'
+import { offerOf } from './requestKinds.ts'
 import { changesOf, openWorkspace } from './requests.testing.ts'
 
 const { services, ask } = await openWorkspace()

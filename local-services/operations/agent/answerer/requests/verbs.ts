@@ -1,0 +1,146 @@
+// The verbs of requests.
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+
+/**
+ * What a request can ask for, each row with the nouns that mean the same. A verb within another word is none: 换手 is the
+ * turnover, and "close" a price as well.
+ */
+const VERBS = {
+  add: {
+    'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增',
+    'zh-TW': '加上|新增|加入|加到|加個|加一個|加了|加|疊加',
+    en: 'add|put|overlay',
+    ja: '追加|加えて|入れて',
+    ko: '추가|넣어',
+  },
+  on: {
+    'zh-CN': '打开|开启|显示',
+    'zh-TW': '開啟|打開|顯示',
+    en: 'open|turn on|switch on|display|enable',
+    ja: '開いて|表示して|オンにして|出して',
+    ko: '열어|켜|표시해',
+  },
+  remove: {
+    'zh-CN': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
+    'zh-TW': '去掉|刪除|刪掉|刪了|刪|移除|清除|清空|擦掉|取消|撤掉',
+    // "Take the RSI away"
+    en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|take away',
+    ja: '削除|消して|外して|消去',
+    ko: '삭제|제거|지워|없애',
+  },
+  off: {
+    'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
+    'zh-TW': '(?<!開)關[閉掉了]?(?![注鍵係於聯])',
+    // Not "at yesterday's close".
+    en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off',
+    ja: '閉じて|閉じる|オフにして|やめて',
+    ko: '꺼|닫아',
+  },
+  hide: { 'zh-CN': '隐藏', 'zh-TW': '隱藏', en: 'hide', ja: '非表示', ko: '숨겨' },
+  pause: {
+    'zh-CN': '停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响',
+    'zh-TW': '停掉|停了|停用|(?<![漲跌])停(?![損牌盤板])|靜音',
+    en: 'pause|mute|silence|disable|stop(?![- ]loss| alert)',
+    ja: '停止|止めて|止める|ミュート',
+    ko: '중지|정지|멈춰|음소거',
+  },
+  go: {
+    'zh-CN': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
+    'zh-TW': '切換到|切換成|切到|切換|換成|換到|調到|調成|換(?!手)(?!成本)',
+    en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|take me to',
+    ja: '切り替え|にして',
+    ko: '전환|로 가',
+  },
+  set: {
+    'zh-CN': '改成|改为|设成|设为|设置为|调为',
+    'zh-TW': '改成|改為|設成|設為|設定為|調為',
+    en: 'set|change|adjust|make',
+    ja: '変えて|変更|設定して',
+    ko: '바꿔|변경|설정해',
+  },
+  /** These also ask to be told. */
+  see: {
+    'zh-CN': '看|用',
+    'zh-TW': '看|用',
+    en: 'use|show|show me',
+    ja: '見せて',
+    ko: '보여 줘|보여줘|보여|열어 줘|열어줘|열어 주세요',
+  },
+  mark: {
+    // "画20日均线", "画MACD", "画趋势线", but neither "我画的线" nor "画布".
+    'zh-CN':
+      '画(?=\\s*[\\da-z均趋支阻压关水斐布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
+    'zh-TW':
+      '(?<!計)畫(?=\\s*[\\da-z均趨支阻壓關水費布])|畫線(?!工具)|加[一兩]?[條根](?=[^，。]{0,8}線)|標出|標記|標註|標上|標在|標到|畫出|畫上|畫在|畫到|標一下|畫一下|畫一條|畫條|畫根|畫一根|畫個',
+    en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
+    ja: '描いて|引いて|マークして|示して|印を',
+    ko: '표시해|그려|그어',
+  },
+} satisfies Record<string, Texts>
+export type Verb = keyof typeof VERBS
+
+function wordsOf(...verbs: readonly Verb[]): RegExp {
+  return anyWordOf(...verbs.map((verb) => VERBS[verb]))
+}
+
+/** What a verb describes: "the lines that I added", "我标出的线". It then asks for nothing. */
+const DESCRIBED = /^(?:[了过過好上掉]|起来|起來)*的|^(?:した|された|ている)(?=\p{L})|^(?:한|된|했던)(?= )/u
+const CHANGES = (Object.keys(VERBS) as Verb[])
+  .filter((verb) => verb !== 'see')
+  .map((verb) => ({ verb, words: wordsOf(verb) }))
+
+/** The changes that a text speaks of, whether it asks for them or forbids them. */
+export function changesIn(text: string): Verb[] {
+  return CHANGES.filter(({ words }) => {
+    return [...text.matchAll(words)].some(({ index, 0: word }) => !DESCRIBED.test(text.slice(index + word.length)))
+  }).map(({ verb }) => verb)
+}
+
+/** Any of the verbs, in English with its endings: "removed", "closing". It goes into larger patterns. */
+export const ANY_CHANGE = ['zh-CN', 'zh-TW', 'en']
+  .flatMap((language) => CHANGES.flatMap(({ verb }) => VERBS[verb][language as 'en'].split('|')))
+  .map((word) => (/^[a-z]+$/.test(word) ? String.raw`\b${word.replace(/e$/, '')}(?:e?[ds]?|t?ing)\b` : word))
+  .join('|')
+
+export const ADD = wordsOf('add', 'on')
+export const REMOVE = wordsOf('remove', 'off', 'hide')
+export const GO = wordsOf('go', 'set', 'see', 'on')
+export const SET = wordsOf('set', 'go')
+export const MARK = wordsOf('mark')
+
+/** "Hidden divergences" and "the line that was hidden" hide nothing. */
+export const HIDES =
+  /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|[隐隱](?!含)(?!藏?了?(?:的|背))|(?<!西)(?<![隐隱])藏(?!了?的)|[别別不][要再]?(?:[显顯]示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|來的)|一下|[着著])|遮[住掉]|非表示|隠|見えなく|숨|가려|안 보이/i
+/** "The patterns off", "缠论先关", "パターンはやめて". */
+const OFF =
+  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)[关關](?![注键鍵系于於联聯])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
+
+const HIDDEN = /[隐隱]藏了?(?:的|(?=背))/g
+
+/** Whether something is to go from the chart, for good or for now. */
+export function turnsOff(text: string): boolean {
+  return HIDES.test(text) || OFF.test(text) || holdsAny(text.replaceAll(HIDDEN, ' '), REMOVE)
+}
+
+/** What was hidden is to come back: "Bring the hidden averages back", "取消隐藏", "隠した線を戻して". */
+const SHOWS_AGAIN =
+  /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}[隐隱]藏|[隐隱]藏[^，。]{0,2}(?:取消|解除)|藏(?:起[来來])?[的了着著]?的[^，。]*(?:[显顯]示|[开開]|放|[来來]|亮|恢[复復]|露|看)|(?:恢[复復]|[显顯]示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
+export const SHOWS =
+  /\b(?:show|display|visible|reveal|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|[显顯]示|可[见見]|恢[复復]|出[现現來来]|[开開]|[亮放秀调調找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
+export const TOGGLES = /\btoggle\b|切[换換](?!到|成)|切一下|[显顯]示\/[隐隱]藏|切り替え|토글|전환/i
+
+/** Whether something is to be seen or not. Undefined when a text says neither. */
+export function visibilityAskedIn(text: string): boolean | undefined {
+  if (SHOWS_AGAIN.test(text)) return true
+  if (turnsOff(text)) return false
+  return SHOWS.test(text) ? true : undefined
+}
+
+/** Beside what is to stay, these mean all that there is besides. */
+export const OTHERS =
+  /都|全部?|所有|其[他它余餘]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)/gi
+
+export function hasChartVerb(text: string): boolean {
+  return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
+}
