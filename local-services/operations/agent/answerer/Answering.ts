@@ -19,6 +19,7 @@ import type {
 import type { ReportReading } from '#local-services/operations/agent/tools/readReport.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
+import { nearestName } from '#local-services/operations/agent/tools/plainValues.ts'
 import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { MAX_DELTA_LENGTH, type ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -241,7 +242,10 @@ export class Answering {
   async call(name: string, args: unknown, readArguments?: ArgumentReader): Promise<ToolOutcome> {
     const { signal, tools } = this
     signal.throwIfAborted()
-    if (!Object.hasOwn(tools, name)) return { ok: false, reason: `There is no tool "${name}".` }
+    if (!Object.hasOwn(tools, name)) {
+      const nearest = nearestName(Object.keys(tools), name)
+      return { ok: false, reason: `There is no tool "${name}". The nearest one is ${nearest}.` }
+    }
     const tool: AgentTool = tools[name as ToolName]
     this.live.emit({ type: 'tool_started', toolName: name })
     try {

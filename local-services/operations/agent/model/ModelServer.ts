@@ -303,8 +303,17 @@ function addCallPiece(calls: Map<number, ToolCall>, { index, id, function: part 
   const known = calls.get(position)
   if (known) known.arguments += part?.arguments ?? ''
   else if (part?.name) {
-    calls.set(position, { id: id || `call-${calls.size + 1}`, name: part.name, arguments: part.arguments ?? '' })
+    const name = plainToolName(part.name)
+    calls.set(position, { id: id || `call-${calls.size + 1}`, name, arguments: part.arguments ?? '' })
   }
+}
+
+/**
+ * Without the name of a space, as in "functions.calculate_summary". The name goes back to the server, and some refuse one
+ * with signs that no tool has.
+ */
+function plainToolName(name: string): string {
+  return name.split(/[.:/]/).at(-1)!.replaceAll(/[^\w-]/g, '_') || 'unnamed'
 }
 
 /** The data of each event up to the last, or the one text of a server that doesn't stream. */

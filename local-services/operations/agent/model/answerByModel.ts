@@ -4,16 +4,17 @@ import { screenArguments } from '#local-services/operations/agent/answerer/searc
 import { structureArguments } from '#local-services/operations/agent/answerer/structureTopic.ts'
 import type { AgentTools, ToolArguments, ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
-import { listText } from '#local-services/operations/agent/wording/figures.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
+import type { KeyLevel } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
 import { AnswerText, cleanModelText } from './AnswerText.ts'
+import { earlierExchanges } from './earlierTalk.ts'
 import { ReadFigures } from './figures.ts'
 import { holdToFacts } from './holdToFacts.ts'
 import type { ModelReply, ModelServer, ToolCall } from './ModelServer.ts'
@@ -21,23 +22,15 @@ import { encodePictures } from './pictures.ts'
 import { readArguments } from './readArguments.ts'
 import { questionForModel, rulesForModel } from './rulesForModel.ts'
 import { tellFinding } from './tellFinding.ts'
-import { UserRequests } from './UserRequests.ts'
 import { composeMessages, readResult, type ReadResult, type Talk } from './talk.ts'
+import { remarkOnUnread } from './unreadFigures.ts'
+import { UserRequests } from './UserRequests.ts'
 
 const MAX_ROUNDS = 8
 const MAX_CALLS = 24
 const MAX_ANSWER_LENGTH = 32_000
-const MAX_NAMED_FIGURES = 12
 
 const { Turn: TURN } = AGENT_SCHEMA_LIMITS
-
-const UNFOUNDED: Texts = {
-  'zh-CN': '以下数字没有数据来源：{figures}',
-  'zh-TW': '以下數字沒有資料來源：{figures}',
-  en: 'No data was read for: {figures}',
-  ja: '次の数値にはデータの出典がありません：{figures}',
-  ko: '다음 수치는 데이터 출처가 없습니다: {figures}',
-}
 
 const CUT_OFF: Texts = {
   'zh-CN': '回答不完整：语言模型没有写完',
@@ -88,7 +81,7 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
     const read = brief?.read ?? new ReadFigures()
     const talk: Talk = {
       rules: brief?.rules ?? rulesForModel(reading),
-      earlier: reading.earlierTurns().map(toldBefore),
+      earlier: earlierExchanges(reading),
       question: brief?.question ?? questionForModel(reading),
       pictures: await encodePictures(await reading.pictures(), reading.turns),
       rounds: [],
@@ -119,10 +112,12 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
         isFirst = false
       }
       let text = new AnswerText(write)
+      const messages = composeMessages(talk, isLast ? 0 : tools.bytes)
+      if (round === 1) talk.earlier.forEach(({ figures }) => read.add(figures, undefined))
       const reply = await server.ask(
         {
           model,
-          messages: composeMessages(talk, isLast ? 0 : tools.bytes),
+          messages,
           tools: isLast ? undefined : tools.json,
           isThinking: request.thinking === 'on',
         },
@@ -177,11 +172,6 @@ function callsOfRequest(request: TurnRequest): ToolCall[] {
     calls.analyze_structure = structureArguments(presetTarget?.instrumentId, structure)
   } else if (screenSpec) calls.screen_stocks = screenArguments(screenSpec)
   return Object.entries(calls).map(([name, args]) => ({ id: name, name, arguments: JSON.stringify(args) }))
-}
-
-function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier'][number] {
-  const pictures = attachments.length > 0 ? ` (It came with ${attachments.length} picture(s), which are gone.)` : ''
-  return { question: question + pictures, answer: answer.interpretation }
 }
 
 function finish(answering: Answering, { isCutOff }: ModelReply): void {
@@ -263,13 +253,12 @@ async function runCall(answering: Answering, { name, arguments: text }: ToolCall
   return told
 }
 
+/** They may be written as JSON twice, and "null" means none. */
 function parseArguments(text: string): Record<string, unknown> | undefined {
-  try {
-    const args: unknown = JSON.parse(text || '{}')
-    return isPlainRecord(args) ? args : undefined
-  } catch {
-    return undefined
-  }
+  const written = parseJson(text.trim() || '{}')
+  const args = typeof written === 'string' ? parseJson(written) : written
+  if (args === null) return {}
+  return isPlainRecord(args) ? args : undefined
 }
 
 /** The bars that a research result rests on have the id that stands for the whole of it. */
@@ -315,6 +304,5 @@ function holdAnswer(answering: Answering, read: ReadFigures): AnswerWords {
     unfounded.push(...holdToFacts(part, read, request.question).unfounded)
   }
   if (unfounded.length === 0) return { text, unknowns: answering.unknowns }
-  const figures = listText([...new Set(unfounded)].slice(0, MAX_NAMED_FIGURES), language)
-  return { text, unknowns: [...answering.unknowns, fillText(UNFOUNDED[language], { figures })] }
+  return { text, unknowns: [...answering.unknowns, remarkOnUnread(unfounded, language)] }
 }

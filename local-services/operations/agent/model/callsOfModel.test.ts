@@ -11,7 +11,7 @@ import { AGENT_TOOLS } from '#local-services/operations/agent/tools/agentTools.t
 import { storeSomeOfEverything } from '#local-services/operations/agent/tools/member/member.testing.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 
-type Read = (name: string, args: object, chart?: Partial<AgentChartContext>) => Promise<string>
+type Read = (name: string, args: object | string, chart?: Partial<AgentChartContext>) => Promise<string>
 
 /** Returns what a model reads of its call, beside the daily chart of a mainland share and the weekly one of Apple. */
 async function openReader(): Promise<Read> {
@@ -129,6 +129,45 @@ test('a call does what it says, or is refused with what would do', async () => {
     ['read_indicator', { indicatorId: 'Magic' }, 'no such indicator. Others are MA'],
   ]
   for (const [name, args, told] of cases) expect(await read(name, args), JSON.stringify(args)).toMatch(told)
+})
+
+test('a value in another form is taken when it can mean only one thing', async () => {
+  const read = await openReader()
+  const stocks = await read('screen_stocks', { where: { field: 'pctChg', op: '>', value: 3 } })
+  const [, name = '', symbol = ''] = /\| ([A-Z][\w ]+) (\d{6}\.\w\w) \|/.exec(stocks)!
+  const line = (price: unknown) => ({ type: 'horizontal_line', points: { price } })
+  const cases: [name: string, args: object | string, told: string | RegExp][] = [
+    ['calculate_summary', { instrumentId: `${name} ${symbol}`, bars: '5' }, /\d{6}\.\w\w, 1d, [^]*barCount: 5/],
+    ['calculate_summary', { instrumentId: `${name} (${symbol})` }, symbol],
+    ['calculate_summary', { instrumentId: 'Apple (600519.SH)' }, 'stands for no single instrument'],
+    ['calculate_summary', { instrument_id: 600519 }, '600519.SH'],
+    ['calculate_summary', { bars: '5 days' }, 'bars: '],
+    ['calculate_summary', JSON.stringify('{"bars":5}'), 'barCount: 5'],
+    ['functions.calculate_summary', 'null', '600519.SH, 1d'],
+    ['calculate_sumary', {}, 'The nearest one is calculate_summary.'],
+    ['calculate_summary', { interval: '1D' }, ', 1d, '],
+    ['calculate_summary', { interval: '60m' }, ', 1h, '],
+    ['calculate_summary', { interval: '1M' }, ', 1mo, '],
+    ['calculate_summary', { interval: '1m' }, ', 1m, '],
+    ['read_resonance_score', { timeframes: 'daily' }, '1d'],
+    ['read_market_overview', { market: 'us' }, 'US'],
+    ['change_watchlist', { op: 'Add', instrumentIds: 'AAPL' }, '"displaySymbol":"AAPL"'],
+    ['draw_on_chart', { shapes: JSON.stringify([line(1700)]) }, '"price":1700'],
+    ['draw_on_chart', { shapes: line('1,700') }, '"price":1700'],
+    ['set_chart_indicator', { op: 'open', indicatorId: 'RSI', params: { period: '21' } }, '"period":21'],
+    ['read_indicator', { indicatorId: 'EMA', params: '{"periods":["50"]}' }, '50'],
+    ['screen_stocks', { where: { all: { field: 'PctChg', op: '>', value: '3' } } }, /totalMatched: [1-9]/],
+    ['screen_stocks', { where: { field: 'industry', value: 'Banks' } }, /totalMatched: [1-9]/],
+  ]
+  for (const [tool, args, told] of cases) expect(await read(tool, args), JSON.stringify([tool, args])).toMatch(told)
+  for (const date of ['2026/03/03', '20260303', 'Mar 3, 2026', '2026-03-03T00:00:00Z', '2026年3月3日', 20_260_303]) {
+    const told = await read('calculate_summary', { fromDate: date, toDate: date })
+    expect(told, String(date)).toContain(', 1d, 2026-03-03\n')
+    const view = await read('set_chart_view', { op: 'scroll_to', from: date })
+    expect(view, String(date)).toContain(`"barMs":${Date.parse('2026-03-03T00:00+08:00')}`)
+  }
+  const seconds = Date.parse('2026-03-03T00:00+08:00') / 1000
+  expect(await read('set_chart_view', { op: 'scroll_to', from: seconds })).toContain(`"barMs":${seconds}000`)
 })
 
 test('a model reads the names, dates and units that the answer shows', async () => {

@@ -1,8 +1,19 @@
 import { z } from 'zod'
 import { lookUpWritten } from '#local-services/data/catalogue/searchCatalogue.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { ToolRefusal, type AgentTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import {
+  nameAmong,
+  numberIn,
+  recordIn,
+  timeframeIn,
+  withPlainDate,
+} from '#local-services/operations/agent/tools/plainValues.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { LANGUAGES } from '#local-services/operations/api/languages.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { readBarTime, readMoment, type NamedBars } from './modelTimes.ts'
 
@@ -13,14 +24,20 @@ const INSTRUMENT_ARGUMENTS = new Set(['instrumentId', 'instrumentIds'])
 /** These name bars of a chart, and those of the second set may end a range. */
 const BAR_TIME_ARGUMENTS = new Set(['time', 'from', 'toTime', 'to'])
 const RANGE_END_ARGUMENTS = new Set(['toTime', 'to'])
+/** Most of them are plain texts for their tools. */
+const TIMEFRAME_ARGUMENTS = new Set(['interval', 'timeframe', 'timeframes', 'primary', 'visibleTimeframes'])
 const MAX_CANDIDATES = 5
+/** As milliseconds, smaller numbers would lie in 1973 or before. */
+const MIN_MILLISECONDS = 1e11
+/** "20261215" */
+const DATE_DIGITS = 8
 
 const schemas = new WeakMap<AgentTool, Schema>()
 
 /**
- * Reads the arguments that a language model gives a tool. A symbol will do for an instrument's id, and a time stands for the
- * bar that the chart names so. What the tool doesn't know is refused: without it, the call would do something else than what
- * was meant.
+ * Reads the arguments that a language model gives a tool. A symbol will do for an instrument's id, a time stands for the bar
+ * that the chart names so, and a value in another form than the schema's becomes what the tool takes, if it can mean only one
+ * thing. What the tool doesn't know is refused: without it, the call would do something else than what was meant.
  */
 export function readArguments(tool: AgentTool, args: unknown, reading: Reading): unknown {
   let schema = schemas.get(tool)
@@ -43,25 +60,58 @@ interface Place {
   bars: NamedBars | undefined
 }
 
-function readValue(value: unknown, schema: Schema, place: Place): unknown {
+function readValue(given: unknown, schema: Schema, place: Place): unknown {
   const variants = (schema.anyOf ?? schema.oneOf) as Schema[] | undefined
   if (variants) {
-    const variant = variants.find((candidate) => suits(value, candidate))
-    return variant ? readValue(value, variant, place) : value
+    const variant =
+      variants.find((candidate) => suits(given, candidate)) ??
+      variants.find((candidate) => suits(inForm(given, candidate, place.name), candidate))
+    return variant ? readValue(given, variant, place) : given
   }
+  const value = inForm(given, schema, place.name)
   if (Array.isArray(value)) {
     const { items } = schema
     return isPlainRecord(items) ? value.map((item) => readValue(item, items as Schema, place)) : value
   }
-  if (isPlainRecord(value)) return schema.properties ? readRecord(value, schema, place) : value
+  if (isPlainRecord(value)) return readRecord(value, schema, place)
   if (schema.format === 'date-time') return readTime(value, place)
   if (typeof value === 'string' && INSTRUMENT_ARGUMENTS.has(place.name)) return findInstrumentId(value, place.reading)
   return value
 }
 
+/** Returns the value as the schema takes it, or as it is when its meaning isn't clear. */
+function inForm(value: unknown, schema: Schema, name: string): unknown {
+  const { type, format, enum: choices } = schema
+  if (type === 'array') {
+    const list = typeof value === 'string' ? (recordIn(value) ?? value) : value
+    return Array.isArray(list) ? list : [list]
+  }
+  if (format === 'date-time') return value
+  if (typeof value === 'number') return type === 'string' ? inForm(String(value), schema, name) : value
+  if (typeof value !== 'string') return value
+  switch (type) {
+    case 'object':
+      return recordIn(value) ?? value
+    case 'number':
+    case 'integer':
+      return numberIn(value) ?? value
+    case 'boolean':
+      return { true: true, false: false }[value.toLowerCase()] ?? value
+    default: {
+      // The time of day says no more about a date.
+      if (format === 'date') return withPlainDate(value).replace(/(?<=^\d{4}-\d\d-\d\d)[T ][\d:.]+(?:Z|[+-][\d:]+)?$/, '')
+      const text = TIMEFRAME_ARGUMENTS.has(name) ? timeframeIn(value) : value
+      return (choices && nameAmong(choices as string[], text)) ?? text
+    }
+  }
+}
+
 /** Of several forms of a record, a fixed value such as `"what": "grid"` tells which one is meant. */
-function suits(value: unknown, { type, properties = {} }: Schema): boolean {
-  if (!isPlainRecord(value)) return type === (Array.isArray(value) ? 'array' : value === null ? 'null' : typeof value)
+function suits(value: unknown, { type, enum: choices, properties = {} }: Schema): boolean {
+  if (!isPlainRecord(value)) {
+    const own = Array.isArray(value) ? 'array' : value === null ? 'null' : typeof value
+    return (type === own || (type === 'integer' && own === 'number')) && choices?.includes(value as string) !== false
+  }
   return (
     type === 'object' &&
     Object.entries(properties).every(([key, property]) => {
@@ -71,14 +121,23 @@ function suits(value: unknown, { type, properties = {} }: Schema): boolean {
 }
 
 function readRecord(value: Record<string, unknown>, schema: Schema, place: Place): Record<string, unknown> {
-  const { properties = {}, required = [] } = schema
-  const given = Object.entries(value).filter(([, item]) => item !== null && item !== undefined)
+  const { properties, required = [], additionalProperties: others } = schema
+  if (!properties) {
+    // The settings of an indicator. Their names aren't known here.
+    if (!isPlainRecord(others)) return value
+    return Object.fromEntries(
+      Object.entries(value).map(([name, item]) => [name, readValue(item, others as Schema, { ...place, name })]),
+    )
+  }
+  const names = Object.keys(properties)
+  const given = Object.entries(value)
+    .filter(([, item]) => item !== null && item !== undefined)
+    .map(([name, item]) => [nameAmong(names, name) ?? name, item] as const)
   const unknown = given.flatMap(([key]) => (Object.hasOwn(properties, key) ? [] : `"${key}"`))
   if (unknown.length > 0) {
-    const known = Object.keys(properties).join(', ') || 'none'
     throw new ToolRefusal(
       'invalid_arguments',
-      `There is no argument ${unknown.join(', ')}. Those that exist: ${known}.`,
+      `There is no argument ${unknown.join(', ')}. Those that exist: ${names.join(', ') || 'none'}.`,
     )
   }
   const missing = required.filter((key) => !given.some(([name]) => name === key))
@@ -91,22 +150,38 @@ function readRecord(value: Record<string, unknown>, schema: Schema, place: Place
 /** Results tell some times in milliseconds, and those are exact. */
 function readTime(value: unknown, { name, bars }: Place): unknown {
   if (typeof value !== 'string' && typeof value !== 'number') return value
+  const digits = /^\d+$/.exec(String(value))?.[0]
+  const text = withPlainDate(String(value))
   const timeMs =
-    typeof value === 'number'
-      ? value
+    digits && digits.length !== DATE_DIGITS
+      ? Number(digits) * (Number(digits) < MIN_MILLISECONDS ? SECOND_MS : 1)
       : bars && BAR_TIME_ARGUMENTS.has(name)
-        ? readBarTime(value, bars, { endsRange: RANGE_END_ARGUMENTS.has(name) })
-        : readMoment(value, bars?.instrument)
+        ? readBarTime(text, bars, { endsRange: RANGE_END_ARGUMENTS.has(name) })
+        : readMoment(text, bars?.instrument)
   // What is no time is refused by the tool.
   return Number.isFinite(new Date(timeMs).getTime()) ? new Date(timeMs).toISOString() : value
 }
 
 function findInstrumentId(text: string, { markets: { catalogue }, language }: Reading): string {
   const found = lookUpWritten(catalogue, text)
-  if (found.length === 1) return found[0]!.instrumentId
+  const instrument = found.length === 1 ? found[0] : namedWithSymbol(catalogue, text)
+  if (instrument) return instrument.instrumentId
   const candidates = (found.length > 0 ? found : matchName(catalogue, text))
     .slice(0, MAX_CANDIDATES)
     .map((instrument) => `${instrument.displaySymbol} (${nameIn(instrument, language)})`)
   const hint = candidates.length > 0 ? `Did you mean ${candidates.join(', ')}?` : 'Find it by its name first.'
   throw new ToolRefusal('unknown_instrument', `"${text}" stands for no single instrument. ${hint}`)
+}
+
+/** Results name an instrument as "Apple AAPL", and some models put one of both in brackets. */
+function namedWithSymbol(catalogue: Catalogue, text: string): Instrument | undefined {
+  const words = text.split(/[\s()（）]+/).filter(Boolean)
+  return [words.at(-1), words[0]]
+    .map((symbol = '') => {
+      const name = words.filter((word) => word !== symbol).join(' ').toLowerCase()
+      const found = name ? catalogue.findBySymbol(symbol) : undefined
+      const names = found ? LANGUAGES.map((language) => nameIn(found, language).toLowerCase()) : []
+      return names.some((known) => known.includes(name) || name.includes(known)) ? found : undefined
+    })
+    .find(Boolean)
 }

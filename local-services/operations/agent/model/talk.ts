@@ -1,4 +1,5 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
+import type { EarlierExchange } from './earlierTalk.ts'
 import type { ModelMessage, ToolCall } from './ModelServer.ts'
 import type { EncodedPicture } from './pictures.ts'
 
@@ -48,8 +49,8 @@ export function readResult(record: unknown): ReadResult {
 /** All that a model is told in one turn. */
 export interface Talk {
   rules: string
-  /** Questions and answers of the conversation, the oldest first. */
-  earlier: readonly { question: string; answer: string }[]
+  /** The conversation so far, the oldest first. What the model could not take in is gone from it. */
+  earlier: readonly EarlierExchange[]
   question: string
   /** Those that came with the question. */
   pictures: readonly EncodedPicture[]
@@ -61,15 +62,14 @@ export interface Talk {
  * `besides` are the bytes of what is sent along.
  */
 export function composeMessages(talk: Talk, besides: number): ModelMessage[] {
-  let { earlier } = talk
   let resultBytes = MAX_RESULT_BYTES
   for (;;) {
-    const messages = write({ ...talk, earlier }, resultBytes)
+    const messages = write(talk, resultBytes)
     const bytes = messages.reduce((sum, message) => sum + bytesOf(message), besides)
     if (bytes + talk.pictures.length * PICTURE_BYTES <= MAX_INPUT_BYTES) return messages
     // "And yesterday?" is about the last exchange, so long results are cut before that goes.
     const keepsLast = talk.rounds.length > 0 && resultBytes > SHORT_RESULT_BYTES
-    if (earlier.length > (keepsLast ? 1 : 0)) earlier = earlier.slice(1)
+    if (talk.earlier.length > (keepsLast ? 1 : 0)) talk.earlier = talk.earlier.slice(1)
     else if (talk.rounds.length > 0 && resultBytes > MIN_RESULT_BYTES) resultBytes /= 2
     else throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   }
@@ -82,13 +82,20 @@ export function bytesOf(message: ModelMessage): number {
 }
 
 function write({ rules, earlier, question, pictures, rounds }: Talk, resultBytes: number): ModelMessage[] {
+  const messages: ModelMessage[] = []
+  /** Some servers refuse an empty answer. What came of its question stands before the next one, like all earlier changes. */
+  let before: string[] = []
+  for (const exchange of earlier) {
+    const asked = [...before, exchange.question]
+    before = exchange.changes ? [exchange.changes] : []
+    if (exchange.answer) {
+      messages.push({ role: 'user', content: asked.join('\n\n') }, { role: 'assistant', content: exchange.answer })
+    } else before = [...asked, ...before]
+  }
   return [
     { role: 'system', content: rules },
-    ...earlier.flatMap((turn): ModelMessage[] => [
-      { role: 'user', content: turn.question },
-      { role: 'assistant', content: turn.answer },
-    ]),
-    { role: 'user', content: question, pictures },
+    ...messages,
+    { role: 'user', content: [...before, question].join('\n\n'), pictures },
     ...rounds.flatMap(({ text, calls, results }): ModelMessage[] => [
       { role: 'assistant', content: text, calls: [...calls] },
       ...calls.map(({ id }, index): ModelMessage => {

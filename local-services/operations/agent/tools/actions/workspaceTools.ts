@@ -1,8 +1,9 @@
 // What an answer can do to the workspace around its chart. The page carries it out.
 import { z } from 'zod'
-import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { defineTool, ToolRefusal, type EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { DrawingPatch, UserDrawingEdit, UserDrawingOp } from '#packages/core/agent/actions/AgentAction.ts'
+import { turnIdOfShape } from '#packages/core/agent/actions/agentLayer.ts'
 import { CHART_GRIDS, MAX_REPLAY_STEPS, type ChartOp, type ReplayOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { describeChartParams, isValidChartParams } from '#packages/core/agent/actions/chartParams.ts'
 import { CHART_TYPES } from '#packages/core/chart/ChartSettings.ts'
@@ -189,14 +190,25 @@ const editArgs = z.object({
   patch: patchArg.optional().describe('For "update".'),
 })
 
+const SHAPE_OF_ANSWER =
+  'The user has no such drawing: this shape belongs to an earlier answer. Erase it with erase_chart_drawings and draw it anew with draw_on_chart. Nobody can choose its color, which follows from its tone.'
+
+function hasDrawn({ action: { chartOps = [] } }: EarlierAction): boolean {
+  return chartOps.some(({ kind }) => kind === 'draw')
+}
+
 export const editMemberDrawings = defineTool({
   purpose: "Changes or removes drawings that the user has made on the question's chart. The user confirms it first.",
   args: editArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, op, ids, type, all, patch }: z.output<typeof editArgs>, { request }) {
-    const { context, userDrawings } = request
-    if (!context || !userDrawings) throw new ToolRefusal('drawing_missing', 'The question came without drawings.')
+  run({ quote, op, ids, type, all, patch }: z.output<typeof editArgs>, reading) {
+    const { context, userDrawings } = reading.request
+    const isYours = ids ? ids.some((id) => turnIdOfShape(id) !== undefined) : reading.earlierActions().some(hasDrawn)
+    const otherwise = isYours ? SHAPE_OF_ANSWER : undefined
+    if (!context || !userDrawings) {
+      throw new ToolRefusal('drawing_missing', otherwise ?? 'The question came without drawings.')
+    }
     if (op === 'update' && !patch) throw new ToolRefusal('invalid_arguments', '"patch" is missing.')
     const { chartId, instrumentId } = context
     const change = withoutUndefined<{ op: typeof op; patch?: DrawingPatch }>({
@@ -209,7 +221,7 @@ export const editMemberDrawings = defineTool({
     // Only those that travelled with the question can be named one by one. Of the others, the page knows the types.
     const isAllKnown = drawings.length === total
     if (meant.length === 0 && (ids || isAllKnown)) {
-      throw new ToolRefusal('drawing_missing', 'There is no such drawing.')
+      throw new ToolRefusal('drawing_missing', otherwise ?? 'There is no such drawing.')
     }
     const isSloped = ({ points }: (typeof drawings)[number]) => new Set(points.map(({ price }) => price)).size > 1
     if (change.patch?.price !== undefined && meant.length > 0 && meant.every(isSloped)) {

@@ -5,13 +5,14 @@ import { tableBlock, tableSection, type MarketTable } from '#local-services/oper
 import { checkSpec } from '#local-services/operations/agent/screener/checkSpec.ts'
 import { SCREEN_FIELDS } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { nameAmong, numberIn, recordIn } from '#local-services/operations/agent/tools/plainValues.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import type { ScreenAnswer, ScreenColumn } from '#packages/core/screen/ScreenAnswer.ts'
-import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isPlainRecord, isRecord } from '#packages/core/records/isRecord.ts'
 import {
   SCREEN_MARKETS,
   type ScreenMarket,
@@ -133,9 +134,10 @@ export const screenStocks = defineTool({
 
     async function screenOrRefuse(): Promise<ScreenAnswer> {
       try {
-        requireKnownNames(given)
-        const spec = nameBoards(checkSpec(given, language), request.screenSpec !== undefined)
-        const { first } = given
+        const { first, universe, where } = given
+        const plain = { ...given, universe, where: where && (withPlainCondition(where) as typeof where) }
+        requireKnownNames(plain)
+        const spec = nameBoards(checkSpec(plain, language), request.screenSpec !== undefined)
         return await screener.run({ spec, first, owner: reading.turns.party, offset: 0, limit: MAX_ROWS, language })
       } catch (error) {
         if (!(error instanceof Failure)) throw error
@@ -146,6 +148,8 @@ export const screenStocks = defineTool({
     }
   },
 })
+
+const FIELD_IDS = SCREEN_FIELDS.map(({ id }) => id)
 
 type MarketSpec = ScreenSpec & { market: ScreenMarket }
 
@@ -159,6 +163,36 @@ const UNIVERSE_NAMES = [
   'symbols',
 ]
 const CONDITION_NAMES = ['all', 'any', 'field', 'op', 'value', 'ref', 'pctRank']
+
+/** Reads what a language model has written in another form, such as numbers as texts. Whoever stores a search knows the form. */
+function withPlainCondition(node: unknown): unknown {
+  const condition = typeof node === 'string' ? (recordIn(node) ?? node) : node
+  if (!isPlainRecord(condition)) return condition
+  const { all, any, field, op, value, pctRank } = condition
+  const id = typeof field === 'string' ? nameAmong(FIELD_IDS, field) : undefined
+  const isCategory = SCREEN_FIELDS.find((known) => known.id === id)?.kind === 'category'
+  const rank = typeof pctRank === 'string' ? recordIn(pctRank) : pctRank
+  return {
+    ...condition,
+    ...(all !== undefined && { all: listOf(all).map(withPlainCondition) }),
+    ...(any !== undefined && { any: listOf(any).map(withPlainCondition) }),
+    ...(id !== undefined && { field: id }),
+    ...(op === '==' && { op: '=' }),
+    ...(value !== undefined && { value: isCategory ? listOf(value) : plainNumber(value) }),
+    ...(isPlainRecord(rank) && { pctRank: { ...rank, value: plainNumber(rank['value']) } }),
+  }
+}
+
+function listOf(value: unknown): unknown[] {
+  const list = typeof value === 'string' ? (recordIn(value) ?? value) : value
+  return Array.isArray(list) ? list : [list]
+}
+
+/** Of a text, or of each in a list. */
+function plainNumber(value: unknown): unknown {
+  const plain = typeof value === 'string' ? (recordIn(value) ?? numberIn(value) ?? value) : value
+  return Array.isArray(plain) ? plain.map(plainNumber) : plain
+}
 
 /** Whatever the search doesn't know would be left out, and more stocks be found than were asked for. */
 function requireKnownNames({ universe = {}, where = {} }: z.output<typeof args>): void {

@@ -1,0 +1,81 @@
+// Values that a language model writes in another form than a tool takes. Only what can mean a single thing is read.
+import { findChartTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import { calendarDateKey } from '#packages/core/markets/zones/days.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+
+const NUMBER = /^[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?$/
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const MONTH = `(?<month>${MONTHS.join('|')})[a-z]*\\.?`
+/** "03/04/2026" could be two days, and is left alone. */
+const DATES = [
+  /^(?<year>\d{4})(?:[-/.]|年 ?)(?<month>\d{1,2})(?:[-/.]|月 ?)(?<day>\d{1,2})(?!\d)日?/,
+  /^(?<year>(?:19|20)\d\d)(?<month>[01]\d)(?<day>[0-3]\d)(?!\d)/,
+  new RegExp(String.raw`^${MONTH} (?<day>\d{1,2})(?:st|nd|rd|th)?,? (?<year>\d{4})(?!\d)`, 'i'),
+  new RegExp(String.raw`^(?<day>\d{1,2})(?:st|nd|rd|th)? ${MONTH},? (?<year>\d{4})(?!\d)`, 'i'),
+]
+const CALENDAR_TIMEFRAME = /^(\d+)[ -]?(day|week|month|quarter|year)s?$/i
+const CALENDAR_UNITS: Record<string, string> = { day: 'd', week: 'w', month: 'mo', quarter: 'q', year: 'y' }
+
+/** "5" and "1,700", but not "5 days". */
+export function numberIn(text: string): number | undefined {
+  const plain = text.trim().replace('−', '-')
+  return NUMBER.test(plain) ? Number(plain.replaceAll(',', '')) : undefined
+}
+
+/** The list or record that is written as JSON. */
+export function recordIn(text: string): object | undefined {
+  const value = /^\s*[[{]/.test(text) ? parseJson(text) : undefined
+  return typeof value === 'object' && value !== null ? value : undefined
+}
+
+/** Writes a date at the beginning of a text as "2026-12-15", and leaves the rest as it is. */
+export function withPlainDate(text: string): string {
+  for (const pattern of DATES) {
+    const match = pattern.exec(text.trim())
+    if (!match) continue
+    const { year, month, day } = match.groups as Record<'year' | 'month' | 'day', string>
+    const monthNumber = Number(month) || MONTHS.indexOf(month.toLowerCase()) + 1
+    return calendarDateKey(Number(year), monthNumber, Number(day)) + text.trim().slice(match[0].length)
+  }
+  return text
+}
+
+/** The id of a timeframe such as "1D", "60m" or "daily". Only "1M" has a letter whose case matters: "5M" could be both. */
+export function timeframeIn(text: string): string {
+  const plain = text.trim()
+  const [, count, unit = ''] = CALENDAR_TIMEFRAME.exec(plain) ?? []
+  const id = normalizeTimeframe(count ? count + CALENDAR_UNITS[unit.toLowerCase()] : plain)
+  if (BUILTIN_TIMEFRAME_IDS.includes(id) || splitCustomTimeframe(id) || /\dM$/.test(plain)) return id
+  const { timeframe, word = '' } = findChartTimeframe(plain) ?? {}
+  return timeframe && word.length === plain.length ? timeframe : text
+}
+
+/** The one of several names that a text stands for, whatever its case, and whether its words are joined by "_" or not at all. */
+export function nameAmong(names: readonly string[], text: string): string | undefined {
+  if (names.includes(text)) return text
+  const alike = names.filter((name) => bare(name) === bare(text))
+  return alike.length === 1 ? alike[0] : undefined
+}
+
+function bare(name: string): string {
+  return name.toLowerCase().replaceAll(/[\s_-]+/g, '')
+}
+
+/** The name that has the most in common with a text: for whoever has guessed at it. */
+export function nearestName(names: readonly string[], text: string): string {
+  const wanted = pairsOf(text)
+  const score = (name: string) => {
+    const pairs = pairsOf(name)
+    return [...pairs].filter((pair) => wanted.has(pair)).length / (pairs.size + wanted.size)
+  }
+  return names.reduce((best, name) => (score(name) > score(best) ? name : best))
+}
+
+/** Each two letters that stand side by side. */
+function pairsOf(text: string): Set<string> {
+  const letters = bare(text)
+  return new Set(Array.from({ length: Math.max(0, letters.length - 1) }, (_, index) => letters.slice(index, index + 2)))
+}
