@@ -28,7 +28,7 @@ import {
   type TurnSendRequest,
   type TurnSendState,
 } from '#agent/sending/TurnSendRequest.ts'
-import { agentErrorCodeOf, describeLastingError, isContentFilterReason } from '#agent/service/agentErrors.ts'
+import { agentErrorCodeOf, describeLastingError, rowOfReason } from '#agent/service/agentErrors.ts'
 import {
   clientUpgradeNeed,
   followPolicy,
@@ -556,11 +556,10 @@ export class TurnController extends Owner {
   private noteFailedOnServer(request: TurnRequest, reason: string): void {
     const isHere = this.unresolved.belongsHere(request)
     if (!this.takeBack(request) || !isHere) return
-    const text = isContentFilterReason(reason)
-      ? 'agentCards.error.contentFiltered'
-      : isComposerRequest(request)
-        ? 'agentCards.recovery.failedOnServer'
-        : 'agentCards.recovery.failedOnServerAsk'
+    const general = isComposerRequest(request)
+      ? 'agentCards.recovery.failedOnServer'
+      : 'agentCards.recovery.failedOnServerAsk'
+    const text = rowOfReason(reason)?.text ?? general
     this.store.setState({ live: null })
     this.showError({ text: () => t(text) })
     void refreshPolicy()

@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { agentErrorCodeOf, isContentFilterRefusal, isReplaceableFailure } from '#agent/service/agentErrors.ts'
+import { agentErrorCodeOf, describeReason, isReplaceableFailure } from '#agent/service/agentErrors.ts'
 
 /** What is known of a request after its answer has failed to come. */
 export type PendingRequestState = 'unknown' | 'replaceable' | 'processing' | 'failed_unconfirmed'
@@ -69,7 +69,9 @@ export function classifyTurnFailure(failure: unknown, context: FailureContext): 
 
 function specialText(failure: unknown, code: string | undefined, context: FailureContext): (() => string) | undefined {
   if (code === 'CHART_AGENT_CLIENT_RESEARCH_INVALID') return () => t('agentCards.error.clientResearchInvalid')
-  if (isContentFilterRefusal(failure)) return () => t('agentCards.error.contentFiltered')
+  const reason = describeReason(failure)
+  // Where the same question may be answered later, the button to ask it again stands beside the text.
+  if (reason && !reason.action) return () => t(reason.text)
   const { modelsEnabled, selectedModel } = context
   return code === 'CHART_AGENT_IMAGE_UNSUPPORTED' && modelsEnabled && selectedModel
     ? () => t('chartAgent.model.imageUnsupported', { name: selectedModel.displayName })

@@ -7,13 +7,22 @@ import { describeAgentError, isReplaceableFailure } from './agentErrors.ts'
 beforeEach(() => speak('en'))
 
 const failure = (code: string | undefined, more: object = {}) => new HttpError('from the service', { code, ...more })
-const filtered = { body: { error: { reason: 'content_filtered' } } }
+const because = (reason: string) => ({ body: { error: { reason } } })
 
 test.each([
   [createAbortError(), { text: 'Canceled' }],
   [failure('CHART_AGENT_RATE_LIMITED', { retryAfterMs: 1200 }), { text: expect.stringContaining('in 2 s') }],
   [failure('CHART_AGENT_RATE_LIMITED'), { text: expect.stringContaining('in a moment') }],
-  [failure('CHART_AGENT_UNAVAILABLE', filtered), { text: expect.stringContaining('content filter') }],
+  [
+    failure('CHART_AGENT_UNAVAILABLE', because('content_filtered')),
+    { text: expect.stringContaining('content filter') },
+  ],
+  // A new chat would end in the same way.
+  [
+    failure('CHART_AGENT_MODEL_INPUT_BUDGET', because('short_context')),
+    { text: expect.stringContaining('too short'), action: undefined },
+  ],
+  [failure('CHART_AGENT_RETRY_NEW_KEY', because('busy')), { text: expect.stringContaining('busy'), action: 'retry' }],
   [failure('CHART_AGENT_CONVERSATION_DELETED'), { action: 'newChat' }],
   [failure('REQUEST_TIMEOUT', { isNetworkError: true }), { action: 'retry', code: 'REQUEST_TIMEOUT' }],
   [failure(undefined, { isNetworkError: true }), { action: 'retry', code: 'NETWORK_ERROR' }],
@@ -24,7 +33,7 @@ test.each([
   [new TypeError('x is not a function'), { text: 'fallback' }],
   ['thrown', { text: 'fallback' }],
 ])('%s reads %o', (error, expected) => {
-  expect(describeAgentError(error, 'fallback')).toMatchObject(expected)
+  expect({ action: undefined, ...describeAgentError(error, 'fallback') }).toMatchObject(expected)
 })
 
 test.each([

@@ -94,6 +94,13 @@ export const CHART_AGENT_ERRORS = {
 
 export type AgentErrorCode = keyof typeof CHART_AGENT_ERRORS
 
+/** What a reason says more exactly than its code. */
+const REASONS: Record<string, ErrorRow> = {
+  content_filtered: { text: 'agentCards.error.contentFiltered' },
+  short_context: { text: 'agentCards.error.shortContext' },
+  busy: { text: 'agentCards.error.modelBusy', action: 'retry' },
+}
+
 /**
  * After any other failure that the agent names, no turn runs for the request's key, and the question may be asked anew.
  * After these its turn may still run, or the same request is worth sending again.
@@ -129,11 +136,8 @@ export function describeAgentError(
   if (code === 'CHART_AGENT_RATE_LIMITED' && retryAfterMs > 0) {
     return { text: t('agentCards.error.rateLimitedSeconds', { seconds: Math.ceil(retryAfterMs / 1000) }), code }
   }
-  if (isContentFilterRefusal(error)) return { text: t('agentCards.error.contentFiltered'), code }
-  if (isKnownCode(code)) {
-    const row: ErrorRow = CHART_AGENT_ERRORS[code]
-    return { text: t(row.text), ...(row.action && { action: row.action }), code }
-  }
+  const row = describeReason(error) ?? (isKnownCode(code) ? (CHART_AGENT_ERRORS[code] as ErrorRow) : undefined)
+  if (row) return { text: t(row.text), ...(row.action && { action: row.action }), code }
   const isUnnamed = code === 'HTTP_ERROR'
   if (isNetworkError) {
     return { text: t('agentCards.error.network'), action: 'retry', code: isUnnamed ? 'NETWORK_ERROR' : code }
@@ -163,13 +167,13 @@ export function agentErrorCodeOf(error: unknown): string | undefined {
   return error instanceof HttpError ? error.code : undefined
 }
 
-/** The model's own filter held the answer back. */
-export function isContentFilterRefusal(error: unknown): boolean {
-  return isContentFilterReason(readAgentErrorIssues(error).reason)
+/** The key of a text, and a remedy, for a failure whose reason tells more than its code. */
+export function describeReason(error: unknown): ErrorRow | undefined {
+  return rowOfReason(readAgentErrorIssues(error).reason)
 }
 
-export function isContentFilterReason(reason: string): boolean {
-  return reason === 'content_filtered'
+export function rowOfReason(reason: string): ErrorRow | undefined {
+  return Object.hasOwn(REASONS, reason) ? REASONS[reason] : undefined
 }
 
 /** Whether the question may be asked anew, because no turn runs for this request. */

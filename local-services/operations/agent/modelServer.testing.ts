@@ -7,11 +7,23 @@ import { onTestFinished } from 'vitest'
 export interface ScriptedReply {
   text?: string | readonly string[]
   calls?: readonly [name: string, args: object | string][]
+  /** Its reasoning, which the server wants back with the results of the calls. */
+  thoughts?: string
   finish?: string
 }
 
+const MAX_DESCRIPTION_LENGTH = 1024
+const CHARACTERS_PER_TOKEN = 4
+
 /** Writes a reply of its own form, or none at all. */
 export type RawReply = (response: ServerResponse) => void
+
+interface AskedMessage {
+  role: string
+  content: string
+  tool_calls?: { id: string; function: { name: string; arguments: string } }[]
+  reasoning_content?: string
+}
 
 interface AskedOfModel {
   path: string
@@ -19,8 +31,9 @@ interface AskedOfModel {
   body: {
     model: string
     /** The content of a question with pictures is a list of parts. */
-    messages: { role: string; content: string; tool_calls?: unknown[] }[]
-    tools?: { function: { name: string } }[]
+    messages: AskedMessage[]
+    tools?: { function: { name: string; description: string } }[]
+    tool_choice?: string
     reasoning_effort?: string
   }
 }
@@ -36,6 +49,8 @@ export class TestModelServer {
   readonly heard: Record<string, string | Buffer>[] = []
   /** What it understands of any recording. */
   speech = 'Hello.'
+  /** What the model has thought, once it has. */
+  private readonly thoughts = new Set<string>()
   private script: readonly (ScriptedReply | RawReply)[] = [{ text: 'Fine.' }]
   private readonly server = createServer((request, response) => void this.answer(request, response))
 
@@ -71,11 +86,32 @@ export class TestModelServer {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { url: path = '', headers } = request
     if (path.endsWith('/audio/transcriptions')) return this.hear(request, response)
-    this.asked.push({ path, authorization: headers.authorization, body: JSON.parse(await readText(request)) })
+    const text = await readText(request)
+    const body = JSON.parse(text) as AskedOfModel['body']
+    this.asked.push({ path, authorization: headers.authorization, body })
+    const fault = this.faultOf(body)
+    if (fault) return void response.writeHead(400).end(JSON.stringify({ error: { message: fault } }))
     const reply = this.script[0]!
     if (this.script.length > 1) this.script = this.script.slice(1)
-    if (typeof reply === 'function') reply(response)
-    else writeReply(response, reply)
+    if (typeof reply === 'function') return reply(response)
+    if (reply.thoughts) this.thoughts.add(reply.thoughts)
+    writeReply(response, reply, Math.ceil(text.length / CHARACTERS_PER_TOKEN))
+  }
+
+  /** What one or another of the real servers refuses. */
+  private faultOf({ messages, tools = [] }: AskedOfModel['body']): string | undefined {
+    const long = tools.find(({ function: { description } }) => description.length > MAX_DESCRIPTION_LENGTH)
+    if (long) return `The description of ${long.function.name} is no valid one`
+    const calls = messages.flatMap((message) => message.tool_calls ?? [])
+    if (new Set(calls.map(({ id }) => id)).size < calls.length) return 'Two calls have the same id'
+    if (calls.some(({ function: { name, arguments: args } }) => !/^[\w-]+$/.test(name) || !args.startsWith('{'))) {
+      return 'A call has no valid name or arguments'
+    }
+    for (const { role, content, tool_calls: called, reasoning_content: thought = '-' } of messages) {
+      if (role === 'assistant' && !content && !called) return 'An answer is empty'
+      if (called && this.thoughts.size > 0 && !this.thoughts.has(thought)) return 'The reasoning_content is missing'
+    }
+    return undefined
   }
 }
 
@@ -91,14 +127,17 @@ export function modelEvent(delta: object, rest: object = {}): string {
   return `data: ${JSON.stringify({ choices: [{ index: 0, delta, ...rest }] })}\n\n`
 }
 
-function writeReply(response: ServerResponse, { text = [], calls = [], finish }: ScriptedReply): void {
+function writeReply(response: ServerResponse, reply: ScriptedReply, tokensRead: number): void {
+  const { text = [], calls = [], thoughts, finish } = reply
   response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+  for (const part of thoughts?.split(/(?<= )/) ?? []) response.write(modelEvent({ reasoning_content: part }))
   for (const content of typeof text === 'string' ? [text] : text) response.write(modelEvent({ content }))
   for (const [index, [name, args]] of calls.entries()) {
     const call = { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) }
     response.write(modelEvent({ tool_calls: [{ index, id: `call_${index}`, type: 'function', function: call }] }))
   }
   response.write(modelEvent({}, { finish_reason: finish ?? (calls.length > 0 ? 'tool_calls' : 'stop') }))
-  response.write(`data: ${JSON.stringify({ choices: [], usage: { prompt_tokens: 100, completion_tokens: 20 } })}\n\n`)
+  const usage = { prompt_tokens: tokensRead, completion_tokens: 20 }
+  response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`)
   response.end('data: [DONE]\n\n')
 }

@@ -38,6 +38,9 @@ export default {
   network: 'The Agent could not be reached. Check the network.',
   cancelled: 'Canceled',
   contentFiltered: "The model's content filter withheld the answer. Word the question differently.",
+  shortContext:
+    'The language model is set up for texts that are too short for this program. Whoever runs its server can change that.',
+  modelBusy: 'The language model is busy, or its quota is used up. Ask again later.',
   generic: 'The Agent could not complete this',
   action: {
     retry: 'Try again',

@@ -37,6 +37,8 @@ export default {
   network: '无法连接 Agent。请检查网络。',
   cancelled: '已取消',
   contentFiltered: '回答被模型的内容过滤拦截。请换一种问法。',
+  shortContext: '语言模型设置的文本长度太短，无法在这里使用。请由管理模型服务器的人调大上下文长度。',
+  modelBusy: '语言模型正忙，或额度已用完。请稍后再问。',
   generic: 'Agent 未能完成',
   action: {
     retry: '重试',

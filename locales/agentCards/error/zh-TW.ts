@@ -37,6 +37,8 @@ export default {
   network: '無法連線至 Agent。請檢查網路。',
   cancelled: '已取消',
   contentFiltered: '回答被模型的內容過濾攔截。請換一種問法。',
+  shortContext: '語言模型設定的文字長度太短，無法在這裡使用。請由管理模型伺服器的人調大上下文長度。',
+  modelBusy: '語言模型正忙，或額度已用完。請稍後再問。',
   generic: 'Agent 未能完成',
   action: {
     retry: '重試',

@@ -120,7 +120,7 @@ export class Answering {
   /** See `Proposal.isMeant`. */
   isMeant = false
   /** Returns the words that count as the user's request for a proposal. Those that the built-in rules name always do. */
-  quoteFor = (quote: string): string | undefined => quote
+  quoteFor: (quote: string, proposal?: Pick<Proposal, 'payload'>) => string | undefined = (quote) => quote
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading
@@ -304,7 +304,7 @@ export class Answering {
   }
 
   private propose({ quote, ...proposed }: Proposal): void {
-    const proposal = { ...proposed, quote: quote && this.quoteFor(quote) }
+    const proposal = { ...proposed, quote: quote && this.quoteFor(quote, proposed) }
     const { context } = this.reading.request
     const isBeside = context !== null && context.chartId !== this.workspace.context?.chartId
     const placed =

@@ -13,6 +13,9 @@ export interface ModelSettings {
   canThink: boolean
 }
 
+/** Every model that may be set takes in so many. */
+export const NEEDED_TOKENS = 32_768
+
 const NAMES = {
   url: 'KESTRUNE_MODEL_URL',
   names: 'KESTRUNE_MODEL_NAME',

@@ -1,4 +1,25 @@
-const [THOUGHTS_START, THOUGHTS_END] = ['<think>', '</think>']
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+
+/** How models mark the reasoning that they write into their text. The last form goes on with the answer at its end. */
+const THOUGHTS: readonly (readonly [start: string, end: string])[] = [
+  ['<think>', '</think>'],
+  ['<thinking>', '</thinking>'],
+  ['[THINK]', '[/THINK]'],
+  ['<|channel|>analysis<|message|>', '<|channel|>final<|message|>'],
+]
+/** Stands around a call where a server doesn't know the form of its model's calls. */
+const [CALL_START, CALL_END] = ['<tool_call>', '</tool_call>']
+/** Some say with these that they have finished. */
+const FAREWELLS = ['<|end|>', '<|return|>']
+const MARKS = [...THOUGHTS.flat(), CALL_START, ...FAREWELLS]
+const MARK = new RegExp(MARKS.map((mark) => mark.replaceAll(/[|[\]]/g, String.raw`\$&`)).join('|'))
+/** A call may also come as bare JSON, when the reply has nothing else. */
+const JSON_STARTS = ['{', '```json\n{', '```\n{']
+const JSON_IN_FENCE = /^\s*(?:```(?:json)?\s*)?(\{[^]*\})\s*(?:```)?\s*$/
+/** Of characters. While a text may be such JSON, each piece is looked through together with all before it. */
+const LONGEST_JSON = 2 ** 14
+const LONGEST_CALL = 2 ** 18
 /** A shorter key would be found in ordinary words. */
 const SHORTEST_SECRET = 8
 const STAND_IN = '***'
@@ -9,58 +30,120 @@ interface Passing {
   restarts?: boolean
 }
 
+/** A call as it stands in a text. */
+export interface WrittenCall {
+  name: string
+  /** JSON. */
+  arguments: string
+}
+
+interface ReplyTextOptions {
+  /** Must not be passed on. */
+  secret?: string | undefined
+  /** The names of the tools that the model may call. */
+  tools?: ReadonlySet<string> | undefined
+}
+
 /**
- * What of a model's reply is its answer, piece by piece. Some models write their reasoning into it, between tags of which
- * the first may be missing, and some gateways answer with an error that repeats the key. Neither is passed on.
+ * What of a model's reply is its answer, piece by piece. Some models write their reasoning and their calls into it, and some
+ * gateways answer with an error that repeats the key. None of that is passed on.
  */
 export class ReplyText {
+  /** The calls that the text has held so far. */
+  readonly calls: WrittenCall[] = []
   private held = ''
-  private isThinking = false
-  private hasBegun = false
+  /** What ends the part that is no text: reasoning, or a call. */
+  private awaited: string | undefined
+  /** Up to here, `held` has been looked through for it. */
+  private searched = 0
+  /** Blanks before the answer's first word are left out. */
+  private hasWords = false
   private readonly secret: string
+  private readonly tools: ReadonlySet<string>
 
-  constructor(secret = '') {
+  constructor({ secret = '', tools = new Set() }: ReplyTextOptions = {}) {
     this.secret = secret.length >= SHORTEST_SECRET ? secret : ''
+    this.tools = tools
   }
 
   add(piece: string): Passing {
     this.held += piece
-    const end = this.held.indexOf(THOUGHTS_END)
-    if (end >= 0) {
-      const restarts = !this.isThinking
-      this.held = this.held.slice(end + THOUGHTS_END.length).trimStart()
-      this.isThinking = false
-      this.hasBegun = true
-      return { text: this.pass(), ...(restarts && { restarts }) }
-    }
-    if (!this.hasBegun) {
-      const beginning = this.held.trimStart()
-      if (beginning.startsWith(THOUGHTS_START)) this.isThinking = true
-      // It may still become the tag.
-      else if (THOUGHTS_START.startsWith(beginning)) {
-        this.held = beginning
-        return { text: '' }
+    if (this.secret) this.held = this.held.replaceAll(this.secret, STAND_IN)
+    let [text, restarts] = ['', false]
+    while (this.awaited === undefined || this.skip(this.awaited)) {
+      const found = MARK.exec(this.held)
+      if (!found) break
+      const [mark] = found
+      text += this.take(found.index)
+      this.held = this.held.slice(mark.length)
+      const [start, end] = THOUGHTS.find((pair) => pair.includes(mark)) ?? []
+      if (mark === CALL_START) this.awaited = CALL_END
+      else if (mark === start) this.awaited = end
+      else if (mark === end) {
+        // Only the end of the reasoning is marked.
+        text = ''
+        restarts = true
+        this.hasWords = false
       }
-      this.hasBegun = true
     }
-    if (!this.isThinking) return { text: this.pass() }
-    // Thoughts can be long, and each piece would be looked through together with all before it.
-    this.held = this.held.slice(1 - THOUGHTS_END.length)
-    return { text: '' }
+    if (this.awaited === undefined && !this.mayBeCall()) text += this.take(this.held.length - this.openLength())
+    return { text, ...(restarts && { restarts }) }
   }
 
   end(): string {
-    const text = this.isThinking ? '' : this.held
+    const { held, awaited } = this
     this.held = ''
-    return text
+    // The last mark of a call is often missing.
+    if (awaited === CALL_END) this.readCall(held)
+    if (awaited !== undefined || (this.mayBeCall(held) && this.readCall(JSON_IN_FENCE.exec(held)?.[1] ?? ''))) return ''
+    this.held = held
+    return this.take(held.length)
   }
 
-  /** Holds back the beginning of a tag or of the key at the end of the text. */
-  private pass(): string {
-    const text = this.secret ? this.held.replaceAll(this.secret, STAND_IN) : this.held
-    const heldLength = Math.max(overlap(text, THOUGHTS_END), overlap(text, this.secret))
-    this.held = text.slice(text.length - heldLength)
-    return text.slice(0, text.length - heldLength)
+  /** Passes over what isn't text. Returns false while its end is still to come. */
+  private skip(end: string): boolean {
+    const index = this.held.indexOf(end, this.searched)
+    this.searched = 0
+    if (index >= 0) {
+      if (end === CALL_END) this.readCall(this.held.slice(0, index))
+      this.held = this.held.slice(index + end.length)
+      this.awaited = undefined
+      return true
+    }
+    // Thoughts can be long, and nobody needs them.
+    if (end !== CALL_END || this.held.length > LONGEST_CALL) this.held = this.held.slice(1 - end.length)
+    else this.searched = Math.max(0, this.held.length - end.length)
+    return false
+  }
+
+  private take(length: number): string {
+    const text = this.held.slice(0, length)
+    this.held = this.held.slice(length)
+    const answer = this.hasWords ? text : text.trimStart()
+    this.hasWords ||= answer !== ''
+    return answer
+  }
+
+  /** How much of the end may still become a mark or the key. */
+  private openLength(): number {
+    return Math.max(...[...MARKS, this.secret].map((wanted) => overlap(this.held, wanted)))
+  }
+
+  /** Whether nothing has come but the beginning of what may be a call. */
+  private mayBeCall(held = this.held): boolean {
+    const beginning = held.trimStart()
+    const isPossible = this.tools.size > 0 && !this.hasWords && beginning !== '' && held.length <= LONGEST_JSON
+    return isPossible && JSON_STARTS.some((start) => start.startsWith(beginning) || beginning.startsWith(start))
+  }
+
+  /** Between marks, the name need not be right: the model then learns which tools there are. */
+  private readCall(text: string): boolean {
+    const call = parseJson(text.trim())
+    if (!isPlainRecord(call) || typeof call['name'] !== 'string') return false
+    const { name, arguments: args = call['parameters'] ?? {} } = call
+    if (this.awaited !== CALL_END && !this.tools.has(name)) return false
+    this.calls.push({ name, arguments: typeof args === 'string' ? args : JSON.stringify(args) })
+    return true
   }
 }
 

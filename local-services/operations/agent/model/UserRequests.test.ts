@@ -7,6 +7,10 @@ const mark = (quote?: string): [string, object] => {
   return ['draw_on_chart', { quote, shapes: [{ type: 'horizontalLine', points: [{ price: 9 }] }] }]
 }
 
+const indicator = (indicatorId: string, quote: string): [string, object] => {
+  return ['set_chart_indicator', { op: 'open', indicatorId, quote }]
+}
+
 test.each([
   { name: 'a request', text: 'Use the light theme', call: add('Use the light theme'), waits: false },
   { name: 'a polite request', text: 'Could you switch to the light theme?', call: add('light theme'), waits: false },
@@ -25,6 +29,19 @@ test.each([
     call: add('Use the light theme.'),
     waits: true,
   },
+  {
+    name: 'a request in other signs',
+    text: 'Hey, use the light  theme, please!',
+    call: add('Use the light theme please'),
+    waits: false,
+  },
+  {
+    name: 'a request with the question behind it',
+    text: 'Use the light theme. How is the market?',
+    call: add('use the light theme. How is the market?'),
+    waits: false,
+  },
+  { name: 'words that ask for something else', text: 'Add MACD', call: add('Add MACD'), waits: true },
   { name: 'a mark without a quote', text: 'Where is the support?', call: mark(), waits: false },
   { name: 'a mark with words of a question', text: 'Where is the support?', call: mark('the support'), waits: false },
   { name: 'a mark that is forbidden', text: "Don't draw lines", call: mark('draw lines'), waits: true },
@@ -35,6 +52,26 @@ test.each([
   const turn = await agent.answer(question({ question: text, origin: 'typed', context, chartDisplay: CHART_DISPLAY }))
   expect(turn.action?.requiresConfirmation).toBe(waits)
 })
+
+test.each([
+  { text: 'Add MACD and alert me at 240', calls: [], remark: 'add MACD and alert me at 240' },
+  { text: 'Add MACD and alert me at 240', calls: [indicator('MACD', 'Add MACD')], remark: 'alert me at 240' },
+  // A change that was refused is told by itself.
+  { text: 'Alert me at 240', calls: [['create_price_alert', { instrumentId: 'AAPL' }]], remark: undefined },
+  { text: 'Weekly chart with RSI', calls: [indicator('RSI', 'Weekly chart with RSI')], remark: undefined },
+  { text: 'Should I add MACD?', calls: [], remark: undefined },
+  { text: 'Translate it', calls: [], remark: undefined },
+] as { text: string; calls: [string, object][]; remark: string | undefined }[])(
+  'after $calls.length calls for "$text", the answer names what was left out',
+  async ({ text, calls, remark }) => {
+    const { model, services, agent } = await openAgentWithModel()
+    model.follow(...(calls.length > 0 ? [{ calls }] : []), { text: 'All of that is done.' })
+    const context = chartOf(services, 'AAPL')
+    const turn = await agent.answer(question({ question: text, origin: 'typed', context, chartDisplay: CHART_DISPLAY }))
+    const remarks = turn.answer.unknowns.map((unknown) => unknown.toLowerCase())
+    expect(remarks).toEqual(remark ? [`nothing was changed for: ${remark.toLowerCase()}`] : [])
+  },
+)
 
 test('whatever a model does waits for a click when nobody has asked for it', async () => {
   const { model, services, agent } = await openAgentWithModel()

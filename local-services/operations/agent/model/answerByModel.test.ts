@@ -69,13 +69,19 @@ test('a call with wrong arguments comes back with what is wrong, and calls that 
     { calls: [['find_instruments', { names: ['AAPL'] }]] },
   )
   await agent.ask(question())
-  const { messages, tools } = model.asked.at(-1)!.body
-  const results = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
+  const [due, last] = model.asked.slice(-2).map(({ body }) => body)
+  const results = last!.messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
   expect(results[0]).toContain('bars: ')
   expect(results.slice(1, 3).join()).toContain('There is no tool')
   expect(results.slice(1, 3).join()).toContain('no JSON object')
   expect(results[3]).toContain('"symbol":"AAPL"')
-  expect({ rounds: model.asked.length, tools }).toEqual({ rounds: 9, tools: undefined })
+  expect(results.at(-1)).toContain('Answer the question now')
+  // Not every server lets a model be told to call nothing.
+  expect({ rounds: model.asked.length, choice: due!.tool_choice, tools: last!.tools }).toEqual({
+    rounds: 10,
+    choice: 'none',
+    tools: undefined,
+  })
 })
 
 test.each([
@@ -85,27 +91,29 @@ test.each([
       preset: TURN_PRESETS.structure,
       structure: { selected: ['1w', '1d'], primary: '1w' },
     },
-    call: { name: 'analyze_structure', arguments: '{"timeframes":["1d","1w"],"primary":"1w"}' },
+    tool: 'analyze_structure',
     result: '  selected: 1d, 1w\n  primary: 1w',
   },
   {
     name: 'the group of a watchlist',
     fields: { preset: TURN_PRESETS.checkup, checkupGroupId: 'g' },
-    call: { name: 'watchlist_snapshot', arguments: '{"groupId":"g"}' },
+    tool: 'watchlist_snapshot',
     result: 'The user has no instruments there.',
   },
   {
     name: 'the conditions of a search',
     fields: { screenSpec: { market: 'CN' as const, where: { field: 'pctChg', op: '>' as const, value: 3 } } },
-    call: { name: 'screen_stocks', arguments: '{"market":"CN","where":{"field":"pctChg","op":">","value":3}}' },
+    tool: 'screen_stocks',
     result: 'topic: stock_screen',
   },
-])('a model begins with what the user has chosen: $name', async ({ fields, call, result }) => {
+])('a model begins with what the user has chosen: $name', async ({ fields, tool, result }) => {
   const { model, services, agent } = await openWithModel()
   await agent.answer(question({ ...fields, context: chartOf(services, 'AAPL') }))
-  const [, , called, read] = model.asked[0]!.body.messages
-  expect(called!.tool_calls).toMatchObject([{ function: call }])
-  expect(read!.content).toContain(result)
+  const [, asked, ...others] = model.asked[0]!.body.messages
+  expect(asked!.content).toContain(`(The result of ${tool}:)`)
+  expect(asked!.content).toContain(result)
+  // The model has called nothing, and some servers would refuse it as its own call.
+  expect(others).toEqual([])
 })
 
 const CHART_DISPLAY: TurnRequest['chartDisplay'] = {
@@ -231,15 +239,6 @@ test('calls may come in pieces and without an index', async () => {
   ])
 })
 
-test.each([
-  { name: 'between tags', pieces: ['<thi', 'nk>Let me see.</th', 'ink>\n\nIt rose.'] },
-  { name: 'up to a tag', pieces: ['Let me ', 'see.</think>', 'It', ' rose.'] },
-])('reasoning $name is no part of the answer', async ({ pieces }) => {
-  const { model, agent } = await openWithModel()
-  model.follow({ text: pieces })
-  expect((await agent.answer(question())).answer.interpretation).toBe('It rose.')
-})
-
 test('a key that a gateway writes into its answer is not passed on', async () => {
   const { model, agent } = await openWithModel()
   model.follow({ text: ['Invalid key ', KEY.slice(0, 5), KEY.slice(5), '. Less than 3 < 4.'] })
@@ -353,12 +352,6 @@ test('a server that says nothing for three minutes ends the turn', async () => {
   await asked
   vi.advanceTimersByTime(3 * MINUTE_MS)
   expect((await frames).at(-1)).toMatchObject({ type: 'failed', error: { code: 'CHART_AGENT_MODEL_UNAVAILABLE' } })
-})
-
-test('a busy server is asked once more', async () => {
-  const { model, agent } = await openWithModel()
-  model.follow(raw('', { status: 429, 'Retry-After': 0 }), { text: 'Fine.' })
-  expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
 })
 
 test('a user chooses who answers, and the built-in rules are always there', async () => {

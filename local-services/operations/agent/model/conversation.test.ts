@@ -56,6 +56,9 @@ test('a model knows what it has drawn and told before, and what was read then co
   await ask('Thanks', { text: 'Fine.' })
   expect(told().at(-1)!.content).toMatch(/^Erase it\n\n\(.*"erase".*\)\n\nThanks$/)
 
+  const claimed = await ask('Alert me at 250', { text: 'I have set an alert at 250.' })
+  expect(claimed.answer.unknowns).toEqual(['Nothing was changed for: Alert me at 250'])
+
   services.skipTime(DAY_MS)
   await agent.signInAgain()
   const later = await ask('And now?', { text: `It is at ${close}.` })

@@ -45,3 +45,8 @@ export function holdToFacts(answer: string, read: ReadFigures, question: string)
   })
   return { text: lines.join('\n'), unfounded: [...unfounded] }
 }
+
+/** Whether a text has a figure with a source to show. */
+export function citesSources(text: string, read: ReadFigures): boolean {
+  return holdToFacts(text, read, '').text !== text
+}

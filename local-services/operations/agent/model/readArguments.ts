@@ -99,7 +99,8 @@ function inForm(value: unknown, schema: Schema, name: string): unknown {
       return { true: true, false: false }[value.toLowerCase()] ?? value
     default: {
       // The time of day says no more about a date.
-      if (format === 'date') return withPlainDate(value).replace(/(?<=^\d{4}-\d\d-\d\d)[T ][\d:.]+(?:Z|[+-][\d:]+)?$/, '')
+      if (format === 'date')
+        return withPlainDate(value).replace(/(?<=^\d{4}-\d\d-\d\d)[T ][\d:.]+(?:Z|[+-][\d:]+)?$/, '')
       const text = TIMEFRAME_ARGUMENTS.has(name) ? timeframeIn(value) : value
       return (choices && nameAmong(choices as string[], text)) ?? text
     }
@@ -178,7 +179,10 @@ function namedWithSymbol(catalogue: Catalogue, text: string): Instrument | undef
   const words = text.split(/[\s()（）]+/).filter(Boolean)
   return [words.at(-1), words[0]]
     .map((symbol = '') => {
-      const name = words.filter((word) => word !== symbol).join(' ').toLowerCase()
+      const name = words
+        .filter((word) => word !== symbol)
+        .join(' ')
+        .toLowerCase()
       const found = name ? catalogue.findBySymbol(symbol) : undefined
       const names = found ? LANGUAGES.map((language) => nameIn(found, language).toLowerCase()) : []
       return names.some((known) => known.includes(name) || name.includes(known)) ? found : undefined

@@ -1,10 +1,11 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { EarlierExchange } from './earlierTalk.ts'
 import type { ModelMessage, ToolCall } from './ModelServer.ts'
+import { NEEDED_TOKENS } from './ModelSettings.ts'
 import type { EncodedPicture } from './pictures.ts'
 
-/** Every model that may be set takes in 32,768 tokens. A token is counted as three bytes, which no language exceeds. */
-export const MAX_INPUT_BYTES = 32_768 * 3
+/** A token is counted as three bytes, which no language exceeds. */
+export const MAX_INPUT_BYTES = NEEDED_TOKENS * 3
 /** A picture takes up some 2,000 tokens, however large its file is. */
 const PICTURE_BYTES = 2000 * 3
 const MAX_RESULT_BYTES = 12_000
@@ -31,6 +32,8 @@ const CUTS = [
 interface Round {
   /** What the model wrote beside its calls. */
   text: string
+  /** Some servers refuse the results of calls without the reasoning that came before them. */
+  thoughts: Record<string, unknown>
   calls: readonly ToolCall[]
   /** What each call has returned. */
   results: readonly ReadResult[]
@@ -52,36 +55,51 @@ export interface Talk {
   /** The conversation so far, the oldest first. What the model could not take in is gone from it. */
   earlier: readonly EarlierExchange[]
   question: string
+  /** What was read before the model is asked, each with the name of its tool. */
+  found: readonly { name: string; result: ReadResult }[]
   /** Those that came with the question. */
   pictures: readonly EncodedPicture[]
   rounds: Round[]
 }
 
+/** Stands below the last result when no further call is possible. */
+const ANSWER_NOW = 'No more calls are possible. Answer the question now, with what you have read.'
+
+interface Writing {
+  resultBytes: number
+  keepsThoughts: boolean
+  mustAnswer: boolean
+}
+
 /**
- * Writes a talk for the model, within what it can take in: the oldest turns go first, then the rows of long results.
- * `besides` are the bytes of what is sent along.
+ * Writes a talk for the model, within what it can take in: the oldest turns go first, then the rows of long results, and the
+ * model's own reasoning last. `besides` are the bytes of what is sent along.
  */
-export function composeMessages(talk: Talk, besides: number): ModelMessage[] {
-  let resultBytes = MAX_RESULT_BYTES
+export function composeMessages(talk: Talk, besides: number, { mustAnswer = false } = {}): ModelMessage[] {
+  const writing: Writing = { resultBytes: MAX_RESULT_BYTES, keepsThoughts: true, mustAnswer }
   for (;;) {
-    const messages = write(talk, resultBytes)
+    const messages = write(talk, writing)
     const bytes = messages.reduce((sum, message) => sum + bytesOf(message), besides)
     if (bytes + talk.pictures.length * PICTURE_BYTES <= MAX_INPUT_BYTES) return messages
     // "And yesterday?" is about the last exchange, so long results are cut before that goes.
-    const keepsLast = talk.rounds.length > 0 && resultBytes > SHORT_RESULT_BYTES
+    const hasResults = talk.rounds.length + talk.found.length > 0
+    const keepsLast = hasResults && writing.resultBytes > SHORT_RESULT_BYTES
     if (talk.earlier.length > (keepsLast ? 1 : 0)) talk.earlier = talk.earlier.slice(1)
-    else if (talk.rounds.length > 0 && resultBytes > MIN_RESULT_BYTES) resultBytes /= 2
+    else if (hasResults && writing.resultBytes > MIN_RESULT_BYTES) writing.resultBytes /= 2
+    else if (talk.rounds.length > 0 && writing.keepsThoughts) writing.keepsThoughts = false
     else throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   }
 }
 
 /** Without its pictures. */
 export function bytesOf(message: ModelMessage): number {
-  const calls = message.role === 'assistant' ? JSON.stringify(message.calls ?? []) : ''
-  return Buffer.byteLength(message.content) + calls.length + MESSAGE_BYTES
+  const { calls, thoughts } = message.role === 'assistant' ? message : {}
+  const besides = calls ? Buffer.byteLength(JSON.stringify([calls, thoughts])) : 0
+  return Buffer.byteLength(message.content) + besides + MESSAGE_BYTES
 }
 
-function write({ rules, earlier, question, pictures, rounds }: Talk, resultBytes: number): ModelMessage[] {
+function write({ rules, earlier, question, found, pictures, rounds }: Talk, writing: Writing): ModelMessage[] {
+  const { resultBytes, keepsThoughts, mustAnswer } = writing
   const messages: ModelMessage[] = []
   /** Some servers refuse an empty answer. What came of its question stands before the next one, like all earlier changes. */
   let before: string[] = []
@@ -92,17 +110,26 @@ function write({ rules, earlier, question, pictures, rounds }: Talk, resultBytes
       messages.push({ role: 'user', content: asked.join('\n\n') }, { role: 'assistant', content: exchange.answer })
     } else before = [...asked, ...before]
   }
+  const results = found.map(({ name, result }) => `(The result of ${name}:)\n${fitResult(result, resultBytes)}`)
   return [
     { role: 'system', content: rules },
     ...messages,
-    { role: 'user', content: [...before, question].join('\n\n'), pictures },
-    ...rounds.flatMap(({ text, calls, results }): ModelMessage[] => [
-      { role: 'assistant', content: text, calls: [...calls] },
+    { role: 'user', content: [...before, question, ...results].join('\n\n'), pictures },
+    ...rounds.flatMap(({ text, thoughts, calls, results: read }, round): ModelMessage[] => [
+      { role: 'assistant', content: text, calls, thoughts: keepsThoughts ? thoughts : withoutWords(thoughts) },
       ...calls.map(({ id }, index): ModelMessage => {
-        return { role: 'tool', callId: id, content: fitResult(results[index]!, resultBytes) }
+        const content = fitResult(read[index]!, resultBytes)
+        const isLast = round === rounds.length - 1 && index === calls.length - 1
+        return { role: 'tool', callId: id, content: isLast && mustAnswer ? `${content}\n\n${ANSWER_NOW}` : content }
       }),
     ]),
   ]
+}
+
+function withoutWords(thoughts: Record<string, unknown>): Record<string, unknown> {
+  return Object.fromEntries(
+    Object.entries(thoughts).flatMap(([field, value]) => (typeof value === 'string' ? [[field, '']] : [])),
+  )
 }
 
 function fitResult({ record, text }: ReadResult, maxBytes: number): string {

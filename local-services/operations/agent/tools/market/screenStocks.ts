@@ -45,7 +45,9 @@ export interface ScreenedStocks {
 const FIELD_LIST = SCREEN_FIELDS.map(({ id, label, unit, markets }) => {
   const notes = [unit?.en, markets?.join('/')].filter(Boolean).join(', ')
   return `${id} (${label.en}${notes && `, ${notes}`})`
-}).join('; ')
+})
+/** Many servers refuse a tool whose description has more than 1,024 characters, so half of the fields stand elsewhere. */
+const HALF = Math.ceil(FIELD_LIST.length / 2)
 
 const args = z.object({
   market: z.enum(SCREEN_MARKETS).optional(),
@@ -57,7 +59,7 @@ const args = z.object({
     .record(z.string(), z.unknown())
     .optional()
     .describe(
-      'Either {"all": [...]} or {"any": [...]}, or a condition {"field", "op", "value"}. Operators: >=, >, <=, <, =, !=, between with two numbers, in and notIn with names. "ref" in place of "value" compares with another field, and "pctRank": {"within": "market" or "industry", "value": 0 to 100} with the others.',
+      `Either {"all": [...]} or {"any": [...]}, or a condition {"field", "op", "value"}. Operators: >=, >, <=, <, =, !=, between with two numbers, in and notIn with names. "ref" in place of "value" compares with another field, and "pctRank": {"within": "market" or "industry", "value": 0 to 100} with the others. More fields: ${FIELD_LIST.slice(HALF).join('; ')}.`,
     ),
   first: z
     .number()
@@ -70,7 +72,7 @@ const args = z.object({
 })
 
 export const screenStocks = defineTool({
-  purpose: `Searches a whole stock market by conditions on today's figures. Fields: ${FIELD_LIST}.`,
+  purpose: `Searches a whole stock market by conditions on today's figures. Fields: ${FIELD_LIST.slice(0, HALF).join('; ')}; more with "where".`,
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,

@@ -1,0 +1,182 @@
+// Replies and refusals in the forms that real servers write them.
+import { expect, test, vi } from 'vitest'
+import { question, openAgentWithModel } from '#local-services/operations/agent/agent.testing.ts'
+import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
+
+const NAME = 'find_instruments'
+const [AAPL, BTC] = ['{"names":["AAPL"]}', '{"names":["BTC/USDT"]}']
+
+const streamed =
+  (...deltas: object[]): RawReply =>
+  (response) => {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    response.end(deltas.map((delta) => modelEvent(delta)).join('') + modelEvent({}, { finish_reason: 'stop' }))
+  }
+const whole =
+  (message: object): RawReply =>
+  (response) =>
+    response.writeHead(200).end(JSON.stringify({ choices: [{ message, finish_reason: 'stop' }] }))
+const piece = (call: object) => ({ tool_calls: [call] })
+const call = (args: unknown, rest: object = {}) => ({ ...rest, function: { name: NAME, arguments: args } })
+const text = (content: string) => streamed(...content.split(/(?<= )/).map((part) => ({ content: part })))
+
+test.each([
+  {
+    name: 'two calls with one index',
+    reply: streamed(piece(call(AAPL, { index: 0, id: 'a' })), piece(call(BTC, { index: 0, id: 'b' }))),
+  },
+  {
+    name: 'two calls with one index and no ids',
+    reply: streamed(piece(call(AAPL, { index: 0 })), piece(call(BTC, { index: 0 }))),
+  },
+  { name: 'two calls with one id', reply: whole({ tool_calls: [call(AAPL, { id: 'a' }), call(BTC, { id: 'a' })] }) },
+  {
+    name: 'pieces that repeat name and id',
+    reply: streamed(
+      ...['{"na', 'mes":', '["AAPL"]}'].map((args) => piece(call(args, { index: 0, id: 'a' }))),
+      piece(call(BTC, { index: 1, id: 'b' })),
+    ),
+  },
+  {
+    name: 'arguments as a record',
+    reply: whole({ content: null, tool_calls: [call({ names: ['AAPL'] }), call({ names: ['BTC/USDT'] })] }),
+  },
+  {
+    name: 'calls in the text',
+    reply: text(
+      `<tool_call>\n{"name": "${NAME}", "arguments": ${AAPL}}\n</tool_call><tool_call>{"name": "${NAME}", "arguments": ${BTC}}`,
+    ),
+  },
+])('a server may write calls as $name', async ({ reply }) => {
+  const { model, agent } = await openAgentWithModel()
+  model.follow(reply, { text: 'Fine.' })
+  const turn = await agent.answer(question())
+  const results = model.asked.at(-1)!.body.messages.filter(({ role }) => role === 'tool')
+  expect({
+    found: results.map(({ content }) => /"symbol":"([\w/]+)"/.exec(content)?.[1]),
+    answer: turn.answer.interpretation,
+  }).toEqual({ found: ['AAPL', 'BTC/USDT'], answer: 'Fine.' })
+})
+
+test.each([
+  { name: 'bare JSON', reply: text(`{"name": "${NAME}", "parameters": ${AAPL}}`) },
+  { name: 'JSON between fences', reply: text('```json\n' + `{"name": "${NAME}", "arguments": ${AAPL}}` + '\n```') },
+])('a reply that is nothing but $name is a call', async ({ reply }) => {
+  const { model, agent } = await openAgentWithModel()
+  model.follow(reply, { text: 'Fine.' })
+  await agent.answer(question())
+  expect(model.asked.at(-1)!.body.messages.at(-1)!.content).toContain('"symbol":"AAPL"')
+})
+
+const FORMS =
+  '<|channel|>analysis<|message|>Let me see.<|end|><|start|>assistant<|channel|>final<|message|>It rose.<|return|>'
+
+test.each([
+  {
+    name: 'parts',
+    reply: whole({
+      content: [
+        { type: 'thinking', thinking: [{ text: 'Hm.' }] },
+        { type: 'text', text: 'It rose.' },
+      ],
+    }),
+  },
+  { name: 'thoughts between tags', reply: text('<think>Let me see.</think>\n\nIt rose.') },
+  { name: 'thoughts up to a tag', reply: text('Let me see. </think> It rose.') },
+  { name: 'thoughts between longer tags', reply: text('<thinking>Let me see.</thinking> It rose.') },
+  { name: 'thoughts between brackets', reply: text('[THINK]Let me see.[/THINK]It rose.') },
+  { name: 'channels', reply: text(FORMS) },
+  { name: 'thoughts behind the answer', reply: text('It rose. <think>Was that all?</think>') },
+  { name: 'a refusal', reply: streamed({ refusal: 'It ' }, { refusal: 'rose.' }) },
+])('an answer may come as $name', async ({ reply }) => {
+  const { model, agent } = await openAgentWithModel()
+  model.follow(reply)
+  expect((await agent.answer(question())).answer.interpretation.trim()).toBe('It rose.')
+})
+
+test('JSON that calls nothing is the answer', async () => {
+  const { model, agent } = await openAgentWithModel()
+  model.follow(text('{"name": "Apple", "trend": "up"}'))
+  expect((await agent.answer(question())).answer.interpretation).toBe('{"name": "Apple", "trend": "up"}')
+})
+
+const refusal = (status: number, message: string, headers: Record<string, string> = {}): RawReply => {
+  return (response) => response.writeHead(status, headers).end(JSON.stringify({ error: { message } }))
+}
+
+test.each([
+  {
+    refusal: refusal(
+      400,
+      'This model’s maximum context length is 4096 tokens. However, your image and text need 20000',
+    ),
+    code: 'CHART_AGENT_MODEL_INPUT_BUDGET',
+    reason: 'short_context',
+    logged: 'a context of 32768 tokens',
+  },
+  { refusal: refusal(413, ''), code: 'CHART_AGENT_MODEL_INPUT_BUDGET', reason: undefined, logged: '' },
+  {
+    refusal: refusal(400, 'registry/small does not support tools'),
+    code: 'CHART_AGENT_MODEL_UNAVAILABLE',
+    reason: undefined,
+    logged: 'KESTRUNE_MODEL_NAME',
+  },
+  {
+    refusal: refusal(400, '"auto" tool choice requires --enable-auto-tool-choice to be set'),
+    code: 'CHART_AGENT_MODEL_UNAVAILABLE',
+    reason: undefined,
+    logged: 'refuses tools',
+  },
+  {
+    refusal: refusal(429, 'You exceeded your current quota, please check your plan and billing details'),
+    code: 'CHART_AGENT_RETRY_NEW_KEY',
+    reason: 'busy',
+    logged: 'quota',
+  },
+  {
+    refusal: refusal(503, 'Loading model', { 'Retry-After': new Date(Date.now() + 600_000).toUTCString() }),
+    code: 'CHART_AGENT_RETRY_NEW_KEY',
+    reason: 'busy',
+    logged: '',
+  },
+])('$code with the reason $reason, and "$logged" in the log', async ({ refusal: reply, code, reason, logged }) => {
+  const warned = vi.spyOn(console, 'warn').mockReturnValue()
+  const { model, agent } = await openAgentWithModel()
+  model.follow(reply)
+  const last = (await agent.ask(question())).at(-1)!
+  expect(last.type === 'failed' && { code: last.error.code, reason: last.error.reason }).toEqual({ code, reason })
+  expect(warned.mock.calls.join()).toContain(logged)
+})
+
+test('a busy server, or one whose model is loading, is asked until it answers', async () => {
+  const { model, agent } = await openAgentWithModel()
+  const now = { 'Retry-After': '0' }
+  model.follow(refusal(503, 'Loading model', now), refusal(429, 'Slow down', now), { text: 'Fine.' })
+  expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
+})
+
+test('a server that counts far fewer tokens than it was sent has cut the question', async () => {
+  const warned = vi.spyOn(console, 'warn').mockReturnValue()
+  const { model, agent } = await openAgentWithModel()
+  const usage = { prompt_tokens: 4096, completion_tokens: 8 }
+  model.follow((response) => {
+    response.end(JSON.stringify({ choices: [{ message: { content: 'Hello! How can I help you?' } }], usage }))
+  })
+  await agent.answer(question())
+  expect(warned.mock.calls.join()).toContain('read only 4096 tokens')
+})
+
+test('a server gets back what came with its calls, and nobody else does', async () => {
+  const { model, agent } = await openAgentWithModel()
+  const signed = { ...call(AAPL, { index: 0, id: 'a' }), extra_content: { signature: 'c2ln' } }
+  model.follow(
+    { thoughts: 'Which share is it?', calls: [[NAME, AAPL]] },
+    streamed({ reasoning_content: 'Which share is it?' }, piece(signed)),
+    { text: 'Fine.' },
+  )
+  const frames = await agent.ask(question())
+  const called = model.asked.at(-1)!.body.messages.flatMap((message) => (message.tool_calls ? [message] : []))
+  expect(called.map((message) => message.reasoning_content)).toEqual(['Which share is it?', 'Which share is it?'])
+  expect(called[1]!.tool_calls).toMatchObject([{ extra_content: { signature: 'c2ln' } }])
+  expect(JSON.stringify(frames)).not.toContain('Which share')
+})
