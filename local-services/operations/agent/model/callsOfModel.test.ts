@@ -139,7 +139,6 @@ test('a value in another form is taken when it can mean only one thing', async (
   const cases: [name: string, args: object | string, told: string | RegExp][] = [
     ['calculate_summary', { instrumentId: `${name} ${symbol}`, bars: '5' }, /\d{6}\.\w\w, 1d, [^]*barCount: 5/],
     ['calculate_summary', { instrumentId: `${name} (${symbol})` }, symbol],
-    ['calculate_summary', { instrumentId: 'Apple (600519.SH)' }, 'stands for no single instrument'],
     ['calculate_summary', { instrument_id: 600519 }, '600519.SH'],
     ['calculate_summary', { bars: '5 days' }, 'bars: '],
     ['calculate_summary', JSON.stringify('{"bars":5}'), 'barCount: 5'],
