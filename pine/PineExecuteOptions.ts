@@ -43,9 +43,12 @@ export interface PineExecuteOptions {
   timeframe?: string
   /** Bars that the caller holds for this run and that count against `MAX_AUXILIARY_BARS`, such as replay sub-bars. */
   auxiliaryBarReservation?: number
-  /** Asked at most once for each symbol. */
-  getCrossSymbolCandles?: (symbol: string) => PineBarSeries | undefined
-  /** The bars of lower timeframes, by Pine period. */
+  /** Asked at most once for each symbol and Pine period. The bars may be finer, and are joined then. */
+  getCrossSymbolCandles?: (symbol: string, period: string) => PineBarSeries | undefined
+  /**
+   * The charted instrument's bars of other timeframes, by the Pine period for which they are meant. Those of a coarser
+   * period may be finer, and are joined. The chart's own period has bars from before the chart's first.
+   */
   lowerTimeframeCandles?: Readonly<Record<string, PineBarSeries>>
   financialData?: FinancialData
   /** Returns a library's source. Without a resolver no import is loaded, not even a shipped library. */

@@ -15,6 +15,7 @@ import { SHARES_PER_LOT, volumeUnitOf } from '#packages/core/instruments/volumeU
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { reportFormatFor } from '#scripts/report/reportFormat.ts'
 import { loadCrossSymbolCandles } from '#scripts/run/requests/loadCrossSymbolCandles.ts'
+import { crossSymbolKey } from '#scripts/runtime/pool/scriptMessages.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 
 test.each([
@@ -58,7 +59,7 @@ test.each([
     expect({
       search: items[0]?.displaySymbol,
       address: toQualifiedCode(named!),
-      script: load.map.get(script)?.instrument?.symbol,
+      script: load.series.get(crossSymbolKey(script))?.instrument?.symbol,
     }).toEqual({ search: symbol, address: symbol, script: stock.code })
 
     const { prices, volumes } = figureTexts(stock)

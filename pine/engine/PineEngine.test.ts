@@ -151,9 +151,9 @@ describe('the options of a run', () => {
   test('the host is asked once for each symbol, also for one that it does not know', () => {
     const getCrossSymbolCandles = vi.fn((symbol: string) => (symbol === 'none' ? undefined : series(300_000)))
     const { auxiliary } = testEngine.createInterpreter('x = 1', barsOf([1]), { getCrossSymbolCandles }).run
-    for (const symbol of [' aapl ', 'AAPL', 'none', 'NONE']) auxiliary.getCrossSymbolCandles(symbol)
+    for (const symbol of [' aapl ', 'AAPL', 'none', 'NONE']) auxiliary.getCrossSymbolCandles(symbol, 'D')
     expect(getCrossSymbolCandles).toHaveBeenCalledTimes(2)
-    expect(() => auxiliary.getCrossSymbolCandles('MSFT')).toThrow('附属 K 线超过上限 500000（请求 600000）')
+    expect(() => auxiliary.getCrossSymbolCandles('MSFT', 'D')).toThrow('附属 K 线超过上限 500000（请求 600000）')
   })
 
   test('without a resolver not even a shipped library is loaded', () => {

@@ -1,15 +1,16 @@
 import { t } from '#app/i18n/i18n.ts'
 import type { PriceAdjustment } from '#market-data/bars/pages/CandleRequest.ts'
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import { unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import {
   createReplayProvider,
-  lowerTimeframesOf,
+  ownSeriesFor,
   parseRequestTimeframes,
   replayTimeframeOf,
   usesBarMagnifier,
 } from '#pine/backtest/requestedBars.ts'
-import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
+import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
 import { isOwnRequestSymbol } from '#pine/runtime/requests/requestedSymbol.ts'
 import type { InputOverrideValue } from '#scripts/library/store/ScriptState.ts'
 import type { ScriptRunOptions } from '#scripts/runtime/pool/prepareScriptExecutionConfig.ts'
@@ -19,7 +20,7 @@ import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from '#pine/read
 import { mayRequestBars } from '#pine/reading/requests/scriptTrees.ts'
 import type { RunSeries } from './requests/fetchRequestedSeries.ts'
 import { describeCrossSymbolLoad, loadCrossSymbolCandles } from './requests/loadCrossSymbolCandles.ts'
-import { loadLowerTimeframes } from './requests/loadLowerTimeframes.ts'
+import { loadOwnTimeframes } from './requests/loadOwnTimeframes.ts'
 import { loadPineFinancialData } from './requests/loadPineFinancialData.ts'
 import { librariesOf } from './requests/savedLibraries.ts'
 import type { RunLogLine, RunNotice } from './RunBars.ts'
@@ -47,7 +48,7 @@ export interface LoadedRunOptions {
 
 /**
  * Collects all that a script may ask for beside its own bars, since a worker can't call back: libraries, other symbols,
- * lower timeframes and financial data. What can't be had becomes a warning. Only an abort rejects.
+ * other timeframes and financial data. What can't be had becomes a warning. Only an abort rejects.
  */
 export async function loadScriptRunOptions(subject: ScriptRunSubject): Promise<LoadedRunOptions> {
   const { code, symbol, inputOverrides = {}, isLastBarForming = false, signal } = subject
@@ -63,16 +64,12 @@ export async function loadScriptRunOptions(subject: ScriptRunSubject): Promise<L
     isOwn(text) ? [...periods] : [],
   )
   const ownRequests = parseRequestTimeframes([...ownPeriods, ...(requests?.timeframesWithoutSymbol ?? [])])
-  const lowerBarCount = await unlessAborted(
-    addLowerTimeframes(lowerTimeframesOf(ownRequests, run.timeframe), run, loaded),
-    signal,
-  )
+  const ownBarCount = await unlessAborted(addOwnTimeframes(ownRequests, run, loaded), signal)
 
   const foreignSymbols = requests?.symbols.filter((text) => !isOwn(text)) ?? []
   if (requests && foreignSymbols.length > 0) {
-    const load = await unlessAborted(loadCrossSymbolCandles(foreignSymbols, requests, run, lowerBarCount), signal)
-    options.crossSymbols = foreignSymbols
-    options.getCrossSymbolCandles = (text) => load.map.get(text.trim().toUpperCase())
+    const load = await unlessAborted(loadCrossSymbolCandles(foreignSymbols, requests, run, ownBarCount), signal)
+    options.crossSymbolCandles = load.series
     report(loaded, 'otherSymbols', describeCrossSymbolLoad(load))
     loaded.failure ??= load.failure
   }
@@ -91,7 +88,11 @@ function readRequests(code: string, loaded: LoadedRunOptions): CrossSymbolReques
     loaded.libraries = [...new Set(libraries.values())]
     const sources = [code, ...loaded.libraries]
     if (!mayRequestBars(sources)) return undefined
-    return analyzeCrossSymbolRequests(sources, { ...options.symbolInfo, inputOverrides: options.inputOverrides })
+    return analyzeCrossSymbolRequests(sources, {
+      ...options.symbolInfo,
+      timeframe: options.timeframe,
+      inputOverrides: options.inputOverrides,
+    })
   } catch (error) {
     const message = () => t('scriptStudio.exec.crossPrefetchSkipped', { msg: messageOf(error) })
     report(loaded, 'otherSymbols', [{ level: 'warn', message }])
@@ -100,17 +101,25 @@ function readRequests(code: string, loaded: LoadedRunOptions): CrossSymbolReques
 }
 
 /** Returns how many bars of the engine's limit they take. */
-async function addLowerTimeframes(requested: string[], run: RunSeries & { code: string }, loaded: LoadedRunOptions) {
-  const replayTimeframe = usesBarMagnifier(run.code) ? replayTimeframeOf(run.timeframe) : undefined
-  const wanted = replayTimeframe ? [...requested, replayTimeframe] : requested
-  const { series, logs, failure } = await loadLowerTimeframes(wanted, run)
+async function addOwnTimeframes(
+  requested: readonly PineTimeframeInfo[],
+  run: RunSeries & { code: string },
+  loaded: LoadedRunOptions,
+) {
+  const replayTimeframe = usesBarMagnifier(run.code) && replayTimeframeOf(run.timeframe)
+  const replayPeriod = replayTimeframe ? parsePineTimeframe(replayTimeframe)! : undefined
+  const wanted = ownSeriesFor(replayPeriod ? [...requested, replayPeriod] : requested, run, (id) =>
+    isTimeframeSupported(run.symbol, id),
+  )
+  const { series, logs, failure } = await loadOwnTimeframes(wanted, run)
   report(loaded, 'lowerTimeframe', logs)
   loaded.failure = failure
   loaded.options.lowerTimeframeCandles = series
-  const replayed = replayTimeframe && series[parsePineTimeframe(replayTimeframe)!.period]
+  const replayed = replayPeriod && series[replayPeriod.period]
   if (replayed) loaded.options.replayProvider = createReplayProvider(run, replayed)
   // The replayed bars reach the worker a second time, cut up by bar.
-  return [...Object.values(series), ...(replayed ? [replayed] : [])].reduce((count, { bars }) => count + bars.length, 0)
+  const held = [...new Set(Object.values(series)), ...(replayed ? [replayed] : [])]
+  return held.reduce((count, { bars }) => count + bars.length, 0)
 }
 
 function report({ logs, notices }: LoadedRunOptions, kind: RunNotice['kind'], lines: readonly RunLogLine[]): void {

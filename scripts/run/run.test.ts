@@ -282,6 +282,19 @@ strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strate
     expect(after).not.toEqual(before)
   })
 
+  test('joins its own bars where older ones of a longer timeframe can’t be read, and says so', async () => {
+    const bars = await barsFor({ timeframe: '1h' })
+    service.faults.add({ kind: 'route', path: DATA_ROUTES.bars, status: 503 })
+    const { report, scriptResult } = await finished(
+      'strategy("T")\nplot(request.security(syminfo.tickerid, "D", close))',
+      { bars },
+    )
+    expect(scriptResult.plots[0]!.values.at(-1)).toBe(bars.candles.close.at(-1))
+    expect(report.notices.map(({ message }) => readText(message))).toEqual([
+      expect.stringContaining('Older 1d bars are incomplete'),
+    ])
+  })
+
   test('gets the lower timeframe that it requests, and a saved library', async () => {
     const code = 'library("Tools")\nexport twice(x) => 2 * x'
     const library = {

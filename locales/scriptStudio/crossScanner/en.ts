@@ -45,7 +45,7 @@ export default {
     chartFallback: "Only the chart's own bars were available",
     seriesQuality: 'The price data is incomplete',
     otherSymbols: 'Data of other instruments is incomplete',
-    lowerTimeframe: 'Data of shorter timeframes is incomplete',
+    lowerTimeframe: 'Data of other timeframes is incomplete',
     unsupportedParams: 'Some strategy settings have no effect',
   },
   omitted: {

@@ -45,7 +45,7 @@ export default {
     chartFallback: 'チャートのローソク足のみを使用',
     seriesQuality: '価格データが不完全',
     otherSymbols: '他の銘柄のデータが不完全',
-    lowerTimeframe: '短い時間足のデータが不完全',
+    lowerTimeframe: '他の時間足のデータが不完全',
     unsupportedParams: '一部のストラテジー設定は無効',
   },
   omitted: {

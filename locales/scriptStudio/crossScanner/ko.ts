@@ -44,7 +44,7 @@ export default {
     chartFallback: '차트의 봉만 사용',
     seriesQuality: '시세 데이터 불완전',
     otherSymbols: '다른 종목 데이터 불완전',
-    lowerTimeframe: '짧은 주기 데이터 불완전',
+    lowerTimeframe: '다른 주기 데이터 불완전',
     unsupportedParams: '일부 전략 설정 미적용',
   },
   omitted: {

@@ -44,7 +44,7 @@ export default {
     chartFallback: '只用了图表已有的 K 线',
     seriesQuality: '行情数据不完整',
     otherSymbols: '其他标的的数据不完整',
-    lowerTimeframe: '更短周期的数据不完整',
+    lowerTimeframe: '其他周期的数据不完整',
     unsupportedParams: '部分策略参数不起作用',
   },
   omitted: {

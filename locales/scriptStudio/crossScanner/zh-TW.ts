@@ -44,7 +44,7 @@ export default {
     chartFallback: '只用了圖表現有的 K 棒',
     seriesQuality: '行情資料不完整',
     otherSymbols: '其他標的的資料不完整',
-    lowerTimeframe: '更短週期的資料不完整',
+    lowerTimeframe: '其他週期的資料不完整',
     unsupportedParams: '部分策略參數不起作用',
   },
   omitted: {

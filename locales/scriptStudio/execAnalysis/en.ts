@@ -20,6 +20,7 @@ export default {
   lowerReplayDisabled: 'The lower timeframe is not used. {warning}',
   lowerReplayHint: 'Lower timeframe: {warning}',
   lowerLoadFailed: 'The lower timeframe could not be loaded: {msg}',
+  olderMissing: 'Older {timeframe} bars are incomplete: {reason}',
   lowerUnreplayed: 'Bars on which orders filled without the lower timeframe that the script asks for: {count}.',
   notAStrategy: 'Only a script that declares strategy() can be backtested.',
   strategyScript: 'Strategy script',

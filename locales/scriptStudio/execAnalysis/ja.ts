@@ -19,6 +19,7 @@ export default {
   lowerReplayDisabled: '下位足は使用しません。{warning}',
   lowerReplayHint: '下位足：{warning}',
   lowerLoadFailed: '下位足を読み込めませんでした：{msg}',
+  olderMissing: '過去の{timeframe}足が揃っていません：{reason}',
   lowerUnreplayed: '{count}本の足では、スクリプトが求める下位足なしで四本値から約定を判定しました。',
   notAStrategy: 'バックテストできるのはstrategy()を宣言したスクリプトだけです。',
   strategyScript: 'ストラテジースクリプト',

@@ -18,6 +18,7 @@ export default {
   lowerReplayDisabled: '하위 주기를 사용하지 않습니다. {warning}',
   lowerReplayHint: '하위 주기: {warning}',
   lowerLoadFailed: '하위 주기를 불러오지 못했습니다: {msg}',
+  olderMissing: '이전 {timeframe} 봉 데이터가 불완전합니다: {reason}',
   lowerUnreplayed: '봉 {count}개에서는 스크립트가 요청한 하위 주기 없이 시고저종으로 체결했습니다.',
   notAStrategy: 'strategy()를 선언한 스크립트만 백테스트할 수 있습니다.',
   strategyScript: '전략 스크립트',

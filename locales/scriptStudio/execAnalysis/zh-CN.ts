@@ -18,6 +18,7 @@ export default {
   lowerReplayDisabled: '未使用小周期数据。{warning}',
   lowerReplayHint: '小周期数据：{warning}',
   lowerLoadFailed: '小周期数据加载失败：{msg}',
+  olderMissing: '较早的 {timeframe} K 线不完整：{reason}',
   lowerUnreplayed: '有 {count} 根 K 线缺少脚本要求的小周期数据，其成交按开高低收估算。',
   notAStrategy: '只有声明了 strategy() 的脚本才能回测。',
   strategyScript: '策略脚本',

@@ -18,6 +18,7 @@ export default {
   lowerReplayDisabled: '未使用小週期資料。{warning}',
   lowerReplayHint: '小週期資料：{warning}',
   lowerLoadFailed: '小週期資料載入失敗：{msg}',
+  olderMissing: '較早的 {timeframe} K 棒不完整：{reason}',
   lowerUnreplayed: '有 {count} 根 K 棒缺少腳本要求的小週期資料，其成交依開高低收估算。',
   notAStrategy: '只有宣告了 strategy() 的腳本才能回測。',
   strategyScript: '策略腳本',

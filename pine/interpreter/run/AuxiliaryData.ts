@@ -12,7 +12,7 @@ export class AuxiliaryData {
   readonly financialData: ReadonlyMap<string, readonly FinancialPoint[]>
   readonly hasCrossSymbolSource: boolean
 
-  private readonly lowerTimeframes: ReadonlyMap<string, PineBarSeries>
+  private readonly ownTimeframes: ReadonlyMap<string, PineBarSeries>
   private readonly crossSymbols = new Map<string, PineBarSeries | undefined>()
   private readonly countedBars = new Set<BarColumns>()
   private barCount: number
@@ -21,8 +21,8 @@ export class AuxiliaryData {
     this.barCount = options.auxiliaryBarReservation ?? 0
     if (!Number.isSafeInteger(this.barCount) || this.barCount < 0) throw new PineRuntimeError('附属 K 线预算占用无效')
     this.hasCrossSymbolSource = options.getCrossSymbolCandles !== undefined
-    this.lowerTimeframes = new Map(Object.entries(options.lowerTimeframeCandles ?? {}))
-    this.count([...this.lowerTimeframes.values()])
+    this.ownTimeframes = new Map(Object.entries(options.lowerTimeframeCandles ?? {}))
+    this.count([...this.ownTimeframes.values()])
 
     this.financialData = new Map(Object.entries(options.financialData ?? {}))
     const pointCount = [...this.financialData.values()].reduce((sum, points) => sum + points.length, 0)
@@ -30,11 +30,11 @@ export class AuxiliaryData {
       throw new PineRuntimeError(`财务数据点超过上限 ${MAX_FINANCIAL_DATA_POINTS}（请求 ${pointCount}）`)
   }
 
-  /** Asks the host once for each symbol, whatever its letter case. It throws when the bars would exceed the limit. */
-  getCrossSymbolCandles(symbol: string): PineBarSeries | undefined {
-    const key = symbol.trim().toUpperCase()
+  /** Asks the host once for each, whatever the symbol's letter case. Throws when the bars would exceed the limit. */
+  getCrossSymbolCandles(symbol: string, period: string): PineBarSeries | undefined {
+    const key = `${period} ${symbol.trim().toUpperCase()}`
     if (!this.crossSymbols.has(key)) {
-      const series = this.options.getCrossSymbolCandles?.(symbol)
+      const series = this.options.getCrossSymbolCandles?.(symbol, period)
       if (series) this.count([series])
       this.crossSymbols.set(key, series)
     }
@@ -42,7 +42,7 @@ export class AuxiliaryData {
   }
 
   getLowerTimeframeCandles(period: string): PineBarSeries | undefined {
-    return this.lowerTimeframes.get(period)
+    return this.ownTimeframes.get(period)
   }
 
   private count(series: PineBarSeries[]): void {

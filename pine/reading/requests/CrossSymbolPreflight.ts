@@ -1,5 +1,6 @@
 // Works out, without running a script, every symbol that it may request. A worker can't fetch, so their bars are loaded
 // before the run. This runs on the page's thread, and its work is bounded whatever the script.
+import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
 import type { Expression, FunctionCall, FunctionDeclaration, PineNode, Statement } from '#pine/syntax/PineAst.ts'
 import { childrenOf, dottedNameOf } from '#pine/syntax/walk.ts'
 import {
@@ -16,6 +17,16 @@ import { argumentOf, FunctionIndex, libraryTreesOf, treeOf } from './scriptTrees
 
 /** After this many expressions, each function is walked only once more, with unknown arguments. */
 const MAX_EVALUATIONS = 20_000
+
+const UNITS_BY_NAME: Record<string, PineTimeframeInfo['unit'][]> = {
+  isseconds: ['seconds'],
+  isminutes: ['minutes'],
+  isintraday: ['seconds', 'minutes'],
+  isdaily: ['days'],
+  isweekly: ['weeks'],
+  ismonthly: ['months'],
+  isdwm: ['days', 'weeks', 'months'],
+}
 
 const TEXT_FUNCTIONS = new Map<string, (text: string) => string>([
   ['str.upper', (text) => text.toUpperCase()],
@@ -34,6 +45,8 @@ export interface PreflightOptions {
   prefix?: string
   ticker?: string
   tickerId?: string
+  /** The run's, by the application's name for it. */
+  timeframe?: string
   /** What the user has put in place of the inputs' defaults, by title. */
   inputOverrides?: ReadonlyMap<string, number | string>
 }
@@ -77,11 +90,17 @@ class CrossSymbolPreflight {
     private readonly functions: FunctionIndex,
     private readonly options: PreflightOptions,
   ) {
-    const { prefix = '', ticker = '', tickerId = '' } = options
+    const { prefix = '', ticker = '', tickerId = '', timeframe = '' } = options
     const names = { prefix, ticker, root: ticker, tickerid: tickerId.trim() || ticker }
     this.members = new Map(
       Object.entries(names).map(([name, text]) => [`syminfo.${name}`, textsOf([text.trim().toUpperCase()])]),
     )
+    // The empty timeframe means the chart's.
+    this.members.set('timeframe.period', EMPTY_TEXT)
+    const unit = parsePineTimeframe(timeframe)?.unit
+    for (const [name, named] of Object.entries(UNITS_BY_NAME)) {
+      if (unit) this.members.set(`timeframe.${name}`, textsOf([String(named.includes(unit))]))
+    }
   }
 
   /** A block has the value of its last statement. */
@@ -165,9 +184,17 @@ class CrossSymbolPreflight {
         return this.members.get(dottedNameOf(node) ?? '') ?? 'unknown'
       case 'ParenExpression':
         return valueOf(node.expression)
-      case 'ConditionalExpression':
-        valueOf(node.condition)
-        return unionOf([valueOf(node.consequent), valueOf(node.alternate)])
+      case 'ConditionalExpression': {
+        const isTrue = truthOf(valueOf(node.condition))
+        const [consequent, alternate] = [valueOf(node.consequent), valueOf(node.alternate)]
+        return isTrue === undefined ? unionOf([consequent, alternate]) : isTrue ? consequent : alternate
+      }
+      case 'LogicalExpression': {
+        const sides = [truthOf(valueOf(node.left)), truthOf(valueOf(node.right))]
+        const deciding = node.operator === 'or'
+        if (sides.includes(deciding)) return textsOf([String(deciding)])
+        return sides.includes(undefined) ? 'unknown' : textsOf([String(!deciding)])
+      }
       case 'BinaryExpression': {
         const [left, right] = [valueOf(node.left), valueOf(node.right)]
         if (node.operator !== '+') return 'unknown'
@@ -266,6 +293,12 @@ class CrossSymbolPreflight {
       else symbolsOnChartTimeframe.add(symbol)
     }
   }
+}
+
+/** Undefined when the value may be either. */
+function truthOf(value: PreflightValueSet): boolean | undefined {
+  if (typeof value === 'string' || value.size !== 1) return undefined
+  return value.has('true') ? true : value.has('false') ? false : undefined
 }
 
 /** A function's values, by its arguments. */

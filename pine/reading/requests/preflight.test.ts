@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { pivotPoints } from '#pine/templates/indicatorCodes.ts'
 import { analyzeCrossSymbolRequests, type PreflightOptions } from './CrossSymbolPreflight.ts'
 import { hasUnsafeLookahead } from './hasUnsafeLookahead.ts'
 
@@ -36,6 +37,15 @@ describe('the symbols of a script', () => {
     const code = 'import me/Tools/1 as tools\ntools.get(input.symbol("a", "Other"))'
     expect(symbolsOf(code, [library, 'broken(('], { inputOverrides: new Map([['Other', 'b']]) })).toEqual(['A', 'B'])
     expect(() => symbolsOf(code, [library, library])).toThrow('ambiguous function "tools.get"')
+  })
+
+  test.each([
+    ['1h', ['D']],
+    ['1d', []],
+  ])('the timeframes of the pivot points on %s', (timeframe, periods) => {
+    const code = pivotPoints((chinese) => chinese)
+    const { timeframesBySymbol } = analyzeCrossSymbolRequests([code], { ticker: 'own', timeframe })
+    expect([...timeframesBySymbol.get('OWN')!]).toEqual(periods)
   })
 
   test.each([

@@ -6,6 +6,7 @@ import type { CallSite } from '#pine/runtime/PineBuiltin.ts'
 import {
   mapBarsByTime,
   mapValues,
+  pickBeforeChart,
   pickContaining,
   pickInner,
   pickLastClosed,
@@ -24,6 +25,7 @@ import {
 import type { PineValue } from '#pine/runtime/values/PineValue.ts'
 import type { DeferredExpression } from './DeferredExpression.ts'
 import { evaluateRequest, listOf, type RequestSeries } from './RequestEvaluator.ts'
+import { joinOwnBars } from './joinOwnBars.ts'
 import { isOwnRequestSymbol } from './requestedSymbol.ts'
 
 const MAX_DYNAMIC_REQUESTS = 200
@@ -60,7 +62,7 @@ interface Answer<Series> {
 
 /** The requested bars, or why there are none. */
 type RequestedBars =
-  | (TimedBars & { missing?: undefined; isOwn: boolean; firstMembers?: number[] })
+  | (TimedBars & { missing?: undefined; isOwn: boolean })
   | { missing: 'source' | 'symbol' | 'ownTimeframe'; symbol: string }
   | { missing: 'timeframe'; symbol: string; supplied: PineTimeframeInfo }
 
@@ -137,7 +139,8 @@ export class SecurityRequests {
     const isSameTimeframe = request.timeframe.period === this.chart.timeframe.period
     if (!series || (requested.isOwn && isSameTimeframe)) return series
     const picks = this.pickBars(requested, request.looksAhead && !isSameTimeframe)
-    const options = { hasGaps: request.hasGaps, bridgesNa: !isSameTimeframe }
+    const pickBefore = pickBeforeChart(this.chart, requested)
+    const options = { hasGaps: request.hasGaps, bridgesNa: !isSameTimeframe, pickBefore }
     const map = (item: RequestSeries): RequestSeries =>
       item.kind === 'tuple'
         ? { ...item, items: item.items.map(map) }
@@ -147,11 +150,10 @@ export class SecurityRequests {
 
   private pickBars(requested: Extract<RequestedBars, TimedBars>, looksAhead: boolean): BarPicks {
     const { chart } = this
-    const { isOwn, firstMembers, timeframe } = requested
+    const { isOwn, timeframe } = requested
     if (isCoarserTimeframe(timeframe, chart.timeframe))
       return pickInner(chart, requested, looksAhead ? 'first' : 'last')
-    if (looksAhead)
-      return isOwn && firstMembers ? pickContaining(chart, firstMembers) : pickLastStarted(chart, requested)
+    if (looksAhead) return isOwn ? pickContaining(chart, requested) : pickLastStarted(chart, requested)
     const picks = pickLastClosed(chart, requested)
     // The chart's own forming bar is made of bars that have been seen. Another symbol's is the future, unless it is now.
     if (isOwn) return picks.fill(requested.bars.length - 1, -1)
@@ -168,7 +170,8 @@ export class SecurityRequests {
     if (requested.missing === 'symbol') return refuse(`无法获取 ${requested.symbol} 的跨品种数据`)
     if (requested.missing === 'timeframe')
       return refuse(`${requested.symbol} 仅有 ${requested.supplied.period} 数据，不足以提供 ${period}`)
-    if (requested.missing || (requested.isOwn && requested.firstMembers)) return refuse(`未提供 ${period} 子周期数据`)
+    const isTooCoarse = !requested.missing && isCoarserTimeframe(this.chart.timeframe, requested.timeframe)
+    if (requested.missing || (requested.isOwn && isTooCoarse)) return refuse(`未提供 ${period} 子周期数据`)
     const series = this.evaluate(request, requested)
     return series && { series, starts: mapBarsByTime(this.chart, requested) }
   }
@@ -190,28 +193,39 @@ export class SecurityRequests {
   }
 
   private findBars(written: string, timeframe: PineTimeframeInfo): RequestedBars {
-    const { auxiliary } = this.run
     const isHeikinAshi = written.startsWith(HEIKIN_ASHI_PREFIX)
     const symbol = written.slice(isHeikinAshi ? HEIKIN_ASHI_PREFIX.length : 0).trim()
-    const isOwn = isOwnRequestSymbol(symbol, this.run.symbol)
-    let source = this.chart
-    if (!isOwn) {
-      const series = auxiliary.getCrossSymbolCandles(symbol)
-      if (!series?.bars.length) return { missing: auxiliary.hasCrossSymbolSource ? 'symbol' : 'source', symbol }
-      source = withCloseTimes(series)
-      if (isCoarserTimeframe(timeframe, source.timeframe))
-        return { missing: 'timeframe', symbol, supplied: source.timeframe }
-    } else if (isCoarserTimeframe(timeframe, source.timeframe)) {
-      const series = auxiliary.getLowerTimeframeCandles(timeframe.period)
-      if (!series?.bars.length) return { missing: 'ownTimeframe', symbol }
-      source = withCloseTimes({
-        ...series,
-        timeframe: timeframe.period,
-        instrument: series.instrument ?? source.instrument,
-      })
+    const found = isOwnRequestSymbol(symbol, this.run.symbol)
+      ? this.findOwnBars(symbol, timeframe)
+      : this.findForeignBars(symbol, timeframe)
+    return found.missing || !isHeikinAshi ? found : { ...found, ...toHeikinAshi(found) }
+  }
+
+  private findOwnBars(symbol: string, timeframe: PineTimeframeInfo): RequestedBars {
+    const { chart } = this
+    const supplied = (period: string) => {
+      const series = this.run.auxiliary.getLowerTimeframeCandles(period)
+      if (!series?.bars.length) return undefined
+      const { bars, timeframe: text = period, instrument = chart.instrument } = series
+      return withCloseTimes({ bars, timeframe: text, instrument })
     }
-    if (isHeikinAshi) source = toHeikinAshi(source)
-    return { ...(isCoarserTimeframe(source.timeframe, timeframe) ? resampleCandles(source, timeframe) : source), isOwn }
+    if (isCoarserTimeframe(timeframe, chart.timeframe)) {
+      const lower = supplied(timeframe.period)
+      return lower ? { ...lower, isOwn: true } : { missing: 'ownTimeframe', symbol }
+    }
+    if (!isCoarserTimeframe(chart.timeframe, timeframe)) return { ...chart, isOwn: true }
+    const parts = { longer: supplied(timeframe.period), earlier: supplied(chart.timeframe.period) }
+    return { ...joinOwnBars(chart, timeframe, parts), isOwn: true }
+  }
+
+  private findForeignBars(symbol: string, timeframe: PineTimeframeInfo): RequestedBars {
+    const { auxiliary } = this.run
+    const series = auxiliary.getCrossSymbolCandles(symbol, timeframe.period)
+    if (!series?.bars.length) return { missing: auxiliary.hasCrossSymbolSource ? 'symbol' : 'source', symbol }
+    const source = withCloseTimes(series)
+    if (isCoarserTimeframe(timeframe, source.timeframe))
+      return { missing: 'timeframe', symbol, supplied: source.timeframe }
+    return { ...resampleCandles(source, timeframe), isOwn: false }
   }
 
   private describeMissing(

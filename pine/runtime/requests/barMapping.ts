@@ -3,7 +3,7 @@
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { isPineNa } from '#pine/runtime/values/conversions.ts'
 import type { PineValue } from '#pine/runtime/values/PineValue.ts'
-import { timeBeforeFirstBar, type TimedBars } from './barTimes.ts'
+import { periodReader, timeBeforeFirstBar, type TimedBars } from './barTimes.ts'
 
 /** For each chart bar, the index of the requested bar that it shows, or -1. */
 export type BarPicks = Int32Array
@@ -17,11 +17,12 @@ export function pickLastStarted(chart: TimedBars, { bars }: TimedBars): BarPicks
   return pickLastUpTo(bars.time, chart.bars.time)
 }
 
-/** Looks ahead in bars that were joined from the chart's own: each chart bar shows the one that it is a part of. */
-export function pickContaining(chart: TimedBars, firstMembers: readonly number[]): BarPicks {
+/** Looks ahead in bars of the chart's own instrument: each chart bar shows the longer one that it is a part of. */
+export function pickContaining(chart: TimedBars, { bars, timeframe }: TimedBars): BarPicks {
+  const periodOf = periodReader(chart, timeframe)
   return pickLastUpTo(
-    firstMembers,
-    chart.bars.time.map((_, index) => index),
+    bars.time,
+    chart.bars.time.map((time) => periodOf(time).time),
   )
 }
 
@@ -44,17 +45,27 @@ export function pickInner(chart: TimedBars, inner: TimedBars, which: 'first' | '
     .map((end, index) => (end === starts[index] ? -1 : which === 'first' ? starts[index]! : end - 1))
 }
 
-/** With gaps, a value shows only on the bar where it arrives. Without, it stays, and with `bridgesNa` also over na. */
+/** The last requested bar that had closed before the chart's first bar began, or -1. */
+export function pickBeforeChart(chart: TimedBars, { closeTimes }: TimedBars): number {
+  return pickLastUpTo(closeTimes, [timeBeforeFirstBar(chart)])[0]!
+}
+
+/**
+ * With gaps, a value shows only on the bar where it arrives. Without, it stays, and with `bridgesNa` also over na. What
+ * had arrived by `pickBefore` is older than the chart's first bar.
+ */
 export function mapValues(
   values: readonly PineValue[],
   picks: BarPicks,
-  options: { hasGaps: boolean; bridgesNa: boolean },
+  options: { hasGaps: boolean; bridgesNa: boolean; pickBefore: number },
 ): PineValue[] {
-  let shown: PineValue = null
+  const { hasGaps, bridgesNa, pickBefore } = options
+  const older = hasGaps ? [] : values.slice(bridgesNa ? 0 : Math.max(0, pickBefore), pickBefore + 1)
+  let shown = older.findLast((value) => !isPineNa(value)) ?? null
   return Array.from(picks, (pick, index) => {
-    const isNew = pick >= 0 && pick !== picks[index - 1]
+    const isNew = pick > pickBefore && pick !== picks[index - 1]
     const value = isNew && !isPineNa(values[pick]) ? values[pick]! : null
-    if (options.hasGaps || value !== null || (isNew && !options.bridgesNa)) shown = value
+    if (hasGaps || value !== null || (isNew && !bridgesNa)) shown = value
     return shown
   })
 }

@@ -76,22 +76,19 @@ export function timeBeforeFirstBar({ bars, timeframe, instrument }: TimedBars): 
   return schedule.windowsOf(schedule.previousTradingDay(schedule.dayOfDailyBar(first))).at(-1)?.endMs ?? first
 }
 
-/** Joins bars into those of a coarser timeframe. `firstMembers` has, for each of them, the index of its first bar. */
-export function resampleCandles(
-  source: TimedBars,
-  timeframe: PineTimeframeInfo,
-): TimedBars & { firstMembers: number[] } {
+/** Joins bars into those of a timeframe, unless theirs is as coarse. */
+export function resampleCandles(source: TimedBars, timeframe: PineTimeframeInfo): TimedBars {
+  if (!isCoarserTimeframe(source.timeframe, timeframe)) return source
   const { bars, instrument } = source
   const groupOf = periodReader(source, timeframe)
   const closeTimeOf = closeTimeReader(instrument, timeframe.period)
   const joined = createBarColumns(bars.length)
   const closeTimes: number[] = []
-  const firstMembers: number[] = []
   let lastKey = NaN
   for (let i = 0; i < bars.length; i++) {
     const { key, time } = groupOf(bars.time[i]!)
     const isFirst = key !== lastKey
-    const at = isFirst ? firstMembers.push(i) - 1 : firstMembers.length - 1
+    const at = isFirst ? closeTimes.length : closeTimes.length - 1
     lastKey = key
     if (isFirst) {
       joined.time[at] = time
@@ -106,11 +103,10 @@ export function resampleCandles(
     closeTimes[at] = Math.max(closeTimes[at]!, source.closeTimes[i]!)
   }
   return {
-    bars: sliceBars(joined, 0, firstMembers.length),
+    bars: sliceBars(joined, 0, closeTimes.length),
     timeframe,
     instrument,
     closeTimes: Float64Array.from(closeTimes),
-    firstMembers,
   }
 }
 

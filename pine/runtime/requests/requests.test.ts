@@ -60,13 +60,29 @@ describe('a higher timeframe is the one that its own chart shows', () => {
     expect(shown[0]!.length).toBeGreaterThan(3)
     expect(shown).toEqual(fields.map((field) => [...higher.bars[field]].slice(-shown[0]!.length)))
 
-    const [requested, changed] = plotsOf(
-      `bar = request.security("", "${period}", time, barmerge.gaps_on, barmerge.lookahead_on)
+    for (const lowerTimeframeCandles of [{}, { [period]: higher }]) {
+      const [requested, changed] = plotsOf(
+        `bar = request.security("", "${period}", time, barmerge.gaps_on, barmerge.lookahead_on)
 plot(na(bar) ? 0 : 1)
 plot(timeframe.change("${period}") ? 1 : 0)`,
+        chart,
+        { lowerTimeframeCandles },
+      )
+      expect(changed).toEqual(requested)
+    }
+  })
+
+  test('with gaps, a bar that had closed before the chart’s first one never shows', () => {
+    const chart = seriesOf(COIN, '1h', 20)
+    const supplied = seriesOf(COIN, '1d', 10)
+    const [own, other] = plotsOf(
+      ['', 'OTHER'].map((name) => `plot(request.security("${name}", "D", close, barmerge.gaps_on))`).join('\n'),
       chart,
+      { getCrossSymbolCandles: () => supplied, lowerTimeframeCandles: { D: supplied } },
     )
-    expect(changed).toEqual(requested)
+    const shownOn = (values: number[] = []) => values.flatMap((value, bar) => (Number.isNaN(value) ? [] : bar))
+    // It is 06:10, and the 20 hours begin at 11:00 on the day before.
+    expect({ own: shownOn(own), other: shownOn(other) }).toEqual({ own: [12, 19], other: [12] })
   })
 
   test.each<BarInterval>(['1d', '1w', '1q'])('the chart’s own period on %s bars is the chart', (timeframe) => {

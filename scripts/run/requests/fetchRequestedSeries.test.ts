@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { connectDataService, listedStock, pass, within } from '#market-data/dataService.testing.ts'
+import { beijing, connectDataService, listedStock, marketBars, pass, within } from '#market-data/dataService.testing.ts'
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { expectReturn, watchReachability } from '#services/http/reachability.ts'
 import { fetchRequestedSeries } from './fetchRequestedSeries.ts'
@@ -19,7 +20,7 @@ test('bars that a well service lacks are asked for twice, and then after an outa
     const before = service.requestsTo(DATA_ROUTES.bars).length
     await within(
       5000,
-      fetchRequestedSeries({ symbol: symbol!, timeframe: '1d' }, run).catch(() => {}),
+      fetchRequestedSeries({ symbol: symbol!, timeframe: '1d', startTime: run.candles.time[0]! }, run).catch(() => {}),
     )
     return service.requestsTo(DATA_ROUTES.bars).length - before
   }
@@ -34,4 +35,25 @@ test('bars that a well service lacks are asked for twice, and then after an outa
     reads.push(await readsOf(bad))
   }
   expect({ reads, good: await readsOf(good) }).toEqual({ reads: [1, 1, 0, 0, 1], good: 0 })
+})
+
+test('the run’s own instrument is read again when a bar has closed, or a payout has changed its prices', async () => {
+  const service = connectDataService()
+  const symbol = listedStock('600519.SH')
+  const candles = toBarColumns(marketBars(symbol, '15m', 40))
+  const readsAfter = async (waitMs: number, run = candles) => {
+    const before = service.requestsTo(DATA_ROUTES.bars).length
+    await pass(waitMs)
+    const wanted = { symbol, timeframe: '1d', startTime: beijing('01-05 00:00:00'), isContinuedByRun: true }
+    await within(5000, fetchRequestedSeries(wanted, { symbol, timeframe: '15m', adjustment: 'qfq', candles: run }))
+    return service.requestsTo(DATA_ROUTES.bars).length - before
+  }
+  const cheaper = { ...candles, open: candles.open.map((price) => price - 1) }
+  // It is 10:00, and Shanghai closes at 15:00.
+  expect([
+    await readsAfter(0),
+    await readsAfter(4 * HOUR_MS),
+    await readsAfter(0, cheaper),
+    await readsAfter(HOUR_MS, cheaper),
+  ]).toEqual([1, 0, 1, 1])
 })

@@ -25,9 +25,18 @@ export interface RunSeries extends SeriesOf {
   candles: BarColumns
 }
 
+interface WantedSeries extends SeriesOf {
+  /** The series begins here, or with the oldest bar there is. */
+  startTime: number
+  /** It is the run's own instrument, whose later bars the run has itself. */
+  isContinuedByRun?: boolean
+}
+
 interface Prefetch {
   startedAt: number
   pending: ReturnType<typeof prefetch>
+  /** It has ended, and nothing speaks against its bars. */
+  isSound: boolean
   hasFailed: boolean
   serviceReturn: AwaitedReturn
 }
@@ -39,22 +48,31 @@ onStartFresh(() => prefetches.clear())
  * The bars of another symbol or timeframe that go with a run's, none of which closes after the run's last. The many runs
  * of a sweep and the ticks of an active script share one fetch, even of bars that the backtest cache doesn't keep.
  */
-export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
-  const [firstTime, lastTime] = [run.candles.time[0]!, run.candles.time.at(-1)!]
+export async function fetchRequestedSeries(wanted: WantedSeries, run: RunSeries) {
+  const { startTime, isContinuedByRun } = wanted
+  const lastTime = run.candles.time.at(-1)!
   const endTime = closeTimesOf(run)(lastTime)
+  const closeTimeOf = closeTimesOf(wanted)
   const now = Date.now()
-  const key = `${seriesOf(wanted.symbol, wanted.timeframe, { adjust: run.adjustment }).requestKey}|${firstTime}`
+  const series = seriesOf(wanted.symbol, wanted.timeframe, { adjust: run.adjustment }).requestKey
+  // A payout changes all adjusted prices before it, and with them the run's.
+  const key = [series, startTime, isContinuedByRun && run.candles.open[0]].join('|')
   // A fetch from before the run's newest closed bar lacks the bars that closed with it.
   const oldestUsable = Math.max(now - PREFETCH_LIFETIME_MS, Math.min(endTime <= now ? endTime : lastTime, now))
   let entry = prefetches.get(key)
-  if (!entry || entry.startedAt < oldestUsable || (entry.hasFailed && entry.serviceReturn.hasCome())) {
-    entry = startPrefetch(() => prefetch(wanted, run.adjustment, firstTime), entry)
+  const isOutdated = ({ startedAt, isSound }: Prefetch) => {
+    if (!isContinuedByRun || !isSound) return startedAt < oldestUsable
+    return wanted.timeframe !== run.timeframe && closeTimeOf(startedAt) <= now
+  }
+  if (!entry || isOutdated(entry) || (entry.hasFailed && entry.serviceReturn.hasCome())) {
+    entry = startPrefetch(() => prefetch(wanted, run.adjustment), entry)
     prefetches.set(key, entry)
   }
 
   const { all, meta } = await entry.pending
-  const closeTimeOf = closeTimesOf(wanted)
-  const bars = sliceBars(all, 0, lastIndexWhere(all.length, (index) => closeTimeOf(all.time[index]!) <= endTime) + 1)
+  const start = lastIndexWhere(all.length, (index) => all.time[index]! < startTime) + 1
+  const end = lastIndexWhere(all.length, (index) => closeTimeOf(all.time[index]!) <= endTime) + 1
+  const bars = sliceBars(all, start, Math.max(start, end))
   return {
     bars,
     quality: assessSeriesQuality(meta, bars.time.at(-1), marketTimeZone(wanted.symbol)),
@@ -65,12 +83,22 @@ export async function fetchRequestedSeries(wanted: SeriesOf, run: RunSeries) {
 
 function startPrefetch(read: () => Prefetch['pending'], before?: Prefetch): Prefetch {
   const serviceReturn = awaitReturn(before?.hasFailed ? before.serviceReturn : undefined)
-  const started = { startedAt: Date.now(), pending: read(), hasFailed: false, serviceReturn }
-  started.pending.catch(() => (started.hasFailed = true))
+  const started = { startedAt: Date.now(), pending: read(), isSound: false, hasFailed: false, serviceReturn }
+  started.pending.then(
+    ({ meta }) => (started.isSound = !assessSeriesQuality(meta).warning),
+    () => (started.hasFailed = true),
+  )
   return started
 }
 
-async function prefetch({ symbol, timeframe }: SeriesOf, adjust: PriceAdjustment, targetStartTime: number) {
-  const candles = await fetchBacktestCandlesCached({ symbol, timeframe, adjust, targetStartTime })
+async function prefetch({ symbol, timeframe, startTime }: WantedSeries, adjust: PriceAdjustment) {
+  // The start alone tells how much is read. Of minutes, the usual count would take a second page.
+  const candles = await fetchBacktestCandlesCached({
+    symbol,
+    timeframe,
+    adjust,
+    targetStartTime: startTime,
+    countBack: 1,
+  })
   return { all: toBarColumns(sanitizeBacktestCandles(candles).candles), meta: backtestMetaOf(candles) }
 }

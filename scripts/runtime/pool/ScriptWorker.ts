@@ -47,11 +47,10 @@ function optionsOf(config: ScriptWorkerConfig): PineExecuteOptions {
     unpacked.set(series.bars, bars)
     return { ...series, bars }
   }
-  const getCrossSymbolCandles = (symbol: string) => {
-    if (!crossSymbolCandles?.has(crossSymbolKey(symbol))) {
-      throw new Error(`Cross-symbol data for "${symbol}" was not materialized before Worker execution`)
-    }
-    const series = crossSymbolCandles.get(crossSymbolKey(symbol))
+  const getCrossSymbolCandles = (symbol: string, period: string) => {
+    const key = [crossSymbolKey(symbol, period), crossSymbolKey(symbol)].find((name) => crossSymbolCandles?.has(name))
+    if (!key) throw new Error(`Cross-symbol data for "${symbol}" was not materialized before Worker execution`)
+    const series = crossSymbolCandles!.get(key)
     return series && seriesOf(series)
   }
   return {

@@ -6,7 +6,7 @@ import { MAX_AUXILIARY_BARS, MAX_FINANCIAL_DATA_POINTS, MAX_INPUT_BARS, MAX_PINE
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import type { ReplayProvider } from '#pine/strategy/StrategyRunConfig.ts'
 import { PineParser } from '#pine/syntax/PineParser.ts'
-import { crossSymbolKey, type PackedSeries, type PackedSubBars, type ScriptWorkerConfig } from './scriptMessages.ts'
+import type { PackedSeries, PackedSubBars, ScriptWorkerConfig } from './scriptMessages.ts'
 
 const MAX_SCRIPT_IMPORTS = 128
 const MAX_IMPORTED_SOURCE_CHARS = 1_000_000
@@ -14,9 +14,9 @@ const MAX_CONFIG_ENTRIES = 100_000
 
 const IMPORT_LINE = /^[ \t\uFEFF]*import[ \t].*/gim
 
-export interface ScriptRunOptions extends PineExecuteOptions {
-  /** The other symbols that the script may request. `getCrossSymbolCandles` is asked for these before the run. */
-  crossSymbols?: readonly string[]
+export interface ScriptRunOptions extends Omit<PineExecuteOptions, 'getCrossSymbolCandles'> {
+  /** All that the script may request of other symbols, by `crossSymbolKey`. One that can't be had has no bars. */
+  crossSymbolCandles?: ReadonlyMap<string, PineBarSeries | undefined>
 }
 
 /** Throws for the first limit that the run exceeds. */
@@ -25,14 +25,7 @@ export function prepareScriptExecutionConfig(
   candles: BarColumns,
   options: ScriptRunOptions,
 ): ScriptWorkerConfig {
-  const {
-    resolveImport,
-    getCrossSymbolCandles,
-    crossSymbols = [],
-    replayProvider,
-    lowerTimeframeCandles = {},
-    ...plain
-  } = options
+  const { resolveImport, crossSymbolCandles, replayProvider, lowerTimeframeCandles = {}, ...plain } = options
   const importedScripts = resolveScriptImports(code, resolveImport)
   checkLimit('Script length', code.length, MAX_PINE_SCRIPT_LENGTH)
   checkLimit('Input bar', candles.length, MAX_INPUT_BARS)
@@ -47,13 +40,9 @@ export function prepareScriptExecutionConfig(
   const replaySubBars = replayProvider && auxiliary.packSubBars(replayProvider, candles.length)
   // A symbol that no longer fits is passed as one without bars, and the run goes on.
   const otherSymbols =
-    getCrossSymbolCandles &&
-    crossSymbols.map((symbol) => {
-      const series = getCrossSymbolCandles(symbol)
-      return [
-        crossSymbolKey(symbol),
-        series && auxiliary.hasRoomFor(series.bars) ? auxiliary.pack(series) : undefined,
-      ] as const
+    crossSymbolCandles &&
+    Array.from(crossSymbolCandles, ([key, series]) => {
+      return [key, series && auxiliary.hasRoomFor(series.bars) ? auxiliary.pack(series) : undefined] as const
     })
 
   const points = Object.values(options.financialData ?? {}).reduce((count, list) => count + list.length, 0)

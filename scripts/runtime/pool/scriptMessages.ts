@@ -40,6 +40,7 @@ export type ScriptWorkerReply =
   | ({ requestId: string; type: 'result' } & PackedScriptResult)
   | { requestId: string; type: 'error'; message: string }
 
-export function crossSymbolKey(symbol: string): string {
-  return symbol.trim().toUpperCase()
+/** Without a period, the series is for all that the script asks of the symbol and nobody could tell before the run. */
+export function crossSymbolKey(symbol: string, period = ''): string {
+  return `${symbol.trim().toUpperCase()} ${period}`
 }

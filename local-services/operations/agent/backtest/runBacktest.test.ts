@@ -74,10 +74,14 @@ test.each([
     },
   },
   { name: 'its own weeks', interval: '1d', range: '1y', head: 'slippage = 2', filter: 'syminfo.tickerid, "W"' },
+  { name: 'its own days', interval: '15m', range: '1mo', head: 'slippage = 2', filter: 'syminfo.tickerid, "D"' },
+  { name: 'days of an index', interval: '15m', range: '1mo', head: 'slippage = 2', filter: '"000300.SH", "D"' },
 ] as const)('the agent and the studio report the same of $name', async ({ interval, range, head, ...extras }) => {
   const stop = 'stop' in extras ? '\nstrategy.exit("X", "L", stop = strategy.position_avg_price * 0.99)' : ''
   const filter =
-    'filter' in extras ? `\nif request.security(${extras.filter}, close) < 1\n    strategy.close_all()` : ''
+    'filter' in extras
+      ? `\nlonger = request.security(${extras.filter}, ta.ema(close, 60))\nif longer < longer[1]\n    strategy.close_all()`
+      : ''
   const growth =
     'financial' in extras
       ? `\nif request.financial(syminfo.tickerid, ${extras.financial}, "FQ") < 10\n    strategy.close_all()`

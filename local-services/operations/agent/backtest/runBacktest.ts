@@ -14,6 +14,7 @@ import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -37,12 +38,13 @@ import type { BacktestStatistics, BacktestTrade } from '#pine/backtest/BacktestR
 import { priceOneLot } from '#pine/backtest/priceOneLot.ts'
 import {
   createReplayProvider,
-  lowerTimeframesOf,
+  foreignSeriesFor,
   MAX_WARMUP_BARS,
+  ownSeriesFor,
   parseRequestTimeframes,
   replayTimeframeOf,
-  sourceTimeframeOf,
   usesBarMagnifier,
+  type RequestedSeries,
 } from '#pine/backtest/requestedBars.ts'
 import { resolveStrategyRunPolicy } from '#pine/backtest/runPolicy.ts'
 import type { StoredBacktestSettings } from '#pine/backtest/storedBacktestSettings.ts'
@@ -291,54 +293,64 @@ class BacktestRun {
     candles: BarColumns,
   ): Partial<PineExecuteOptions> {
     const { interval, code } = this.request
-    const requests = mayRequestBars(sources) ? readRequests(sources, symbolInfo) : undefined
+    const requests = mayRequestBars(sources) ? readRequests(sources, { ...symbolInfo, timeframe: interval }) : undefined
     const isOwn = (text: string) =>
       isOwnRequestSymbol(text, { ticker: symbolInfo.ticker, tickerid: symbolInfo.tickerId })
     const ownPeriods = [...(requests?.timeframesBySymbol ?? [])].flatMap(([text, periods]) =>
       isOwn(text) ? [...periods] : [],
     )
     const wanted = parseRequestTimeframes([...ownPeriods, ...(requests?.timeframesWithoutSymbol ?? [])])
-    const lowerTimeframeCandles: Record<string, PineBarSeries> = {}
-    for (const timeframe of lowerTimeframesOf(wanted, interval)) {
-      const series = this.readOther(this.instrument, timeframe, candles)
-      if (series) lowerTimeframeCandles[parsePineTimeframe(timeframe)!.period] = series
-      else this.missing.add(`${symbolInfo.ticker} ${timeframe}`)
-    }
-    const replayTimeframe = usesBarMagnifier(code) ? replayTimeframeOf(interval) : undefined
-    const replayed = replayTimeframe && this.readOther(this.instrument, replayTimeframe, candles)
     const run = { candles, symbol: sessionForm(this.instrument), timeframe: interval }
+    const { lower, longer } = ownSeriesFor(wanted, run, isBarInterval)
+    const lowerTimeframeCandles: Record<string, PineBarSeries> = {}
+    for (const wantedSeries of [...lower, ...longer]) {
+      const series = this.readOther(this.instrument, wantedSeries)
+      for (const period of wantedSeries.periods) if (series) lowerTimeframeCandles[period] = series
+      // The engine can join a longer timeframe from the run's own bars.
+      if (!series && lower.includes(wantedSeries)) this.missing.add(`${symbolInfo.ticker} ${wantedSeries.timeframe}`)
+    }
+    const replayTimeframe = usesBarMagnifier(code) && replayTimeframeOf(interval)
+    const [replay] = replayTimeframe
+      ? ownSeriesFor([parsePineTimeframe(replayTimeframe)!], run, isBarInterval).lower
+      : []
+    const replayed = replay && this.readOther(this.instrument, replay)
     return {
       lowerTimeframeCandles,
       ...(replayed && { replayProvider: createReplayProvider(run, replayed) }),
-      getCrossSymbolCandles: (text) => {
-        const series = this.readForeign(text, requests, candles)
+      getCrossSymbolCandles: (text, period) => {
+        const series = this.readForeign(text, period, requests, run)
         if (!series) this.missing.add(text)
         return series
       },
     }
   }
 
-  private readForeign(text: string, requests: CrossSymbolRequests | undefined, candles: BarColumns) {
+  private readForeign(
+    text: string,
+    period: string,
+    requests: CrossSymbolRequests | undefined,
+    run: Parameters<typeof foreignSeriesFor>[2],
+  ) {
     const catalogue = this.market.catalogueAt(this.request.nowMs)
     const matches = spellingsOfRequest(text)
       .map((spelling) => lookUp(catalogue, spelling))
       .find((found) => found.length === 1)
     if (!matches) return undefined
     const key = text.trim().toUpperCase()
+    const own = parsePineTimeframe(run.timeframe)!
     const periods = parseRequestTimeframes(requests?.timeframesBySymbol.get(key))
-    if (!requests || requests.symbolsOnChartTimeframe.has(key)) periods.push(parsePineTimeframe(this.request.interval)!)
-    return this.readOther(matches[0]!, sourceTimeframeOf(periods, isBarInterval), candles)
+    if (!requests || requests.symbolsOnChartTimeframe.has(key)) periods.push(own)
+    const wanted = foreignSeriesFor(periods, sessionForm(matches[0]!), run, isBarInterval)
+    const serving = (name: string) => wanted.find((series) => series.periods.includes(name))
+    const series = serving(period) ?? serving(own.period)
+    return series && this.readOther(matches[0]!, series)
   }
 
-  /** The bars of the same time as the run's. Undefined when there are none, or more than the engine takes. */
-  private readOther(instrument: Instrument, timeframe: string, candles: BarColumns): PineBarSeries | undefined {
+  /** Undefined when there are no bars, or more than the engine takes. */
+  private readOther(instrument: Instrument, { timeframe, startTime }: RequestedSeries): PineBarSeries | undefined {
     if (!isBarInterval(timeframe)) return undefined
     const all = this.read(instrument, timeframe, MAX_INPUT_BARS)
-    const first = Math.max(
-      0,
-      all.time.findLastIndex((time) => time <= candles.time[0]!),
-    )
-    const bars = sliceBars(all, first, all.length)
+    const bars = sliceBars(all, lastIndexWhere(all.length, (index) => all.time[index]! < startTime) + 1, all.length)
     this.auxiliaryBars += bars.length
     if (bars.length === 0 || this.auxiliaryBars > MAX_AUXILIARY_BARS) return undefined
     return { bars, timeframe, instrument: sessionForm(instrument) }

@@ -1,0 +1,103 @@
+// What a script reads of another timeframe is what a chart of that timeframe shows, however many bars its own chart has.
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { connectDataService, listedStock, marketBars, within } from '#market-data/dataService.testing.ts'
+import { sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
+import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
+import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
+
+const LIMIT_MS = 60_000
+/** Late in the day, so that the last 1,000 minutes begin on the same one. It is a Wednesday. */
+const NOW = Date.parse('2026-03-18T22:50:30Z')
+
+const PERIODS: [string, BarInterval][] = [
+  ['240', '4h'],
+  ['D', '1d'],
+  ['W', '1w'],
+  ['M', '1mo'],
+]
+/** What is requested, and the same on a chart of that timeframe. */
+const FIGURES = [
+  {
+    request: (symbol: string, period: string) => `request.security(${symbol}, ${period}, ta.ema(close, 20))`,
+    onChart: 'ta.ema(close, 20)',
+  },
+  { request: (symbol: string, period: string) => `request.security(${symbol}, ${period}, open)`, onChart: 'open' },
+  {
+    request: (symbol: string, period: string) => `request.security(ticker.heikinashi(${symbol}), ${period}, close)`,
+    onChart: '(open + high + low + close) / 4',
+  },
+]
+
+const OWN = 'ETH/USDT'
+const OTHER = 'BTC/USDT'
+
+beforeEach(() => {
+  connectDataService(NOW)
+  vi.stubGlobal('Worker', AnsweringWorker)
+})
+
+function barsOf(symbol: string, timeframe: BarInterval, count: number): BarColumns {
+  return toBarColumns(marketBars(listedStock(symbol), timeframe, count))
+}
+
+async function plotsOf(code: string, candles: BarColumns, timeframe: string, isLastBarForming = true) {
+  const subject = { code, symbol: listedStock(OWN), timeframe, candles, isLastBarForming }
+  const { options } = await within(LIMIT_MS, loadScriptRunOptions(subject))
+  const { plots, errors, logs } = await within(LIMIT_MS, quickRunScript(code, candles, { engineConfig: options }))
+  expect([...errors, ...logs]).toEqual([])
+  return plots.map(({ values }) => values)
+}
+
+function requestsOf(symbol: string): string {
+  const name = symbol === OWN ? 'syminfo.tickerid' : `"${symbol}"`
+  return PERIODS.flatMap(([period]) => FIGURES.map(({ request }) => `plot(${request(name, `"${period}"`)})`)).join('\n')
+}
+
+const rounded = (values: (number | undefined)[]) => values.map((value) => Number(value?.toPrecision(12)))
+
+describe.each([OWN, OTHER])('%s', (symbol) => {
+  test.each<[BarInterval, number]>([
+    ['1m', 1000],
+    ['1m', 5000],
+    ['15m', 60],
+    ['15m', 1000],
+    ['1h', 30],
+    ['1h', 1000],
+  ])('from a chart of %s with %i bars', async (timeframe, count) => {
+    const chart = barsOf(OWN, timeframe, count)
+    const values = await plotsOf(requestsOf(symbol), chart, timeframe)
+    const [own, requested] = [listedStock(OWN), listedStock(symbol)]
+    const closeTimes = chart.time.map((time) => barCloseTime(own, timeframe, time))
+    const found: unknown[] = []
+    const expected: unknown[] = []
+    for (const [at, [period, interval]] of PERIODS.entries()) {
+      const longer = barsOf(symbol, interval, 1000)
+      const wanted = await plotsOf(FIGURES.map(({ onChart }) => `plot(${onChart})`).join('\n'), longer, interval)
+      for (const [index, time] of longer.time.entries()) {
+        const closeTime = barCloseTime(requested, interval, time)
+        const isForming = closeTime > NOW
+        // The forming bar of another instrument is not read.
+        const bar = isForming ? (symbol === OWN ? chart.length - 1 : -1) : closeTimes.indexOf(closeTime)
+        if (bar < 0) continue
+        const shown = values.slice(at * FIGURES.length, (at + 1) * FIGURES.length)
+        found.push({ period, bar, values: rounded(shown.map((series) => series[bar])) })
+        expected.push({ period, bar, values: rounded(wanted.map((series) => series[index])) })
+      }
+    }
+    expect(found).toEqual(expected)
+  })
+})
+
+test('cutting off the newest bars changes nothing before the new last one', async () => {
+  const chart = barsOf(OWN, '1h', 200)
+  const code = `${requestsOf(OWN)}\n${requestsOf(OTHER)}`
+  const whole = await plotsOf(code, chart, '1h')
+  for (const count of [199, 190, 182, 177, 100, 40]) {
+    const cut = await plotsOf(code, sliceBars(chart, 0, count), '1h', false)
+    const before = (all: typeof whole) => all.map((values) => [...values.subarray(0, count - 1)])
+    expect(before(cut)).toEqual(before(whole))
+  }
+})
