@@ -6,7 +6,7 @@ import { searchedCodeOf, type SearchedCode } from '#packages/core/instruments/sp
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
-import { MAIN_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
+import { productByMainSymbol } from '#packages/core/markets/futures/futuresProducts.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 export type PinyinScorer = (candidate: StockInfo, query: string) => number
@@ -79,7 +79,8 @@ function candidateOf(record: StockInfo): Candidate | null {
 /** Returns minus infinity when nothing matches. */
 function scoreSymbolMatch(candidate: Candidate, text: string, scorePinyin?: PinyinScorer): number {
   const { type, code } = candidate.stock
-  const isMain = type === 'futures' && code.includes(MAIN_CONTRACT_DIGITS)
+  // The gold exchange's AU9999 only looks like one.
+  const isMain = Boolean(productByMainSymbol.get(code)?.indexSymbol)
   return scoreText(candidate, text, scorePinyin) + (isMain ? MAIN_CONTRACT_BONUS : (TYPE_BONUS[type] ?? 0))
 }
 

@@ -5,12 +5,14 @@ import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
 import { connectDataService, within } from '#market-data/dataService.testing.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { defaultPickerCategories } from '#market-data/instruments/categories/pickerCategories.ts'
+import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { EDITION, EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
 import { BOARDS_CATEGORY, pickerSearchScopes } from './categoryRules.ts'
 
 const COUNTRIES = ['JP', 'IN', 'TW']
 
-/** Lists every category and searches every code of this edition. Returns what is empty, mislabelled or not found first. */
+/** Lists every category and searches every code as this edition writes it. Returns what is empty, mislabelled or not found first. */
 export async function findCatalogueFaults(): Promise<string[]> {
   await speak('en')
   connectDataService()
@@ -32,7 +34,8 @@ export async function findCatalogueFaults(): Promise<string[]> {
 
   const scopes = pickerSearchScopes(categories, new Set())
   for (const instrument of catalogue.instruments) {
-    const { displaySymbol: keyword, instrumentId } = instrument
+    const { displaySymbol, instrumentId } = instrument
+    const keyword = writtenCodeText({ displaySymbol } as StockInfo)
     const isOffered = !COUNTRIES.includes(instrument.market) || EDITION_COUNTRY_STOCK_MARKETS.has(instrument.market)
     const groups = await within(0, marketDataApi.searchPickerCatalogGroups({ keyword, scopes, limit: 50 }))
     const isFirst = rankPickerSearchResults(groups, keyword, { edition: EDITION })[0]?.instrumentId === instrumentId

@@ -1,9 +1,10 @@
 import { toTsFuturesCode } from '#market-data/reference/toTsCode.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
-import { readWrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { readWrittenCode, withoutGaps } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
+import { FUTURES_PRODUCTS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { MAX_IMPORT_STOCKS, MAX_IMPORT_TEXT_LENGTH, type ImportAssetId, type ImportMarketId } from './importTables.ts'
 import { US_STOCK_NAMES } from './usStockNames.ts'
 
@@ -14,7 +15,7 @@ import { US_STOCK_NAMES } from './usStockNames.ts'
 const SEPARATORS = /(?:=(?=")|[\s,;，；、"'])+/
 /** A price or an amount such as 327,432.00, from another column of a pasted table. */
 const FIGURES = /(?<![\w.,])[+\-−]?(?:\d{1,3}(?:,\d{3})+|\d+)\.\d+%?(?![\w.])/g
-const CODE = /^[A-Z\d][A-Z\d./_&]{0,23}$/
+const CODE = /^[A-Z\d][A-Z\d./_&]{0,23}(?:\(T\+D\)(?:\.SGE)?)?$/
 const BARE_CODE = /^[A-Z\d]+$/
 
 /** The markets of each tab. A code without a market has the first, or on the mainland the one that its digits tell. */
@@ -48,7 +49,7 @@ export interface ImportParseResult {
 }
 
 export function parseImportText(text: string, marketId: ImportMarketId, assetId: ImportAssetId): ImportParseResult {
-  const tokens = text.split(SEPARATORS).filter(Boolean)
+  const tokens = withoutGaps(text).split(SEPARATORS).filter(Boolean)
   const stocks = new Map<string, StockInfo>()
   const invalidTokens: string[] = []
   for (const token of tokens) {
@@ -107,6 +108,10 @@ function canBeCode(token: string): boolean {
 
 /** A futures product stands for its main contract, and a well-known US company's name for its ticker. */
 function spell(code: string, market: string | undefined): string {
-  if (market === 'FUTURES') return productByCode.get(code)?.mainSymbol ?? toTsFuturesCode(code) ?? code
+  if (market === 'FUTURES') {
+    const text = lettersAndDigits(code)
+    const product = FUTURES_PRODUCTS.find(({ productCode }) => lettersAndDigits(productCode) === text)
+    return product?.mainSymbol ?? toTsFuturesCode(code) ?? code
+  }
   return (market === 'US' && TICKERS_BY_NAME.get(code)) || code
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { COIN, FUTURE, market, SHARE, startDataService } from '#local-services/data/dataService.testing.ts'
+import { beijing, COIN, FUTURE, market, SHARE, startDataService } from '#local-services/data/dataService.testing.ts'
+import { PICKER_FUTURES_PRODUCTS } from '#packages/core/markets/futures/futuresProducts.ts'
 import type {
   CatalogInstrument,
   CatalogPage,
@@ -9,6 +10,7 @@ import type {
   ResolveReply,
 } from '#packages/core/wire/catalogue.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { searchCatalogue } from './searchCatalogue.ts'
 
 const symbolsOf = ({ instruments }: CatalogPage) => instruments.map(({ displaySymbol }) => displaySymbol)
 
@@ -75,6 +77,26 @@ test('a search puts the exact match first, and each group gets its own share', a
     ['all', ['BTC/USDT', 'okx:BTCUSDT'], true],
     ['shares', [], false],
   ])
+})
+
+test('every instrument is found by its name and its code together', () => {
+  const catalogue = market.catalogueAt(beijing('12-22 10:00'))
+  const texts = catalogue.instruments.map(({ displaySymbol, names: { zh, en } }, i) => {
+    return [`${zh}（${displaySymbol}）`, `${displaySymbol} ${en}`, `${en} ${displaySymbol}`][i % 3]!
+  })
+  const missed = texts.filter((text, i) => searchCatalogue(catalogue, text)[0] !== catalogue.instruments[i])
+  expect(missed).toEqual([])
+})
+
+test('codes come before names, for each beginning of a futures code', () => {
+  const catalogue = market.catalogueAt(beijing('12-22 10:00'))
+  const beginnings = PICKER_FUTURES_PRODUCTS.flatMap(({ productCode }) => [productCode[0]!, productCode])
+  const wrong = [...new Set(beginnings)].filter((text) => {
+    const found = searchCatalogue(catalogue, text)
+    const byCode = found.filter(({ displaySymbol }) => displaySymbol.replace(/^[a-z]+:/, '').startsWith(text))
+    return byCode.length === 0 || byCode.some((instrument, place) => found[place] !== instrument)
+  })
+  expect(wrong).toEqual([])
 })
 
 test.each([

@@ -14,6 +14,9 @@ const MAY_BE_PINYIN = /^[a-z][a-z\d]*$/
 /** An alias with one of these signs names the exchange, too: SSE.600519, KQ.m@SHFE.rb. */
 const HAS_EXCHANGE = /[.:@]/
 
+/** "btc usdt" and "科创 50" name an instrument. A shorter word such as "P/E" could become one without its sign. */
+const NAMES_WITHOUT_SIGNS = /\p{Script=Han}|^(?=.*\p{L}).{4}/u
+
 /** What a search looks at, each text in the form of `lettersAndDigits`. */
 interface SearchedTexts extends SearchedCode {
   /** Every way to write the whole code. */
@@ -21,15 +24,17 @@ interface SearchedTexts extends SearchedCode {
   /** Those without an exchange. */
   plainCodes: string[]
   names: string[]
+  /** The last two together: what a text may be a part of. */
+  parts: string[]
 }
 
 /** The ways in which a text can match, best first. Whoever types TA means PTA's futures, and no name that begins so. */
 const MATCHES: ((texts: SearchedTexts, text: string) => boolean)[] = [
-  ({ codes }, text) => codes.includes(text),
+  ({ codes, plainCodes }, text) => codes.includes(text) || plainCodes.includes(text),
   ({ symbol }, text) => symbol.startsWith(text),
   ({ names }, text) => names.includes(text),
-  ({ plainCodes, names }, text) => [...plainCodes, ...names].some((part) => part.startsWith(text)),
-  ({ plainCodes, names }, text) => [...plainCodes, ...names].some((part) => part.includes(text)),
+  ({ parts }, text) => parts.some((part) => part.startsWith(text)),
+  ({ parts }, text) => parts.some((part) => part.includes(text)),
   ({ code, symbol }, text) => symbol.includes(text) && symbol.indexOf(text) < code.length,
 ]
 
@@ -63,7 +68,12 @@ export function lookUpWritten(catalogue: Catalogue, written: string): readonly I
     const named = listed.filter((instrument) => searchedTextsOf(instrument).codes.includes(text))
     return named.length > 0 ? named : listed
   }
-  const named = catalogue.instruments.filter((instrument) => isCodeWithName(searchedTextsOf(instrument), text))
+  const canBeWhole = NAMES_WITHOUT_SIGNS.test(text)
+  const named = catalogue.instruments.filter((instrument) => {
+    const texts = searchedTextsOf(instrument)
+    const isWhole = canBeWhole && (texts.codes.includes(text) || texts.names.includes(text))
+    return isWhole || isCodeWithName(texts, text)
+  })
   return named.length > 0 ? named : lookUp(catalogue, code.code)
 }
 
@@ -78,18 +88,16 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
   const rankBy = (textsOf: (instrument: Instrument) => SearchedTexts) =>
     MATCHES.flatMap((matches) => catalogue.instruments.filter((instrument) => matches(textsOf(instrument), text)))
   const code = readWrittenCode(query, { isLookedUp: true })
-  return [
-    ...new Set([
-      ...lookUp(catalogue, query),
-      ...rankBy(searchedTextsOf),
-      ...(MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []),
-      ...catalogue.instruments.filter((instrument) => isCodeOf(instrument, code)),
-      ...catalogue.instruments.filter((instrument) => isCodeOf(instrument, code, { isBeginning: true })),
-      ...catalogue.instruments.filter((instrument) =>
-        isCodeWithName(searchedTextsOf(instrument), text, { isBeginning: true }),
-      ),
-    ]),
-  ]
+  const inMarket = catalogue.instruments.filter(({ market }) => market === code.market)
+  const found = new Set([
+    ...lookUp(catalogue, query),
+    ...rankBy(searchedTextsOf),
+    ...(MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []),
+    ...inMarket.filter((instrument) => isCodeOf(instrument, code)),
+    ...inMarket.filter((instrument) => isCodeOf(instrument, code, { isBeginning: true })),
+  ])
+  if (found.size > 0) return [...found]
+  return catalogue.instruments.filter((one) => isCodeWithName(searchedTextsOf(one), text, { isBeginning: true }))
 }
 
 /** Returns the filter as a test, with its texts brought to lower case once instead of for each instrument. */
@@ -166,22 +174,16 @@ function isCodeWithName({ codes, names }: SearchedTexts, text: string, { isBegin
 function searchedTextsOf(instrument: Instrument): SearchedTexts {
   let texts = searchedTexts.get(instrument)
   if (!texts) {
-    const { displaySymbol, aliases, market, exchange } = instrument
+    const { displaySymbol, aliases, market, exchange, futures } = instrument
     const { code, symbol } = searchedCodeOf(displaySymbol)
     const plainAliases = aliases.filter((alias) => !HAS_EXCHANGE.test(alias)).map(lettersAndDigits)
-    texts = {
-      code,
-      symbol,
-      codes: [
-        ...new Set([
-          symbol,
-          code,
-          ...[displaySymbol, market + code, exchange + code, ...aliases].map(lettersAndDigits),
-        ]),
-      ],
-      plainCodes: [...new Set([code, ...plainAliases])],
-      names: spokenNamesOf(instrument).map(lettersAndDigits),
-    }
+    // A product's code stands for its main contract.
+    const product = futures?.kind === 'main' ? [code.replace(/\d+$/, '')] : []
+    const plainCodes = [...new Set([code, ...product, ...plainAliases])]
+    const names = spokenNamesOf(instrument).map(lettersAndDigits)
+    const withExchange = [displaySymbol, market + code, exchange + code, ...aliases].map(lettersAndDigits)
+    const codes = [...new Set([symbol, code, ...withExchange])]
+    texts = { code, symbol, codes, plainCodes, names, parts: [...plainCodes, ...names] }
     searchedTexts.set(instrument, texts)
   }
   return texts
@@ -195,7 +197,7 @@ function readingsOf({ names: { zh } }: Instrument): SearchedTexts {
       ? pinyin(zh.replaceAll(/\s/g, ''), { toneType: 'none', type: 'array', v: true })
       : []
     const texts = [syllables.join(''), syllables.map((syllable) => syllable[0]).join('')].map(lettersAndDigits)
-    readingsByName.set(zh, (readings = { code: '', symbol: '', codes: [], plainCodes: [], names: texts }))
+    readingsByName.set(zh, (readings = { code: '', symbol: '', codes: [], plainCodes: [], names: texts, parts: texts }))
   }
   return readings
 }

@@ -6,7 +6,7 @@ import { normalizeImportCode } from '#features/watchlist/import/parseImportText.
 import { fetchCatalogStockPage } from '#market-data/instruments/categories/catalogSearches.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
-import { codeBesideName, readWrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
+import { codeBesideName, readWrittenCode, withoutGaps } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import { searchedCodeOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MAIN_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
@@ -70,7 +70,7 @@ const OUTCOMES: Record<AddResult, Outcome> = {
 
 /** The words beyond the limit are in `rest`. */
 export function parseWatchlistEntries(text: string): { entries: WatchlistImportEntry[]; rest: string[] } {
-  const items = text
+  const items = withoutGaps(text)
     .split(ITEM_SEPARATORS)
     .map((item) => item.replace(EDGES, ''))
     .flatMap((item) => {

@@ -1,6 +1,7 @@
 // How people write a code: as brokers, data services and other charting programs do, with or without the name beside it.
 import type { AssetType } from '#packages/core/markets/assetType.ts'
 import { MARKET_BY_NAME } from '#packages/core/markets/codes/marketSpellings.ts'
+import { productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { invertGroups } from '#packages/core/records/invertGroups.ts'
 
@@ -26,6 +27,7 @@ const MARKET_NAMES: ReadonlyMap<string, MarketCode> = new Map([
     SH: ['SS', 'SHSE'],
     HK: ['XHKG'],
     US: ['NASDAQ', 'NYSE', 'AMEX', 'ARCA', 'NYSEARCA', 'BATS', 'CBOE'],
+    FX: ['CME', 'CBOT', 'COMEX', 'NYMEX', 'OANDA'],
   }),
 ])
 const COIN_EXCHANGES = new Set(
@@ -46,6 +48,16 @@ const CODE_BESIDE_NAME = [
   new RegExp(String.raw`^[^()]*\((${LISTED_CODE})\)$`),
   new RegExp(String.raw`^(${LISTED_CODE})\s`),
 ]
+
+/** "RB 2703" and "btc usdt", where blanks also divide codes. The month keeps a holding's quantity apart: "C 1200". */
+const GAP = /(?<![^\s,;，；、])([a-z]{1,10}) ([23]\d(?:0[1-9]|1[0-2])|usdt)(?![^\s,;，；、])/gi
+
+/** Brings each code of a list into one piece, before the list is split at its blanks. */
+export function withoutGaps(text: string): string {
+  return text.replaceAll(GAP, (written, first: string, second: string) =>
+    /\D/.test(second) || productByCode.has(first.toUpperCase()) ? first + second : written,
+  )
+}
 
 /** Returns the code of a text that also has the name, or else the text. Full-width characters become usual ones. */
 export function codeBesideName(text: string): string {
