@@ -72,12 +72,15 @@ test('a word that finds nothing is named, beside others that can be searched for
   await expect.element(field).toHaveValue('510300')
 })
 
-test('each part of a category lists its own', async () => {
+test('each part of a category lists its own, and the chosen one stays', async () => {
   await chip('Global').click()
   for (const [name, code] of Object.entries({ Forex: 'FOREX', Crypto: 'CRYPTO', 'US stocks': 'US' })) {
     await chip(name).click()
     await expect.poll(rows).toEqual([`First of global ${code}`])
   }
+  await chip('Futures').click()
+  await chip('Global').click()
+  await expect.poll(rows).toEqual(['First of global US'])
 })
 
 test('with groups of their own, users choose the group at the star, which then shows it', async () => {
