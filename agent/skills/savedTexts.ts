@@ -1,6 +1,5 @@
 // Names and records of the texts that a user keeps, which are the skills.
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 
 /** The length is counted in code points. */
 const MAX_TITLE_LENGTH = 20
@@ -25,10 +24,10 @@ export interface SavedTextItem {
   sharedId?: string
 }
 
-/** Reads the stored list. What is no whole item is left out. */
+/** Reads the stored list, however long two devices have made it together. What is no whole item is left out. */
 export function normalizeSavedTextItems(value: unknown): SavedTextItem[] {
   if (!Array.isArray(value)) return []
-  const items = value.filter(isRecord).flatMap(({ id, name, text, updatedAt, sourceId, sharedId }) => {
+  return value.filter(isRecord).flatMap(({ id, name, text, updatedAt, sourceId, sharedId }) => {
     const hasTexts = typeof id === 'string' && typeof name === 'string' && typeof text === 'string'
     if (!hasTexts || !text.trim() || typeof updatedAt !== 'number') return []
     return {
@@ -40,7 +39,6 @@ export function normalizeSavedTextItems(value: unknown): SavedTextItem[] {
       ...(typeof sharedId === 'string' && sharedId && { sharedId }),
     }
   })
-  return items.slice(0, SKILL_LIMITS.skills)
 }
 
 /** Suggests a name for a free text: its first clause, without the words that every request has. */

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { analyzePineCompatibility } from '#pine/engine/analyzePineCompatibility.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
@@ -98,6 +99,8 @@ test('the sidebar lists the own scripts by name, those in a folder under it, and
   await expect.element(open).toHaveAttribute('aria-current', 'true')
   await page.getByRole('button', { name: 'Actions for Installed strategy' }).click()
   await page.getByRole('menuitem', { name: 'Uninstall' }).click()
+  expect(rows()).toHaveLength(5)
+  useConfirmStore.getState().questions[0]!.resolve(true)
   await expect.poll(rows).toEqual(['I Alpha', 'S Beta', 'Tried', 'I Gamma'])
 })
 

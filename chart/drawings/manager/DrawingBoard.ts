@@ -10,7 +10,7 @@ import {
   UnknownDrawing,
 } from '#chart/drawings/model/drawingRecords.ts'
 import { DrawingScene, type SceneSource } from '#chart/drawings/model/DrawingScene.ts'
-import { isShownOnTimeframe } from '#chart/drawings/model/DrawingStyle.ts'
+import { isShownOnTimeframe, type OwnTimeframes } from '#chart/drawings/model/DrawingStyle.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
 import { DrawingSelection } from '#chart/drawings/selection/DrawingSelection.ts'
 import { DrawingSpatialIndex } from '#chart/drawings/selection/DrawingSpatialIndex.ts'
@@ -65,6 +65,7 @@ export class DrawingBoard extends Owner {
   magnetMode: MagnetMode = 'off'
   stayDrawingMode = false
   timeframeScope: 'all' | 'current' = 'all'
+  ownTimeframes: OwnTimeframes = []
   derivedAxisHidden = false
   peekHiddenOnTimeframe = false
   /** The drawings that were made in the present replay, or moved past its cursor there, and null outside one. */
@@ -150,7 +151,7 @@ export class DrawingBoard extends Owner {
   }
 
   isOnTimeframe({ style }: DrawingObject): boolean {
-    return isShownOnTimeframe(style.timeframeVisibility, this.host.currentTimeframe)
+    return isShownOnTimeframe(style.timeframeVisibility, this.host.currentTimeframe, this.ownTimeframes)
   }
 
   /** A new drawing with the user's defaults. */

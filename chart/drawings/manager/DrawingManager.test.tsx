@@ -199,6 +199,27 @@ test('a drawing made for one timeframe is only faint on the others, and only on 
   expect(manager.countHiddenOnCurrentTimeframe()).toBe(0)
 })
 
+test('a drawing made for an own timeframe shows on all when that is deleted, but not where it was hidden by hand', () => {
+  const { manager, chart, draw } = openWithLines()
+  const timeframe = 'custom_90m'
+  chart.setTimeframe(timeframe)
+  manager.setOwnTimeframes([{ id: timeframe }])
+  manager.setDefaultTimeframeScope('current')
+  const line = draw('trendLine', A, B)
+  chart.setTimeframe('5m')
+  const countHidden = () => manager.countHiddenOnCurrentTimeframe()
+  const [before, after] = [countHidden(), (manager.setOwnTimeframes([]), countHidden())]
+  line.style = { ...line.style, timeframeVisibility: { ...line.style.timeframeVisibility, '5m': false } }
+  const byHand = countHidden()
+  line.style = { ...line.style, timeframeVisibility: { '*': false } }
+  expect({ before, after, byHand, everywhere: countHidden() }).toEqual({
+    before: 1,
+    after: 0,
+    byHand: 1,
+    everywhere: 1,
+  })
+})
+
 test('a replay hides an older drawing that reaches past its cursor, but not one made during it', () => {
   const { manager, chart, line, draw } = openWithLines('old')
   chart.setReplayMode(true)

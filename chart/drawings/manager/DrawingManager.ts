@@ -4,6 +4,7 @@ import * as pointer from '#chart/drawings/editing/pointer.ts'
 import type { RecordedStep } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
+import type { OwnTimeframes } from '#chart/drawings/model/DrawingStyle.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { alignSelected } from '#chart/drawings/selection/alignDrawings.ts'
 import type { SelectionMode } from '#chart/drawings/selection/DrawingSelection.ts'
@@ -128,6 +129,11 @@ export class DrawingManager extends Owner implements DrawingsPart {
 
   setDefaultTimeframeScope(scope: 'all' | 'current'): void {
     this.#board.timeframeScope = scope
+  }
+
+  setOwnTimeframes(timeframes: OwnTimeframes): void {
+    this.#board.ownTimeframes = timeframes
+    this.#board.repaint()
   }
 
   getMagnetMode(): MagnetMode {

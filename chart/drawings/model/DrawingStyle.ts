@@ -1,5 +1,6 @@
 import type { IndicatorLineStyle } from '#packages/core/indicators/IndicatorConfig.ts'
 import { PRICE_SOURCES, type PriceSourceName } from '#packages/core/indicators/priceSources.ts'
+import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isJsonObject, isOneOf, listOf } from '#packages/core/records/readFields.ts'
@@ -11,6 +12,9 @@ export const MAX_VWAP_BANDS = 3
 
 /** Timeframe id to whether the drawing shows there. "*" stands for all others, and what is not named shows. */
 export type TimeframeVisibility = Readonly<Record<string, boolean>>
+
+/** The timeframes that the user has made. */
+export type OwnTimeframes = readonly { id: string }[]
 
 /** A drawing's look. It is replaced, never changed in place. Fields that no class reads are kept. */
 export type DrawingStyle = {
@@ -113,8 +117,20 @@ export function mergeDrawingStyle(style: DrawingStyle, given: unknown): DrawingS
   return { ...style, ...Object.fromEntries(others), ...sanitizeDrawingStyle(given) }
 }
 
-export function isShownOnTimeframe(visibility: TimeframeVisibility | undefined, timeframe: string): boolean {
-  return (visibility?.[timeframe] ?? visibility?.['*']) !== false
+/**
+ * Whether a drawing belongs on the timeframe. When all those on which alone it was to show were the user's own and have been
+ * deleted, it shows on all that are left, like an indicator.
+ */
+export function isShownOnTimeframe(
+  visibility: TimeframeVisibility | undefined,
+  timeframe: string,
+  ownTimeframes: OwnTimeframes,
+): boolean {
+  if (!visibility || (visibility[timeframe] ?? visibility['*']) !== false) return true
+  if (visibility[timeframe] === false) return false
+  const chosen = Object.keys(visibility).filter((id) => id !== '*' && visibility[id])
+  const isDeleted = (id: string) => splitCustomTimeframe(id) !== null && !ownTimeframes.some((own) => own.id === id)
+  return chosen.length > 0 && chosen.every(isDeleted)
 }
 
 /** Returns copies of the levels that have a number as their value. */

@@ -5,7 +5,8 @@ import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { SavedByType, type DrawingSettings } from './SavedByType.ts'
 
-const MAX_TEMPLATES = 8
+/** For each tool. A list that two devices have made together may be longer, and stays whole. */
+export const MAX_STYLE_TEMPLATES = 8
 
 export interface StyleTemplate {
   id: string
@@ -25,16 +26,16 @@ export class StyleTemplateStore extends SavedByType<StyleTemplate[]> {
     return [...(this.get(type) ?? [])]
   }
 
-  /** A template of the same name is replaced in its place. Returns null without a name or a usable style. */
-  save(type: string, name: string, style: unknown, text?: string): StyleTemplate | null {
+  /** A template of the same name is replaced in its place. "invalid" means without a name or a usable style. */
+  save(type: string, name: string, style: unknown, text?: string): 'saved' | 'full' | 'invalid' {
     const templates = this.list(type)
     const old = templates.find((other) => other.name === name.trim())
     const id = old?.id ?? `dst_${Date.now()}_${Math.random().toString(36).slice(2, 6)}`
     const template = name.trim() ? readTemplate({ id, name, style, text }) : null
-    if (!template) return null
-    const saved = old ? templates.map((other) => (other === old ? template : other)) : [template, ...templates]
-    this.set(type, saved.slice(0, MAX_TEMPLATES))
-    return template
+    if (!template) return 'invalid'
+    if (!old && templates.length >= MAX_STYLE_TEMPLATES) return 'full'
+    this.set(type, old ? templates.map((other) => (other === old ? template : other)) : [template, ...templates])
+    return 'saved'
   }
 
   delete(type: string, id: string): boolean {
@@ -48,7 +49,7 @@ export class StyleTemplateStore extends SavedByType<StyleTemplate[]> {
 
   protected readValue(stored: unknown): StyleTemplate[] | null {
     const templates = listOf(stored).flatMap((entry) => readTemplate(entry) ?? [])
-    return templates.length > 0 ? templates.slice(0, MAX_TEMPLATES) : null
+    return templates.length > 0 ? templates : null
   }
 }
 

@@ -19,15 +19,24 @@ test.each([
   expect(sanitizeDrawingStyle(given)).toEqual(kept)
 })
 
-test('a name is saved once and in its place, and a ninth pushes the oldest out', () => {
+test('a name is saved once and in its place, a ninth is refused, and a longer list of two devices stays whole', () => {
   const store = openTemplates()
-  const blue = store.save('ray', ' Blue ', RED)!
+  store.save('ray', ' Blue ', RED)
+  const blue = store.list('ray')[0]!
   for (const name of '2345678') store.save('ray', name, RED)
-  store.save('ray', 'Blue', { lineWidth: 4 })
+  expect(store.save('ray', 'Blue', { lineWidth: 4 })).toBe('saved')
   expect(store.list('ray').at(-1)).toMatchObject({ id: blue.id, name: 'Blue', style: { lineWidth: 4 } })
-  store.save('ray', '9', RED)
-  expect(store.list('ray').map(({ name }) => name)).toEqual('9 8 7 6 5 4 3 2'.split(' '))
-  expect([store.save('ray', ' ', RED), store.save('ray', 'x', {})]).toEqual([null, null])
+  expect([store.save('ray', '9', RED), store.save('ray', ' ', RED), store.save('ray', 'x', {})]).toEqual([
+    'full',
+    'invalid',
+    'invalid',
+  ])
+  expect(store.list('ray')).toHaveLength(8)
+
+  const eleven = Array.from({ length: 11 }, (_, index) => ({ id: `${index}`, name: `${index}`, style: RED }))
+  const joined = openTemplates(memorySettings({ 'drawing-style-named-templates': { ray: eleven } }))
+  joined.save('ray', '3', { lineWidth: 4 })
+  expect(joined.list('ray')).toHaveLength(11)
 })
 
 test('a store follows what another has written, and a type without templates leaves the key', () => {

@@ -3,6 +3,7 @@ import { isShownOnTimeframe } from '#chart/drawings/model/DrawingStyle.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { isAiDrawing } from '#packages/core/drawings/DrawingRecord.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { AI_SOURCE } from './useAiChartLayerEvents.ts'
 
 /** Counts those that belong on the chart's current timeframe. */
@@ -11,10 +12,13 @@ export function countAgentDrawings({ status, controller }: HostedChart): { total
   // A chart type without a time axis shows no drawings at all.
   if (!manager || manager.isDerivedAxisHidden()) return { total: 0, hidden: 0 }
   const { currentTimeframe } = controller.getContext()
+  const { customTimeframes } = useAppStore.getState()
   const drawings = manager
     .getDrawings()
     .filter(
-      (drawing) => isAiDrawing(drawing) && isShownOnTimeframe(drawing.style.timeframeVisibility, currentTimeframe),
+      (drawing) =>
+        isAiDrawing(drawing) &&
+        isShownOnTimeframe(drawing.style.timeframeVisibility, currentTimeframe, customTimeframes),
     )
   return { total: drawings.length, hidden: drawings.filter(({ visible }) => !visible).length }
 }

@@ -45,6 +45,8 @@ function startDrawings(chart: HostedChart): Release {
     if (isReplayStart(previous, place)) manager.setReplayMode(true)
     if (place.situation !== 'live') manager.followReplayCursor()
   }
+  const followTimeframes = () => manager.setOwnTimeframes(workspace().customTimeframes)
+  followTimeframes()
   chart.status.setState({ drawings: editor })
   return releaseAll(
     editor,
@@ -54,6 +56,7 @@ function startDrawings(chart: HostedChart): Release {
     loadCountedBars(chart, manager),
     // Not deferred like the other feeds: a drawing that is added right after a change of instrument is the new one's.
     useAppStore.subscribe(() => chart.session.symbol !== symbol && showInstrument()),
+    watchWorkspace(() => [workspace().customTimeframes], followTimeframes),
     watchWorkspace(() => [replaySituationOf(chart.chartIndex), workspace().replayCursorTime], followReplay),
     externalFeedRegistry.subscribe(showInstrument),
     useTrainingBlindStore.subscribe(showInstrument),

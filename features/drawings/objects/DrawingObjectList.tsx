@@ -15,6 +15,7 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { NameField, RowButton, typeLabelOf } from './rowParts.tsx'
 import { SelectionActions } from './SelectionActions.tsx'
 
@@ -75,6 +76,7 @@ function ObjectRow({ record }: { record: DrawingRecord }) {
   const { id, type } = record
   const { timeframe } = useActiveChartSession({ includeCandles: false })
   const isSelected = useDrawingsStore(({ selectedDrawingIds }) => selectedDrawingIds.includes(id))
+  const customTimeframes = useAppStore((workspace) => workspace.customTimeframes)
   const [isRenaming, setRenaming] = useState(false)
   const { ownName, groupName } = namesOf(record)
   const typeLabel = typeLabelOf(type)
@@ -119,7 +121,7 @@ function ObjectRow({ record }: { record: DrawingRecord }) {
           {ownName && <small>{typeLabel}</small>}
         </span>
         {isAiDrawing(record) && <Badge>AI</Badge>}
-        {!isShownOnTimeframe(timeframes, timeframe) && (
+        {!isShownOnTimeframe(timeframes, timeframe, customTimeframes) && (
           <Badge>{t('configUi.drawing.manager.timeframeHiddenBadge')}</Badge>
         )}
         {groupName && <Badge>{groupName}</Badge>}

@@ -246,10 +246,19 @@ function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
 }
 
 async function deleteScript({ id, title, source }: StrategyCatalogItem): Promise<void> {
-  // It can be installed again.
-  if (source !== 'custom') return StrategyCatalog.removeScript(id)
-  const message = t('scriptStudio.sidebar.deleteScriptMessage', { title })
-  if (await confirmDeletion(t('scriptStudio.sidebar.deleteScript'), message)) StrategyCatalog.removeScript(id)
+  const isConfirmed =
+    source === 'custom'
+      ? await confirmDeletion(
+          t('scriptStudio.sidebar.deleteScript'),
+          t('scriptStudio.sidebar.deleteScriptMessage', { title }),
+        )
+      : // Its author may have withdrawn it meanwhile, and then nothing brings it back.
+        await confirmDeletion(
+          t('configUi.indicator.uninstallTitle'),
+          t('configUi.indicator.uninstallMessage', { name: title }),
+          t('configUi.indicator.uninstall'),
+        )
+  if (isConfirmed) StrategyCatalog.removeScript(id)
 }
 
 async function deleteFolder({ id, name }: ScriptFolder): Promise<void> {
@@ -260,6 +269,10 @@ async function deleteFolder({ id, name }: ScriptFolder): Promise<void> {
   useScriptStore.getState().removeFolder(id)
 }
 
-function confirmDeletion(title: string, message: string): Promise<boolean> {
-  return confirmDialog({ title, message, confirmText: t('scriptStudio.common.delete'), variant: 'danger' })
+function confirmDeletion(
+  title: string,
+  message: string,
+  confirmText = t('scriptStudio.common.delete'),
+): Promise<boolean> {
+  return confirmDialog({ title, message, confirmText, variant: 'danger' })
 }

@@ -4,6 +4,7 @@ import { holdingStatusOf } from '#packages/core/review/ledger/appendClearingSell
 import {
   bookSnapshotsOf,
   embedBookSnapshots,
+  isSameCost,
   isSameQuantity,
   noteTextOf,
   openingEntryOf,
@@ -18,9 +19,6 @@ import {
   type LedgerTrade,
 } from '#packages/core/review/ledger/Holding.ts'
 import { LEDGER_DECIMALS, validateLedger } from '#packages/core/review/ledger/validateLedger.ts'
-
-/** Brokers show a cost with three or four decimals. */
-const COST_TOLERANCE = 0.0001
 
 export type Identity = Pick<Holding, 'symbol' | 'name' | 'market'> &
   Partial<Pick<Holding, 'type' | 'currency' | 'instrumentId' | 'displaySymbol' | 'catalogSource'>>
@@ -114,7 +112,7 @@ export function noteBookSnapshot(existing: Holding, change: BookSnapshot): Appli
 type Book = Pick<BookSnapshot, 'quantity' | 'avgCost'>
 
 function isSameBook(a: Book, b: Book): boolean {
-  return isSameQuantity(a.quantity, b.quantity) && Math.abs(a.avgCost - b.avgCost) <= COST_TOLERANCE
+  return isSameQuantity(a.quantity, b.quantity) && isSameCost(a.avgCost, b.avgCost)
 }
 
 function bookNoteOf({ source, date }: BookSnapshot): string {

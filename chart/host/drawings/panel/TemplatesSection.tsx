@@ -4,7 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
-import type { StyleTemplate } from '#chart/drawings/style/StyleTemplateStore.ts'
+import { MAX_STYLE_TEMPLATES, type StyleTemplate } from '#chart/drawings/style/StyleTemplateStore.ts'
 import { isTextDrawingType } from '#chart/host/drawings/text/inlineEditorGeometry.ts'
 import { rememberText, summarizeText } from '#chart/host/drawings/text/recentTexts.ts'
 import { drawingSettings } from '#state/drawings/drawingSettings.ts'
@@ -22,7 +22,9 @@ export function TemplatesSection({ editor, drawing }: SectionProps) {
   const { id, type } = drawing
 
   function save(): void {
-    if (templates.save(type, name, drawing.style, isTextDrawingType(type) ? drawing.text : undefined)) setName('')
+    const result = templates.save(type, name, drawing.style, isTextDrawingType(type) ? drawing.text : undefined)
+    if (result === 'full') notify.error(t('chartUi.drawing.templateLimit', { max: MAX_STYLE_TEMPLATES }))
+    if (result === 'saved') setName('')
   }
   function apply({ style, text }: StyleTemplate): void {
     if (manager.applyStyleTemplateById(id, style, text) && text) rememberText(type, text)

@@ -27,7 +27,7 @@ export function TimeframesSection(section: SectionProps) {
   const customTimeframes = useAppStore((state) => state.customTimeframes)
   const { style, scene } = section.drawing
   const ownIds = [...new Set([...customTimeframes.map(({ id }) => id), scene.chart.currentTimeframe])]
-  const isShown = (timeframe: string) => isShownOnTimeframe(style.timeframeVisibility, timeframe)
+  const isShown = (timeframe: string) => isShownOnTimeframe(style.timeframeVisibility, timeframe, customTimeframes)
   const show = (timeframes: string[], shows: boolean) => {
     const changes: TimeframeVisibility = Object.fromEntries(timeframes.map((timeframe) => [timeframe, shows]))
     restyle(section, { timeframeVisibility: { ...style.timeframeVisibility, ...changes } })

@@ -67,9 +67,15 @@ export function bookSnapshotsOf(holding: Pick<Partial<Holding>, 'bookSnapshots' 
 }
 
 const QUANTITY_TOLERANCE = 0.0001
+/** Brokers show a cost with three or four decimals. */
+const COST_TOLERANCE = 0.0001
 
 export function isSameQuantity(a: number, b: number): boolean {
   return Math.abs(a - b) <= QUANTITY_TOLERANCE
+}
+
+export function isSameCost(a: number, b: number): boolean {
+  return Math.abs(a - b) <= COST_TOLERANCE
 }
 
 /** Whether the book said something else than the ledger, whose entries up to its date then gave way to it. */

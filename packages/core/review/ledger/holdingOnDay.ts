@@ -1,5 +1,5 @@
 import type { MaybeNumber } from '#packages/core/numbers/decimals.ts'
-import { changesQuantity, isSameQuantity, openingEntryOf } from './bookSnapshots.ts'
+import { changesQuantity, isSameCost, isSameQuantity, openingEntryOf } from './bookSnapshots.ts'
 import { computePositionFromTrades, type LedgerPosition } from './computePositionFromTrades.ts'
 import { ledgerTradesOf, tradeKindOf, type BookSnapshot, type Holding, type LedgerTrade } from './Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from './profits.ts'
@@ -30,7 +30,9 @@ export function holdingOnDay(holding: Ledger, date: string, prices: DayPrices): 
   const isHeld = position.quantity > 0 || entries.some((entry) => entry.date === date)
   // Nobody knows when on that day, and at which prices, the book's new quantity came about. A ledger that a book has begun
   // has an opening entry, whose date the user may have put right.
-  const isUnclear = rewritingBooksOf(holding).some((book) => book.date === date && book.previousQuantity > 0)
+  const isUnclear = booksInForce(holding).some(
+    (book) => book.date === date && book.previousQuantity > 0 && changesQuantity(book),
+  )
   if (!isHeld || isUnclear) return { position, profit: null }
   const closeBefore = hasPayoutOn(entries, date) ? prices.rawCloseBefore() : prices.previousClose
   return { position, profit: computeHoldingDayPnl(entries, date, prices.price, closeBefore) }
@@ -57,7 +59,10 @@ export function reviewedPosition(holding: Ledger, date: string): LedgerPosition 
  */
 export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[] {
   const trades = ledgerTradesOf(holding)
-  const later = rewritingBooksOf(holding).filter((book) => book.date > date)
+  const later = booksInForce(holding).filter(
+    (book, place, books) =>
+      book.date > date && (changesQuantity(book) || hidesBookOf(date, book, books.slice(0, place))),
+  )
   if (later.length === 0) return trades
   const known = booksUntil(date, holding.bookSnapshots!)
   const books = known.length > 0 ? known : booksUntil(date, rewrittenBy(later, openingEntryOf(trades)!))
@@ -75,10 +80,17 @@ export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[]
 const NO_BOOKS: readonly BookSnapshot[] = []
 
 /** A book leaves an opening entry behind. Where somebody has since entered the trades themselves, they tell everything. */
-function rewritingBooksOf(holding: Ledger): readonly BookSnapshot[] {
-  const { bookSnapshots = NO_BOOKS } = holding
+function booksInForce({ bookSnapshots = NO_BOOKS, ...holding }: Ledger): readonly BookSnapshot[] {
   const isInForce = bookSnapshots.length > 0 && computePositionFromTrades(ledgerTradesOf(holding)).openingDate !== null
-  return isInForce ? bookSnapshots.filter(changesQuantity) : NO_BOOKS
+  return isInForce ? bookSnapshots : NO_BOOKS
+}
+
+/**
+ * A book that corrects only the cost rewrites the entries too. What it says of the quantity is true since the last of the
+ * books before it, and up to that one they tell more.
+ */
+function hidesBookOf(date: string, book: BookSnapshot, before: readonly BookSnapshot[]): boolean {
+  return !isSameCost(book.avgCost, book.previousAvgCost) && before.some((other) => other.date >= date)
 }
 
 /** What the ledger said before the first of the books that found something else in it. */

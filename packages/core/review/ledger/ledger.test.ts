@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { appendClearingSell } from './appendClearingSell.ts'
 import { computePositionFromTrades } from './computePositionFromTrades.ts'
 import type { BookSnapshot, Holding, LedgerTrade } from './Holding.ts'
-import { holdingOnDay, reviewedPosition } from './holdingOnDay.ts'
+import { holdingOnDay, positionOnDay, reviewedPosition } from './holdingOnDay.ts'
 import { entry } from './ledger.testing.ts'
 import { tradesForDisplay } from './ledgerOrder.ts'
 import { faultOfChange, validateLedger, validateLedgerEntry } from './validateLedger.ts'
@@ -104,6 +104,19 @@ test('a book that changes the quantity leaves the days before it as the earlier 
     typed: [100, 100],
     heldBefore: [100, 100],
   })
+})
+
+test('a book that corrects only the cost leaves what the last book before it said, and what was bought since', () => {
+  const book = { source: 'screenshot', avgCost: 10, previousAvgCost: 10 } as const
+  const holding = {
+    trades: [entry('opening 250 @11 2026-03-02')],
+    bookSnapshots: [
+      { ...book, date: '2026-03-02', quantity: 200, previousQuantity: 0, recordedAt: 1 },
+      { ...book, date: '2026-03-06', quantity: 250, previousQuantity: 250, avgCost: 11, recordedAt: 2 },
+    ],
+  }
+  const days = ['2026-03-02', '2026-03-03', '2026-03-06']
+  expect(days.map((date) => positionOnDay(holding, date).quantity)).toEqual([200, 250, 250])
 })
 
 test('entries of one day take effect in the order in which they can have happened, whatever the list says', () => {
