@@ -1,8 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { adoptCredentials } from '#services/auth/credentials.ts'
+import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { leaveLogin, requestLogin } from './requestLogin.ts'
+
+function signInFor(afterwards: () => void): void {
+  clearInMemoryCredentials()
+  requestLogin('account', { afterwards })
+  adoptCredentials('ann', null)
+  eventBus.emit('auth:login')
+}
 
 const nextTask = () => new Promise((resolve) => setTimeout(resolve))
 
@@ -21,8 +28,7 @@ test('nobody signs in in a chart window, which must hold no credentials', () => 
 
 test('what the sign-in was asked for is done once the stores of the user are ready', async () => {
   const open = vi.fn()
-  adoptCredentials('ann', null)
-  requestLogin('account', { afterwards: open })
+  signInFor(open)
   leaveLogin()
   const before = { opened: open.mock.calls.length, isDialogOpen: useAppStore.getState().accountModalVisible }
   for (const _ of [1, 2]) eventBus.emit('auth:user-stores-ready', { namespace: 'ann', timestamp: 0 })
@@ -32,9 +38,7 @@ test('what the sign-in was asked for is done once the stores of the user are rea
 
 test('what somebody signed in for is not done for the next user', async () => {
   const open = vi.fn()
-  adoptCredentials('ann', null)
-  requestLogin('account', { afterwards: open })
-  leaveLogin()
+  signInFor(open)
   for (const namespace of ['bob', 'ann']) eventBus.emit('auth:user-stores-ready', { namespace, timestamp: 0 })
   await nextTask()
   expect(open).not.toHaveBeenCalled()

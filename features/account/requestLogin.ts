@@ -3,7 +3,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { currentUserId } from '#services/auth/credentials.ts'
+import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -14,8 +14,26 @@ interface LoginPurpose {
   afterwards?: () => void
 }
 
+/** What the next sign-in is for, in whichever way it happens. It lasts as long as the dialog that it has opened. */
 let purpose: LoginPurpose = {}
-onStartFresh(() => (purpose = {}))
+/** The last sign-in leads back to a page, or to what it was asked for. */
+let leadsBack = false
+onStartFresh(() => {
+  purpose = {}
+  leadsBack = false
+})
+
+useAppStore.subscribe(({ accountModalVisible }, before) => {
+  // The change of user at a sign-in closes the dialog, too.
+  if (accountModalVisible !== before.accountModalVisible && !isSignedIn()) purpose = {}
+})
+
+eventBus.on('auth:login', () => {
+  const { thenBack, afterwards } = purpose
+  purpose = {}
+  leadsBack = Boolean(thenBack || afterwards)
+  if (afterwards) onceStoresAreReady(afterwards)
+})
 
 /**
  * Opens the account dialog, which shows the sign-in form while nobody is signed in. `entry` names its first tab. A
@@ -23,17 +41,14 @@ onStartFresh(() => (purpose = {}))
  */
 export function requestLogin(entry = 'account', nextPurpose: LoginPurpose = {}): void {
   if (isDetachedChartWindow()) return void notify.info(t('shellUi.chartWindow.signInElsewhere'))
-  purpose = nextPurpose
   useAppStore.getState().openAccountModal(entry)
+  purpose = nextPurpose
 }
 
 /** A sign-in turns its dialog into the account's, unless it leads back to a page. */
 export function leaveLogin(): void {
   const { setAccountModalVisible, openAccountModal } = useAppStore.getState()
-  const { thenBack, afterwards } = purpose
-  purpose = {}
-  if (afterwards) onceStoresAreReady(afterwards)
-  if (thenBack || afterwards) setAccountModalVisible(false)
+  if (leadsBack) setAccountModalVisible(false)
   // The change of user has reset the workspace store, and with it the flag that keeps the dialog open.
   else openAccountModal('account')
 }

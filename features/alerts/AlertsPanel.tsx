@@ -15,6 +15,7 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { openSettings } from '#features/settings/openSettings.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { subscribeAlertPrefill, takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
@@ -57,9 +58,12 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   const request = useAlertEditing((state) => state.request)
   const openEditor = useCallback((next: EditorRequest) => {
     if (isSignedIn()) return editAlert(next)
+    // The account's chart may show another instrument than the visitor's.
+    const stock = selectCurrentStock(useAppStore.getState())
+    const asked = stock && { code: toQualifiedCode(stock), name: stock.name }
     const showEditor = () => {
       eventBus.emit('open-alert-create')
-      editAlert(next)
+      editAlert('prefill' in next ? { prefill: { ...asked, ...next.prefill } } : next)
     }
     requestLogin('account', { afterwards: showEditor })
   }, [])

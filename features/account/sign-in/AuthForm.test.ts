@@ -1,8 +1,13 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { MESSAGES } from '#local-services/operations/api/messages.ts'
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
-import { noAnswer } from '#services/page.testing.ts'
+import { noAnswer, success } from '#services/page.testing.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { pollWechatRelayLogin } from '#services/auth/actions/wechatActions.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 import { classifyAuthError, type AuthField, type AuthLayout, type AuthValues } from './authFields.ts'
 import { AuthForm, type AuthView } from './AuthForm.ts'
 import { requestVerificationCode, showRefusal, submitCodeLogin, submitPasswordLogin } from './authRequests.ts'
@@ -141,6 +146,60 @@ test('a name that cannot be checked or is taken stops the registration, until it
     email: 'new@kestrune.example',
     password: PROFILE.password,
     invitationCode: 'K7M2QX',
+  })
+})
+
+type FormOfTest = Pick<Awaited<ReturnType<typeof openForm>>, 'page' | 'form' | 'countdown'>
+
+const WAYS_IN: Record<string, { open: () => Promise<FormOfTest>; signIn: (opened: FormOfTest) => Promise<unknown> }> = {
+  'a password': {
+    open: () => openForm('single-page', {}, { account: world.ada.username, password: world.ada.password }),
+    signIn: ({ form }) => submitPasswordLogin(form),
+  },
+  'a code': {
+    open: () => openForm('single-page', BY_CODE, { account: world.ada.email }),
+    async signIn({ form, countdown }) {
+      await requestVerificationCode(form, countdown)
+      form.edit('verifyCode', world.service.lastCode(world.ada.email))
+      await submitCodeLogin(form)
+    },
+  },
+  'a new account': {
+    open: () => reachProfile(`${crypto.randomUUID()}@kestrune.example`, { username: `u${Date.now()}` }),
+    signIn: ({ form, countdown }) => submitRegistration(form, countdown),
+  },
+  'WeChat on a phone': {
+    open: () => openForm('single-page', {}, {}),
+    async signIn({ page }) {
+      const user = { id: world.ada.id, createdAt: '2026-01-02T00:00:00Z' }
+      const session = { sessionMode: 'cookie', token: 'access', refreshToken: null, user }
+      page.answer('users/me', () => success(user))
+      page.answer('oauth/wechat/relay/poll', () => success({ status: 'confirmed', ...session }))
+      await pollWechatRelayLogin('relay', 'poll')
+    },
+  },
+}
+
+describe.each(Object.entries(WAYS_IN))('a sign-in with %s', (_name, { open, signIn }) => {
+  test.each([
+    { what: 'does what it was asked for, once', closes: false, count: 1 },
+    { what: 'does nothing of a form that was closed', closes: true, count: 0 },
+  ])('$what', async ({ closes, count }) => {
+    const opened = await open()
+    const wish = vi.fn()
+    requestLogin('account', { afterwards: wish })
+    if (closes) useAppStore.getState().setAccountModalVisible(false)
+    await signIn(opened)
+    const namespace = currentUserId()!
+    for (const timestamp of [1, 2]) eventBus.emit('auth:user-stores-ready', { namespace, timestamp })
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(wish).toHaveBeenCalledTimes(count)
+    if (!closes) expect(useAppStore.getState().accountModalVisible).toBe(false)
+
+    eventBus.emit('auth:login')
+    eventBus.emit('auth:user-stores-ready', { namespace, timestamp: 3 })
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(wish).toHaveBeenCalledTimes(count)
   })
 })
 
