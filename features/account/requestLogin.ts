@@ -32,6 +32,7 @@ eventBus.on('auth:login', () => {
   const { thenBack, afterwards } = purpose
   purpose = {}
   leadsBack = Boolean(thenBack || afterwards)
+  if (leadsBack) useAppStore.getState().setAccountModalVisible(false)
   if (afterwards) onceStoresAreReady(afterwards)
 })
 
@@ -47,10 +48,8 @@ export function requestLogin(entry = 'account', nextPurpose: LoginPurpose = {}):
 
 /** A sign-in turns its dialog into the account's, unless it leads back to a page. */
 export function leaveLogin(): void {
-  const { setAccountModalVisible, openAccountModal } = useAppStore.getState()
-  if (leadsBack) setAccountModalVisible(false)
   // The change of user has reset the workspace store, and with it the flag that keeps the dialog open.
-  else openAccountModal('account')
+  if (!leadsBack) useAppStore.getState().openAccountModal('account')
 }
 
 function onceStoresAreReady(purposeOfLogin: () => void): void {

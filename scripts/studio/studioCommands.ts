@@ -95,8 +95,11 @@ export function studioScriptOf(item: StrategyCatalogItem): StudioScript {
   return isOwn ? { code: item.code, scriptId: key } : { code: item.code, name: item.title }
 }
 
-export async function loadStrategy({ code, title }: { code: string; title: string }): Promise<boolean> {
-  const isLoaded = await loadScriptIntoStudio({ code, name: title })
+export async function loadStrategy(
+  { code, title }: { code: string; title: string },
+  clickNo?: number,
+): Promise<boolean> {
+  const isLoaded = await loadScriptIntoStudio({ code, name: title }, undefined, clickNo)
   if (isLoaded) setTimeout(() => eventBus.emit('backtest:flash-run-btn'), FLASH_DELAY_MS)
   return isLoaded
 }

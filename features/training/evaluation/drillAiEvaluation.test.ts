@@ -28,3 +28,23 @@ test('an evaluation that another tab has made is found at the click, and outlive
   expect(view()).toMatchObject({ phase: 'done', text, consent })
   expect(page.routes.filter((route) => route.includes('turns'))).toEqual([])
 })
+
+test('an evaluation that is still being written after a reload is looked for again, and replaces an older one', async () => {
+  const page = await openTestPage()
+  adoptCredentials('ada', 'token')
+  const [older, newer] = ['Older', 'Newer'].map((interpretation, index) => {
+    const turn = sampleTurn()
+    return { ...turn, id: `${index}`, answer: { ...turn.answer, interpretation } }
+  })
+  const { conversationId, createdAt } = sampleTurn()
+  const conversation = { conversationId, latestTurnAt: createdAt, turnCount: 2 }
+  const check = async (turns: unknown[]) => {
+    page.answer(`chart-agent/conversations/${conversationId}`, () => success({ ...conversation, turns }))
+    await checkDrillAiEvaluation('q1')
+    const { checked, text } = useDrillAiEvalStore.getState().views['ada:q1']!
+    return { checked, text }
+  }
+  page.answer('chart-agent/conversations', () => success({ items: [conversation] }))
+  expect(await check([older])).toEqual({ checked: false, text: 'Older' })
+  expect(await check([older, newer])).toEqual({ checked: true, text: 'Newer' })
+})

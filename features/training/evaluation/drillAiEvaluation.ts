@@ -94,10 +94,12 @@ async function findNewest(account: AccountScope, sessionId: string): Promise<voi
   const newest = conversation?.turns.findLast((turn) => evaluationOf(turn) !== null)
   const evaluation = newest ? evaluationOf(newest) : null
   const { phase } = viewOf(account, sessionId)
-  const isShown = evaluation !== null && phase === 'idle'
+  const isShown = evaluation !== null && (phase === 'idle' || phase === 'done')
+  // The service lists a turn from its beginning, and tells it with the conversation once it has an answer.
+  const isWriting = found && conversation && conversation.turns.length < found.turnCount
   patch(account, sessionId, {
-    // While the service can't say, the next screen asks again.
-    checked: conversation !== undefined,
+    // While the service can't say, or an evaluation is being written, the next screen asks again.
+    checked: conversation !== undefined && !isWriting,
     ...(evaluation && { evaluation }),
     ...(isShown && { phase: 'done', text: evaluation.text }),
   })

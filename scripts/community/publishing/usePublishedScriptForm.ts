@@ -7,12 +7,12 @@ import { watchAccount } from '#scripts/community/communityAccount.ts'
 import { communityRequest } from '#scripts/community/communityRequest.ts'
 import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import type { StudioScript } from '#scripts/studio/studioCommands.ts'
+import { numberStudioClick, type StudioScript } from '#scripts/studio/studioCommands.ts'
 import { ownLibrariesOf } from '#scripts/run/requests/savedLibraries.ts'
 import { ownLibrariesText, publishedFieldsOf, useScriptForm } from './scriptForm.ts'
 
 export interface PublishedScriptHandlers {
-  onOpenInStudio: (script: StudioScript) => unknown
+  onOpenInStudio: (script: StudioScript, clickNo: number) => unknown
   onBack: () => void
 }
 
@@ -42,9 +42,10 @@ export function usePublishedScriptForm(script: CommunityScript, { onOpenInStudio
 
   async function testInEditor(): Promise<void> {
     const isSameAccount = watchAccount()
+    const clickNo = numberStudioClick()
     const reply = await communityRequest<{ code?: string }>(['my', 'scripts', id, 'code']).catch(() => undefined)
     if (!isSameAccount()) return
-    if (reply?.code) onOpenInStudio({ code: reply.code, name: title })
+    if (reply?.code) onOpenInStudio({ code: reply.code, name: title }, clickNo)
     else notify.error(t(`accountUi.community.editor.${reply ? 'fetchCodeFailed' : 'fetchCodeFailedLogin'}`))
   }
 

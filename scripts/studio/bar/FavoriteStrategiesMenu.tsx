@@ -20,7 +20,7 @@ import { installCommunityScript } from '#scripts/community/communityInstallServi
 import { fetchScriptDetail } from '#scripts/community/communityRequest.ts'
 import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { loadStrategy } from '#scripts/studio/studioCommands.ts'
+import { loadStrategy, numberStudioClick } from '#scripts/studio/studioCommands.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { ActionBarMenu } from './ActionBarMenu.tsx'
 import './FavoriteStrategiesMenu.css'
@@ -115,12 +115,13 @@ function Favorites({ onChoose }: { onChoose: (favorite: CommunityScript) => void
 
 async function loadFavorite({ id, title }: CommunityScript): Promise<void> {
   const isSameAccount = watchAccount()
+  const clickNo = numberStudioClick()
   try {
     const detail = await fetchScriptDetail(id)
     if (!isSameAccount()) return
     const code = detail.script?.code
     if (code) {
-      const completeLocalImport = () => loadStrategy({ code, title: detail.title || title })
+      const completeLocalImport = () => loadStrategy({ code, title: detail.title || title }, clickNo)
       await installCommunityScript({ scriptId: id, completeLocalImport })
     } else if (detail.sourceVisible) notify.error(t('scriptStudio.backtestExport.loadFailedEmpty'))
     else notify.info(t('scriptStudio.backtestExport.sourceNotPublic'))

@@ -2,7 +2,11 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newBlock, type CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { CanvasDocument } from './CanvasDocument.ts'
+import { openDocument } from './useCanvasAutosave.ts'
 
 type Answer = 'stores' | 'loses its answer' | 'refuses'
 
@@ -95,6 +99,25 @@ test.each([
     stored: name,
     version,
   })
+})
+
+test('a save that fails after its user has left leaves no unsaved work behind, which nobody could save', async () => {
+  const canvas = canvasOf({ name: 'Leads', blocks: [newBlock([], 'market')] }, 1)
+  let fail = () => {}
+  const sending = new Promise<ReviewCanvas>((_, reject) => {
+    fail = () => reject(new HttpError('network', { status: 0 }))
+  })
+  vi.spyOn(reviewCanvasApi, 'get').mockResolvedValue(canvas)
+  vi.spyOn(reviewCanvasApi, 'update').mockReturnValue(sending)
+  const document = openDocument('c')
+  await vi.advanceTimersByTimeAsync(0)
+  document.edit((draft) => ({ ...draft, name: 'Evening' }))
+  await vi.advanceTimersByTimeAsync(1000)
+  const before = unsavedContentRegistry.hasAny()
+  persistenceManager.setNamespace('bob')
+  fail()
+  await vi.advanceTimersByTimeAsync(0)
+  expect({ before, after: unsavedContentRegistry.hasAny() }).toEqual({ before: true, after: false })
 })
 
 test('another device that has made the same change is no conflict', async () => {

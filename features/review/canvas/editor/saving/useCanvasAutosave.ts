@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
@@ -12,6 +13,8 @@ import { CanvasDocument } from './CanvasDocument.ts'
  * back. All are stopped when the user changes.
  */
 const documents = new Map<string, CanvasDocument>()
+/** For each of them, ends its entry in the registry of unsaved work. */
+const registrations = new Map<CanvasDocument, Release>()
 onUserNamespaceChange(forgetAll)
 onStartFresh(forgetAll)
 
@@ -49,8 +52,8 @@ export function openDocument(canvasId: string): CanvasDocument {
 function createDocument(canvasId: string): CanvasDocument {
   const document = new CanvasDocument(canvasId)
   documents.set(canvasId, document)
-  document.store.subscribe(({ draft }) => {
-    const reason = reasonOf(canvasId)
+  const reason = reasonOf(canvasId)
+  const release = document.store.subscribe(({ draft }) => {
     if (!document.isUnsaved) return unsavedContentRegistry.unregister(reason)
     unsavedContentRegistry.register(reason, t('aiCanvasEdit.page.unsaved', { name: draft?.name ?? '' }), {
       discard: () => document.discard(),
@@ -58,6 +61,10 @@ function createDocument(canvasId: string): CanvasDocument {
         if (!(await document.save())) throw new Error(t('aiCanvasEdit.page.saveFailed'))
       },
     })
+  })
+  registrations.set(document, () => {
+    release()
+    unsavedContentRegistry.unregister(reason)
   })
   return document
 }
@@ -72,9 +79,9 @@ export async function whenCanvasesSaved(): Promise<void> {
 }
 
 function forgetAll(): void {
-  for (const [canvasId, document] of documents) {
-    document.stop()
-    unsavedContentRegistry.unregister(reasonOf(canvasId))
-  }
+  for (const document of documents.values()) document.stop()
+  // A save that fails after the change of user would register the work again, and nobody could save it.
+  for (const release of registrations.values()) release()
   documents.clear()
+  registrations.clear()
 }
