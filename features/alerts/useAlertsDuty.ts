@@ -1,6 +1,7 @@
 // What the workbench needs of alerts before any of their code has loaded.
 import { useEffect } from 'react'
 import { importWithTexts } from '#app/i18n/i18n.ts'
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 
@@ -24,7 +25,8 @@ type Start = () => Release
 
 const loadAlerts = async (): Promise<Start> =>
   (await importWithTexts(() => import('./startAlerts.ts'), 'view')).startAlerts
-const loadMenuRow = async (): Promise<Start> => (await import('./chartMenuRow.ts')).offerAlertAtPrice
+const loadMenuRow = async (): Promise<Start> =>
+  (await importUntilLoaded(() => import('./chartMenuRow.ts'))).offerAlertAtPrice
 
 /** Pass a function that never changes. */
 function useLateStart(load: () => Promise<Start>): void {

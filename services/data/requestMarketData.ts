@@ -71,7 +71,7 @@ export async function requestMarketData<Data = unknown>(
   }
   const url = dataMarketOrigin() + path
   const timeout = new AbortController()
-  const timer = setTimeout(() => timeout.abort(), timeoutMs)
+  const timer = setTimeout(() => timeout.abort(new DOMException('The request timed out.', 'TimeoutError')), timeoutMs)
   const signal = callerSignal ? AbortSignal.any([callerSignal, timeout.signal]) : timeout.signal
 
   const buildHeaders = async (forceRefresh: boolean) =>

@@ -34,6 +34,7 @@ const LOCK_WAIT_MS = 2000
 /** What the user is told when the service finds a key's value too large. */
 const NOT_SYNCED_TEXTS: Record<string, string> = {
   strategyLibrary: 'stateUi.persistence.installedScriptsNotSynced',
+  'drawing-templates': 'stateUi.persistence.drawingSetsNotSynced',
 }
 
 const log = createLogger('CloudSync')

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { watchReachability } from '#services/http/reachability.ts'
+import { onServiceReturn, watchReachability } from '#services/http/reachability.ts'
 import { LateBoundary } from './LateBoundary.tsx'
 import { lazyWithRetry } from './lazyWithRetry.tsx'
 import { isStaleDevModule, loadWithRetries } from './loadWithRetries.ts'
@@ -77,14 +77,23 @@ test.each([
   await expect.poll(() => history.state as unknown).toBeNull()
 })
 
-test('one click asks again for every part that failed', async () => {
-  const parts = ['Chart', 'Panel'].map((name) => {
-    const loader = vi.fn(async () => ({ Part: () => <h1>{name}</h1> })).mockRejectedValueOnce(new Error('offline'))
-    return lazyWithRetry(loader, 'Part', name, { retries: 0 })
-  })
+test('one click asks again for every part that failed, and the returning service for none of them', async () => {
+  let isBack = false
+  const probe = async () => (isBack ? new Response() : Promise.reject(new TypeError('offline')))
+  onTestFinished(watchReachability({ data: probe, operations: probe }))
+  const returned = vi.fn()
+  const loaders = ['Chart', 'Panel'].map((name) =>
+    vi.fn(async () => ({ Part: () => <h1>{name}</h1> })).mockRejectedValueOnce(new Error('offline')),
+  )
+  const parts = loaders.map((loader, index) => lazyWithRetry(loader, 'Part', `${index}`, { retries: 0 }))
   await render(parts.map((Part, index) => <Part key={index} />))
   await page.getByRole('button').first().click()
   await expect.poll(() => page.getByRole('heading').all().length).toBe(2)
+  onTestFinished(onServiceReturn(returned))
+  isBack = true
+  window.dispatchEvent(new Event('online'))
+  await expect.poll(() => returned.mock.calls.length).toBeGreaterThan(0)
+  expect(loaders.map((loader) => loader.mock.calls.length)).toEqual([2, 2])
 })
 
 test('instances share one load, and the returning network brings all back with one more', async () => {

@@ -75,8 +75,10 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
 
   function retry(failedAttempt: number, cause: RetryCause): void {
     if (useAttempt.getState() !== failedAttempt) return
-    load = start(cause)
+    // Whatever has caused this try, a second one would load the screen again over what is typed in it by then.
     if (cause === 'click') returnRetry.reset()
+    else returnRetry.clear()
+    load = start(cause)
     // The page reloads only after the user's click, because a reload discards their unfinished work.
     if (cause === 'click') void load.then(reloadIfUnrecoverable)
     useAttempt.setState(failedAttempt + 1)

@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
@@ -7,8 +8,10 @@ import { useAction, useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { notify } from '#app/kit/toast/notify.ts'
 import { saveFile } from '#app/platform/saveFile.ts'
 import { flushBeforeExit } from '#features/account/exit/guardedExit.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { DataExport } from '#packages/core/wire/accounts.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
@@ -55,14 +58,27 @@ function ExportRow() {
   const { t } = useI18n()
   const { run, isRunning, error } = useAction()
   const [outcome, setOutcome] = useState<DataExport>()
-  const failures = outcome?.failures
-    .map(({ section, reason }) => `${section} (${reason})`)
-    .join(t('configUi.common.listSeparator'))
-  const start = () =>
+  const isShown = useRef(true)
+  useEffect(() => {
+    isShown.current = true
+    return () => void (isShown.current = false)
+  }, [])
+  const start = () => {
+    const userId = currentUserId()
+    // The row can tell nothing any more once the settings are closed.
+    const isToNotify = () => !isShown.current && userId === currentUserId()
     run(async () => {
       setOutcome(undefined)
-      setOutcome(await downloadExport())
+      try {
+        const record = await downloadExport()
+        setOutcome(record)
+        if (record?.partial && isToNotify()) notify.warning(partialExportText(record))
+      } catch (failure) {
+        if (isToNotify()) notify.error(t('configUi.account.exportFailed', { reason: messageOf(failure) }))
+        throw failure
+      }
     })
+  }
   return (
     <>
       <SettingItem label={t('configUi.account.accountExport')} description={t('configUi.account.accountExportDesc')}>
@@ -73,13 +89,16 @@ function ExportRow() {
       {error !== undefined && <ErrorLine>{t('configUi.account.exportFailed', { reason: error })}</ErrorLine>}
       {outcome && (
         <p role="status" className={classNames('ks-setting-note', outcome.partial && 'account-export-warning')}>
-          {outcome.partial
-            ? t('configUi.account.exportPartial', { failures: failures || t('configUi.account.exportNoDetail') })
-            : t('configUi.account.exportDone')}
+          {outcome.partial ? partialExportText(outcome) : t('configUi.account.exportDone')}
         </p>
       )}
     </>
   )
+}
+
+function partialExportText({ failures }: DataExport): string {
+  const texts = failures.map(({ section, reason }) => `${section} (${reason})`).join(t('configUi.common.listSeparator'))
+  return t('configUi.account.exportPartial', { failures: texts || t('configUi.account.exportNoDetail') })
 }
 
 /** Saves nothing when the account changes on the way, since the file would go to the next user. */

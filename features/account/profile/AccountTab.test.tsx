@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import '#app/kit/theme/theme.testing.ts'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { AccountModal } from '#features/account/AccountModal.tsx'
 import { contentsOf, prepareAnswers, signInAnn } from '#features/account/account.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
@@ -161,6 +162,16 @@ test('an export says which of its parts are missing', async () => {
     expect(line.element().matches('.account-export-warning')).toBe(told.includes('missing'))
   }
   await expect.element(page.getByText('Your data has been exported')).not.toBeInTheDocument()
+})
+
+test('an export that fails after the settings were closed is told in a notice', async () => {
+  const { unmount } = await render(<AccountTab />)
+  answers[`POST ${ROUTES.dataExport}`] = new HttpError('Too many exports')
+  await press('Export')
+  await unmount()
+  await expect
+    .poll(() => toastStore.getState().toasts.map(({ title }) => title))
+    .toContain('Could not export: Too many exports')
 })
 
 test('a phone number that belongs to somebody else says so at the number, and a wrong code at the code', async () => {

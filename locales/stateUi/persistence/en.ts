@@ -8,6 +8,7 @@ export default {
   schemaUpgradeFailed:
     'Your saved workspace could not be opened. It is still on this device. Try again, or close other Kestrune tabs first.',
   installedScriptsNotSynced: 'Your installed scripts are too large to sync. They stay on this device.',
+  drawingSetsNotSynced: 'Your drawing sets are too large to sync. They stay on this device.',
   storageFull:
     'Storage is full, so your latest changes were not saved. Everything saved earlier is safe. Delete scripts or templates you no longer need.',
   diskFull:

@@ -8,6 +8,7 @@ export default {
   schemaUpgradeFailed:
     '저장된 작업 공간을 열지 못했습니다. 데이터는 이 기기에 남아 있습니다. 다시 시도하거나 다른 Kestrune 탭을 먼저 닫으세요.',
   installedScriptsNotSynced: '설치한 스크립트가 너무 커서 동기화할 수 없습니다. 이 기기에는 저장되어 있습니다.',
+  drawingSetsNotSynced: '드로잉 세트가 너무 커서 동기화할 수 없습니다. 이 기기에는 저장되어 있습니다.',
   storageFull:
     '저장 공간이 가득 차 최근 변경 사항을 저장하지 못했습니다. 이전에 저장한 내용은 안전합니다. 필요 없는 스크립트나 템플릿을 삭제하세요.',
   diskFull:

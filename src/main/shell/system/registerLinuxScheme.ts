@@ -3,6 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
+import { BROWSER_SETTING } from '#src/main/shell/browser/findDesktopBrowser.ts'
 
 /**
  * Enters the program as the one that opens a scheme's links. A Linux desktop finds that in a file of the user's own
@@ -11,10 +12,14 @@ import { promisify } from 'node:util'
 export async function registerLinuxScheme(scheme: string, name: string): Promise<void> {
   const folder = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'applications')
   const file = `${scheme}-links.desktop`
-  const dataFolder = process.env['KESTRUNE_DATA_DIR']
-  // By its data folder, the new process finds the running one.
-  const setting = dataFolder ? ['env', `KESTRUNE_DATA_DIR=${resolve(dataFolder)}`] : []
-  const command = [...setting, process.execPath, process.argv[1]!].map(
+  const { KESTRUNE_DATA_DIR: dataFolder, [BROWSER_SETTING]: browser } = process.env
+  const settings = [
+    // By its data folder, the new process finds the running one.
+    ...(dataFolder ? [`KESTRUNE_DATA_DIR=${resolve(dataFolder)}`] : []),
+    // Without a browser it would end before it hands over the link.
+    ...(browser ? [`${BROWSER_SETTING}=${browser}`] : []),
+  ]
+  const command = [...(settings.length > 0 ? ['env', ...settings] : []), process.execPath, process.argv[1]!].map(
     (part) => `"${part.replaceAll(/["\\`$]/g, '\\$&').replaceAll('%', '%%')}"`,
   )
   const entry = [
