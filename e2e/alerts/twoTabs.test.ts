@@ -46,7 +46,7 @@ test('an alert edited in two tabs by turns keeps every setting, over a hit and a
 
   for (const tab of [first, second]) await openEditor(tab)
   await first.locator('summary', { hasText: 'Delivery' }).click()
-  await first.getByRole('dialog').getByText('System notification', { exact: true }).last().click()
+  await first.getByRole('checkbox', { name: 'System notification' }).uncheck()
   await first.getByRole('textbox', { name: 'Condition 1 Price' }).fill('8500000')
   await save(first)
   // Tabs learn of each other's changes a moment late, which is less than anybody needs to go from one to the other.

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import { activeWatchItems } from '#packages/core/review/records/watchItems.ts'
@@ -143,6 +143,9 @@ test('a ledger that was cleared elsewhere takes the offline changes of its recor
   tab.state.updateHolding(old!.id, { thesis: 'late' })
   tab.state.setInitialCapital(2000)
   tab.state.upsertHolding({ ...share, trades: [entry('buy 7 @10')] })
+  // Which of two initial capitals is the newer is decided by their times, and the stamps of one tab run a little ahead.
+  vi.setSystemTime(Date.now() + 1000)
+  onTestFinished(() => void vi.useRealTimers())
   await other.review.clearLedger()
   expect(other.state).toMatchObject({ holdings: [], initialCapital: 0, capitalLedger: [] })
 
