@@ -174,11 +174,15 @@ test('a model reads the names, dates and units that the answer shows', async () 
   const told = {
     stocks: await read('screen_stocks', { where: { field: 'pctChg', op: '>', value: 0 } }),
     quote: await read('read_realtime_quote', { instrumentIds: ['AAPL'] }),
+    band: await read('read_indicator', { indicatorId: 'BOLL' }),
     patterns: await read('read_trend_line', { instrumentId: 'AAPL', interval: '1w' }),
     bars: await read('calculate_summary', { fromDate: '2026-03-02', toDate: '2026-03-04' }),
   }
   expect(told.stocks).toMatch(/\| [A-Z][a-z]+ [A-Z][a-z]+ \d{6}\.\w\w \| [\d.,]+ \| \+[\d.]+% \|/)
   expect(told.stocks).not.toContain('cn.stock.')
+  // As the head of the chart shows them.
+  expect(told.quote).toMatch(/change: [+-][\d.]+\n[^]*previousClose: [\d.]+\n/)
+  expect(told.band).toMatch(/priceFromLines:\n[^]*\| Upper \| [\d.]+ \| [+-][\d.]+ \| [+-][\d.]+% \|/)
   expect(told.quote).toMatch(/Turnover \| [\d.]+[MB]/)
   expect(told.patterns).toMatch(/^\S.* AAPL, 1w/)
   expect(told.bars).toMatch(/^\S.*, 1d, 2026-03-02 to 2026-03-04\n/)

@@ -1,11 +1,15 @@
 // Finds the figures of a text, and tells which of them somebody has read somewhere.
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 
+type Sign = '+' | '-'
+
 export interface Figure {
   /** As it is written, with its unit. */
   text: string
   /** Without its sign, since "a loss of 3 %" and "−3 %" say the same. */
   value: number
+  /** Where one is written. */
+  sign?: Sign | undefined
   /** Half a unit of its last digit: the rounding that the text allows itself. */
   tolerance: number
   /** A word beside it says that it is round, as in "around 1,700". */
@@ -33,11 +37,14 @@ const NO_FIGURE = new RegExp(
     String.raw`\b${YEAR}\.\d{1,2}\.\d{1,2}\b`,
     String.raw`\b${YEAR}\s?[QH][1-4]\b`,
     String.raw`\b${YEAR}\b(?![.,]\d|\s?[%万萬만亿億억])`,
-    String.raw`\d{1,2}[月월]\s?\d{1,2}[日일]?`,
+    String.raw`\d{1,2}[月월]\s?\d{1,2}[日일]?(?:\s?[-–~～至到]\s?\d{1,2}[日일])?`,
     String.raw`\d{1,2}:\d{2}(?::\d{2})?`,
-    String.raw`\b${MONTH} \d{1,2}\b`,
-    String.raw`\b\d{1,2} ${MONTH}(?![a-z])`,
-    String.raw`(?<![\d.,])[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session)s?\b`,
+    String.raw`\b${MONTH} \d{1,2}(?:\s?[-–]\s?\d{1,2})?\b`,
+    String.raw`\b(?:\d{1,2}\s?[-–]\s?)?\d{1,2} ${MONTH}(?![a-z])`,
+    String.raw`\b\d{1,2}\.\d{1,2}\.${YEAR}\b`,
+    String.raw`(?<![\d./])(?:0?[1-9]|1[0-2])/(?:0?[1-9]|[12]\d|3[01])(?![\d/]|\.\d|\s?%)`,
+    // "50- and 200-day" are two of them.
+    String.raw`(?<![\d.,])(?:\d{1,3}-(?:,| and| or|, and) )*[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session|period)s?\b`,
     // The rest of a number with commas isn't a span of its own: "12,345주" are shares, and "日元" is money.
     String.raw`(?<![\d.,])(?:\d+[/、])*\d+(?:\.\d+)?\s?[个個]?(?:交易日|日(?![元圆圓])|[天周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
     String.raw`^\s*\d+[.)]\s`,
@@ -53,6 +60,17 @@ const NO_FIGURE = new RegExp(
 )
 const FIGURE =
   /(?<![\d.])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?(?:\s?(%|％|万亿|萬億|百万|百萬|[万萬만亿億억兆조천]|(?:thousand|million|billion|trillion|mn|bn|tn|[KMBT])\b))?/gi
+
+/** Directly before a figure, perhaps with a currency between them. After a digit or a letter it is a dash. */
+const SIGN = /(?<![\p{L}\d.%)])([+＋\-−])[$¥￥€£₩]?$/u
+/** The sign, a currency, and what stands before them. */
+const SIGN_REACH = 3
+const SIGNED_FIELD = /^(?:change|chg|pctChg|distance)/i
+
+/** Whether the numbers of a field tell a rise or a fall. Without a sign, they tell a rise. */
+export function isSignedField(name: string): boolean {
+  return SIGNED_FIELD.test(name)
+}
 
 /** Directly before a figure, with a currency between them, or after it, with what is counted between them. */
 const ROUND_BEFORE =
@@ -78,6 +96,7 @@ export function figuresIn(text: string, isRoundAt = isSaidToBeRound): Figure[] {
     const figure: Figure = {
       text: written,
       value: Number(whole.replaceAll(',', '') + decimals) * scale,
+      sign: signOf(SIGN.exec(measured.slice(Math.max(0, match.index - SIGN_REACH), match.index))?.[1]),
       tolerance: 0.5 * 10 ** -Math.max(0, decimals.length - 1) * scale,
       isRound: isRoundAt(measured, match.index, match.index + written.length),
       isPercent: /[%％]/.test(unit),
@@ -100,6 +119,10 @@ export function figuresIn(text: string, isRoundAt = isSaidToBeRound): Figure[] {
   return figures
 }
 
+function signOf(written: string | undefined): Sign | undefined {
+  return written && (/[+＋]/.test(written) ? '+' : '-')
+}
+
 function isSaidToBeRound(text: string, start: number, end: number): boolean {
   return (
     ROUND_BEFORE.test(text.slice(Math.max(0, start - ROUND_REACH), start)) ||
@@ -117,14 +140,13 @@ function roundTolerance({ value, tolerance }: Pick<Figure, 'value' | 'tolerance'
 /** Telling figures from names takes too long for a whole script, and there a number is known by its digits alone. */
 const LONG_TEXT = 5000
 
-function valuesIn(text: string): Iterable<number> {
-  if (text.length <= LONG_TEXT) return figuresIn(text, () => false).map(({ value }) => value)
+function valuesIn(text: string): Iterable<Pick<Figure, 'value' | 'sign'>> {
+  if (text.length <= LONG_TEXT) return figuresIn(text, () => false)
   const numbers = text.match(/\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?/g) ?? []
-  return new Set(numbers.map((digits) => Number(digits.replaceAll(',', ''))))
+  return [...new Set(numbers)].map((digits) => ({ value: Number(digits.replaceAll(',', '')) }))
 }
 
-interface ReadFigure {
-  value: number
+interface ReadFigure extends Pick<Figure, 'value' | 'sign'> {
   evidenceId: string | undefined
 }
 
@@ -142,12 +164,14 @@ export class ReadFigures {
     this.records.push([record, evidenceId])
   }
 
-  private lookThrough(record: unknown, evidenceId: string | undefined): void {
-    if (typeof record === 'number') this.read.push({ value: Math.abs(record), evidenceId })
-    else if (typeof record === 'string') {
-      for (const value of valuesIn(record)) this.read.push({ value, evidenceId })
+  private lookThrough(record: unknown, evidenceId: string | undefined, field = ''): void {
+    if (typeof record === 'number') {
+      const sign = record < 0 ? '-' : isSignedField(field) ? '+' : undefined
+      this.read.push({ value: Math.abs(record), sign, evidenceId })
+    } else if (typeof record === 'string') {
+      for (const { value, sign } of valuesIn(record)) this.read.push({ value, sign, evidenceId })
     } else if (typeof record === 'object' && record !== null) {
-      for (const part of Object.values(record)) this.lookThrough(part, evidenceId)
+      for (const [name, part] of Object.entries(record)) this.lookThrough(part, evidenceId, name)
     }
   }
 
@@ -162,8 +186,10 @@ export class ReadFigures {
     return nearest[0] && evidenceOf([nearest[0]])
   }
 
-  private alike({ value, isPercent }: Pick<Figure, 'value' | 'isPercent'>, tolerance: number) {
-    return [...this.near(value, tolerance), ...(isPercent ? this.near(value / 100, tolerance / 100) : [])]
+  /** Where both have a written sign, the two must agree. */
+  private alike({ value, sign, isPercent }: Pick<Figure, 'value' | 'sign' | 'isPercent'>, tolerance: number) {
+    const near = [...this.near(value, tolerance), ...(isPercent ? this.near(value / 100, tolerance / 100) : [])]
+    return sign ? near.filter((figure) => !figure.sign || figure.sign === sign) : near
   }
 
   private near(value: number, tolerance: number) {

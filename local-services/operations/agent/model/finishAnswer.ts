@@ -87,11 +87,11 @@ function remarkOnUnsettled(unsettled: readonly string[], language: Language): st
 export function holdAnswer(answering: Answering, read: ReadFigures): AnswerWords {
   const { request, language } = answering.reading
   const hasPictures = Boolean(request.attachments?.length)
-  const { text, unfounded } = holdToFacts(answering.text, read, request.question)
+  const { text, unfounded } = holdToFacts(answering.text, read, request.question, request.indicators)
   // These stand below the answer, without references.
   const { risks = [], keyLevels = [] } = answering.sections ?? {}
   for (const part of [...risks, ...keyLevels.map(({ label }) => label)]) {
-    unfounded.push(...holdToFacts(part, read, request.question).unfounded)
+    unfounded.push(...holdToFacts(part, read, request.question, request.indicators).unfounded)
   }
   if (unfounded.length === 0) return { text, unknowns: answering.unknowns }
   return { text, unknowns: [...answering.unknowns, remarkOnUnread(unfounded, { language, hasPictures })] }

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { AnswerText } from './AnswerText.ts'
 import { ReadFigures } from './figures.ts'
 import { holdToFacts } from './holdToFacts.ts'
+
+const CHART: AgentIndicators = {
+  available: [],
+  active: [
+    { id: 'RSI', instanceId: 'RSI', params: { period: 21 }, panel: 'sub' },
+    { id: 'MA', instanceId: 'MA', params: { periods: [5, 10, 35, 60] }, panel: 'main' },
+  ],
+}
 
 function read(): ReadFigures {
   const figures = new ReadFigures()
@@ -38,9 +47,23 @@ test.each([
     text: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), BOLL(20, 2.5), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
     held: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), BOLL(20, 2.5), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
   },
+  {
+    name: 'dates in other forms',
+    text: 'On 12/15, 15.12.2026 and Dec 15–18.',
+    held: 'On 12/15, 15.12.2026 and Dec 15–18.',
+  },
+  ...[
+    'An RSI above 70 counts as overbought.',
+    'The 14-period RSI fell.',
+    'Your chart shows MA 5, 10, 35 and 60.',
+    'RSI超过70算超买。',
+    'It bounced at the 61.8% retracement.',
+    'It is above the 50- and 200-day averages.',
+    'The 21 of your RSI is unusual.',
+  ].map((text) => ({ name: text, text, held: text })),
   { name: 'code', text: '```\nx = 1712.5\n```', held: '```\nx = 1712.5\n```' },
 ])('$name', ({ text, held }) => {
-  expect(holdToFacts(text, read(), 'Is it above 1800?')).toEqual({ text: held, unfounded: [] })
+  expect(holdToFacts(text, read(), 'Is it above 1800?', CHART)).toEqual({ text: held, unfounded: [] })
 })
 
 test.each([
@@ -67,6 +90,16 @@ test.each([
 test('names figures that were never read, also when they are near', () => {
   const answer = 'It closed at 1,712.6, and 1,912 is next. That is +11.7%. Momentum is high: RSI (72.4).'
   expect(holdToFacts(answer, read(), '')).toEqual({ text: answer, unfounded: ['1,712.6', '1,912', '11.7%', '72.4'] })
+})
+
+test.each([
+  { name: 'a level without its indicator', text: 'It rose 70%, then 20 points.', unfounded: ['70%', '20'] },
+  { name: 'the wrong sign', text: 'It changed by +3.46%.', unfounded: ['3.46%'] },
+  { name: 'a table between fences', text: '```\n| low | 1650.5 |\n```', unfounded: ['1650.5'] },
+])('names $name', ({ text, unfounded }) => {
+  const figures = new ReadFigures()
+  figures.add({ changePercent: -3.456 }, 'ref-1')
+  expect(holdToFacts(text, figures, '', CHART)).toEqual({ text, unfounded })
 })
 
 test.each([

@@ -1,7 +1,11 @@
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { figuresIn, type ReadFigures } from './figures.ts'
+import { isOfIndicator } from './indicatorFigures.ts'
 
 const HIGHEST_FREE_NUMBER = 10
 const FENCE = /^\s*```/
+/** An assignment, a comment or a call at the beginning of a line. */
+const CODE = /^\s*(?:\/\/|[\w.]+\(|(?:\w+ )?\w+\s*:?=(?!=))/
 /** Full stops of all five languages. One between digits is a decimal point. */
 const SENTENCE = /[^.!?。！？]*(?:[.!?](?!\s|$)[^.!?。！？]*)*(?:[.!?。！？]+["'”’)）」』*_]*\s*|$)/g
 const ENDING = /[\s.!?。！？:：|"'”’)）」』]*$/
@@ -16,9 +20,14 @@ export interface HeldText {
 
 /**
  * Writes the sources into a model's answer: each sentence ends with the references of its figures. The model has no say
- * in them. Figures of the question, and small numbers, need none.
+ * in them. Figures of the question, small numbers, and the settings of the indicators that a sentence names need none.
  */
-export function holdToFacts(answer: string, read: ReadFigures, question: string): HeldText {
+export function holdToFacts(
+  answer: string,
+  read: ReadFigures,
+  question: string,
+  indicators?: AgentIndicators,
+): HeldText {
   const asked = new Set(figuresIn(question).map(({ value }) => value))
   const unfounded = new Set<string>()
   const cite = (sentence: string) => {
@@ -27,8 +36,9 @@ export function holdToFacts(answer: string, read: ReadFigures, question: string)
       const sources = read.sourcesOf(figure)
       const isFree = figure.value <= HIGHEST_FREE_NUMBER && Number.isInteger(figure.value) && !figure.isPercent
       if (isFree || asked.has(figure.value)) continue
-      if (!sources) unfounded.add(figure.text)
-      else if (sources[0] && !sources.some((id) => ids.has(id))) ids.add(sources[0])
+      if (!sources) {
+        if (!isOfIndicator(figure, sentence, indicators)) unfounded.add(figure.text)
+      } else if (sources[0] && !sources.some((id) => ids.has(id))) ids.add(sources[0])
     }
     if (ids.size === 0) return sentence
     const end = sentence.search(ENDING)
@@ -36,13 +46,20 @@ export function holdToFacts(answer: string, read: ReadFigures, question: string)
     return `${sentence.slice(0, end)} ${[...ids].map((id) => `[${id}]`).join(' ')}${ending}`
   }
 
-  let isCode = false
-  const lines = answer.split('\n').map((line) => {
-    if (FENCE.test(line)) isCode = !isCode
-    if (isCode || FENCE.test(line)) return line
-    // A row of a table is one statement.
-    return line.trim().startsWith('|') ? cite(line) : line.replaceAll(SENTENCE, cite)
-  })
+  const lines = answer.split('\n')
+  for (let index = 0; index < lines.length; index++) {
+    const line = lines[index]!
+    if (FENCE.test(line)) {
+      const end = lines.findIndex((other, place) => place > index && FENCE.test(other))
+      const block = lines.slice(index + 1, end < 0 ? undefined : end)
+      // Between fences, a reference would be seen as it is written. A script has numbers of its own.
+      if (!block.some((other) => CODE.test(other))) block.forEach(cite)
+      index += block.length + 1
+    } else {
+      // A row of a table is one statement.
+      lines[index] = line.trim().startsWith('|') ? cite(line) : line.replaceAll(SENTENCE, cite)
+    }
+  }
   return { text: lines.join('\n'), unfounded: [...unfounded] }
 }
 

@@ -4,6 +4,7 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { EVIDENCE_ID_PREFIX } from '#packages/core/agent/contract.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { isSignedField } from './figures.ts'
 import { barTimeForModel, timeForModel, type NamedBars } from './modelTimes.ts'
 import { recordText } from './recordText.ts'
 
@@ -118,7 +119,8 @@ function tellValue(value: unknown, about: Partial<NamedBars>, reading: Reading, 
         if (item > MIN_MOMENT_MS) return [[key.replace(/Ms$/, ''), tellTime(item, BAR_TIMES.has(key), subject)]]
         if (item === 0) return []
       }
-      return [[key, tellValue(item, subject, reading)]]
+      const told = tellValue(item, subject, reading)
+      return [[key, typeof told === 'number' && told > 0 && isSignedField(key) ? `+${told}` : told]]
     }),
   )
 }

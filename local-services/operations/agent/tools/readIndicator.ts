@@ -18,7 +18,7 @@ import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta, OVERLAY_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
-import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatPlainNumber, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import {
@@ -51,6 +51,7 @@ export interface IndicatorReading {
   date: string
   close: number
   evidenceId: string
+  evidence: IndicatorValuesEvidence
 }
 
 const args = z.object({
@@ -70,6 +71,7 @@ export const readIndicator = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
+  digest: (data) => [{ ...data.evidence, ...(OVERLAY_INDICATOR_TYPES.includes(data.indicatorId) && fromPrice(data)) }],
   run(wanted: z.output<typeof args>, reading) {
     const { markets, language } = reading
     const series = chooseSeries(wanted, reading)
@@ -127,12 +129,24 @@ export const readIndicator = defineTool({
       date: closingDateOf(series, last),
       close: last.close,
       evidenceId: evidence.id,
+      evidence,
     }
     const isEmpty = lines.every((line) => line.values.every((value) => value === null))
     const sources = [sourceOf({ ...evidence, asOf: data.date }, sourceName('bars', language), reading.retrievedAt)]
     return { data, evidence: [evidence], blocks: isEmpty ? [] : [drawLines(data, bars, sources, language)] }
   },
 })
+
+/** How far the last price is from each line that is drawn among the candles. */
+function fromPrice({ close, lines, decimals }: IndicatorReading): object {
+  const distances = lines.flatMap(({ name, values }) => {
+    const value = values.at(-1)
+    if (typeof value !== 'number') return []
+    const percent = `${formatSigned((close / value - 1) * 100, 2)}%`
+    return { line: name, value, distance: formatSigned(close - value, decimals), percent }
+  })
+  return { close, priceFromLines: distances }
+}
 
 /** The user speaks of the RSI on the chart, which may be another one than the usual. Of two, neither can be meant. */
 export function shownParamsOf(type: string, { request: { indicators } }: Reading): IndicatorParams | undefined {

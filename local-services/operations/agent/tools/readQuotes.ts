@@ -38,6 +38,7 @@ export interface QuotedInstrument {
   /** In the instrument's currency and in percent, from the price that its market measures changes by. */
   change: number | null
   changePercent: number | null
+  session: SessionState
   evidenceId: string
 }
 
@@ -50,6 +51,7 @@ export const readQuotes = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
+  digest: (quoted) => quoted.map(tellQuote),
   run({ instrumentIds }: z.output<typeof args>, reading) {
     const { markets } = reading
     const instruments = [...new Set(instrumentIds)].flatMap((id) => markets.catalogue.find(id) ?? [])
@@ -67,6 +69,24 @@ export const readQuotes = defineTool({
   },
 })
 
+/** Beside what the evidence holds, the head of a chart shows the change in money. The volume stands in the table below. */
+function tellQuote({ instrument, quote, change, changePercent, session }: QuotedInstrument): object {
+  const { last, open, high, low, previousClose, previousSettlement, asOfMs } = quote
+  return {
+    instrumentId: instrument.instrumentId,
+    session,
+    asOfMs,
+    currency: instrument.currency,
+    last,
+    change,
+    changePercent,
+    ...(usesSettlementBasis(instrument) ? { previousSettlement } : { previousClose }),
+    open,
+    high,
+    low,
+  }
+}
+
 /** The markets that are in the same part of their day. */
 interface QuoteGroup {
   evidence: RealtimeQuoteEvidence
@@ -81,7 +101,8 @@ function quoteGroup(sessionState: SessionState, instruments: Instrument[], readi
     const { last: price, previousClose, previousSettlement } = quote
     const { instrumentId } = instrument
     const measured = deriveQuoteChange({ instrumentId, price, preClose: previousClose, previousSettlement })
-    return { instrument, quote, change: measured.change, changePercent: measured.changePercent, evidenceId: id }
+    const { change, changePercent } = measured
+    return { instrument, quote, change, changePercent, session: sessionState, evidenceId: id }
   })
   const evidence: RealtimeQuoteEvidence = {
     id,
