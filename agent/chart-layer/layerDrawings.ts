@@ -160,14 +160,19 @@ export function aiLayerPresence(
   }
 }
 
-/** Whether the agent has a line at each of these prices, whichever answer has drawn it. Undefined while no chart can tell. */
+/**
+ * Whether the agent has a line at each of these prices, whichever answer has drawn it, or one of the turn's `shapes`.
+ * Undefined while no chart can tell.
+ */
 export function areLevelsOnChart(
-  chartIndex: number,
-  instrumentId: string,
   prices: readonly number[],
+  { turnId, chartIndex, instrumentId, shapes }: Omit<DrawRequest, 'analysisTimestamp'>,
 ): boolean | undefined {
-  const shown = inspectLayer({ chartIndex, layerId: '' }, [], { instrumentId, withAiLevels: true })
-  return shown && prices.every((price) => shown.aiLevelPrices.some((other) => isSamePrice(other, price)))
+  const shown = inspectLayer(layerOf(turnId, chartIndex), idsOf(shapes), { instrumentId, withAiLevels: true })
+  if (!shown) return undefined
+  const own = shapes.filter(({ id }) => !shown.missingIds.includes(id))
+  const drawn = [...shown.aiLevelPrices, ...own.flatMap(({ points }) => points.map(({ price }) => price))]
+  return prices.every((price) => drawn.some((other) => isSamePrice(other, price)))
 }
 
 /** Levels and lines were rounded apart. */

@@ -78,9 +78,14 @@ export function actionStatusOf(turn: Turn, options: StatusOptions = {}): ActionS
 
 /** A tool that refused has left no action behind, only its step. */
 function refusedStatusOf(steps: readonly ToolStep[] = []): ActionStatus | undefined {
-  const refused = steps.findLast(({ name, state }) => isOneOf(state, ['rejected', 'failed']) && actionKindOfTool(name))
+  const refused = refusedStepOf(steps)
   const spec = refused && actionKindOfTool(refused.name)
   return spec && withoutUndefined({ kind: 'not_executed', action: spec.status, reasonCode: refused.errorCode })
+}
+
+/** The one refused change that the status of a turn without an action tells. */
+export function refusedStepOf(steps: readonly ToolStep[]): ToolStep | undefined {
+  return steps.findLast(({ name, state }) => isOneOf(state, ['rejected', 'failed']) && actionKindOfTool(name))
 }
 
 type Standing = Pick<ActionStatus, 'kind' | 'reasonCode' | 'applied' | 'total'>

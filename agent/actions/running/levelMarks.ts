@@ -5,11 +5,14 @@ import { isSamePrice } from '#agent/chart-layer/layerDrawings.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import type { AiChartLayerResult } from '#chart/host/commands/chartCommands.ts'
-import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
+import { layerIdOf, type DrawnShapeType } from '#packages/core/agent/actions/agentLayer.ts'
 import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
+import { ladderLevelsOf } from '#packages/core/agent/ladderLevels.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
+const LEVEL_TYPES: readonly string[] = ['horizontalLine', 'horizontalRay', 'rectangle'] satisfies DrawnShapeType[]
 const ENDED = ['undone', 'cancelled', 'failed']
 const FOCUS_RETRY_MS = 300
 const FOCUS_RETRIES = 10
@@ -29,12 +32,17 @@ export function levelMarksCommand(marks: Turn): ActionCommand | undefined {
   return actionViewOf(marks).recoveryRequired ? 'resume' : 'confirm'
 }
 
-/** Whether the turn's own action has drawn a line at each of its levels. */
+/** Whether the turn's own action has drawn a line, a ray or a zone at each of its levels. */
 export function keyLevelsAlreadyMarked(turn: Turn): boolean {
-  const levels = turn.answerSections?.keyLevels ?? []
+  const levels = ladderLevelsOf(turn)
   if (levels.length === 0 || turn.action?.state !== 'applied') return false
-  const prices = drawnShapes(turn).flatMap(({ points }) => points.map(({ price }) => price))
+  const prices = drawnLevels(turn).flatMap(({ points }) => points.map(({ price }) => price))
   return levels.every(({ price }) => prices.some((other) => isSamePrice(other, price)))
+}
+
+/** The shapes of a turn that show a price level. */
+export function drawnLevels(turn: Turn): AgentShape[] {
+  return drawnShapes(turn).filter(({ type }) => isOneOf(type, LEVEL_TYPES))
 }
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined

@@ -5,9 +5,10 @@ import { useLevelsOnChart } from '#agent/actions/chart-ops/cards/useAnnotationPr
 import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import type { KeyLevelLadderProps } from '#agent/answers/turns/KeyLevelLadder.tsx'
 import { checkKeyLevelSources } from '#packages/core/agent/checkKeyLevelSources.ts'
+import { ladderLevelsOf } from '#packages/core/agent/ladderLevels.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { ActionRunnerContext } from './ActionRunnerContext.ts'
-import { focusLevelOnChart } from './levelMarks.ts'
+import { drawnLevels, focusLevelOnChart } from './levelMarks.ts'
 
 type MarkProps = Pick<KeyLevelLadderProps, 'canMark' | 'marked' | 'busy' | 'onMark' | 'onUnmark' | 'onLocate'>
 
@@ -21,7 +22,7 @@ export function useLevelMarks(turn: Turn): MarkProps {
   const { runner, disabled = true, levels, showChart } = use(ActionRunnerContext) ?? {}
   const isBusy = useStore(runner?.store ?? NO_RUNNER, ({ actionBusy }) => actionBusy !== null)
   const canMark = levels !== undefined && canMarkLevels(turn)
-  const onChart = useLevelsOnChart(turn, canMark)
+  const onChart = useLevelsOnChart(turn, canMark ? ladderLevelsOf(turn) : [], drawnLevels(turn))
   if (!canMark) return {}
   const marks = levels.marksOf(turn)
   const hasMarked = marks?.action?.state === 'applied'

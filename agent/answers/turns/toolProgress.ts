@@ -1,4 +1,5 @@
 import { actionKindFor, actionKindOfTool } from '#agent/actions/kinds/actionKinds.ts'
+import { refusedStepOf } from '#agent/actions/kinds/actionStatusOf.ts'
 import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent, ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -112,13 +113,16 @@ const ALREADY_SO = [
 ]
 
 /**
- * Changes that are missing from the answer's action, with the reason. Its card tells only of those that are in it. The
- * built-in rules write of each that they could not make, while a language model may tell it as done.
+ * Changes that are missing from the answer's action, with the reason. Its card tells only of those that are in it, and where
+ * there is no action, its line tells of one refused change. The built-in rules write of each that they could not make, while
+ * a language model may tell it as done.
  */
 export function refusedChanges({ action, usage, toolSteps = [] }: Turn, text: string): string[] {
   const isByModel = usage?.['model'] !== undefined
   if (!isByModel && (text || !action)) return []
+  const told = action ? undefined : refusedStepOf(toolSteps)
   const refused = toolSteps.filter(({ name, state, errorCode = '' }, index) => {
+    if (name === told?.name && errorCode === (told.errorCode ?? '')) return false
     if (state !== 'rejected' || !actionKindOfTool(name) || (isByModel && ALREADY_SO.includes(errorCode))) return false
     const isMended = toolSteps.slice(index + 1).some((later) => {
       return later.name === name && (later.state === 'pending_action' || later.state === 'applied')

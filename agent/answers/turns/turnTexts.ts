@@ -37,7 +37,10 @@ function writeKeyLevels(turn: Turn, sections: AnswerSections | undefined): strin
   // A structure analysis has levels of its own, and is copied with them.
   const keyLevels = structureItemsOf(turn).length > 0 ? [] : (sections?.keyLevels ?? [])
   const latestClose = latestCloseFromFacts(turn)
-  const decimals = levelDecimals(keyLevels.map(({ price }) => price).concat(latestClose ?? []))
+  const decimals = levelDecimals(
+    keyLevels.map(({ price }) => price).concat(latestClose ?? []),
+    turn.context?.instrumentId,
+  )
   const groups = groupKeyLevels(keyLevels, latestClose)
   const lines = groups.flatMap(({ label: heading, levels }) => [
     heading,

@@ -1,8 +1,9 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { chartIndexOfAction, instrumentOfAction } from '#agent/actions/chart-ops/actionChart.ts'
 import { aiLayerPresence, areLevelsOnChart } from '#agent/chart-layer/layerDrawings.ts'
+import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
-import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -27,11 +28,25 @@ export function useAnnotationDrawingPresence(turn: ActionTurn, shapeIds: readonl
   return useDrawnReading(subject, () => aiLayerPresence(turn.id, chartIndex, shapeIds)) ?? NOTHING
 }
 
-/** Whether all key levels of the answer stand on its chart. Undefined while no chart can tell. */
-export function useLevelsOnChart(turn: Turn, active: boolean): boolean | undefined {
-  const prices = (turn.answerSections?.keyLevels ?? []).map(({ price }) => price)
-  const subject = active && prices.length > 0 && [turn.id, ...prices].join(' ')
-  return useDrawnReading(subject, () => areLevelsOnChart(chartIndexOfAction(turn), instrumentOfAction(turn), prices))
+/**
+ * Whether all levels stand on the answer's chart, as lines of any answer or as its own `shapes`. Undefined while no chart
+ * can tell.
+ */
+export function useLevelsOnChart(
+  turn: Turn,
+  levels: readonly KeyLevel[],
+  shapes: readonly AgentShape[],
+): boolean | undefined {
+  const prices = levels.map(({ price }) => price)
+  const subject = prices.length > 0 && [turn.id, ...prices, ...shapes.map(({ id }) => id)].join(' ')
+  return useDrawnReading(subject, () => {
+    return areLevelsOnChart(prices, {
+      turnId: turn.id,
+      chartIndex: chartIndexOfAction(turn),
+      instrumentId: instrumentOfAction(turn),
+      shapes,
+    })
+  })
 }
 
 /**

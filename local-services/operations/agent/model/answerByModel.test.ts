@@ -9,7 +9,7 @@ import {
   readFrames,
   type AgentClient,
 } from '#local-services/operations/agent/agent.testing.ts'
-import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
+import { modelEvent, type RawReply, type ScriptedReply } from '#local-services/operations/agent/modelServer.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import { CHART_AGENT_ROOT, TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -171,6 +171,45 @@ test('a change of the chart needs no words', async () => {
   expect({ waits: turn.action?.requiresConfirmation, text: turn.answer.interpretation }).toEqual({
     waits: false,
     text: '',
+  })
+})
+
+test('an answer stays when the model reads one thing more, and what only announces a reading goes', async () => {
+  const { model, services, agent } = await openWithModel()
+  const context = chartOf(services, '600519.SH')
+  const writeClose: RawReply = (response) => {
+    const { content } = model.asked.at(-1)!.body.messages.at(-1)!
+    const text = `It closed at ${/[\d,]+\.\d\d/.exec(content)![0]}, and that is all there is to tell of it.`
+    const call = { id: 'b', function: { name: 'read_watchlist', arguments: '{}' } }
+    raw(modelEvent({ content: text, tool_calls: [call] }, { finish_reason: 'tool_calls' }))(response)
+  }
+  const read = { text: 'Let me look at its bars first.', calls: [['calculate_summary', {}]] } satisfies ScriptedReply
+  model.follow(read, writeClose, { text: 'That is all.' })
+  const turn = await agent.answer(question({ context }))
+  expect(turn.answer.interpretation).toMatch(/^It closed at [\d,.]+, and .* tell of it \[ref-1\]\.\n\nThat is all\.$/)
+})
+
+test('a script between fences gets its card when the user has asked for one', async () => {
+  const { model, services, agent } = await openWithModel()
+  const code = '//@version=5\nstrategy("Long")\nif close > open\n    strategy.entry("L", strategy.long)\n'
+  model.follow({ text: `It buys rising bars.\n\n\`\`\`pine\n${code}\`\`\`\n\nTry it.` })
+  const { pineDraft, answer } = await agent.answer(
+    question({ mode: 'pine_strategy', question: 'Buy rising bars', context: chartOf(services, 'AAPL') }),
+  )
+  expect({ kind: pineDraft?.kind, source: pineDraft?.source, text: answer.interpretation }).toEqual({
+    kind: 'strategy',
+    source: code,
+    text: 'It buys rising bars.\n\n\n\nTry it.',
+  })
+})
+
+test('an answer without end is cut, and says so', async () => {
+  const { model, agent } = await openWithModel()
+  model.follow({ text: Array.from({ length: 40 }, () => 'Up and down. '.repeat(100)) })
+  const { answer } = await agent.answer(question())
+  expect({ length: answer.interpretation.length, remarks: answer.unknowns }).toEqual({
+    length: 32_000,
+    remarks: ['The answer is incomplete: it had reached its greatest length'],
   })
 })
 
@@ -423,7 +462,9 @@ async function upload({ services, token }: AgentClient): Promise<string> {
 test('a picture goes along, and counts as what others wrote', async () => {
   const { model, services, agent } = await openWithModel({ KESTRUNE_MODEL_IMAGES: 'small' })
   const attachments = [{ objectKey: await upload(agent) }]
+  model.follow({ text: 'It shows 987.65.' }, { text: 'Fine.' })
   const turn = await agent.answer(question({ question: 'What is this?', attachments }))
+  expect(turn.answer.unknowns).toEqual(['Not checked, as they may come from the picture: 987.65'])
   const [, { content }] = model.asked[0]!.body.messages as unknown as [object, { content: object[] }]
   expect(content).toEqual([
     { type: 'text', text: 'What is this?' },

@@ -120,7 +120,8 @@ export function figuresIn(text: string, isRoundAt = isSaidToBeRound): Figure[] {
 }
 
 function signOf(written: string | undefined): Sign | undefined {
-  return written && (/[+＋]/.test(written) ? '+' : '-')
+  if (!written) return undefined
+  return /[+＋]/.test(written) ? '+' : '-'
 }
 
 function isSaidToBeRound(text: string, start: number, end: number): boolean {

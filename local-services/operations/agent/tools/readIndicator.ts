@@ -71,7 +71,9 @@ export const readIndicator = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  digest: (data) => [{ ...data.evidence, ...(OVERLAY_INDICATOR_TYPES.includes(data.indicatorId) && fromPrice(data)) }],
+  digest: (data: IndicatorReading) => [
+    { ...data.evidence, ...(OVERLAY_INDICATOR_TYPES.includes(data.indicatorId) && fromPrice(data)) },
+  ],
   run(wanted: z.output<typeof args>, reading) {
     const { markets, language } = reading
     const series = chooseSeries(wanted, reading)

@@ -51,7 +51,7 @@ export const readQuotes = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  digest: (quoted) => quoted.map(tellQuote),
+  digest: (quoted: QuotedInstrument[]) => quoted.map(tellQuote),
   run({ instrumentIds }: z.output<typeof args>, reading) {
     const { markets } = reading
     const instruments = [...new Set(instrumentIds)].flatMap((id) => markets.catalogue.find(id) ?? [])

@@ -1,7 +1,6 @@
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
-import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
+import { ladderLevelsOf } from '#packages/core/agent/ladderLevels.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 
 const NO_LEVELS: Texts = {
@@ -15,17 +14,8 @@ const NO_LEVELS: Texts = {
 /** Draws the levels of the answer whose button was pressed. */
 export const markKeyLevels: Answerer = async (answering) => {
   const { reading } = answering
-  const levels = levelsOf(reading.sourceTurn())
+  const source = reading.sourceTurn()
+  const levels = source ? ladderLevelsOf(source) : []
   if (levels.length === 0) return answering.say(NO_LEVELS)
   await answering.use('draw_on_chart', { shapes: shapesOfLevels(levels) })
-}
-
-/** A structure analysis shows its own levels in place of the answer's. */
-function levelsOf({ analysisEvidence = [], answerSections, context }: Partial<Turn> = {}): KeyLevel[] {
-  const structure = analysisEvidence.filter(isKnownEvidence).find((item) => {
-    return item.kind === 'structure_analysis' && item.instrumentId === context?.instrumentId
-  })
-  if (structure?.kind !== 'structure_analysis') return answerSections?.keyLevels ?? []
-  const { id, levels } = structure
-  return levels.map(({ price, kind, sources }) => ({ price, kind, label: sources.join(' · '), evidenceIds: [id] }))
 }
