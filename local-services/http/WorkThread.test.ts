@@ -20,23 +20,24 @@ function ring(bell: Int32Array): Int32Array {
 }
 
 test.each([
-  { threads: 1, order: ['busy', 'quiet', 'busy', 'busy'] },
-  { threads: 2, order: ['quiet', 'busy', 'busy', 'busy'] },
-])('with $threads threads, an account with many runs holds up another by one at most', async ({ threads, order }) => {
-  const thread = startSleeper({ threads })
+  { name: 'beside one thread, an account with many runs holds up another by one', options: { threads: 1 } },
+  { name: 'with the usual threads, it holds up nobody', options: {} },
+])('$name', async ({ options }) => {
+  const thread = startSleeper(options)
   const bells = { busy: newBell(), quiet: ring(newBell()) }
   const finished: string[] = []
   const run = (account: keyof typeof bells) => thread.run(account, bells[account]).then(() => finished.push(account))
   const runs = (['busy', 'busy', 'busy', 'quiet'] as const).map(run)
-  // With a second thread, nobody waits for the busy account's first run.
-  if (threads > 1) await runs.at(-1)
+  const isAlone = options.threads === 1
+  // Nobody rings for the busy account before the quiet one has finished.
+  if (!isAlone) await runs.at(-1)
   ring(bells.busy)
   await Promise.all(runs)
-  expect(finished).toEqual(order)
+  expect(finished).toEqual(isAlone ? ['busy', 'quiet', 'busy', 'busy'] : ['quiet', 'busy', 'busy', 'busy'])
 })
 
 test('a run that takes too long ends as soon as another account waits', async () => {
-  const thread = startSleeper({ sharedDeadlineMs: 100 })
+  const thread = startSleeper({ threads: 1, sharedDeadlineMs: 100 })
   await thread.run('endless', ring(newBell()))
   const endless = thread.run('endless', newBell())
   expect(await thread.run('other', ring(newBell()))).toBe('awake')

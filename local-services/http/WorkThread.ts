@@ -18,7 +18,7 @@ interface ThreadEntry {
   deadlineMs: number
   /** The same while another account waits. */
   sharedDeadlineMs?: number
-  /** One unless given. An account never has more than one at work. */
+  /** Two unless given. An account never has more than one at work, so that another account finds one free. */
   threads?: number
   /** For a thread that takes much memory: it ends after so long without a run. */
   idleMs?: number
@@ -36,8 +36,8 @@ interface Run<Request, Reply> {
 }
 
 /**
- * A thread for work that cannot be split into turns, or a few of them. Each does one run at a time, of the accounts in
- * turn. It starts when first needed, and anew after a failure.
+ * A few threads for work that cannot be split into turns. Each does one run at a time, of the accounts in turn. It starts
+ * when first needed, and anew after a failure.
  */
 export class WorkThread<Request, Reply> {
   private readonly waiting = new FairQueue<Run<Request, Reply>>()
@@ -45,7 +45,7 @@ export class WorkThread<Request, Reply> {
   private readonly threads: readonly Thread<Request, Reply>[]
 
   constructor(private readonly entry: ThreadEntry) {
-    this.threads = Array.from({ length: entry.threads ?? 1 }, () => new Thread(entry))
+    this.threads = Array.from({ length: entry.threads ?? 2 }, () => new Thread(entry))
   }
 
   /**

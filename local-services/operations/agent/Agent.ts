@@ -12,7 +12,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnMode, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { executeServiceAction, undoServiceAction } from './actions/carryOut.ts'
 import type { Acting } from './actions/ServiceAction.ts'
@@ -24,6 +24,7 @@ import type { ModelSettings } from './model/ModelSettings.ts'
 import { BacktestThread } from './backtest/BacktestThread.ts'
 import { ModelConsent } from './ModelConsent.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { IMAGE_KIND } from '#local-services/operations/uploads/Images.ts'
 import type { Picture } from './tools/AgentTool.ts'
 import type { AgentTools, ToolName } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
@@ -31,6 +32,7 @@ import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { composeTurn } from './turns/composeTurn.ts'
 import { Screener } from './screener/Screener.ts'
 import { framesOfStored, LiveTurn, type TurnEvent, type TurnFrames } from './turns/LiveTurn.ts'
+import { Expiry } from './turns/Expiry.ts'
 import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn, type TurnTicket } from './turns/TurnStore.ts'
 
 const MAX_RUNNING_TURNS = 3
@@ -104,6 +106,7 @@ const OUT_OF_TIME: Texts = {
 export class Agent extends Owner {
   readonly store: TurnStore
   readonly consent: ModelConsent
+  readonly expiry: Expiry
   readonly screener: Screener
   readonly models: AgentModels
   private readonly backtests = this.own(new BacktestThread())
@@ -118,11 +121,11 @@ export class Agent extends Owner {
   ) {
     super()
     this.store = new TurnStore(operations)
+    this.expiry = this.own(new Expiry(operations, this.store))
     this.screener = new Screener(options.market, () => options.clock.now())
     this.consent = new ModelConsent(options.model?.url)
     this.models = new AgentModels(options.model)
     this.own(every(MINUTE_MS, () => this.dropOldFrames()))
-    this.own(every(HOUR_MS, () => this.store.eraseExpired()))
     this.own(() => this.running.forEach(({ live }) => live.end()))
   }
 
@@ -133,7 +136,7 @@ export class Agent extends Owner {
   /** Settles what was running when the service ended last. */
   start(): void {
     this.store.failInterrupted()
-    this.store.eraseExpired()
+    this.expiry.start()
   }
 
   /**
@@ -329,6 +332,8 @@ export class Agent extends Owner {
     if (!attachments.every(({ objectKey }) => images.isOwn(docs, objectKey))) {
       throw new Failure('CHART_AGENT_IMAGE_INVALID')
     }
+    // Its question isn't stored with its pictures before the answer, and they must outlast it.
+    for (const { objectKey } of attachments) docs.touch(IMAGE_KIND, objectKey)
   }
 
   private async readPictures(docs: Documents, { attachments = [] }: TurnRequest): Promise<Picture[]> {

@@ -196,6 +196,13 @@ export class Documents {
     })
   }
 
+  /** Gives a document a new time, as if it had been written again. Returns whether there is one. */
+  touch(kind: string, key: string): boolean {
+    const at = this.now()
+    const sql = `UPDATE docs SET rev = max(?, rev + 1), at = ? WHERE ${ONE} AND NOT gone`
+    return this.database.run(sql, at, at, this.owner, kind, key) > 0
+  }
+
   /** Returns whether there was such a document. Its row stays, so that a revision is never used twice for a key. */
   remove(kind: string, key: string): boolean {
     return this.counting(kind, key, () => {

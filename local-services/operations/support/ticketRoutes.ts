@@ -25,14 +25,15 @@ import {
   type TicketPage,
 } from '#packages/core/wire/support.ts'
 
-const KIND = 'ticket'
+/** The kind of the documents. */
+export const TICKET_KIND = 'ticket'
 const DEFAULT_PAGE_SIZE = 20
 const MAX_TICKETS = 1000
 /** Of the user, in one ticket. */
 const MAX_REPLIES = 100
 
 /** A damaged document would else keep the whole table from being read. */
-const IS_TICKET = `kind = '${KIND}' AND NOT gone AND json_valid(body)`
+const IS_TICKET = `kind = '${TICKET_KIND}' AND NOT gone AND json_valid(body)`
 const STATUS = `json_extract(body, '$.status')`
 /** With it a page of the list reads its own tickets only, however many there are. */
 const INDEX = `CREATE INDEX IF NOT EXISTS ticketsByStatus ON docs (owner, ${STATUS}) WHERE ${IS_TICKET}`
@@ -56,19 +57,15 @@ interface StoredTicket extends Omit<Ticket, 'attachments'> {
 
 /** The newest first. */
 export function newestTickets(docs: Documents, count: number): StoredTicket[] {
-  return docs.newest<StoredTicket>(KIND, count)
+  return docs.newest<StoredTicket>(TICKET_KIND, count)
 }
 
 export function countTickets(docs: Documents): number {
-  return docs.keys(KIND).length
+  return docs.keys(TICKET_KIND).length
 }
 
 export function findTicket(docs: Documents, id: string): StoredTicket | undefined {
-  return docs.get<StoredTicket>(KIND, id)?.body
-}
-
-export function isInTicket(docs: Documents, imageName: string): boolean {
-  return docs.isNamed(KIND, imageName)
+  return docs.get<StoredTicket>(TICKET_KIND, id)?.body
 }
 
 /** How many tickets the agent has written for a user since then. */
@@ -88,7 +85,7 @@ export function addTicketRoutes(api: Api, operations: Operations): void {
       return url ? { objectKey, url } : []
     }),
   })
-  const save = (docs: Documents, ticket: StoredTicket) => show(docs, docs.put(KIND, ticket.id, ticket).body)
+  const save = (docs: Documents, ticket: StoredTicket) => show(docs, docs.put(TICKET_KIND, ticket.id, ticket).body)
   const one = `${ROUTES.tickets}/:id`
 
   const showAgain = (docs: Documents) => (id: string) => show(docs, requireTicket(docs, id))
@@ -149,7 +146,7 @@ export function openTicket(operations: Operations, order: TicketOrder): StoredTi
     relatedType: 'ticket',
     relatedId: ticket.id,
   })
-  return docs.put(KIND, ticket.id, ticket).body
+  return docs.put(TICKET_KIND, ticket.id, ticket).body
 }
 
 function listTickets(database: Database, { session, query }: SignedInCall): TicketPage {
@@ -194,7 +191,7 @@ function readFilledText(name: string, value: unknown, maxLength: number): string
 
 function readOwnImage(docs: Documents, attachment: unknown): string {
   const objectKey = readText('attachments', readRecord('attachments', attachment)['objectKey'])
-  if (!docs.get(IMAGE_KIND, objectKey))
+  if (!docs.touch(IMAGE_KIND, objectKey))
     throw new InvalidField('attachments', 'must name images that the user has uploaded')
   return objectKey
 }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Query } from '#local-services/http/readRequest.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Database } from '#local-services/operations/storage/Database.ts'
-import { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { SigningKey } from '#local-services/operations/storage/SigningKey.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -102,19 +102,20 @@ export class Images {
   }
 
   /**
-   * Erases the private images that were uploaded long ago and aren't used, such as a picture that was taken out of its
-   * question. One that is used is looked at again after as long, since its document's time begins anew.
+   * The private images that nobody has uploaded or begun to use for a long time, by owner. Some may belong to nothing,
+   * such as a picture that was taken out of its question.
    */
-  eraseUnused(isUsed: (docs: Documents, name: string) => boolean): void {
+  listOld(): Map<string, Set<string>> {
     const sql = `SELECT owner, key AS name FROM docs WHERE ${IS_PRIVATE} AND at < ?`
-    const old = this.database.all<{ owner: string; name: string }>(sql, this.now() - UNUSED_KEPT_MS)
-    for (const { owner, name } of old) {
-      const docs = new Documents(this.database, owner, this.now)
-      this.database.transaction(() => {
-        if (isUsed(docs, name)) docs.put(IMAGE_KIND, name, docs.get(IMAGE_KIND, name)!.body)
-        else this.remove(docs, name)
-      })
+    const old = new Map<string, Set<string>>()
+    for (const { owner, name } of this.database.all<{ owner: string; name: string }>(
+      sql,
+      this.now() - UNUSED_KEPT_MS,
+    )) {
+      if (!old.has(owner)) old.set(owner, new Set())
+      old.get(owner)!.add(name)
     }
+    return old
   }
 
   /** Returns a fresh address of one of the user's own images, and undefined for any other name. */

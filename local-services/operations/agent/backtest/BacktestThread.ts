@@ -8,6 +8,6 @@ const DEADLINE_MS = 3 * RUN_TIME_BUDGET_MS
 /** The threads in which the agent runs strategies. Somebody's long ones leave the second to others. */
 export class BacktestThread extends WorkThread<BacktestRequest, BacktestReply> {
   constructor() {
-    super({ name: 'backtest.thread', beside: import.meta.url, deadlineMs: DEADLINE_MS, threads: 2 })
+    super({ name: 'backtest.thread', beside: import.meta.url, deadlineMs: DEADLINE_MS })
   }
 }

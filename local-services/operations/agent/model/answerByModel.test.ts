@@ -490,7 +490,7 @@ test('a picture stays while a question or a support ticket has it, and one that 
   await services.call(OPERATIONS_ROUTES.tickets, { token: agent.token, body: ticket })
   await services.call(`${CHART_AGENT_ROOT}/conversations/${conversationId}`, { method: 'DELETE', token: agent.token })
   services.skipTime(31 * DAY_MS)
-  services.operations.agent.store.eraseExpired()
+  await services.operations.agent.expiry.erase()
   await agent.signInAgain()
   const outcomeOf = ({ objectKey }: { objectKey: string }) => agent.outcome(`/images/access?objectKey=${objectKey}`)
   const outcomes = [await outcomeOf(asked), await outcomeOf(kept), await outcomeOf(gone), await outcomeOf(unsent)]

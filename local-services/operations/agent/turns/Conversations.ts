@@ -148,18 +148,22 @@ export class Conversations {
     return this.put(owner, id, { ...conversation, deletedAt: new Date(this.operations.now()).toISOString() })
   }
 
-  /** It goes back into its project if that still exists. */
+  /** It goes back into its project if that still exists. One that has expired may have lost some of its turns already. */
   restore(owner: string, id: string): ConversationSummary {
     const conversation = this.read(owner, id) ?? notFound('CHART_AGENT_CONVERSATION_NOT_FOUND')
-    const { projectId, deletedAt: _deletedAt, ...rest } = conversation
+    const { projectId, deletedAt, ...rest } = conversation
+    if (deletedAt && deletedAt < this.expiredBefore()) notFound('CHART_AGENT_CONVERSATION_NOT_FOUND')
     const isKnownProject = projectId !== undefined && this.findProject(owner, projectId) !== undefined
     return this.put(owner, id, { ...rest, ...(isKnownProject && { projectId }) })
   }
 
   /** Those that have lain in the bin for long enough. */
   listExpired(): BinEntry[] {
-    const until = new Date(this.operations.now() - CONVERSATION_KEPT_DAYS * DAY_MS).toISOString()
-    return this.readBin(`${field('deletedAt')} < ?`, until)
+    return this.readBin(`${field('deletedAt')} < ?`, this.expiredBefore())
+  }
+
+  private expiredBefore(): string {
+    return new Date(this.operations.now() - CONVERSATION_KEPT_DAYS * DAY_MS).toISOString()
   }
 
   listBin(owner: string): BinEntry[] {

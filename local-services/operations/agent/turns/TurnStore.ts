@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto'
 import type { Operations } from '#local-services/operations/Operations.ts'
-import { isInTicket } from '#local-services/operations/support/ticketRoutes.ts'
-import { SERVICE_OWNER, type Documents } from '#local-services/operations/storage/Documents.ts'
+import { TICKET_KIND } from '#local-services/operations/support/ticketRoutes.ts'
+import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
 import type { ConversationSummary, TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
@@ -14,6 +14,9 @@ const ANSWER = 'agentAnswer'
 const STOP = 'agentStop'
 /** The document that lists the running turns of all users, so that a start needs to look at no others. */
 const RUNNING = [TURN, 'running'] as const
+
+/** The documents that use private images, and hold their names. */
+export const PICTURED_KINDS = [TURN, TICKET_KIND]
 
 /** A request that was stopped before it came is refused for this long, in case it is still on its way. */
 const STOP_KEPT_MS = DAY_MS
@@ -116,14 +119,16 @@ export class TurnStore {
 
   /** It can be restored. In a full account it takes the place of what was deleted before, so that deleting makes room. */
   deleteConversation(owner: string, id: string): ConversationSummary {
-    if (this.docs(owner).isFull) this.eraseConversations(this.conversations.listBin(owner))
+    if (this.docs(owner).isFull) this.emptyBin(owner)
     return this.conversations.delete(owner, id)
   }
 
-  /** Erases what has lain in the bin for long enough, and pictures that belong to nothing. */
-  eraseExpired(): void {
-    this.eraseConversations(this.conversations.listExpired())
-    this.operations.images.eraseUnused(isPictureUsed)
+  /** Returns the names of its pictures, which may belong to another question or a support ticket, too. */
+  eraseTurn(owner: string, turnId: string): readonly string[] {
+    const docs = this.docs(owner)
+    const pictures = this.find(owner, turnId)?.pictures ?? []
+    this.operations.database.transaction(() => [TURN, ANSWER].forEach((kind) => docs.remove(kind, turnId)))
+    return pictures
   }
 
   /** Stores what has become of an answer's actions. */
@@ -150,23 +155,17 @@ export class TurnStore {
     return stop !== undefined && this.operations.now() < stop.at + STOP_KEPT_MS
   }
 
-  /** With their turns. */
-  private eraseConversations(deleted: ReturnType<Conversations['listBin']>): void {
-    for (const { owner, id, turnIds } of deleted) {
-      this.operations.database.transaction(() => {
-        for (const turnId of turnIds) this.erase(owner, turnId)
-        this.conversations.erase(owner, id)
-      })
-    }
-  }
-
-  /** With its pictures, unless another question or a support ticket has them too. */
-  private erase(owner: string, turnId: string): void {
+  /** With their turns and pictures, in one step. */
+  private emptyBin(owner: string): void {
     const docs = this.docs(owner)
-    const pictures = this.find(owner, turnId)?.pictures ?? []
-    for (const kind of [TURN, ANSWER]) docs.remove(kind, turnId)
-    for (const name of pictures) {
-      if (!isPictureUsed(docs, name)) this.operations.images.remove(docs, name)
+    for (const { id, turnIds } of this.conversations.listBin(owner)) {
+      this.operations.database.transaction(() => {
+        const pictures = turnIds.flatMap((turnId) => this.eraseTurn(owner, turnId))
+        this.conversations.erase(owner, id)
+        for (const name of pictures) {
+          if (!PICTURED_KINDS.some((kind) => docs.isNamed(kind, name))) this.operations.images.remove(docs, name)
+        }
+      })
     }
   }
 
@@ -189,10 +188,6 @@ export class TurnStore {
   private docs(owner: string) {
     return this.operations.documentsOf(owner)
   }
-}
-
-function isPictureUsed(docs: Documents, name: string): boolean {
-  return docs.isNamed(TURN, name) || isInTicket(docs, name)
 }
 
 /**

@@ -9,8 +9,6 @@ import { isRecognitionInstalled } from './languageData.ts'
 import type { ScreenshotReply, ScreenshotRequest } from './readScreenshot.ts'
 
 const RETRY_AFTER_MS = 5 * MINUTE_MS
-/** An account holds one of them, so that somebody's noisy picture, which takes a minute, keeps nobody else waiting. */
-const THREADS = 2
 /** A page of positions takes a second or two. While others wait for a place, a noisy picture has no longer than this. */
 const SHARED_DEADLINE_MS = 10_000
 
@@ -21,7 +19,6 @@ export class ScreenshotReader {
   private readonly thread = new WorkThread<ScreenshotRequest, ScreenshotReply>({
     name: 'screenshot.thread',
     beside: import.meta.url,
-    threads: THREADS,
     deadlineMs: MINUTE_MS,
     sharedDeadlineMs: SHARED_DEADLINE_MS,
     idleMs: MINUTE_MS,
