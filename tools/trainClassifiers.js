@@ -5,8 +5,8 @@ import { listSources } from './sources.js'
 import { whenChanged } from './whenChanged.js'
 
 const FOLDER = 'local-services/operations/agent/classifier'
-/** One sign stands for all names of the catalogue, so they belong to what is learnt. */
-const SOURCES = [FOLDER, 'local-services/market/catalogue']
+/** One sign stands for all names of the catalogue, so they belong to what is learnt. So does the script of the texts. */
+const SOURCES = [FOLDER, 'local-services/market/catalogue', 'packages/core/instruments']
 const SETS = ['topics', 'requests']
 
 /**

@@ -19,6 +19,7 @@ import {
 } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import type { TurnDraft } from '#packages/core/canvas/ReviewCanvas.ts'
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { isScreenResultHeader } from '#packages/core/screen/ScreenAnswer.ts'
 import { isScreenLeaf, type ScreenLeaf, type ScreenNode, type ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
@@ -98,7 +99,7 @@ function screenOf({ analysisEvidence = [] }: Turn): ScreenSpec | undefined {
 /** The instruments that a search was limited to, or else those that the answer is about. */
 function instrumentsOf(turn: Turn, spec: ScreenSpec | undefined, catalogue: Catalogue): Instrument[] {
   if (spec) return (spec.universe?.symbols ?? []).flatMap(({ instrumentId = '' }) => catalogue.find(instrumentId) ?? [])
-  const named = namesInQuestion(turn.question, catalogue).names.flatMap((name) => {
+  const named = namesInQuestion(readableQuestion(turn.question), catalogue).names.flatMap((name) => {
     const [match, ...others] = matchName(catalogue, name)
     return match && others.length === 0 ? match : []
   })

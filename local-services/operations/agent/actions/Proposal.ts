@@ -7,6 +7,7 @@ import { MAX_PLAN_STEPS } from '#packages/core/agent/actions/planTurn.ts'
 import { annotationExceedsScope, requiresConfirmation } from '#packages/core/agent/actions/requiresConfirmation.ts'
 import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { requestBeside, workspaceAfter } from './workspaceAfter.ts'
@@ -119,13 +120,15 @@ function targetIn(
   return chartId === asked.chartId && isAsAsked ? undefined : { chartId, instrumentId, interval }
 }
 
-function authorityOf(step: Step, { question, origin }: TurnRequest): ActionAuthority {
+function authorityOf(step: Step, { question, origin, responseLanguage }: TurnRequest): ActionAuthority {
   const quotes = step.flatMap(({ quote }) => quote?.trim() || [])
   if (quotes.length === 0) return { basis: 'answer_annotation', quote: '', reasons: [] }
   const isChosen = step.every((proposal) => proposal.isChosen)
   const basis = origin === 'follow_up' && !isChosen ? 'follow_up' : 'question'
   const isCovered = step.every((proposal) => proposal.quote?.trim() || isMark(proposal))
-  const isForbidden = !step.every(({ isMeant }) => isMeant) && quotes.some((quote) => isForbiddenIn(question, quote))
+  const read = (text: string) => readableQuestion(text, responseLanguage)
+  const isForbidden =
+    !step.every(({ isMeant }) => isMeant) && quotes.some((quote) => isForbiddenIn(read(question), read(quote)))
   return {
     basis,
     quote: isCovered ? spanOf(question, quotes) : '',

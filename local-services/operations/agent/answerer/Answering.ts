@@ -40,6 +40,7 @@ import type {
   Turn,
 } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { readableQuestion, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { QuestionDetails } from './QuestionDetails.ts'
 
@@ -120,10 +121,13 @@ export class Answering {
   /** See `Proposal.isMeant`. */
   isMeant = false
   /** Returns the words that count as the user's request for a proposal. Those that the built-in rules name always do. */
-  quoteFor: (quote: string, proposal?: Pick<Proposal, 'payload'>) => string | undefined = (quote) => quote
+  quoteFor: (quote: string, proposal?: Pick<Proposal, 'payload'>) => string | undefined = (quote) =>
+    this.asWritten(quote)
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading
+  /** The user's texts that `read` has returned in another script. */
+  private readonly written = new Set<string>()
   /** The question with the workspace as the proposals leave it. */
   private workspace: TurnRequest
   private pieceCount = 0
@@ -195,6 +199,19 @@ export class Answering {
         ...(isReset && { reset: true }),
       })
     }
+  }
+
+  /** Returns what the user has written in the script in which questions are read. */
+  read(text: string): string {
+    const readable = readableQuestion(text, this.reading.language)
+    if (readable !== text) this.written.add(text)
+    return readable
+  }
+
+  /** Returns a part of what was read in the user's own characters, for whatever is stored, quoted or asked back. */
+  asWritten(part: string): string {
+    const texts = [...this.written].map((text) => writtenPart(text, part))
+    return texts.find((text) => text !== part) ?? part
   }
 
   /** Writes a text in the reader's language, with the values in its `{placeholders}`. */
@@ -298,7 +315,7 @@ export class Answering {
     if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...sound]
     for (const block of blocks) this.addBlock(block)
     if (draft) this.draft = draft
-    this.clarifications.push(...clarifications)
+    this.clarifications.push(...clarifications.map((one) => ({ ...one, query: this.asWritten(one.query) })))
     this.hasOthersWords ||= hasOthersWords || finding.hasOthersWords === true
     return finding
   }

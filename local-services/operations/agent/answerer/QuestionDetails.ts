@@ -37,9 +37,9 @@ export interface AskedDays {
 const DAWN_MINUTE = 5 * 60
 
 const INTERIM_REPORT =
-  /(?:中|半年|半年度)[报報](?![价價])|年中(?=业绩|業績)|\b(?:interim|half[- ]year(?:ly)?|semi-?annual)\b|中間決算|半期報告|반기 ?(?:보고서|실적)/i
+  /(?:中|半年|半年度)报(?!价)|年中(?=业绩|業績)|\b(?:interim|half[- ]year(?:ly)?|semi-?annual)\b|中間決算|半期報告|반기 ?(?:보고서|실적)/i
 const ANNUAL_REPORT =
-  /(?<![今去明每])年度?[报報](?![价價])|\b(?:annual|full[- ]year)\b|通期|本決算|年次報告|연간 ?(?:보고서|실적)|사업보고서/i
+  /(?<![今去明每])年度?报(?!价)|\b(?:annual|full[- ]year)\b|通期|本決算|年次報告|연간 ?(?:보고서|실적)|사업보고서/i
 const QUARTER = /quarter|季|四半期|분기/i
 /** Elsewhere it would be the timeframe of an hour. */
 const SHORT_HALF = /\bH([12])\b(?! ?20\d\d)/i

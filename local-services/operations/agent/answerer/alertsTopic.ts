@@ -39,7 +39,7 @@ const NONE_MEANT: Texts = {
 }
 
 const FIRED = {
-  asked: /触发|觸發|响过|響過|fired|triggered|went off|gone off|鳴っ|発動|울린|발동/i,
+  asked: /触发|响过|fired|triggered|went off|gone off|鳴っ|発動|울린|발동/i,
   some: {
     'zh-CN': '最近触发的预警：',
     'zh-TW': '最近觸發的警示：',

@@ -153,7 +153,7 @@ type Facts<Kind extends AnalysisKind> = (data: ClientResearchResult<Kind>['data'
 const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Facts<Kind> } } = {
   chanlun: {
     name: { 'zh-CN': '缠论', 'zh-TW': '纏論', en: 'ChanLun', ja: '纏論', ko: '전론' },
-    words: { 'zh-CN': '缠论|中枢', 'zh-TW': '纏論|中樞', en: 'chanlun|chan theory', ja: '纏論', ko: '전론|중추' },
+    words: { 'zh-CN': '缠论|中枢', 'zh-TW': '', en: 'chanlun|chan theory', ja: '纏論', ko: '전론|중추' },
     facts({ trend, pivots, points }, teller) {
       const { language, price } = teller
       const [pivot, point] = [pivots.at(-1), points.at(-1)]
@@ -168,7 +168,7 @@ const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Fa
     name: { 'zh-CN': '聪明钱', 'zh-TW': '聰明錢', en: 'Smart money', ja: 'スマートマネー', ko: '스마트 머니' },
     words: {
       'zh-CN': '聪明钱|订单块',
-      'zh-TW': '聰明錢|訂單塊',
+      'zh-TW': '',
       en: 'smart money|smc|order block|order blocks',
       ja: 'スマートマネー',
       ko: '스마트 머니',
@@ -235,7 +235,7 @@ const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Fa
     },
     words: {
       'zh-CN': '成交量分布|筹码峰',
-      'zh-TW': '分價量圖',
+      'zh-TW': '分价量图',
       en: 'volume profile|value area|point of control',
       ja: '価格帯別出来高',
       ko: '매물대',
@@ -289,7 +289,8 @@ export const analysesTopic: Topic = {
     if (asked.includes('resonance')) return tellResonance(answering, instrumentId)
     answering.say(NONE_OPEN)
     // "Wyckoff" alone may have asked for it to be shown.
-    const offer = isAnalysisAlone(question) && offerOf('analysis.show', question.trim(), reading.language)
+    const offer =
+      isAnalysisAlone(question) && offerOf('analysis.show', answering.asWritten(question.trim()), reading.language)
     if (offer && isOnChart) answering.followUps = [offer]
   },
 }

@@ -133,14 +133,15 @@ export const answerByRules: Answerer = async (answering) => {
   if (data && intent === DISTANCE_INTENT && (await tellDrawing(answering, data))) return
   // A question that another screen has written names indicators and drawings, and asks for no change of them.
   if (request.entry && intent !== 'custom') {
+    answering.question = answering.read(answering.question)
     const menu = menuQuestionOf(request.entry, answering.question, answering.reading.markets)
     return menu
       ? answerQuestion(answering, { menu })
       : answering.write(sayWhy(entry ? NO_MODEL : STRANGE_QUESTION, answering.reading))
   }
   const typed = typedQuestionOf(request, answering.reading.markets.catalogue)
-  answering.question = typed.question
-  answering.quoteFor = typed.asWritten
+  answering.question = answering.read(typed.question)
+  answering.quoteFor = (quote) => typed.asWritten(answering.asWritten(quote))
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   if (asksOneThing(answering)) return answerInWords(answering, answering.question)
   const groupId = groupAskedAbout(answering)
@@ -151,8 +152,7 @@ export const answerByRules: Answerer = async (answering) => {
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
 function asksOneThing({ question }: Answering): boolean {
   return (
-    asksForStocksAlone(question) ||
-    (/回[测測]|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
+    asksForStocksAlone(question) || (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
   )
 }
 
@@ -256,7 +256,12 @@ async function answerQuestion(
   const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut)])
   if (leftOut.size > 0) {
     answering.startParagraph()
-    answering.write(tellLeftOut([...leftOut], language))
+    answering.write(
+      tellLeftOut(
+        [...leftOut].map((part) => answering.asWritten(part)),
+        language,
+      ),
+    )
   }
 
   if (menu) return
@@ -310,7 +315,7 @@ function namesOtherIndex({ reading }: Answering, text: string): boolean {
   return others.length === 0 && match?.assetClass.endsWith('-index') === true && match.displaySymbol !== told
 }
 
-const MARKET_INDEX = /大盘|大盤|指数|指數|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/i
+const MARKET_INDEX = /大盘|指数|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/i
 /** "Does it beat the market?" compares it with the index of its market. */
 function marketIndexIn({ reading }: Answering, text: string): string[] {
   if (!MARKET_INDEX.test(text)) return []
@@ -370,7 +375,7 @@ function asksForStocksAlone(question: string): boolean {
 }
 
 /** "Compared with AAPL, …": what is compared comes behind it. */
-const COMPARED_FIRST = /^\s*(?:[和跟与與同].{1,12}[比较較]|compared (?:with|to)\b.*)\s*$/i
+const COMPARED_FIRST = /^\s*(?:[和跟与同].{1,12}[比较]|compared (?:with|to)\b.*)\s*$/i
 
 /** Undefined for a clause that isn't clear by itself, such as a name in a list. */
 function topicOfClause(clause: string, catalogue: Catalogue): Topic | undefined {
@@ -390,7 +395,7 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }
 }
 
-const AND = /\band\b|以及|[还還]有|[和与與及]/gi
+const AND = /\band\b|以及|还有|[和与及]/gi
 /** At each of them the whole clause is read again, which would take seconds for thousands. */
 const MAX_JOINTS = 12
 
@@ -527,7 +532,8 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
   })
   answering.say(UNSURE)
   answering.followUps = offered.slice(0, MAX_OFFERED).map((topic) => {
-    return [...(isAboutMarket(topic) ? [] : names), days, topic.example[language]].filter(Boolean).join(' · ')
+    const own = [...(isAboutMarket(topic) ? [] : names), days ?? ''].map((part) => answering.asWritten(part))
+    return [...own, topic.example[language]].filter(Boolean).join(' · ')
   })
 }
 

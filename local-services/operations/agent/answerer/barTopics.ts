@@ -69,7 +69,7 @@ const NO_VOLUME: Texts = {
 }
 
 const COMPARES = /[比平均]|\b(?:than|average)\b/i
-const TURNOVER = /成交[额額]|\bturnover\b|売買代金|거래대금/i
+const TURNOVER = /成交额|\bturnover\b|売買代金|거래대금/i
 const VOLUME = /成交量|\bvolume\b|出来高|거래량/i
 const TURNOVER_OF_DAY: Texts = {
   'zh-CN': '{name} {date} 的成交额为 {amount} {ref}。',

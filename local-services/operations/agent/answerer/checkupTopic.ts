@@ -128,16 +128,16 @@ const GROUP: Texts = {
 
 /** "Which of my watchlist fell the most?" */
 const FELL =
-  /跌|[亏虧]|最差|\b(?:fell|fall|falling|lost|losers?|worst|drop(?:ped)?|down)\b|下落|下が|値下がり|내린|떨어|하락/i
-const ROSE = /[涨漲]|最[强強好]|\b(?:rose|rise|rising|gained|gainers?|best|up)\b|上昇|上が|値上がり|오른|상승/i
+  /跌|亏|最差|\b(?:fell|fall|falling|lost|losers?|worst|drop(?:ped)?|down)\b|下落|下が|値下がり|내린|떨어|하락/i
+const ROSE = /涨|最[强強好]|\b(?:rose|rise|rising|gained|gainers?|best|up)\b|上昇|上が|値上がり|오른|상승/i
 /** "Is AAPL on my watchlist?", but not "Is AAPL up?" */
 const ASKS_WHETHER =
-  /^\W*(?:is|are|do i|have i|did i)\b|(?:在|有|加).{0,20}[吗嗎]|有没有|有沒有|是否|是不是|在不在|(?:あります|入ってい|登録してい).*か|(?:있|들어|추가했)[^\s]*(?:나요|어요?|습니까|지)\W*$/i
+  /^\W*(?:is|are|do i|have i|did i)\b|(?:在|有|加).{0,20}吗|有没有|是否|是不是|在不在|(?:あります|入ってい|登録してい).*か|(?:있|들어|추가했)[^\s]*(?:나요|어요?|습니까|지)\W*$/i
 /** "How is my Drinks group doing?", but not "How do I delete my Drinks group?" */
 const ASKS_ABOUT_GROUP =
-  /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b.*\bgroup\b|(?:检查|檢查|怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔]).*[组組]|[组組].*(?:怎么样|怎麼樣|如何|哪些|有什么|有什麼|多少[只檔])|グループ.*(?:点検|どう|どの|何|調子|様子|状況)|그룹.*(?:점검|어때|어떤|어떻|몇)/i
-const GROUP_WORD = /\bgroup\b|[分群][组組]|グループ|그룹/iu
-const ASKS_COUNT = /\bhow many\b|(?:多少|[几幾])[只支个個檔]|いくつ|何(?:銘柄|個|件)|몇 ?(?:개|종목)/i
+  /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b.*\bgroup\b|(?:检查|怎么样|如何|哪些|有什么|多少[只档]).*组|组.*(?:怎么样|如何|哪些|有什么|多少[只档])|グループ.*(?:点検|どう|どの|何|調子|様子|状況)|그룹.*(?:점검|어때|어떤|어떻|몇)/i
+const GROUP_WORD = /\bgroup\b|[分群]组|グループ|그룹/iu
+const ASKS_COUNT = /\bhow many\b|(?:多少|几)[只支个档]|いくつ|何(?:銘柄|个|個|件)|몇 ?(?:개|종목)/i
 const RANKS = {
   fell: (change: number) => -change,
   rose: (change: number) => change,

@@ -33,29 +33,28 @@ const SHARE_WORDS: Words = {
   daily_basic: {
     'zh-CN':
       '市赢率|市销率|换手|破净|值多少钱|值几个亿|总值|低估|高估|买贵|贵吗|贵了|市盈|估值|市盈率|市净率|市值|股息率|换手率|贵不贵|便宜',
-    'zh-TW': '換手|破淨|太貴|低估|高估|市值|估值|本益比|股價淨值比|市值|殖利率|週轉率|貴不貴|便宜',
+    'zh-TW': '太贵|本益比|股价净值比|殖利率|周转率',
     en: 'multiple|multiples|book value|price to sales|price to earnings|whole company worth|company worth|overpriced|overpaying|good value|pricey|capitalisation|capitalization|trillion|billions of cap|changed hands|float turnover|times earnings|valuation|p/e|p/b|pe|pb|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|how big is|cheap|cheaper|overvalued|undervalued',
     ja: 'PER|PBR|会社の価値|何倍|割高|バリュエーション|時価総額|配当利回り|割高|割安|回転率',
     ko: 'PER|PBR|시총|비싼|밸류|밸류에이션|시가총액|배당수익률|회전율|고평가|저평가',
   },
   moneyflow: {
     'zh-CN': '主力|大资金|散户|净流|资金单子|流入|流出|净流入|净流出|资金流|主力资金|主力在|主力买|主力卖|主力流|大单',
-    'zh-TW':
-      '主力|資金是流|外資今天|買超|賣超|流入|流出|淨流入|淨流出|資金流|主力資金|主力在|主力買|主力賣|主力流|大單',
+    'zh-TW': '资金是流|外资今天|买超|卖超',
     en: 'inflow|outflow|flows|small orders|money flowing|main money|money flow|money flows|fund flow|net inflow|large orders|big orders|big money',
     ja: '大口|純流入|資金は|資金フロー|資金の流れ',
     ko: '큰손|순유입|대량 주문|외국인들? 오늘|자금 흐름|자금흐름',
   },
   margin_detail: {
     'zh-CN': '做空|沽空|融资|融券|两融',
-    'zh-TW': '放空|借券|融資|融券',
+    'zh-TW': '放空|借券',
     en: 'leverage|shorted|sold short|short sellers|shorting|shares short|lending balance|margin buying|margin financing|margin trading|margin balance|bought on margin|short selling|short interest',
     ja: '信用倍率|信用買い残|信用取引|信用残|空売り',
     ko: '신용잔고|빌려서|신용거래|공매도',
   },
   block_trade: {
     'zh-CN': '大宗|大宗交易',
-    'zh-TW': '鉅額|鉅額交易',
+    'zh-TW': '钜额|钜额交易',
     en: 'off-exchange deals|last block|block trade|block trades|block deals',
     ja: 'ブロック取引',
     ko: '대량매매|블록딜',
@@ -63,7 +62,7 @@ const SHARE_WORDS: Words = {
   dividend: {
     'zh-CN':
       '派多少|派几|每股派|股息|吃息|除权|登记日|送股|转增|分过?几?次?红|分多少红|分几次红|分几回红|分多少钱|每股分|分红|派息|除息',
-    'zh-TW': '配息|配了|股息|這次配|除權|股利|配息|除息',
+    'zh-TW': '配息|配了|这次配|股利',
     en: 'yield|divi|divvy|ex div|ex-div|record date|payouts?|altria pay|dividend|dividends',
     ja: '配当|権利落ち|利回り|権利日|配当金|1株配当',
     ko: '배당|배당금',
@@ -71,14 +70,14 @@ const SHARE_WORDS: Words = {
   top10_holders: {
     'zh-CN':
       '持股|持有多少股|拿着|重仓|国家队|养老金|汇金|香港中央结算|还持有|背后老板|大基金|股东|大股东|机构持|基金持',
-    'zh-TW': '持股幾成|外資持股|股東|大股東|機構持|基金持|法人持',
+    'zh-TW': '持股几成|外资持股|法人持',
     en: 'held by institutions|holding this|hedge funds|founder own|biggest owner|holds most|shareholder|shareholders|holders|who owns|institutional|institutions hold|institutions own|funds hold|funds own|funds that hold|funds that own',
     ja: 'ファンドは|持ってる|株主|機関投資家',
     ko: '들고 ?있|갖고 ?있|국민연금|주주|기관 보유|기관투자자',
   },
   stk_holdertrade: {
     'zh-CN': '高管|内部人|董事长|实控人|套现|增持|减持',
-    'zh-TW': '內部人|董監事|申報轉讓|增持|減持',
+    'zh-TW': '董监事|申报转让',
     en: 'ceo|founder sell|executives|directors|bosses|chairman|insider|insiders',
     ja: '役員|インサイダー|大株主の売買',
     ko: '임원|내부자|지분 변동',
@@ -95,28 +94,28 @@ const SHARE_WORDS: Words = {
 const MARKET_WORDS: Words = {
   moneyflow_hsgt: {
     'zh-CN': '北上|陆股通|外资|老外|聪明钱|聪明资金|北水|北向|沪股通|深股通',
-    'zh-TW': '北上|陸股通|外資|北向|滬股通|深股通',
+    'zh-TW': '',
     en: 'stock connect|shanghai connect|foreign|foreigners|foreign investors|overseas investors|north money|northbound',
-    ja: '海外投資家|外国人|海外勢|北向き',
+    ja: '海外投資家|外国人|海外勢|北向き|外資',
     ko: '외국인|북향|후강퉁|선강퉁',
   },
   cn_gdp: {
     'zh-CN': '经济增长|经济增速|增长几个点|经济基本面|第三产业|GDP|国内生产总值',
-    'zh-TW': '經濟成長|GDP|國內生產毛額',
+    'zh-TW': '经济成长|国内生产毛额',
     en: 'economy growing|economy grow|growth above|how much did it grow|gdp|economic growth',
     ja: '成長率|経済は減速|GDP|国内総生産',
     ko: '성장률|경제가 얼마나|GDP|국내총생산',
   },
   cn_cpi: {
     'zh-CN': '物价|通缩|通货膨胀|CPI|通胀',
-    'zh-TW': '物價|通縮|CPI|通膨',
+    'zh-TW': '通膨',
     en: 'consumer prices|deflation|prices are up|cpi|inflation',
     ja: '物価|デフレ|CPI|インフレ',
     ko: '물가|디플레|CPI|인플레이션',
   },
   cn_schedule: {
     'zh-CN': '经济日历|经济数据',
-    'zh-TW': '經濟行事曆|經濟數據',
+    'zh-TW': '经济行事历',
     en: 'economic calendar|economic data',
     ja: '経済カレンダー|経済指標',
     ko: '경제 일정|경제 지표',
@@ -157,7 +156,7 @@ export const economyTopic: Topic = {
 }
 
 const NEXT_DIVIDEND =
-  /(?:什么时候|什麼時候|何时|何時|哪天|几号|幾號|下次|下一次).*(?:分红|派息|除息|股利|配息)|(?:分红|派息|除息|股利|配息).*(?:什么时候|什麼時候|何时|何時|哪天|几号|幾號)|\b(?:when|next)\b.*\bdividends?\b|配当.*いつ|いつ.*配当|배당.*언제|언제.*배당/i
+  /(?:什么时候|何时|何時|哪天|几号|下次|下一次).*(?:分红|派息|除息|股利|配息)|(?:分红|派息|除息|股利|配息).*(?:什么时候|何时|何時|哪天|几号)|\b(?:when|next)\b.*\bdividends?\b|配当.*いつ|いつ.*配当|배당.*언제|언제.*배당/i
 const NEXT_UNKNOWN: Texts = {
   'zh-CN': '下次分红的日期这里还不知道。以往的分红：',
   'zh-TW': '下次配息的日期這裡還不知道。以往的股利：',
@@ -167,8 +166,8 @@ const NEXT_UNKNOWN: Texts = {
 }
 
 const LOOKS_AHEAD =
-  /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下個|下[周週月]|即将|即將|什么时候|什麼時候|何时|何時|次回|来週|来月|いつ|다음|언제/i
-const NEXT_WEEK = /\bnext week\b|下[个個]?(?:[周週]|星期)|来週|다음 ?주/i
+  /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下[周月]|即将|什么时候|何时|何時|次回|来週|来月|いつ|다음|언제/i
+const NEXT_WEEK = /\bnext week\b|下个?(?:周|星期)|来週|다음 ?주/i
 /** How the calendar calls the releases of a series. */
 const RELEASES: Partial<Record<string, RegExp>> = {
   cn_cpi: /居民消费|consumer prices/i,

@@ -61,7 +61,7 @@ const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
 const RULES: SpanRule[] = [
   {
     words:
-      /[历歷]史上?(?=(?:[涨漲跌]幅|[涨漲跌]得|成交.)?最[高低多大]|新[高低]|[高低][点點位])|上市以[来來]|all[- ]time|史上(?=最)|역대/i,
+      /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市以来|all[- ]time|史上(?=最)|역대/i,
     read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
   },
   {
@@ -124,7 +124,7 @@ const RULES: SpanRule[] = [
     },
   },
   {
-    words: /(?<![\d月])(\d{1,2}) ?[号號](?!线|線)|\bon the (\d{1,2})(?:st|nd|rd|th)\b/i,
+    words: /(?<![\d月])(\d{1,2}) ?号(?!线|線)|\bon the (\d{1,2})(?:st|nd|rd|th)\b/i,
     read(today, [, chinese, english]) {
       const { year, month } = dateOfDay(today)
       const asked = Number(chinese ?? english)
@@ -148,19 +148,19 @@ const RULES: SpanRule[] = [
   },
   {
     words:
-      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一整年|\bwhole year\b|(?<![哪第每])一年(?=[涨漲跌振最内內])|過去1年|최근 1년/i,
+      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一整年|\bwhole year\b|(?<![哪第每])一年(?=[涨跌振最内])|過去1年|최근 1년/i,
     read: (today) => ({ from: yearBefore(today) + 1, to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NOT_WHICH}${NUMBER}(?:周|週)(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NOT_WHICH}${NUMBER}(?:周|週)(?=[涨跌振最内])|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
       'i',
     ),
     read: (today, match) => ({ from: today + 1 - 7 * numberOf(match.slice(1).find(Boolean)), to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?月|${NOT_WHICH}${NUMBER}[个個]月(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+months|past month|(?:直近|過去|ここ)${NUMBER}[ヶケかカヵ]月|최근 ${NUMBER}개월`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?月|${NOT_WHICH}${NUMBER}个月(?=[涨跌振最内])|(?:past|last)\\s+${NUMBER}\\s+months|past month|(?:直近|过去|過去|ここ)${NUMBER}[ヶケかカヵ]月|최근 ${NUMBER}개월`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
@@ -168,7 +168,7 @@ const RULES: SpanRule[] = [
   {
     // Not "25年涨幅", which is about 2025.
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}年|${NOT_WHICH}(?<![\\d十])(\\d|[一二两兩三四五六七八九十])年(?=[涨漲跌振最内內])|(?:past|last)\\s+${NUMBER}\\s+years`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}年|${NOT_WHICH}(?<![\\d十])(\\d|[一二两三四五六七八九十])年(?=[涨跌振最内])|(?:past|last)\\s+${NUMBER}\\s+years`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, 12 * numberOf(match.slice(1).find(Boolean))),
@@ -183,10 +183,10 @@ const RULES: SpanRule[] = [
     },
   },
   // Not "半年报", which is a report.
-  { words: /半年(?![线線报報])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
+  { words: /半年(?![线报])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
   {
     words: new RegExp(
-      String.raw`(上[个個]?)?(?:周|週|星期)([一二三四五六日天])(?:至|到|[-~～])(?:周|週|星期)?([一二三四五六日天])|\b(${WEEKDAYS.join('|')}) (?:to|through|until) (${WEEKDAYS.join('|')})\b`,
+      String.raw`(上个?)?(?:周|週|星期)([一二三四五六日天])(?:至|到|[-~～])(?:周|週|星期)?([一二三四五六日天])|\b(${WEEKDAYS.join('|')}) (?:to|through|until) (${WEEKDAYS.join('|')})\b`,
       'i',
     ),
     read(today, [, isOfLastWeek, ...names]) {
@@ -196,7 +196,7 @@ const RULES: SpanRule[] = [
     },
   },
   {
-    words: /上(?:个|個)?(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
+    words: /上(?:个|個)?(?:周|週|星期)([一二三四五六日天])(?![均线K])/,
     read: (today, [, day]) =>
       oneDay(monday(today) - 7 + ((CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日')) + 6) % 7)),
   },
@@ -209,7 +209,7 @@ const RULES: SpanRule[] = [
     read: (today, [, ...days]) => latestWeekday(today, weekdayNamed(days.find(Boolean)!)),
   },
   {
-    words: /(?<!下[个個]?)(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
+    words: /(?<!下个?)(?:周|週|星期)([一二三四五六日天])(?![均线K])/,
     read: (today, [, day]) => latestWeekday(today, CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日'))),
   },
   {
@@ -217,13 +217,13 @@ const RULES: SpanRule[] = [
     read: (today, [, day]) => latestWeekday(today, WEEKDAYS.indexOf(day!.toLowerCase())),
   },
   {
-    words: /(?<![目\d] ?)前年(?![线線K])|the year before last|一昨年|재작년/i,
+    words: /(?<![目\d] ?)前年(?![线K])|the year before last|一昨年|재작년/i,
     read: (today) => wholeYear(dateOfDay(today).year - 2),
   },
   { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
   {
     words:
-      /this year|since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年(?:(?:年?初)?(?:以来|以來))?|年初至今|(?<!\d)(?:从|從)?年初(?:到现在|到現在|以来|以來|开始|開始)|年初来|올해/i,
+      /this year|since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年(?:(?:年?初)?(?:以来))?|年初至今|(?<!\d)(?:从)?年初(?:到现在|以来|开始|開始)|年初来|올해/i,
     read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
   },
   {
@@ -248,14 +248,14 @@ const RULES: SpanRule[] = [
     },
   },
   {
-    words: beforeNow('last quarter|上个?季度?(?![线線])|上個?季度?(?![线線])|前四半期|지난 분기'),
+    words: beforeNow('last quarter|上个?季度?(?!线)|前四半期|지난 분기'),
     read(today) {
       const from = quarterStart(today, -1)
       return { from, to: monthStart(from, 3) - 1 }
     },
   },
   {
-    words: /this quarter|本季度?|这个?季度|這個?季度|今四半期|이번 분기/i,
+    words: /this quarter|本季度?|这个?季度|今四半期|이번 분기/i,
     read: (today) => ({ from: quarterStart(today), to: today }),
   },
   {
@@ -267,20 +267,20 @@ const RULES: SpanRule[] = [
     read: (today) => ({ from: monthStart(today, -2), to: monthStart(today, -1) - 1 }),
   },
   {
-    words: beforeNow('last month|上个月|上個月|上月|先月|지난달'),
+    words: beforeNow('last month|上个月|上月|先月|지난달'),
     read: (today) => ({ from: monthStart(today, -1), to: monthStart(today) - 1 }),
   },
-  { words: /this month|这个月|這個月|本月|今月|이번 달/i, read: (today) => ({ from: monthStart(today), to: today }) },
+  { words: /this month|这个月|本月|今月|이번 달/i, read: (today) => ({ from: monthStart(today), to: today }) },
   {
     words: /上上(?:周|週|个?星期)|the week before last|先々週|지지난주/i,
     read: (today) => ({ from: monday(today) - 14, to: monday(today) - 8 }),
   },
   {
-    words: beforeNow('last week(?! of)|上周|上週|上个?星期|先週|지난주'),
+    words: beforeNow('last week(?! of)|上周|上个?星期|先週|지난주'),
     read: (today) => ({ from: monday(today) - 7, to: monday(today) - 1 }),
   },
   {
-    words: /this week|本周|本週|这周|這週|这个?星期|今週|이번 주/i,
+    words: /this week|本周|这周|这个?星期|今週|이번 주/i,
     read: (today) => ({ from: monday(today), to: today }),
   },
   {
@@ -301,38 +301,37 @@ const RULES: SpanRule[] = [
   { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
   {
     words:
-      /\btoday\b|\bthe day['’]s (?=high|low)|[当當][天日](?=最[高低])|since the open\b|今天|今日|[开開][盘盤](?:到现在|到現在|以来|以來|至今)|오늘/i,
+      /\btoday\b|\bthe day['’]s (?=high|low)|当[天日](?=最[高低])|since the open\b|今天|今日|开盘(?:到现在|以来|至今)|오늘/i,
     read: oneDay,
   },
 ]
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<![月到至~～–-]\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨漲跌振内內]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<![月到至~～–-]\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
-const FEW_DAYS =
-  /[这這前]几天|[這前]幾天|最近几天|最近幾天|近几[天日]|近幾[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
+const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
 const FEW = 5
 /** Hours, times of day and counts of bars, about which no topic can tell. */
 const TIMES = new RegExp(
   [
-    `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?(?:小时|小時|分钟|分鐘)|直近${NUMBER}(?:時間|分)|최근 ${NUMBER}(?:시간|분)`,
+    `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:小时|分钟)|直近${NUMBER}(?:时间|時間|分)|최근 ${NUMBER}(?:시간|분)`,
     `\\b(?:past|last)\\s+(?:${NUMBER} )?(?:hours?|minutes?)\\b|\\b(?:half )?(?:an? |${NUMBER} )(?:hour|minute)s? ago\\b`,
-    `(?:半|${NUMBER})\\s*[个個]?(?:小时|小時|分钟|分鐘|時間|分|시간|분) ?(?:之|以)?[前전]`,
-    String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点點時시](?:半|\d{1,2}分)?`,
-    String.raw`\d{1,2}[点點](?:半|[钟鐘整]|\d{1,2}分|(?=[的时時]))|\d{1,2}(?:時(?!間)|시(?!간))`,
+    `(?:半|${NUMBER})\\s*[个個]?(?:小时|分钟|时间|時間|分|시간|분) ?(?:之|以)?[前전]`,
+    String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点时時시](?:半|\d{1,2}分)?`,
+    String.raw`\d{1,2}点(?:半|[钟整]|\d{1,2}分|(?=[的时]))|\d{1,2}(?:[时時](?![间間])|시(?!간))`,
     String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
-    String.raw`[早尾夜][盘盤]|\bnight session\b|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
-    String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?[线線]?|\b(?:past|last) \d+ (?:bars|candles)\b`,
+    String.raw`[早尾夜]盘|\bnight session\b|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
+    String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?线?|\b(?:past|last) \d+ (?:bars|candles)\b`,
   ].join('|'),
   'i',
 )
 const HOLIDAYS =
-  /圣诞节?|聖誕節?|国庆节?|國慶節?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
+  /圣诞节?|国庆节?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
 /** "1月最后一天" and "3月2日以来" name no instrument. */
 const EDGE_DAYS =
-  /(?<=[月年周週季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]|(?<=[月年周週季日天号號底初末])(?:以[来來]|至今|[开開]始)/
+  /(?<=[月年周季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]|(?<=[月年周季日天号底初末])(?:以来|至今|[开開]始)/
 const ALL_WORDS = new RegExp(
   [EDGE_DAYS, TIMES, HOLIDAYS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)]
     .map(({ source }) => source)
@@ -344,13 +343,13 @@ const ALL_WORDS = new RegExp(
 const SINCE = /^since\b/i
 const SINCE_BEFORE = /\bsince(?: the)?\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
 const SINCE_AFTER =
-  /^\s*(?:以来|以來|至今|到现在|到現在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
+  /^\s*(?:以来|至今|到现在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
 /** "The end of January" and "去年年底" are about one day of the time between them. */
 const END_BEFORE = /\b(?:end|last (?:trading )?day)(?: of)?(?: the)?\s*$/i
-const END_AFTER = /^\s*的?(?:年?[底末]|最[后後]一[个個]?(?:交易)?[天日]|말)/
+const END_AFTER = /^\s*的?(?:年?[底末]|最后一个?(?:交易)?[天日]|말)/
 const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: the)?\s*$/i
-const START_AFTER = /^\s*的?(?:年?初|第一[个個]?(?:交易)?[天日]|초)/
+const START_AFTER = /^\s*的?(?:年?初|第一个?(?:交易)?[天日]|초)/
 
 /** The words by which a question names days, as they were written. "These days" names none. */
 export function dateWordsIn(question: string): string | undefined {
@@ -365,7 +364,7 @@ export function timesIn(question: string): { time?: string | undefined; holiday?
 
 /** "14:45", "2:45 pm", "下午两点半", "14時45分", "오후 2시 45분". */
 const CLOCK =
-  /(?<late>下午|晚上|午後|오후)? ?(?<!\d)(?<hour>\d{1,2}|两|兩)(?::(?<minute>\d\d)|(?:[点點]|時(?!間)|시(?!간)) ?(?:(?<half>半|반)|(?<past>\d{1,2}) ?[分분])?|(?= ?[ap]m\b)) ?(?:(?<pm>pm)|am)?/gi
+  /(?<late>下午|晚上|午後|오후)? ?(?<!\d)(?<hour>\d{1,2}|两)(?::(?<minute>\d\d)|(?:点|[时時](?![间間])|시(?!간)) ?(?:(?<half>半|반)|(?<past>\d{1,2}) ?[分분])?|(?= ?[ap]m\b)) ?(?:(?<pm>pm)|am)?/gi
 
 /** The times of day that a question names, in minutes. */
 export function minutesIn(question: string): number[] {
@@ -381,7 +380,7 @@ export function minutesIn(question: string): number[] {
 const NUMERAL = '(?:[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九])'
 /** "三月三日", "二十天" and "五日均线", but not "月线", "哪一天", "周三日线" nor the soybeans "豆一日线". */
 const WRITTEN_NUMERAL = new RegExp(
-  `(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=[个個]?(?:交易)?[天日周週月年])|${NUMERAL}(?=月(?![线線K]))|(?<=月|[日号號][到至])${NUMERAL}(?=[日号號])|(?<![周週期豆])${NUMERAL}(?=日均?[线線])`,
+  `(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=个?(?:交易)?[天日周月年])|${NUMERAL}(?=月(?![线K]))|(?<=月|[日号][到至])${NUMERAL}(?=[日号])|(?<![周期豆])${NUMERAL}(?=日均?线)`,
   'g',
 )
 
@@ -449,16 +448,16 @@ export function spanNamed(question: string, today: Day): DaySpan | undefined {
 /** With their month and day. */
 const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
   [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, 1, 1],
-  [/五一|劳动节|勞動節|\b(?:labou?r|may) day\b/i, 5, 1],
-  [/国庆|國慶|\bnational day\b/i, 10, 1],
-  [/圣诞|聖誕|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
+  [/五一|劳动节|\b(?:labou?r|may) day\b/i, 5, 1],
+  [/国庆|\bnational day\b/i, 10, 1],
+  [/圣诞|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
 ]
 
-const SPRING_FESTIVAL = /春[节節]|[农農][历曆]新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i
+const SPRING_FESTIVAL = /春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i
 
 /** The day to come that a question asks about, as in "Is it open on Monday?" */
 export function dayAheadIn(question: string, today: Day): Day | undefined {
-  if (/后天|後天|day after tomorrow|明後日|모레/i.test(question)) return today + 2
+  if (/后天|day after tomorrow|明後日|모레/i.test(question)) return today + 2
   if (/明[天日]|tomorrow|내일/i.test(question)) return today + 1
   if (SPRING_FESTIVAL.test(question)) return SPRING_FESTIVALS.map(dayOfDateKey).find((day) => day >= today)
   const holiday = FIXED_HOLIDAYS.find(([words]) => words.test(question))
@@ -467,13 +466,13 @@ export function dayAheadIn(question: string, today: Day): Day | undefined {
     const thisYear = dayOfDate(year, holiday[1], holiday[2])
     return thisYear >= today ? thisYear : dayOfDate(year + 1, holiday[1], holiday[2])
   }
-  const [, year, month, date] = /(?:(20\d\d)[-/.年])?(\d{1,2})[-/.月](\d{1,2})[日号號]?/.exec(question) ?? []
+  const [, year, month, date] = /(?:(20\d\d)[-/.年])?(\d{1,2})[-/.月](\d{1,2})[日号]?/.exec(question) ?? []
   if (month && date) {
     const { year: thisYear } = dateOfDay(today)
     const day = dayOfDate(Number(year ?? thisYear), Number(month), Number(date))
     return year || day >= today ? day : dayOfDate(thisYear + 1, Number(month), Number(date))
   }
-  const [, next, chinese] = /(下[个個]?)?(?:周|週|星期)([一二三四五六日天])/.exec(question) ?? []
+  const [, next, chinese] = /(下个?)?(?:周|週|星期)([一二三四五六日天])/.exec(question) ?? []
   if (next) return monday(today) + 7 + ((CHINESE_WEEKDAYS.indexOf(chinese!.replace('天', '日')) + 6) % 7)
   const name = new RegExp(WEEKDAYS.join('|')).exec(question.toLowerCase())?.[0]
   const isWeekend = /周末|週末|weekend|주말/i.test(question)
@@ -489,8 +488,8 @@ export function dayAheadIn(question: string, today: Day): Day | undefined {
 /** What stands between the two sides of a comparison, and the words for the earlier one. */
 const SIDES = {
   day: ['yesterday|昨天|昨日|어제', 'today|今天|今日|오늘'],
-  week: ['last week|上周|上週|上个?星期|先週|지난주', 'this week|本周|本週|这周|這週|今週|이번 주'],
-  month: ['last month|上个月|上個月|上月|先月|지난달', 'this month|这个月|這個月|本月|今月|이번 달'],
+  week: ['last week|上周|上个?星期|先週|지난주', 'this week|本周|这周|今週|이번 주'],
+  month: ['last month|上个月|上月|先月|지난달', 'this month|这个月|本月|今月|이번 달'],
   year: ['last year|去年|昨年|작년', 'this year|今年|올해'],
 } as const
 const COMPARED = {
@@ -500,7 +499,7 @@ const COMPARED = {
   year: comparedWith(...SIDES.year),
 }
 const ANY_SIDE = new RegExp(Object.values(SIDES).flat().join('|'), 'gi')
-const COMPARING = /compare|对比|對比|比较|比較|相比|비교/i
+const COMPARING = /compare|对比|比较|比較|相比|비교/i
 
 interface Compared {
   /** "Than yesterday", "和昨天" and the like. */
@@ -510,7 +509,7 @@ interface Compared {
 
 function comparedWith(earlier: string, now: string): Compared {
   const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${earlier})`
-  const chinese = `(?:和|跟|与|與|同|比|较|較)\\s*(?:${earlier})|是\\s*(?:${earlier})的?(?:几|幾|多少)倍`
+  const chinese = `(?:和|跟|与|同|比|较|較)\\s*(?:${earlier})|是\\s*(?:${earlier})的?(?:几|多少)倍`
   return {
     phrase: new RegExp(`${english}|${chinese}|(?:${earlier})(?:と比べ|より|보다|와 비교)`, 'i'),
     sides: [new RegExp(earlier, 'i'), new RegExp(now, 'i')],

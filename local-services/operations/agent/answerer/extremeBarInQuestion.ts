@@ -6,16 +6,16 @@ import type { BarInterval } from '#packages/core/wire/bars.ts'
  * "the biggest one-day drop".
  */
 const ASKED = [
-  /哪一?(?:天|日|周|週|[个個]?月)[^，。]*(?:最[多大高低好差强強弱猛惨慘狠]|[涨漲跌]得)/,
-  /最[多大高低好差强強弱猛惨慘狠][^，。]{0,8}?(?:哪一?(?:天|日|周|週|[个個]?月)|什么时候|什麼時候)/,
-  /最[多大高低好差强強弱猛惨慘狠]的?(?:一|那|是哪)一?(?:天|日|周|週|[个個]月)/,
-  /[单單][日周週月]最[大高]|最大[单單][日周週月]/,
+  /哪一?(?:天|日|周|週|个?月)[^，。]*(?:最[多大高低好差强強弱猛惨狠]|[涨跌]得)/,
+  /最[多大高低好差强強弱猛惨狠][^，。]{0,8}?(?:哪一?(?:天|日|周|週|个?月)|什么时候)/,
+  /最[多大高低好差强弱猛惨狠]的?(?:一|那|是哪)一?(?:天|日|周|週|个月)/,
+  /单[日周月]最[大高]|最大单[日周月]/,
   /\b(?:which|what) (?:day|week|month)\b.*\b(?:most|best|worst|highest|lowest|biggest|largest|strongest|weakest)\b/i,
   /\bwhen (?:was|did)\b.*\b(?:highest|lowest|high|low|peak|most)\b/i,
   /\b(?:best|worst|biggest|largest|strongest|weakest|busiest|most active)(?: (?:one|single))?[ -](?:day|week|month)\b/i,
   /\b(?:biggest|largest|worst|best|steepest|sharpest) (?:drop|fall|loss|decline|gain|rise|jump|move)\b/i,
   /\b(?:day|week|month) with the (?:most|highest|lowest|biggest|largest)\b/i,
-  /(?:最も|一番)[^、。]*[たい][日週月](?!足)/,
+  /(?:最も|一番)[^、。]*[たい][日周月](?!足)/,
   /가장 [^,.]*(?:날|(?:주|달)(?![가-힣]{2}))/,
 ]
 const CLAUSE_END = /[，,。；;？?！!]|\band (?:how|what|where)\b/i

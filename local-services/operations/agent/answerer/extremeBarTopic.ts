@@ -26,7 +26,7 @@ interface Extreme {
 /** The first whose words stand in the question is asked for. */
 const EXTREMES: readonly Extreme[] = [
   {
-    words: /成交[额額]|成交金[额額]|turnover|売買代金|거래대금/i,
+    words: /成交额|成交金额|turnover|売買代金|거래대금/i,
     name: {
       'zh-CN': '成交额最大',
       'zh-TW': '成交金額最大',
@@ -45,14 +45,14 @@ const EXTREMES: readonly Extreme[] = [
   },
   {
     words:
-      /跌|最[差弱惨慘]|\b(?:fell|fall|falls|drop|dropped|drops|lost|loss|down|worst|weakest|decline|declined)\b|下落|下げ|하락|내린|떨어/i,
+      /跌|最[差弱惨]|\b(?:fell|fall|falls|drop|dropped|drops|lost|loss|down|worst|weakest|decline|declined)\b|下落|下げ|하락|내린|떨어/i,
     name: { 'zh-CN': '跌幅最大', 'zh-TW': '跌幅最大', en: 'biggest fall', ja: '最大の下落', ko: '최대 하락' },
     rank: ({ changePercent }) => -changePercent,
     tell: ({ changePercent }) => changeText(changePercent),
   },
   {
     words:
-      /涨|漲|最[好强強]|\b(?:rose|rise|rises|gain|gained|gains|up|best|strongest|climbed|jump|jumped)\b|上昇|上げ|상승|오른/i,
+      /涨|最[好强強]|\b(?:rose|rise|rises|gain|gained|gains|up|best|strongest|climbed|jump|jumped)\b|上昇|上げ|상승|오른/i,
     name: { 'zh-CN': '涨幅最大', 'zh-TW': '漲幅最大', en: 'biggest rise', ja: '最大の上昇', ko: '최대 상승' },
     rank: ({ changePercent }) => changePercent,
     tell: ({ changePercent }) => changeText(changePercent),
@@ -81,7 +81,7 @@ const TOLD: Texts = {
 
 /** These ask about a whole market, about the smallest figure, or about closes. */
 const OTHERS =
-  /[涨漲跌]停|哪[些只檔]|板[块塊]|最[小少]|成交.最低|收[盘盤]|\b(?:stocks|shares|companies|industr\w+|sectors?|limit|least|smallest|lowest (?:volume|turnover)|close|closed)\b|どの銘柄|어느 종목|업종/i
+  /[涨跌]停|哪[些只档]|板块|最[小少]|成交.最低|收盘|\b(?:stocks|shares|companies|industr\w+|sectors?|limit|least|smallest|lowest (?:volume|turnover)|close|closed)\b|どの銘柄|어느 종목|업종/i
 
 export const extremeBarTopic: Topic = {
   example: {

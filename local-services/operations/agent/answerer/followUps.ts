@@ -15,14 +15,14 @@ import { isAboutMarket, topicOf } from './topics.ts'
 
 /** "And the volume?", "那茅台呢". */
 const GOES_ON =
-  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:比(?!特|亚|亞)|[跟和与與][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
+  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那么|还有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:比(?!特|亚)|[跟和与][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
 /** "里面领涨的是谁", "换手率也要大于1%", "only those above …": whatever it asks is about what was told last. */
 const AMONG_THEM =
-  /^\s*(?:(?:那|这|這)?(?:里面|裡面|其中)|(?:再?加上|[并並而]且|只[要看留])|(?:which )?of (?:them|those|these)\b|(?:and |but )?(?:only|just) (?:those|the ones)\b|and (?:also )?with\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还|還)(?:要|得|必须|必須)/i
+  /^\s*(?:(?:那|这)?(?:里面|其中)|(?:再?加上|[并而]且|只[要看留])|(?:which )?of (?:them|those|these)\b|(?:and |but )?(?:only|just) (?:those|the ones)\b|and (?:also )?with\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还)(?:要|得|必须)/i
 /** "比昨天多吗", "more than yesterday?": what there is more of was told last. */
 const COMPARES_ALONE = new RegExp(
   [
-    String.raw`^\s*比[^，。]{1,8}[多少高低大小][吗嗎呢]?\W*$`,
+    String.raw`^\s*比[^，。]{1,8}[多少高低大小][吗呢]?\W*$`,
     String.raw`^\W*(?:is (?:it|that) )?(?:more|less|higher|lower|bigger|smaller) than [a-z ]{3,20}\W*$`,
     String.raw`^[^、。]{1,6}よりも?(?:多い|少ない|高い|低い|大きい|小さい)(?:ですか)?\W*$`,
     String.raw`^\S{1,8}보다 (?:많|적|높|낮|크|작)\S{0,4}$`,
@@ -31,12 +31,11 @@ const COMPARES_ALONE = new RegExp(
 )
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
-  /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对對是]|错了|錯了)[，,。！!\s]+(?:我?(?:问|問|说|說|指)的是|(?:应该|應該)?是)?|我(?:问|問|说|說|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
+  /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对是]|错了)[，,。！!\s]+(?:我?(?:问|問|说|指)的是|(?:应该)?是)?|我(?:问|問|说|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
 /** "No, MACD": the indicator alone takes the place of the one before. */
 const NO = /^\s*(?:(?:no|nope|sorry)\b|不)[\s,.!，。！]+(?:the )?/i
 /** "How does the chart stand?", after a question about another instrument. "The weekly chart" is only a timeframe. */
-const ABOUT_CHART =
-  /\b(?:the|this|my) chart\b|图表|圖表|[图圖](?:上|中|里|裡)|[这這][张張]?[图圖]|この(?:チャート|銘柄)|이 (?:차트|종목)/i
+const ABOUT_CHART = /\b(?:the|this|my) chart\b|图表|图(?:上|中|里)|这张?图|この(?:チャート|銘柄)|이 (?:차트|종목)/i
 const MAX_LOOKED_BACK = 5
 
 /** A question with what those before it have said. */
@@ -52,7 +51,8 @@ export interface Asked {
 }
 
 /** Each thing that the question says itself takes the place of the earlier one. */
-export function goOn({ question, reading }: Answering): Asked {
+export function goOn(answering: Answering): Asked {
+  const { question, reading } = answering
   const { catalogue } = reading.markets
   const market = marketOfChart(reading)
   const chartId = reading.request.context?.instrumentId
@@ -60,7 +60,7 @@ export function goOn({ question, reading }: Answering): Asked {
   // On another chart, whoever names nothing means that chart.
   const ofChart = turns.slice(turns.findLastIndex(({ context }) => context?.instrumentId !== chartId) + 1)
   const before = ofChart.reduce<Asked | undefined>(
-    (earlier, turn) => follow(withPlainWidth(turn.question), earlier),
+    (earlier, turn) => follow(answering.read(withPlainWidth(turn.question)), earlier),
     undefined,
   )
   return follow(question, before)

@@ -36,7 +36,7 @@ const NOTHING: Texts = {
 /** They ask about the program as a whole. */
 const ABOUT_ALL = anyWordOf({
   'zh-CN': '工作区|这个软件|这个程序|能做什么',
-  'zh-TW': '工作區|這個軟體|這個程式|能做什麼',
+  'zh-TW': '这个软体|这个程式',
   en: 'workspace|program|app|get started|what can you do',
   ja: 'ワークスペース|このソフト|このアプリ|何ができ',
   ko: '작업 공간|이 프로그램|이 앱|무엇을 할 수',
@@ -47,7 +47,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
     // An order, or a trade that has been made ("I sold half of my Tesla yesterday"), but no question about one.
     words:
-      /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗嗎怎为為何]*(?:[买買卖賣]了|[买買][入進进]|[卖賣][掉出]|加了|加[码碼])[^?？吗嗎怎为為何]*$|(?:買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|賣出|卖出|買進|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|幫我|给我|給我)*(?:买入|買進|卖出|賣出|买|買|卖|賣)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|下單|place an order/i,
+      /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗怎为何]*(?:[买卖]了|买[入进]|卖[掉出]|加了|加码)[^?？吗怎为何]*$|(?:买|買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|卖出|买进|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|给我)*(?:买入|买进|卖出|买|買|卖)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|place an order/i,
     told: {
       'zh-CN': '这里不能下单。已经成交的，可以记进自选股旁的「持仓」；想等一个价位，可以说「到 2000 提醒我」。',
       'zh-TW': '這裡不能下單。已經成交的，可以記進自選股旁的「持股」；想等一個價位，可以說「到 2000 提醒我」。',
@@ -58,7 +58,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   },
   {
     words:
-      /真实(?:的)?(?:数据|行情|价格)|真實(?:的)?(?:資料|行情|價格)|数据是真|資料是真|real (?:data|prices|market|money)|本物のデータ|실제 (?:데이터|시세)/i,
+      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|資料|行情|价格)|数据是真|資料是真|real (?:data|prices|market|money)|本物のデータ|실제 (?:데이터|시세)/i,
     told: {
       'zh-CN': '行情是模拟的：这里没有真实价格，也不会下单。',
       'zh-TW': '行情是模擬的：這裡沒有真實價格，也不會下單。',
@@ -68,7 +68,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
     },
   },
   {
-    words: /语言模型|語言模型|大模型|language model|\bllm\b|言語モデル|언어 모델/i,
+    words: /语言模型|大模型|language model|\bllm\b|言語モデル|언어 모델/i,
     told: {
       'zh-CN':
         '启动服务时用 `KESTRUNE_MODEL_URL` 和 `KESTRUNE_MODEL_NAME` 指定模型服务器，README 里有例子。之后就可以在这个面板里选择模型。',
@@ -81,7 +81,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   },
   {
     words:
-      /数据.*(?:存|放|备份|保存)|(?:存|备份).*数据|資料.*(?:存|放|備份)|data (?:stored|kept|saved)|back ?up|データ.*保存|データの場所|데이터.*(?:저장|위치)/i,
+      /数据.*(?:存|放|备份|保存)|(?:存|备份).*数据|[资資]料.*(?:存|放|备份)|data (?:stored|kept|saved)|back ?up|データ.*保存|データの場所|데이터.*(?:저장|위치)/i,
     told: {
       'zh-CN': '服务存下的一切都在 `.data` 文件夹里。先停止服务，再复制这个文件夹，就是完整的备份。',
       'zh-TW': '服務儲存的一切都在 `.data` 資料夾裡。先停止服務，再複製這個資料夾，就是完整的備份。',
@@ -92,7 +92,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   },
   {
     words:
-      /同步到|怎么同步|怎麼同步|另一台|[换換]手[机機]|手[机機]上(?:也?能|也?可以|怎[么麼])|\bsync\b|another device|on (?:my|a|the) phone|同期|スマホで|동기화|(?:휴대폰|핸드폰|스마트폰)에서/i,
+      /同步到|怎么同步|另一台|换手机|手机上(?:也?能|也?可以|怎么)|\bsync\b|another device|on (?:my|a|the) phone|同期|スマホで|동기화|(?:휴대폰|핸드폰|스마트폰)에서/i,
     told: {
       'zh-CN':
         '这里的服务只在这台电脑上运行，其他设备打不开。在这台电脑的另一个浏览器或桌面窗口里登录同一个账号，自选、绘图、预警和设置都会跟过来。',
@@ -105,7 +105,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   },
   {
     words:
-      /(?:说|說|用|换成|換成|切换到|切換到)(?:中文|英文|英语|日语|韩语|日文|韓文)|(?:speak|in) (?:chinese|english|japanese|korean)\b|(?:display|change the|switch the) language|日本語で|한국어로/i,
+      /(?:说|用|换成|切换到)(?:中文|英文|英语|日语|韩语|日文|韩文)|(?:speak|in) (?:chinese|english|japanese|korean)\b|(?:display|change the|switch the) language|日本語で|한국어로/i,
     told: {
       'zh-CN': '回答跟随页面的语言，在「设置 › 语言」里更换。',
       'zh-TW': '回答跟隨頁面的語言，在「設定 › 語言」裡更換。',
@@ -120,15 +120,14 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
 const ASKING: Texts = {
   'zh-CN':
     '教我|怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么加|怎么设置|怎么改|怎么换|怎么调|怎么导出|怎么导入|怎么连|怎么开|怎么关|怎么删|怎么同步|怎么登录|在哪设置|在哪里设置|在哪改|在哪里改|能做什么|什么意思|什么是',
-  'zh-TW':
-    '教我|怎麼用|怎麼使用|如何使用|怎麼操作|快速鍵|怎麼畫|怎麼新增|怎麼加|怎麼設定|怎麼改|怎麼換|怎麼調|怎麼匯出|怎麼匯入|怎麼連|怎麼開|怎麼關|怎麼刪|怎麼同步|怎麼登入|在哪設定|在哪裡設定|能做什麼|什麼意思|什麼是',
+  'zh-TW': '快速键|怎么新增|怎么设定|怎么汇出|怎么汇入|怎么登入|在哪设定|在哪里设定',
   en: 'how do i|how can i|how to|where do i|where can i|shortcut|shortcuts|which key|which keys|what can you do|meaning of|what is a|what is an',
   ja: '使い方|操作方法|ショートカット|どうやって|何ができ',
   ko: '사용법|사용하나요|단축키|어떻게 하|무엇을 할 수',
 }
 
 /** What is left of "快捷键有哪些" (which shortcuts are there). */
-const NO_SUBJECT = /^(?:有?[哪什][些么麼]|are there|do I have)?[?？\s]*$/i
+const NO_SUBJECT = /^(?:有?[哪什][些么]|are there|do I have)?[?？\s]*$/i
 
 export const helpTopic: Topic = {
   example: {

@@ -5,13 +5,13 @@ import ja from '#locales/dataUi/indicatorNames/ja.ts'
 import ko from '#locales/dataUi/indicatorNames/ko.ts'
 import zhCN from '#locales/dataUi/indicatorNames/zh-CN.ts'
 import zhTW from '#locales/dataUi/indicatorNames/zh-TW.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 
 const SHOWN_NAMES: Texts<Readonly<Record<string, string>>> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 
 const OTHER_NAMES: [string, string][] = [
   ['布林带', 'BOLL'],
-  ['布林線', 'BOLL'],
   ['布林线', 'BOLL'],
   ['布林', 'BOLL'],
   ['bollinger', 'BOLL'],
@@ -25,15 +25,12 @@ const OTHER_NAMES: [string, string][] = [
   ['hull ma', 'HMA'],
   ['stoch rsi', 'STOCHRSI'],
   ['随机RSI', 'STOCHRSI'],
-  ['隨機RSI', 'STOCHRSI'],
   ['锚定VWAP', 'AVWAP'],
   ['anchored vwap', 'AVWAP'],
   ['アンカーVWAP', 'AVWAP'],
   ['앵커드 VWAP', 'AVWAP'],
   ['平均真实波幅', 'ATR'],
-  ['平均真實波幅', 'ATR'],
   ['相对强弱指标', 'RSI'],
-  ['相對強弱指標', 'RSI'],
   ['money flow index', 'MFI'],
   ['volume-weighted average price', 'VWAP'],
 ]
@@ -48,7 +45,10 @@ const TELLING = /^[a-z%]+(?:[ -][a-z%]+)+$|^[^\x20-\x7E]{3,}(?: [^\x20-\x7E]+)*$
 const SHOWN = Object.values(SHOWN_NAMES).flatMap((names) =>
   Object.entries(names)
     .filter(([type]) => INDICATOR_META_MAP.has(type))
-    .map(([type, name]) => ({ type, name: spell(name.replace(LEADING_CODE, '')) })),
+    .flatMap(([type, name]) => {
+      const shown = name.replace(LEADING_CODE, '')
+      return [...new Set([shown, simplifiedText(shown)])].map((one) => ({ type, name: spell(one) }))
+    }),
 )
 /** Without its code, the Korean name of ALMA is that of any moving average. */
 const isShared = ({ type, name }: (typeof SHOWN)[number]) =>

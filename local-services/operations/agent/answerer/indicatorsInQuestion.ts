@@ -25,11 +25,11 @@ const NAMED = [...INDICATOR_META_MAP.keys()]
   .toSorted((a, b) => b.length - a.length)
   .join('|')
 const NUMBER = String.raw`\d{1,3}(?:\.\d+)?(?!\d)`
-const NUMBERS = String.raw`${NUMBER}(?:(?:\s*(?:[,，、/和与與]|and\b)\s*|\s+)${NUMBER})*`
+const NUMBERS = String.raw`${NUMBER}(?:(?:\s*(?:[,，、/和与]|and\b)\s*|\s+)${NUMBER})*`
 /** "RSI 70以上" is about a value, and "KDJ 60分钟" about a timeframe. */
-const NO_PARAMETER = String.raw`(?!\s*-?(?:[%％:：]|以[上下]|上方|下方|分|小时|小時|時間|시간|m(?:in|\b)|h(?:our|\b)))`
+const NO_PARAMETER = String.raw`(?!\s*-?(?:[%％:：]|以[上下]|上方|下方|分|小时|时间|時間|시간|m(?:in|\b)|h(?:our|\b)))`
 const INDICATOR = new RegExp(
-  String.raw`(?:(?<!\d)(\d{1,3})[\s-]*(日|天|周期|週期|周|週|根|期|일|days?|weeks?|periods?|bars?)[\s-]*的?\s*)?` +
+  String.raw`(?:(?<!\d)(\d{1,3})[\s-]*(日|天|周期|周|週|根|期|일|days?|weeks?|periods?|bars?)[\s-]*的?\s*)?` +
     String.raw`(?<![a-z])(${NAMED})(?![a-z])` +
     String.raw`(?:\s*[（(]\s*(${NUMBERS})\s*[）)]|\s?(${NUMBERS})${NO_PARAMETER})?`,
   'gi',
@@ -43,18 +43,18 @@ const ASKED_VALUE = new RegExp(
 )
 
 /** "5, 10 and 30", "20日、60". The month of a date that follows is none. */
-const PERIODS = String.raw`\d{1,3}(?:\s*[日天周週일]?\s*(?:[,，、/和与與\s]|and\b)\s*\d{1,3}(?![\d月:]))*`
+const PERIODS = String.raw`\d{1,3}(?:\s*[日天周週일]?\s*(?:[,，、/和与\s]|and\b)\s*\d{1,3}(?![\d月:]))*`
 /** An average's periods: "20日均线", "the 200 day", "MA60". */
 const AVERAGE = new RegExp(
-  String.raw`(${PERIODS})\s*([日天周週])(?:均|移)?[线線动動]|(${PERIODS})\s*(일)\s*(?=이동|이평|선)|` +
+  String.raw`(${PERIODS})\s*([日天周週])(?:均|移)?[线線动]|(${PERIODS})\s*(일)\s*(?=이동|이평|선)|` +
     String.raw`(${PERIODS})[\s-]*(day|week|bar|period)s?\b|\bMA\s?\(?(${PERIODS})`,
   'gi',
 )
 
 /** How traders call the averages over about half a year and a year. */
 const NAMED_AVERAGES: [RegExp, number][] = [
-  [/半年[线線]/, 120],
-  [/(?<![\d半])年[线線](?![图圖])/, 250],
+  [/半年线/, 120],
+  [/(?<![\d半])年线(?!图)/, 250],
 ]
 
 const UNITS: [RegExp, BarInterval][] = [

@@ -111,7 +111,7 @@ const PAUSE: Texts = {
   ko: '매일 {pause}에는 쉽니다.',
 }
 
-const NEXT_DAY = /下一?[个個]交易日|next trading day/i
+const NEXT_DAY = /下一?个交易日|next trading day/i
 
 const MARKET_NAMES = ['港股', '美股', 'A股', 'Hong Kong']
 

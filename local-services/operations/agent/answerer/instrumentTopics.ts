@@ -58,8 +58,7 @@ const DAY_OF_FUTURE: Texts = {
   ko: '시가 {open}, 고가 {high}, 저가 {low}, 전일 정산가 {before}.',
 }
 
-const EXTENDED_HOURS =
-  /盘前|盤前|盘后|盤後|\b(?:pre|after|post)[- ]?(?:market|hours)\b|時間外|프리 ?마켓|시간 ?외|애프터/i
+const EXTENDED_HOURS = /盘前|盘后|\b(?:pre|after|post)[- ]?(?:market|hours)\b|時間外|프리 ?마켓|시간 ?외|애프터/i
 const NO_EXTENDED_HOURS: Texts = {
   'zh-CN': '这里没有盘前和盘后的价格。',
   'zh-TW': '這裡沒有盤前和盤後的價格。',
@@ -183,7 +182,7 @@ const NEEDS_TWO: Texts = {
   ko: '비교할 다른 종목을 알려 주세요.',
 }
 
-export const CORRELATION = /相关性|相關性|相关系数|相關係數|相关度|\bcorrelat\w*|相関|상관/i
+export const CORRELATION = /相关性|相关系数|相关度|\bcorrelat\w*|相関|상관/i
 const NO_CORRELATION: Texts = {
   'zh-CN': '这里算不出相关性。可以对比两者的涨跌幅、波动率和回撤。',
   'zh-TW': '這裡算不出相關性。可以比較兩者的漲跌幅、波動率和回撤。',
@@ -193,7 +192,7 @@ const NO_CORRELATION: Texts = {
 }
 
 /** What was spoken of before, or stands on the chart. */
-const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この銘柄|이 종목|이것/i
+const ITSELF = /\b(?:it|this)\b|它|这[只个张]|这[档个张]|これ|この銘柄|이 종목|이것/i
 
 export const comparisonTopic: Topic = {
   example: {
@@ -317,7 +316,7 @@ export const ASKS_CROSS = /金叉|死叉|交叉|[上下]穿|\bcross|クロス|�
 const CROSSING = ['MACD', 'KDJ', 'MA']
 
 /** RSI is what tells of them. */
-const EXTREMES = /overbought|oversold|超[买卖買賣]|買われすぎ|売られすぎ|과매[수도]/i
+const EXTREMES = /overbought|oversold|超[买卖]|買われすぎ|売られすぎ|과매[수도]/i
 
 const COUNTS_AS: Texts = {
   'zh-CN': '{low} 以下算超卖，{high} 以上算超买。',

@@ -91,10 +91,10 @@ const CURRENCIES: Record<BoardMarket, string> = { CN: 'CNY', HK: 'HKD', US: 'USD
 
 /** These ask for shares, and not for the market as a whole. */
 const LEADERS_ASKED =
-  /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|多少[只家檔]|\b(?:how many|gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
+  /[涨跌](?:幅|得?最)|领[涨跌]|家数|多少[只家档]|\b(?:how many|gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
 
 const SIDES = {
-  gainers: /[涨漲]|最[强強好]|\b(?:gainers|gained|rose|up|best|strongest)\b|値上がり|上昇|상승/i,
+  gainers: /涨|最[强強好]|\b(?:gainers|gained|rose|up|best|strongest)\b|値上がり|上昇|상승/i,
   losers: /跌|最[弱差]|\b(?:losers|lost|fell|down|worst|weakest)\b|値下がり|下落|하락/i,
 }
 
@@ -176,8 +176,8 @@ const NO_BOARD: Texts = {
 }
 /** What stands before the word for a board or its stocks, unless it asks which one. */
 const NAMED_BOARD =
-  /([\p{Script=Han}]{2,6}?)(?:(?:板块|板塊|概念|行业|產業|类股|類股)(?=股|.*(?:怎么样|怎麼樣|如何|走势|走勢|表现|表現|涨|漲|跌|有哪些|有什么|有什麼))|股(?=有哪些|有什么|有什麼))/u
-const ASKS_WHICH = /[哪什相全今昨各所最热熱强弱強大个個的和与與些领領跌涨漲看下]|比较|比較|资金|資金/
+  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.*(?:怎么样|如何|走势|表现|表現|涨|跌|有哪些|有什么))|股(?=有哪些|有什么))/u
+const ASKS_WHICH = /[哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
 
 const BOARDS: Texts = {
   'zh-CN': '涨幅居前：{best}；涨幅靠后：{worst} {ref}。',
@@ -215,7 +215,7 @@ const MAX_BOARDS = 3
 const NAMED_MEMBERS = 8
 /** "银行股有哪些" and "Which bank stocks are there?" ask for the stocks. */
 const ASKS_MEMBERS =
-  /里面|裡面|其中|有哪些|有什么|有什麼|哪[些只檔]|股[里裡中]|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
+  /里面|其中|有哪些|有什么|哪[些只档]|股[里中]|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
 
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
@@ -301,7 +301,7 @@ export function comparesBoards(question: string, market: BoardMarket): boolean {
   const stands = (board: Board) =>
     writtenNamesOf(board).some((name) => {
       const start = text.indexOf(singularOf(name).toLowerCase())
-      return start >= 0 && (start === 0 || /[^\p{L}]|[和跟与與比较較对對下]/u.test(text[start - 1]!))
+      return start >= 0 && (start === 0 || /[^\p{L}]|[和跟与比较对下]/u.test(text[start - 1]!))
     })
   const boards = boardsIn(question, market)
   return boards.length > 1 && boards.every(stands)
@@ -393,8 +393,8 @@ const PRICIEST = {
   },
 } satisfies Record<string, Texts>
 const ASKED_PRICES: [RegExp, keyof typeof PRICIEST][] = [
-  [/[价價].{0,2}最[高大]|最[贵貴]|\b(?:highest|most expensive)\b/i, 'highest'],
-  [/[价價].{0,2}最[低小]|最便宜|\b(?:lowest|cheapest)\b/i, 'lowest'],
+  [/价.{0,2}最[高大]|最贵|\b(?:highest|most expensive)\b/i, 'highest'],
+  [/价.{0,2}最[低小]|最便宜|\b(?:lowest|cheapest)\b/i, 'lowest'],
 ]
 
 const DOWN = /跌停|limit.?down|ストップ安|하한가/i

@@ -74,11 +74,11 @@ const HOLDINGS = {
 
 /** "持仓里哪只最差": the list begins with it. */
 const WORST =
-  /最差|最惨|最慘|[亏虧跌]得?最|最[亏虧]|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|損)|一番(?:下|損)|가장 (?:많이 )?(?:나쁜|내린|떨어진|손실)/i
+  /最差|最惨|[亏跌]得?最|最亏|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|损|損)|一番(?:下|损|損)|가장 (?:많이 )?(?:나쁜|내린|떨어진|손실)/i
 const BEST =
-  /最好|[赚賺涨漲]得?最|最[赚賺]|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|가장 (?:많이 )?(?:좋은|오른|수익)/i
+  /最好|[赚涨]得?最|最赚|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|가장 (?:많이 )?(?:좋은|오른|수익)/i
 const TOTAL =
-  /一共|总共|總共|合计|合計|总[盈收亏]|總[盈收虧損]|\b(?:in total|total|overall|altogether|all in all)\b|全部で|총|전체/i
+  /一共|总共|合计|合計|总[盈收亏]|总[盈收亏损]|\b(?:in total|total|overall|altogether|all in all)\b|全部で|총|전체/i
 const TOTALS: Texts = {
   'zh-CN': '持仓盈亏合计：{list}。',
   'zh-TW': '持股損益合計：{list}。',
@@ -237,12 +237,12 @@ async function tellNewsOf(answering: Answering, instrument: Instrument): Promise
   await newsTopic.answer(answering, instrument.instrumentId)
 }
 
-export const NEWS = /\b(?:news|headlines?)\b|新[闻聞]|[资資][讯訊]|消息|ニュース|뉴스|소식/i
+export const NEWS = /\b(?:news|headlines?)\b|新[闻聞]|资讯|消息|ニュース|뉴스|소식/i
 /** "Any news on my stocks?" */
 const OWN_STOCKS =
-  /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|[买買]的|持有的)?(?:股票|[个個]股|持[仓倉股])|自[选選]|^\W*持[仓倉股]|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
-const WATCHED = /\bwatch ?list\b|自[选選]|ウォッチリスト|관심 ?종목/i
-const HELD = /\b(?:holdings?|positions?|portfolio)\b|\bI (?:own|hold|have|bought)\b|持[仓倉股有]|保有|보유/i
+  /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|买的|持有的)?(?:股票|个股|持[仓股])|自选|^\W*持[仓股]|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
+const WATCHED = /\bwatch ?list\b|自选|ウォッチリスト|관심 ?종목/i
+const HELD = /\b(?:holdings?|positions?|portfolio)\b|\bI (?:own|hold|have|bought)\b|持[仓股有]|保有|보유/i
 const NO_COMPANIES: Texts = {
   'zh-CN': '资讯只有公司的，你的列表里没有公司股票。',
   'zh-TW': '新聞只有公司的，你的清單裡沒有公司股票。',
@@ -318,7 +318,7 @@ const REVIEW = {
   },
 } satisfies Record<string, Texts>
 
-const PLAN = /作战单|作戰單|计划|計畫|\bplan\b|プラン|계획/i
+const PLAN = /作战单|计划|计画|\bplan\b|プラン|계획/i
 
 const STANCES: Record<BattlePlanItem['stance'], Texts> = {
   probe: { 'zh-CN': '试仓', 'zh-TW': '試單', en: 'Probe', ja: '打診', ko: '탐색' },

@@ -4,6 +4,7 @@ import { lookUp, lookUpWritten } from '#local-services/data/catalogue/searchCata
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { contractNamed, matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
@@ -24,10 +25,9 @@ export const UNCLEAR: Texts = {
 const FILLERS = anyWordOf({
   'zh-CN':
     '先看一下|先看看|先看下|看下|再说说|说说|说一下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
-  'zh-TW':
-    '先看一下|先看看|先看下|看下|再說說|說說|說一下|講講|聊聊|跟|順便|現金流|單日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?個?[天週月年]|歷史上|告訴我|一盎司|每盎司|一股|每股|一桶|什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|還|比|幫我|我想|我|想買點|想買|買點|買|賣掉|賣|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
+  'zh-TW': '这档|K棒',
   en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
-  ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
+  ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
 
@@ -52,47 +52,47 @@ const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
 /** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
-const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里裡中些面率量额額线線位向度势勢性])$/u
+const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里中些面率量额线位向度势性])$/u
 /** Two characters are a word of any kind, unless what follows asks how an instrument does. */
 const SHORT_CHINESE_NAME =
-  /^\s*(?!情况|情況|整体|整體|总体|總體|技术|技術|后市|後市|当前|當前|最新|实时|即時|即时|目标|目標|历史|歷史|早盘|早盤|午后|午後|尾盘|尾盤|前景|我们|我們|你们|你們)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|走势|走勢|行情|股价|股價|现价|現價|价格|價格|收盘价|收盤價|多少钱|多少錢|[涨漲跌]了|能买|能買|还能|還能)/u
+  /^\s*(?!情况|整体|总体|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]了|能买|还能)/u
 
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({
   'zh-CN': '大盘|市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己|成本|存款|利率|国债|通胀',
-  'zh-TW': '大盤|市場|行業|產業|板塊|類股|同業|歷史|以往|平時|往常|其他|別的|自己|成本|存款|利率|國債|通膨',
+  'zh-TW': '产业|类股|通膨',
   en: 'january|february|march|april|may|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday|others|peers|usual|average|before',
-  ja: '市場|業界|業種|過去|普段|他',
+  ja: '市場|業界|業種|過去|普段|他|同業',
   ko: '시장|업종|업계|평소|이전|전일|전날|평균|다른',
 })
 /** Ends of words for times and figures: 同期, 平均, 成本价. */
-const NO_NAME_END = /[期前后後天日周週月年均盘盤价價面率量额額线線位向度势勢性]$/
+const NO_NAME_END = /[期前后天日周月年均盘价面率量额线位向度势性]$/
 /**
  * "和X比", "比X低", "lower than X", "Xと比べて", "X와 비교": what stands there is meant as a name, whether it is listed or
  * not. A "#" is a symbol that has been found before.
  */
 const COMPARED_WITH = [
-  /(?:和|跟|与|與|同)\s*(#|[\p{Script=Han}a-z\d]{2,10}?)\s*(?:相比|相较|相較|对比|對比|比)/iu,
+  /(?:和|跟|与|同)\s*(#|[\p{Script=Han}a-z\d]{2,10}?)\s*(?:相比|相较|对比|比)/iu,
   // Neither 量比 (the volume ratio) nor 同比 (on the year) compares with what follows.
-  /(?<![量同环環占佔亏虧价價相对對])比\s*(#|(?![较較起是还還哪谁誰])[\p{Script=Han}a-z\d]{3,10}?)\s*(?:更|还|還|要|高|低|强|強|弱|贵|貴|便宜|多|少|大|小|好|差)/iu,
+  /(?<![量同环占亏价相对])比\s*(#|(?![较起是还哪谁])[\p{Script=Han}a-z\d]{3,10}?)\s*(?:更|还|要|高|低|强|強|弱|贵|貴|便宜|多|少|大|小|好|差)/iu,
   /\b(?:[Cc]ompared? (?:it |this )?(?:with|to)|[Vv]ersus|[Vv]s\.?|[Tt]han|[Aa]gainst)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)/u,
   /(#|[\p{Script=Katakana}ー\p{Script=Han}a-z\d]{2,12})\s*と比べ/iu,
   /(#|[\p{Script=Hangul}a-z\d]{2,12}?)\s*(?:이랑|랑|와|과) ?비교/iu,
 ]
 
-const JOINS = String.raw`\s*(?:,|、|，|\b(?:and|or|vs\.?|versus)\b|和|与|與|跟|还是|還是|と|랑|와|과)\s*`
+const JOINS = String.raw`\s*(?:,|、|，|\b(?:and|or|vs\.?|versus)\b|和|与|跟|还是|と|랑|와|과)\s*`
 const BESIDE_SYMBOL = new RegExp(`#${JOINS}([A-Z]{3,5})(?![A-Za-z])|(?<![A-Za-z])([A-Z]{3,5})${JOINS}#`)
 
 /** "那茅台呢", "what about Tesla?", "Tesla's chart": this too is meant as a name. */
 const SPOKEN_OF = [
-  /^\s*(?:那么?|那麼|还有|還有)?\s*(#|[\p{Script=Han}a-z\d]{2,10}?)(?:股票)?呢/iu,
+  /^\s*(?:那么?|那么|还有)?\s*(#|[\p{Script=Han}a-z\d]{2,10}?)(?:股票)?呢/iu,
   /^\s*(?:[Aa]nd|[Ww]hat about|[Hh]ow about|[Ww]hat of)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)\s*\?/u,
   /\b[Cc]harts? (?:of|for)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)/u,
   /(#|\b(?!The\b|Show\b|Open\b)[A-Z][\w&]+)['’]s chart\b/u,
 ]
 /** What else is asked so. */
 const NO_NAMES =
-  /^[跟和与與]|比$|同期|增[长長加]|[减減]少|提高|下降|[我你它这這那是会會能要什怎哪谁誰了]|风险|風險|机会|機會|原因|后来|後來|然后|然後|接下来|接下來|结论|結論|其[他它余餘]|别的|別的/
+  /^[跟和与]|比$|同期|增[长加]|[减減]少|提高|下降|[我你它这那是会能要什怎哪谁了]|风险|机会|原因|后来|然后|接下来|结论|結論|其[他它余]|别的/
 
 export interface QuestionNames {
   /** The parts that name instruments, as they were written. */
@@ -110,6 +110,7 @@ export interface QuestionNames {
  */
 export function namesInQuestion(text: string, catalogue: Catalogue, titles: readonly string[] = []): QuestionNames {
   const question = titles
+    .flatMap((title) => [title, simplifiedText(title)])
     .map((title) => lowerText(withPlainWidth(title)))
     .filter(Boolean)
     .toSorted((a, b) => b.length - a.length)

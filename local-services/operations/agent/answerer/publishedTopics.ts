@@ -1,4 +1,5 @@
 // Questions about what is published of an instrument: its news, announcements, orders, and who trades it.
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
@@ -34,7 +35,7 @@ const MAX_DEALS = 3
 
 /** These ask about all instruments, also beside the chart of one. */
 const WHOLE_MARKET =
-  /\b(?:market|who|which|today|yesterday)\b|市场|市場|大盘|大盤|哪些|买了什么|買了什麼|谁|誰|今天|今日|昨天|昨日|どの|증시|시장|어떤|오늘/i
+  /\b(?:market|who|which|today|yesterday)\b|市场|市場|大盘|哪些|买了什么|谁|誰|今天|今日|昨天|昨日|どの|증시|시장|어떤|오늘/i
 
 const NEWS = {
   some: {
@@ -73,7 +74,7 @@ const NEWS_OF = {
 
 /** Of the foreign markets, too. The news keep them together. */
 const WHOLE_WORLD =
-  /\b(?:global|international|overseas|world)\b|\b(?:US|U\.S\.|American) (?:stocks?|shares?|markets?|equities)\b|全球|[国國]际|國際|海外|世界|美股|港股|글로벌|해외|국제|米国株|미국 ?(?:증시|주식)/i
+  /\b(?:global|international|overseas|world)\b|\b(?:US|U\.S\.|American) (?:stocks?|shares?|markets?|equities)\b|全球|国际|海外|世界|美股|港股|글로벌|해외|국제|米国株|미국 ?(?:증시|주식)/i
 const GLOBAL_MARKETS: Texts = {
   'zh-CN': '全球市场',
   'zh-TW': '全球市場',
@@ -133,7 +134,7 @@ export const newsTopic = {
   },
   /** "News about banks" is about the industry, unless the question has the whole name of a bank. */
   async titles(reading: Reading) {
-    const { question } = reading.request
+    const question = readableQuestion(reading.request.question, reading.language)
     const markets = WHOLE_WORLD.exec(question)?.slice(0, 1) ?? []
     const board = boardIn(question, marketOfChart(reading))
     if (!board) return markets
@@ -262,7 +263,7 @@ const LISTED = {
 } satisfies Record<string, Texts>
 
 /** "Was it on the list on March 4?" asks about the chart's instrument. */
-const WAS_LISTED = /上[过過]|上榜|\b(?:it|this)\b/i
+const WAS_LISTED = /上过|上榜|\b(?:it|this)\b/i
 
 export const dragonTopic: Topic = {
   suits: toMainlandWith('dragon-tiger'),

@@ -42,10 +42,10 @@ const STREAK = {
 
 /** "5%", "百分之五", "五个点". */
 const PERCENT =
-  /百分之([\d.]+|[一二三四五六七八九十]+)|([\d.]+|[一二两兩三四五六七八九十]+)\s*(?:[%％]|[个個]?百分[点點]|[个個][点點]|percent\b|パーセント|퍼센트)/gi
+  /百分之([\d.]+|[一二三四五六七八九十]+)|([\d.]+|[一二两三四五六七八九十]+)\s*(?:[%％]|个?百分点|个点|percent\b|パーセント|퍼센트)/gi
 /** Days below a percentage, or between two, are not counted. */
 const SMALL =
-  /不到|不足|不超|低于|低於|小于|小於|少于|少於|以[内內下]|\b(?:less than|under|below|within|at most|no more than|up to)\b|未満|以下|以内|미만|이하|이내/i
+  /不到|不足|不超|低于|小于|少于|以[内下]|\b(?:less than|under|below|within|at most|no more than|up to)\b|未満|以下|以内|미만|이하|이내/i
 
 export const risingDaysTopic: Topic = {
   example: {

@@ -112,7 +112,12 @@ export async function tellFound(
 }
 
 export function writeLeftOut(answering: Answering, unmatched: string[]): void {
-  answering.write(`${tellLeftOut(unmatched.map(plainText), answering.reading.language)}\n`)
+  answering.write(
+    `${tellLeftOut(
+      unmatched.map((part) => plainText(answering.asWritten(part))),
+      answering.reading.language,
+    )}\n`,
+  )
 }
 
 function leavesOf(node: ScreenNode): ScreenLeaf[] {

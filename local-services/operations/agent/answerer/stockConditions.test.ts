@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { readStockConditions, tellSearch } from './stockConditions.ts'
 
 /** As traders type them. A condition is told whole, or what was typed is told as left out. */
@@ -40,7 +41,7 @@ test.each([
   ['株価が1000円台で今日上がってる銘柄', 'Last price 1000–2000, Change > 0%'],
   ['은행주 중에 PER 제일 낮은 거', 'Industry = Banks, P/E (TTM) in the lowest 5%'],
 ])('"%s"', (question, conditions) => {
-  const { unmatched, ...spec } = readStockConditions(question, { market: 'CN', language: 'en' })!
+  const { unmatched, ...spec } = readStockConditions(readableQuestion(question), { market: 'CN', language: 'en' })!
   expect([tellSearch(spec, 'en'), unmatched]).toEqual([conditions, []])
 })
 
@@ -48,7 +49,7 @@ test.each([
   ['i want small caps with revenue growth over 30%', 'Market value in the lowest 30%', 'revenue growth over 30%'],
   ['市净率低于1的央企股票', 'P/B < 1', '央企'],
 ])('what "%s" asks for beside a known condition is told by itself', (question, conditions, leftOut) => {
-  const { unmatched, ...spec } = readStockConditions(question, { market: 'CN', language: 'en' })!
+  const { unmatched, ...spec } = readStockConditions(readableQuestion(question), { market: 'CN', language: 'en' })!
   expect([tellSearch(spec, 'en'), unmatched]).toEqual([conditions, [leftOut]])
 })
 

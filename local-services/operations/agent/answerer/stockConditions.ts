@@ -35,32 +35,32 @@ export interface StockConditions {
 }
 
 const EXTREME =
-  /(市盈率|本益比|pe(?!r)|市净率|市淨率|pb(?!r)|殖利率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
+  /(市盈率|本益比|pe(?!r)|市净率|pb(?!r)|殖利率|股价|价格|市值|换手率|成交额|成交量|净流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
 /** "高换手率" and "low P/E" ask for a larger part. */
 const HIGH_OR_LOW =
-  /([高低])(市盈率|市净率|市淨率|换手率?|換手率?|成交额|成交額|市值|股息率|振幅|量比)(?![高低])|\b(low|high) (p\/?e|p\/?b|turnover rate|turnover|volume|market cap|dividend yield)\b|(低|高)(PER|PBR|配当利回り|回転率)|([저고])(PER|PBR|배당수익률|회전율)/gi
+  /([高低])(市盈率|市净率|换手率?|成交额|市值|股息率|振幅|量比)(?![高低])|\b(low|high) (p\/?e|p\/?b|turnover rate|turnover|volume|market cap|dividend yield)\b|(低|高)(PER|PBR|配当利回り|回転率)|([저고])(PER|PBR|배당수익률|회전율)/gi
 const WIDE_PART = 20
 /** "時価総額が大きい順に", "PER 제일 낮은". */
 const EASTERN_EXTREME =
   /(?:(?:一番|最も)\s*)?(PER|PBR|時価総額|配当利回り|売買回転率|売買代金|出来高|시가총액|시총|배당수익률|회전율|거래대금|거래량)\s*(?:が|の)?\s*(?:一番|最も|가장|제일)?\s*(低い|小さい|少ない|高い|大きい|多い|낮은|작은|적은|높은|큰|많은)(?:順に?| ?순서로| ?순으로| ?순)?/gi
-const MOST = /一番|最も|順|가장|제일|순/
+const MOST = /一番|最も|顺|順|가장|제일|순/
 const EASTERN_LOWEST = /[低小少]|낮|작|적/
 
 /** "跌幅前五", "成交额前10名" and "涨幅最大的5只", but neither "前5%" nor "前五日". The strongest stand first in the list. */
 const FIRST_FEW =
-  /([涨漲跌]幅|市值|成交[额額量]|[换換]手率|[净淨]流入|股息率|振幅|量比)(?:(?:排名)?前\s*[\d二两兩三四五六七八九十]+(?![\d二两兩三四五六七八九十]|\s*(?:%|[个個]?(?:交易)?[天日周週月年]))[名位]?|最大的?(?=\s*[\d一二两兩三四五六七八九十]+\s*[只檔支家]))/g
+  /([涨跌]幅|市值|成交[额量]|换手率|净流入|股息率|振幅|量比)(?:(?:排名)?前\s*[\d二两三四五六七八九十]+(?![\d二两三四五六七八九十]|\s*(?:%|个?(?:交易)?[天日周月年]))[名位]?|最大的?(?=\s*[\d一二两三四五六七八九十]+\s*[只档支家]))/g
 const IS_LOWEST = /[低小]|lowest/i
 /** An amount of money that can be a price: "10元" and "$10", but neither "10亿元" nor "$2B". */
 const PRICED =
-  /\d\s*(?:元|块|塊|yuan|dollars?|usd|cny)|\$\s*\d[\d.,]*(?![\d.,]|\s*(?:[kmbt]|[bmt]n|[a-z]+illion|thousand)(?![a-z]))/i
+  /\d\s*(?:元|块|yuan|dollars?|usd|cny)|\$\s*\d[\d.,]*(?![\d.,]|\s*(?:[kmbt]|[bmt]n|[a-z]+illion|thousand)(?![a-z]))/i
 
 /** "主板10元以下放量的" */
 const PRICE_ALONE =
-  /(?<![\d.]|[涨漲跌][了幅]?\s*)\d+(?:\.\d+)?\s*(?:(?:到|至|[-~])\s*\d+(?:\.\d+)?\s*)?(?:元|[块塊][钱錢]?)(?=以[上下内內])/
+  /(?<![\d.]|[涨跌][了幅]?\s*)\d+(?:\.\d+)?\s*(?:(?:到|至|[-~])\s*\d+(?:\.\d+)?\s*)?(?:元|块钱?)(?=以[上下内])/
 const isInMoney = ({ field }: Mention) => ['price', 'money'].includes(measureOf(field))
 /** A blank between two conditions is a pause: "股息率5%以上 市值500亿以上". */
 const BLANK_AS_PAUSE =
-  /(?<=(?:\d\s*(?:%|[万萬亿億元块塊倍点點][钱錢]?)?|以[上下内內]|[股票的]|有哪些)|(?<![不非除没沒别別].{0,4})[\u4e00-\u9fff]{4})\s+(?=(?:股[价價息]|总?市值|市盈|本益|市[净淨]|[换換]手|[涨漲跌]幅|量比|[\d一二两兩三五十百]+(?:块|塊|元|百?[亿億])以)\S*)/g
+  /(?<=(?:\d\s*(?:%|[万亿元块倍点]钱?)?|以[上下内]|[股票的]|有哪些)|(?<![不非除没别].{0,4})[\u4e00-\u9fff]{4})\s+(?=(?:股[价息]|总?市值|市盈|本益|市净|换手|[涨跌]幅|量比|[\d一二两三五十百]+(?:块|元|百?亿)以)\S*)/g
 
 const OPS: Partial<Record<ConditionOp, Comparison>> = {
   gt: '>',

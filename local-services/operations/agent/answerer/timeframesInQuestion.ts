@@ -3,71 +3,71 @@ import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { holdsWord, toWords } from './words.ts'
 
-export const AVERAGE_DAYS = /\d+\s*[日周週天](?:均)?[线線]/g
+export const AVERAGE_DAYS = /\d+\s*[日周週天]均?[线線]/g
 
 /** By the ids of the workspace. A longer word wins over one that it contains. */
 const TIMEFRAMES: Record<string, Texts> = {
   intraday: { 'zh-CN': '分时', 'zh-TW': '分時', en: 'intraday', ja: '日中足', ko: '당일' },
   '1m': {
     'zh-CN': '1分钟|1分|一分钟',
-    'zh-TW': '1分鐘|1分|一分鐘',
+    'zh-TW': '',
     en: '1m|1 min|1 minute|1-minute',
     ja: '1分足|1分',
     ko: '1분봉|1분',
   },
   '5m': {
     'zh-CN': '5分钟|5分|五分钟',
-    'zh-TW': '5分鐘|5分|五分鐘',
+    'zh-TW': '',
     en: '5m|m5|5 min|5 minute|5 minutes|5-minute',
     ja: '5分足|5分',
     ko: '5분봉|5분',
   },
   '15m': {
     'zh-CN': '15分钟|15分|十五分钟',
-    'zh-TW': '15分鐘|15分|十五分鐘',
+    'zh-TW': '',
     en: '15m|m15|15 min|15 minute|15 minutes|15-minute',
     ja: '15分足|15分',
     ko: '15분봉|15분',
   },
   '30m': {
     'zh-CN': '30分钟|30分|三十分钟|半小时线|半小时图|半小时',
-    'zh-TW': '30分鐘|30分|三十分鐘|半小時',
+    'zh-TW': '',
     en: '30m|m30|half hour|half hourly|half-hour|30 min|30 minute|30 minutes|30-minute',
     ja: '30分足|30分',
     ko: '30분봉|30분',
   },
   '1h': {
     'zh-CN': '1小时|一小时|小时线|小时图|60分钟',
-    'zh-TW': '1小時|一小時|小時線|小時圖|60分鐘',
+    'zh-TW': '',
     en: '1h|1 h|1 hour|1-hour|hourly|one hour',
     ja: '1時間足|1時間',
     ko: '1시간봉|1시간|시간봉',
   },
   '2h': {
     'zh-CN': '2小时|两小时',
-    'zh-TW': '2小時|兩小時',
+    'zh-TW': '',
     en: '2h|2 h|2 hours|2 hour|2-hour',
     ja: '2時間足|2時間',
     ko: '2시간봉|2시간',
   },
   '4h': {
     'zh-CN': '4小时|四小时',
-    'zh-TW': '4小時|四小時',
+    'zh-TW': '',
     en: '4h|h4|4 hourly|4 h|4 hours|4 hour|4-hour|four hour',
     ja: '4時間足|4時間',
     ko: '4시간봉|4시간',
   },
-  '1d': { 'zh-CN': '日线|日K|日图', 'zh-TW': '日線|日K|日圖', en: '1d|d1|daily|day chart', ja: '日足', ko: '일봉' },
+  '1d': { 'zh-CN': '日线|日K|日图', 'zh-TW': '', en: '1d|d1|daily|day chart', ja: '日足|日線', ko: '일봉' },
   '1w': {
     'zh-CN': '周线|周K|周图',
-    'zh-TW': '週線|周線|週K|週圖',
+    'zh-TW': '',
     en: '1w|w1|weekly|week chart',
-    ja: '週足',
+    ja: '週足|週線',
     ko: '주봉',
   },
-  '1mo': { 'zh-CN': '月线|月K|月图', 'zh-TW': '月線|月K|月圖', en: '1mo|monthly|month chart', ja: '月足', ko: '월봉' },
-  '1q': { 'zh-CN': '季线|季K', 'zh-TW': '季線|季K', en: 'quarterly', ja: '四半期足', ko: '분기봉' },
-  '1y': { 'zh-CN': '年线图|年K', 'zh-TW': '年線圖|年K', en: 'yearly|annual chart', ja: '年足', ko: '연봉' },
+  '1mo': { 'zh-CN': '月线|月K|月图', 'zh-TW': '', en: '1mo|monthly|month chart', ja: '月足', ko: '월봉' },
+  '1q': { 'zh-CN': '季线|季K', 'zh-TW': '', en: 'quarterly', ja: '四半期足', ko: '분기봉' },
+  '1y': { 'zh-CN': '年线图|年K', 'zh-TW': '', en: 'yearly|annual chart', ja: '年足', ko: '연봉' },
 }
 const TIMEFRAME_WORDS = toWords(TIMEFRAMES)
 
@@ -88,11 +88,11 @@ export function findTimeframe(text: string): { timeframe: string; word: string }
 
 /** "7分钟", "a 90-minute chart", "3시간봉". */
 const COUNTED =
-  /(?<![\d.])(\d{1,3})[\s-]*(?:(分[钟鐘足]?|min(?:ute)?s?|m|분봉?)|小[时時](?!制)|hours?(?! (?:clock|format|time))|h|時間(?!制|表示)足?|시간(?!제)봉?)(?![a-z])/i
+  /(?<![\d.])(\d{1,3})[\s-]*(?:(分[钟足]?|min(?:ute)?s?|m|분봉?)|小时(?!制)|hours?(?! (?:clock|format|time))|h|[时時][间間](?!制|表示)足?|시간(?!제)봉?)(?![a-z])/i
 
 /** "3天K线", "a 2-week chart". */
 const COUNTED_DAYS =
-  /(?<![\d.月])([2-9]|[1-5]\d)[\s-]*(?:([天日](?=的?[k图圖])|日足|일봉|days?(?= (?:chart|candle|bar)))|(?:[周週](?=的?[k图圖])|週足|주봉|weeks?(?= (?:chart|candle|bar))))/i
+  /(?<![\d.月])([2-9]|[1-5]\d)[\s-]*(?:([天日](?=的?[k图])|日足|일봉|days?(?= (?:chart|candle|bar)))|(?:周(?=的?[k图])|週足|주봉|weeks?(?= (?:chart|candle|bar))))/i
 
 /** Also finds those that only a chart can show, such as bars of 7 minutes. */
 export function findChartTimeframe(text: string): { timeframe: string; word: string } | undefined {

@@ -2,6 +2,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { correctRequest } from './spelling.ts'
 
@@ -34,9 +35,12 @@ export function typedQuestionOf({ question, mentions = [] }: TurnRequest, catalo
   }
 }
 
-/** The scripts or the alerts that a part of the question mentions. */
+/** The scripts or the alerts that a part of the question mentions, by their names as these stand there. */
 export function mentionedIn(text: string, { mentions = [] }: TurnRequest, wanted: 'script' | 'alert'): Mention[] {
-  return mentions.filter(({ kind, name }) => kind === wanted && text.includes(`@${name}`))
+  return mentions.flatMap((mention) => {
+    const name = [mention.name, simplifiedText(mention.name)].find((one) => text.includes(`@${one}`))
+    return mention.kind === wanted && name !== undefined ? { ...mention, name } : []
+  })
 }
 
 function withoutStepNumbers(question: string): string {

@@ -32,21 +32,19 @@ export function withoutWords(text: string, ...lists: readonly RegExp[]): string 
 export const BEYOND_FIGURES = anyWordOf({
   'zh-CN':
     '下次|下一次|超预期|为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
-  'zh-TW':
-    '下次|下一次|超預期|為什麼|為何|原因|預測|會不會|會漲|會跌|明天|下週|應該|該不該|該買|該賣|要不要|能不能買|能不能追|能買|可以買|合適|抄底|買進|賣出|建議',
+  'zh-TW': '买进',
   en: 'next earnings|next report|beat|why|because|will|predict|forecast|tomorrow|next week|should|buy|sell|advice',
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り',
   ko: '왜|이유|예측|전망|내일|다음 주|사야|팔아야|매수|매도',
 })
 
 /** What moved a price can't be told by rules, but what was published may tell it. */
-export const WHY =
-  /为什么|為什麼|为何|為何|为啥|原因|怎么回事|怎麼回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i
+export const WHY = /为什么|为何|为啥|原因|怎么回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i
 
 /** "Don't open MACD" and "Should I add MACD?" ask for no change. */
 export const ASKS_NOTHING = anyWordOf({
   'zh-CN': '不要|(?<![特分区级类个识])别(?![的人处])|不用|为什么|是否|该不该|怎么|如何|吗',
-  'zh-TW': '不要|(?<![特分區級類個識])別(?![的人處])|不用|為什麼|是否|該不該|怎麼|如何|嗎',
+  'zh-TW': '',
   en: "don't|do not|not|never|without|why|should|how|what|when|does|is|are",
   ja: 'しないで|ないで|なぜ|べき|どう|ですか',
   ko: '하지 마|말고|왜|어떻게|나요|까요',
@@ -55,14 +53,14 @@ export const ASKS_NOTHING = anyWordOf({
 /** Where a price or another figure goes. */
 export const ABOVE = anyWordOf({
   'zh-CN': '涨到|升到|涨过|升过|高过|涨破|突破|升破|高于|超过|站上|涨至|升至',
-  'zh-TW': '漲到|升到|漲過|升過|漲破|突破|升破|高於|超過|站上|漲至|升至',
+  'zh-TW': '',
   en: 'above|over|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
   ko: '넘으면|넘어|넘거|돌파|이상|위로|오르면',
 })
 export const BELOW = anyWordOf({
   'zh-CN': '跌到|降到|跌穿|跌破|低于|低过|跌至|失守',
-  'zh-TW': '跌到|降到|跌穿|跌破|低於|跌至|失守',
+  'zh-TW': '',
   en: 'below|under|falls to|drops to|down to',
   ja: '下回っ|下がっ|割っ|割れ|(?<=[円ドル]を?|\\d)切っ|下抜け|以下',
   ko: '아래로|떨어지거|밑으로|이하|내려가면|내려오면|떨어지면|하회|깨지면|깨져도|깨지거나',
@@ -70,7 +68,7 @@ export const BELOW = anyWordOf({
 
 /** Neither a percentage nor a part of a symbol. "11块5" is 11.5. */
 export const PRICE =
-  /(?<![\w.:/])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+|[块塊]\d{1,2}(?![\d%％万萬亿億天日个個只股手次]))?\s?(k|万|萬|만)?(?![\w%％]|\.\w)/gi
+  /(?<![\w.:/])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+|块\d{1,2}(?![\d%％万亿天日个只股手次]))?\s?(k|万|만)?(?![\w%％]|\.\w)/gi
 
 /** The last number is the price. */
 export function priceIn(text: string): number | undefined {
@@ -81,7 +79,7 @@ export function pricesIn(text: string): number[] {
   return [...text.matchAll(PRICE)]
     .map(([, whole = '', decimals = '', unit]) => {
       return (
-        Number(whole.replaceAll(',', '') + decimals.replace(/[块塊]/, '.')) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
+        Number(whole.replaceAll(',', '') + decimals.replace(/块/, '.')) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
       )
     })
     .filter((price) => price > 0)
@@ -89,7 +87,7 @@ export function pricesIn(text: string): number[] {
 
 /** "前十大股东", "top 10 gainers", "成交额最大的5只". */
 const COUNT_ASKED =
-  /(?:前|排名前)\s*(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])(?![\d天日周週月年%％])|\b(?:top|first) (\d{1,2})\b(?!%)|\b(\d{1,2}) (?:largest|biggest|best|worst|strongest|weakest|smallest|top|most|stocks|companies)\b|(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])[只支檔家](?!均)|(\d{1,2}) ?(?:銘柄|社|종목|개(?!월))|上位(\d{1,2})|상위 ?(\d{1,2})/i
+  /(?:前|排名前)\s*(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])(?![\d天日周月年%％])|\b(?:top|first) (\d{1,2})\b(?!%)|\b(\d{1,2}) (?:largest|biggest|best|worst|strongest|weakest|smallest|top|most|stocks|companies)\b|(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])[只支档家](?!均)|(\d{1,2}) ?(?:銘柄|社|종목|개(?!월))|上位(\d{1,2})|상위 ?(\d{1,2})/i
 const CHINESE_DIGITS = '一二三四五六七八九'
 
 /** How many lines the answer is to have. */
@@ -103,7 +101,7 @@ export function countAskedIn(question: string): number | undefined {
 
 /** Numbers that count something or tell a time: "3 lines", "the 20-day average", "60均线", "10:30", "March 3". */
 const COUNTS =
-  /\d+[:：]\d\d|(?<![\d.,])\d{1,2}[\s-]*(?:trend |horizontal )?lines?(?![a-z])|\d+[\s-]*(?:days?|bars?|weeks?|hours?|minutes?|min|am|pm|times|shares?|highs?|lows?)(?![a-z])|\d+\s*(?:均|条|條|根|个|個|天|日|周|週|分[钟鐘]|小[时時]|月|[号號]|年|股|手|次|本|時間|개|일|분|시간|주)|(?<!\d)[012]?\d\s*[点點时時]|\b(?:jan|feb|mar(?!k)|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}/gi
+  /\d+[:：]\d\d|(?<![\d.,])\d{1,2}[\s-]*(?:trend |horizontal )?lines?(?![a-z])|\d+[\s-]*(?:days?|bars?|weeks?|hours?|minutes?|min|am|pm|times|shares?|highs?|lows?)(?![a-z])|\d+\s*(?:均|条|根|个|個|天|日|周|週|分钟|小时|月|号|年|股|手|次|本|时间|時間|개|일|분|시간|주)|(?<!\d)[012]?\d\s*[点时]|\b(?:jan|feb|mar(?!k)|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}/gi
 
 export function withoutCounts(text: string): string {
   return text.replaceAll(COUNTS, ' ')
@@ -111,7 +109,7 @@ export function withoutCounts(text: string): string {
 
 /** "Remove everything except RSI" names what is to stay. */
 export const EXCEPTS =
-  /\b(?:except|but|apart from|other than|besides(?!,)|excluding|exception|save for|bar|minus|keep|leave)\b|除了|(?<![清删刪移解去])除.{1,12}外|之外|除外|只留|保留|留[着著下]|以外|除いて|残して|빼고(?=\s*\S)|제외|남기|남겨|외의/i
+  /\b(?:except|but|apart from|other than|besides(?!,)|excluding|exception|save for|bar|minus|keep|leave)\b|除了|(?<![清删移解去])除.{1,12}外|之外|除外|只留|保留|留[着下]|以外|除いて|残して|빼고(?=\s*\S)|제외|남기|남겨|외의/i
 
 export type Words<Key> = readonly { key: Key; word: string }[]
 
@@ -128,6 +126,7 @@ export function toWords<Key extends string>(rows: Partial<Record<Key, Texts | st
       list
         .toLowerCase()
         .split('|')
+        .filter(Boolean)
         .map((word) => ({ key: key as Key, word })),
     )
   })

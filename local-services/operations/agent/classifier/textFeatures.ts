@@ -1,6 +1,7 @@
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import { readableQuestion, simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { MEANINGS } from './meanings.ts'
 
 /** Stands for any name or symbol of the catalogue. No text that somebody types holds this character. */
@@ -23,7 +24,7 @@ const MAX_MEANINGS = 20
  * language. Training and asking must read a text in the same way.
  */
 export function textFeatures(text: string, catalogue: Catalogue): string[] {
-  const named = withNameSigns(text.normalize('NFKC').toLowerCase(), SIGN, catalogue)
+  const named = withNameSigns(readableQuestion(text.normalize('NFKC').toLowerCase()), SIGN, catalogue)
   const plain = named
     .replaceAll(/\d+(?:[.,]\d+)*/g, '0')
     .replaceAll(/[^\p{L}\p{M}\p{N}\u{E000}]+/gu, ' ')
@@ -54,7 +55,8 @@ export function textFeatures(text: string, catalogue: Catalogue): string[] {
 const MEANING_OF = new Map(
   MEANINGS.flatMap((row) => {
     const words = row.split('|')
-    return words.map((word) => [word, words[0]!])
+    // A Japanese word without kana stands in a text that is read as Chinese.
+    return words.flatMap((word) => [simplifiedText(word), word].map((one) => [one, words[0]!] as const))
   }),
 )
 const WORDS = groupByStart(MEANING_OF.keys(), 1)

@@ -14,6 +14,7 @@ import {
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { ToolStep } from '#packages/core/agent/Turn.ts'
+import { readableQuestion, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 
 /** Below it, the classifier may have taken a clause for another request than it is. */
@@ -70,10 +71,11 @@ export class UserRequests {
    * returned too, so that it waits for a click even where it would be a mere mark on the chart.
    */
   quoteFor(quote: string, proposal?: Pick<Proposal, 'payload'>): string | undefined {
-    const { question } = this.request
+    const { question, responseLanguage } = this.request
+    const read = (text: string) => readableQuestion(text, responseLanguage)
     const words = wordsIn(question, quote)
     if (words === undefined) return undefined
-    if (isForbiddenIn(question, words)) return words
+    if (isForbiddenIn(read(question), read(words))) return words
     const letters = lettersOf(ownWords(words, this.request)).letters
     const touched = letters
       ? this.clauses.filter((clause) => clause.letters.includes(letters) || letters.includes(clause.letters))
@@ -100,14 +102,14 @@ export class UserRequests {
         const { group, isPossible } = clause
         return group && group !== 'settings' && isPossible && !settled.has(group) && !this.quoted.has(clause)
       })
-      .map(({ text }) => text.replaceAll(/^[\s\p{P}]+|[\s,.;!，。；！、]+$/gu, ''))
+      .map(({ text }) => writtenPart(this.request.question, text).replaceAll(/^[\s\p{P}]+|[\s,.;!，。；！、]+$/gu, ''))
   }
 }
 
 /** Without passages in quotation marks and the names behind "@", which others may have chosen. */
-function ownWords(text: string, { mentions = [] }: TurnRequest): string {
+function ownWords(text: string, { mentions = [], responseLanguage }: TurnRequest): string {
   const unnamed = mentions.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)
-  return withoutQuotations(unnamed).replaceAll(/\s+/g, ' ').trim()
+  return readableQuestion(withoutQuotations(unnamed).replaceAll(/\s+/g, ' ').trim(), responseLanguage)
 }
 
 /** The part of a text that a quote stands for, as it is written there: "remove RSI, please" for "Remove RSI please". */

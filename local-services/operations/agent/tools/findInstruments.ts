@@ -5,6 +5,7 @@ import { writtenNamesOf, type Instrument } from '#local-services/market/catalogu
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { TargetClarification } from '#packages/core/agent/Turn.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { PICKER_FUTURES_PRODUCTS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { defineTool } from './AgentTool.ts'
@@ -61,7 +62,8 @@ export function contractNamed(text: string): string | undefined {
 }
 
 /** The instruments that a name fits: exactly, else as the beginning of a symbol or of a word in a name. */
-export function matchName(catalogue: Catalogue, name: string): readonly Instrument[] {
+export function matchName(catalogue: Catalogue, written: string): readonly Instrument[] {
+  const name = lookUpWritten(catalogue, written).length > 0 ? written : simplifiedText(written)
   const exact = lookUpWritten(catalogue, contractNamed(name) ?? name)
   if (exact.length > 0) return withoutOtherVenues(exact)
   const coin = lookUp(catalogue, `${name}/USDT`)

@@ -6,6 +6,7 @@ import type { ModelServer } from '#local-services/operations/agent/model/ModelSe
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { readableQuestion, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { VoiceHints, VoiceInstrument, VoiceTranscription } from '#packages/core/agent/voice.ts'
 
@@ -88,9 +89,11 @@ function findInstruments(texts: readonly string[], hints: VoiceHints, catalogue:
     if (!found.has(key)) found.set(key, instrument)
   }
   for (const hint of hints.instruments) if (texts.some((text) => text.includes(hint.name))) add(hint)
-  for (const name of texts.flatMap((text) => namesInQuestion(text, catalogue).names)) {
-    const matches = matchName(catalogue, name)
-    if (matches.length === 1) add(describe(name, matches[0]!))
+  for (const text of texts) {
+    for (const name of namesInQuestion(readableQuestion(text), catalogue).names) {
+      const matches = matchName(catalogue, name)
+      if (matches.length === 1) add(describe(writtenPart(text, name), matches[0]!))
+    }
   }
   return [...found.values()]
 }

@@ -14,6 +14,7 @@ import { cutSentence, type Alternatives, type Clause } from './cutSentence.ts'
 import { unitIn } from './amounts.ts'
 import { readClause } from './readClause.ts'
 import { reword } from './spokenWords.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { COMPARISONS, DENIES_ALL, ENDS_WITH_NOT, findMentions, NOT, sayingOf, without } from './vocabulary.ts'
 
 /** Each doubles the ways in which a clause can be cut. */
@@ -167,7 +168,7 @@ function compileRephrased(text: string, reading: Reading): ConditionNode[] | und
   return unmatched.length > 0 ? undefined : nodes
 }
 
-const bareName = (words: string) => sayingOf(words).toLowerCase()
+const bareName = (words: string) => simplifiedText(sayingOf(words).toLowerCase())
 
 /** The one-click conditions of the catalogue, by their labels. */
 const READY = new Map(

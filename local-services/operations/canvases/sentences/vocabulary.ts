@@ -10,6 +10,7 @@ import {
   type CanvasField,
 } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import type { ConditionOp } from '#packages/core/canvas/conditions.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 
 /** A "not" that stands before what it denies. The words that merely begin with one, such as "不仅" and "未来", don't count. */
@@ -89,7 +90,9 @@ const WORDS: readonly Word[] = [
   }),
   ...CANVAS_FIELDS.filter((field) => !isMarketField(field)).flatMap((field) => {
     const names = [...Object.values(field.label), ...(field.aliases?.split('|') ?? [])]
-    return [...names.map((word) => ({ word, field })), ...valuesOf(field).map((own) => ({ ...own, field }))]
+    const words = [...names.map((word) => ({ word })), ...valuesOf(field)]
+    // The agent reads all Chinese in simplified characters.
+    return words.flatMap((own) => [own.word, simplifiedText(own.word)].map((word) => ({ ...own, word, field })))
   }),
 ]
 

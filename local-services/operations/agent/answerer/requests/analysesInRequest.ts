@@ -10,10 +10,10 @@ const ANALYSES = rowsOf<AdvancedIndicatorType>({
   SMC: '聪明钱|聰明錢|smart money|smc|スマートマネー|스마트 머니',
   DOW_THEORY: '道氏|dow theory|dow trend|ダウ理論|다우 이론|다우이론|higher highs|higher lows|swing highs|swing labels',
   PATTERNS:
-    '形态|型態|pattern|patterns|doji|dojis|engulfing|hammers|head and shoulders|double bottoms|double tops|triangles|flags|cup and handle|吞没|十字星|锤子线|晨星|头肩顶|头肩底|頭肩頂|双底|双顶|W底|旗形|三角形|パターン|包み足|三尊|ダブルボトム|패턴|도지|헤드앤숄더|쌍바닥',
+    '形态|型态|pattern|patterns|doji|dojis|engulfing|hammers|head and shoulders|double bottoms|double tops|triangles|flags|cup and handle|吞没|十字星|锤子线|晨星|头肩顶|头肩底|頭肩頂|双底|双顶|W底|旗形|三角形|パターン|包み足|三尊|ダブルボトム|패턴|도지|헤드앤숄더|쌍바닥',
   RESONANCE: '共振|resonance|signal agreement|シグナル一致|신호 일치',
   DIVERGENCE_PANEL: '背离|背離|divergence|divergences|ダイバージェンス|다이버전스',
-  VOLUME_PROFILE: '成交量分布|分價量圖|volume profile|価格帯別出来高|매물대',
+  VOLUME_PROFILE: '成交量分布|分价量图|volume profile|価格帯別出来高|매물대',
   WYCKOFF: '威科夫|威可夫|wyckoff|ワイコフ|와이코프|吸筹|吸籌|派发阶段|accumulation|upthrust',
   MAIN_FORCE: '主力行为|主力行為|main force|大口|주력',
 })
@@ -30,7 +30,7 @@ const PARTS: Partial<Record<AdvancedIndicatorType, ReturnType<typeof rowsOf<stri
     showFenxings: '分型|fractals',
   }),
   PATTERNS: rowsOf({
-    showCandles: 'K线形态|K線型態|K棒型態|candlestick patterns|candle patterns|ローソク足パターン|캔들 패턴',
+    showCandles: 'K线形态|K线型态|K棒型态|candlestick patterns|candle patterns|ローソク足パターン|캔들 패턴',
     [NO_SETTING]:
       'doji|dojis|engulfing|hammers|head and shoulders|double bottoms|double tops|triangles|flags|吞没|十字星|锤子线|头肩|頭肩|双底|双顶|W底|旗形|三角形|三尊',
   }),

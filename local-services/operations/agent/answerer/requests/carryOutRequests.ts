@@ -229,7 +229,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
 const OF_TRADES =
   /[买買][入進进了]|[卖賣][出掉了]|[持加平开開清][仓倉]|持股|成交|交易[记記][录錄]|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|매수|매도|보유|체결/i
 const OF_NOTES =
-  /[计計][划劃畫]|复盘|複盤|覆盤|[笔筆][记記]|心得|日[记記]|[备備][注註]|[总總][结結]|理由|\b(?:notes?|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
+  /[计計][划劃画畫]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記]|[备備][注註]|[总總][结結]|理由|\b(?:notes?|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|[带帶]上?|加上?|[并並](?:且)?(?:[显顯]示|[叠疊]加)/i
 const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
@@ -255,7 +255,7 @@ function withIndicators(handler: RequestHandler): RequestHandler {
 }
 
 const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
-const COMPARES = /[对對]比|比[较較]|[叠疊]|\b(?:compar\w+|overlay)\b|比較|重ね|비교|겹쳐/i
+const COMPARES = /[对對]比|比[较較]|[叠疊]|\b(?:compar\w+|overlay)\b|比较|比較|重ね|비교|겹쳐/i
 /** "Stack ETH on the BTC chart" opens neither. */
 const LAYS_OVER = /[叠疊]加|[叠疊]到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
 const openAlong = withIndicators(openChart)
@@ -278,7 +278,7 @@ const PLEASE = /줘|주세요|해|ください|くれ/g
 
 /** To be seen or not. "Sync the crosshairs" is about several charts. */
 const PARTS_OF_CHART =
-  /^(?!.*(?:同步|[联聯連]动|[联聯連]動|\b(?:sync|link)|連動|동기|같이)).*(?:十字[光游]?[标標线線]|\bcrosshairs?\b|十字カーソル|십자선|水印|\bwatermark\b|透かし|워터마크|^[^画畫线線]*[价價]格[标標][签籤]|\bprice labels?\b|\bohlc values\b|信息框|[数數]据框)/i
+  /^(?!.*(?:同步|[联聯连連]动|[联聯连連][动動]|\b(?:sync|link)|连动|連動|동기|같이)).*(?:十字[光游]?[标標线線]|\bcrosshairs?\b|十字カーソル|십자선|水印|\bwatermark\b|透かし|워터마크|^[^画畫线線]*[价價]格[标標][签籤]|\bprice labels?\b|\bohlc values\b|信息框|[数數]据框)/i
 const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const NOT_THIS = /^\W*not\b/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
@@ -599,7 +599,9 @@ function chartsMeantIn(
 
 function offer(answering: Answering, quote: string, guesses: Clause['guesses']): true {
   const { language } = answering.reading
-  const offers = guesses.flatMap(({ kind }) => offerOf(kind, quote, language) ?? []).slice(0, MAX_OFFERS)
+  const offers = guesses
+    .flatMap(({ kind }) => offerOf(kind, asSaid(answering, quote), language) ?? [])
+    .slice(0, MAX_OFFERS)
   answering.followUps.push(...offers)
   return tellOf(answering, TEXTS.unsure, quote)
 }

@@ -57,7 +57,7 @@ const SPANS = (
   [
     ['1d', '[天日]', 'day', '1日', '하루|일'],
     ['1w', '[周週]', 'week', '1週間|一週間', '일주일|주'],
-    ['1mo', '个?月|個月', 'month', '1か月|一か月|1ヶ月', '한 ?달|월'],
+    ['1mo', '个?月|个月', 'month', '1か月|一か月|1ヶ月', '한 ?달|월'],
   ] as const
 ).map(([timeframe, chinese, english, japanese, korean]) => {
   const words = [
@@ -121,7 +121,7 @@ export async function showTimeframe(answering: Answering, quote: string, timefra
 }
 
 /** "前复权的周线", "更大级别的周线": these stand before a timeframe and name nobody. */
-const DESCRIBES_CHART = /复权|復權|還原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|標準|默认|預設|正常/
+const DESCRIBES_CHART = /复权|復權|还原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|标准|標準|默认|预设|正常/
 
 /**
  * "Open Tesla's weekly chart", "打开茅台的周线": whose chart is asked for stands between the verb and the timeframe. One that is

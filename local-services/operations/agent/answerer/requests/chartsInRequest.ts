@@ -3,7 +3,7 @@ import { findTimeframe } from '#local-services/operations/agent/answerer/timefra
 import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 
-const CHART = String.raw`(?:图表|圖表|图|圖|窗口|視窗|K[线線]|那[个個張张边邊只支檔]|[这這][个個張张边邊])`
+const CHART = String.raw`(?:图表|圖表|图|圖|窗口|视窗|K[线線]|那[个個张張边邊只支档檔]|[这這][个個張张边邊])`
 const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
 /** "Draw a line at the top" and "Pin BTC at the top" are about no chart there. */
 const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|ping|tell|remind|warn)\b.*)`
@@ -24,14 +24,14 @@ const LOWER = RegExp(
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [
     RegExp(
-      String.raw`左[边邊侧側]?(?:的)?${CHART}|(?<!最)左[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b(?! (?:axis|scale|edge))|^\W*(?:the )?left(?= to\b)|左(?:側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
+      String.raw`左[边邊侧側]?(?:的)?${CHART}|(?<!最)左[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b(?! (?:axis|scale|edge))|^\W*(?:the )?left(?= to\b)|左(?:侧|側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === 0,
   ],
   [
     RegExp(
-      String.raw`右[边邊侧側]?(?:的)?${CHART}|(?<!最)右[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b(?! (?:axis|scale|edge))|^\W*(?:the )?right(?= to\b)|右(?:側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
+      String.raw`右[边邊侧側]?(?:的)?${CHART}|(?<!最)右[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b(?! (?:axis|scale|edge))|^\W*(?:the )?right(?= to\b)|右(?:侧|側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === cols - 1,
@@ -50,7 +50,7 @@ const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   }),
 ]
 const OTHER = RegExp(
-  String.raw`另外?一?[个個张張边邊]?(?:的)?${CHART}|其他的?${CHART}|\bother (?:chart|pane|window)s?\b|(?:もう一つ|別|他)のチャート|다른 ?차트`,
+  String.raw`另外?一?[个個张張边邊]?(?:的)?${CHART}|其他的?${CHART}|\bother (?:chart|pane|window)s?\b|(?:もう一つ|别|別|他)のチャート|다른 ?차트`,
   'i',
 )
 const ALL = RegExp(

@@ -48,7 +48,7 @@ export const WAITS =
 const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
-  /^\W*(?:不[对對是]|说?错了|說?錯了|no(?! more\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
+  /^\W*(?:不[对對是]|说?错了|no(?! more\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
 
 export const QUESTION_END = /[?？吗嗎呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
@@ -61,13 +61,13 @@ const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Ha
 const BARE =
   /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$|^\W*(?!add|put|save)[a-z]+ to my\b/i
 const AVERAGES =
-  /均[线線]|移動平均線?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 const ONCE =
   /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
 const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
 const BEGINS_AT = /^[\s，]*(?:[从從自]|from\b|since\b)/i
 const ASKS_HOW = /^[\s，]*(?:怎[么麼样樣]|如何|能不能|可不可以|[为為]什[么麼])[\s，]*$/
-const IS_CALLED = /^[\s，]*(?:就|名[字稱]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i
+const IS_CALLED = /^[\s，]*(?:就|名[字称稱]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i
 const KEEPS_AN_EYE = /^[^，。]{0,3}(?:盯|看[着著])|^\W*(?:please )?keep an eye on it\b/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
@@ -437,9 +437,9 @@ const FOR_CHART =
   /[图圖棒]|[k][线線]|\b(?:charts?|candles?|candlesticks?|bars?|please|pls|plz|instead|back|switch|go)\b|チャート|에서|차트|吧|就[好行]|[换換切改回]/i
 const CHART_WORDS = anyWordOf({
   'zh-CN': '图表|K线图|K线|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线',
-  'zh-TW': '圖表|K線圖|K線|K棒|圖|級別|週期|換|切|改|回|成|為|到|用|看|就好|就行|只|線',
+  'zh-TW': '图表|K线图|K线|K棒|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线',
   en: 'candles|candle|candlesticks|candlestick|bar|bars|charts|timeframe|interval|instead|switch|change|make|set|show|use|view',
-  ja: 'チャート|足',
+  ja: 'チャート|足|線',
   ko: '차트|봉',
 })
 

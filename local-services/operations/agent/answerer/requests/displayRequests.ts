@@ -44,7 +44,7 @@ const VIEWS: readonly Row[] = [
   ...Object.entries({
     log: '对数|對數|log|log scale|logarithmic|logarithmic scale|対数|로그',
     percent: '百分比|percent|percentage|パーセント|퍼센트',
-    linear: '普通坐标|普通座標|线性坐标|線性座標|linear scale|normal scale|通常の目盛|일반 축',
+    linear: '普通坐标|普通座標|线性坐标|线性座标|linear scale|normal scale|通常の目盛|일반 축',
   }).map(([scale, words]) => ({
     words: anyWord(words),
     change: { what: 'scale' as const, scale: scale as ScaleType },
@@ -64,9 +64,9 @@ const VIEWS: readonly Row[] = [
   ),
   switched(
     'showCrosshairInfoPanel',
-    /(?:(?:十字[光游]?[标標线線]|光标|游標|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|[数數]据框|[数數]据面板|資訊框|資訊面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
+    /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|[数數]据框|[数數]据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
   ),
-  switched('showCrosshair', anyWord('十字线|十字線|十字光标|十字游標|crosshair|crosshairs|十字カーソル|십자선')),
+  switched('showCrosshair', anyWord('十字线|十字線|十字光标|十字游标|crosshair|crosshairs|十字カーソル|십자선')),
   switched('showLabels', anyWord('价格标签|價格標籤|price label|price labels|価格ラベル|가격 라벨')),
   switched('showChartWatermark', anyWord('水印|浮水印|watermark|透かし|ウォーターマーク|워터마크')),
   switched('showGapMarks', anyWord('缺口|price gaps|(?<!weekend )gaps|gap marks|窓|갭')),
@@ -86,7 +86,7 @@ const VIEWS: readonly Row[] = [
 ]
 /** What none of the rows does: "sync the crosshairs", "价格标签放左边", "网格每20根画一条". */
 const BEYOND_VIEWS =
-  /同步|[联聯連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|[网網]格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|[压壓]低/i
+  /同步|[联聯连連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|[网網]格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|[压壓]低/i
 /** An inverted scale that is to be as before. */
 const UPRIGHT = /翻[转轉]?回|正[过過]?[回来來]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
 const PANELS: readonly Row[] = Object.entries({
@@ -98,7 +98,7 @@ const PANELS: readonly Row[] = Object.entries({
   alerts: '预警|警示|提醒列表|提醒面板|警报|alerts|アラート|알림',
   news: '资讯|新闻|新聞|快讯|快訊|news|headlines|ニュース|뉴스',
   watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목|관심목록',
-  review: '复盘|複盤|覆盤|review|daily review|振り返り|복기',
+  review: '复盘|複盤|覆盘|review|daily review|振り返り|복기',
   education:
     '课程|課程|教学|教學|学习中心|學習中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
   script_editor:
@@ -123,11 +123,11 @@ const LONGEST_PAUSE_MS = 10 * DAY_MS
 const MIN_BARS_IN_VIEW = 4
 /** "The last 50 candles" */
 const LAST_BARS =
-  /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
+  /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
 const ZOOM = anyWordOf({
   'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到',
-  'zh-TW': '放大到|縮放到|只看|只顯示|定位到|跳到|捲動到|移到',
+  'zh-TW': '放大到|缩放到|只看|只显示|定位到|跳到|卷动到|移到',
   en: 'zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to',
   ja: 'ズーム|移動|スクロール',
   ko: '확대|이동|스크롤',

@@ -43,7 +43,7 @@ const AND = /\band\b|[&和与與跟及、]|と|[와과랑]\s|하고\s/i
 
 const LEVELS = anyWordOf({
   'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
-  'zh-TW': '關鍵價位|關鍵位|支撐|壓力|阻力|高低點|高點|低點',
+  'zh-TW': '关键价位|关键位|支撑|压力|阻力|高低点|高点|低点',
   en: 'level|levels|key level|key levels|support|resistance|highs and lows|high and low',
   ja: '節目|支持線|抵抗線|サポート|レジスタンス',
   ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
@@ -142,7 +142,8 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
   if (ofDays.length > 0) return markPrices(answering, request, ofDays)
   if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) return drawZone(answering, request, prices)
-  if (prices.length > 0) return drawLines(answering, request, prices, isLabelled ? { text: label } : {})
+  if (prices.length > 0)
+    return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
   if (PRESENT_PRICE.test(text)) return markPresentPrice(answering, request)
   if (sides.length > 0) return markExtremes(answering, request, sides)
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
@@ -224,7 +225,7 @@ const AROUND = [
     'zh-CN':
       '截图前|截图|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
     'zh-TW':
-      '幹掉|拿掉|抹掉|抹了|抹|重來|用完|回檔|隱藏|藏|掉|關掉|關|停|清除|清理|清空|清|刪|擦|撤|畫|寫|圖層|層|可見|眼睛|剛才|剛剛|剛|重新|東西|著|放|亮|叫|調|秀',
+      '干掉|拿掉|抹掉|抹了|抹|重来|用完|回档|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|眼睛|刚才|刚刚|刚|重新|东西|着|放|亮|叫|调|秀',
     en: 'first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
     ja: 'いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
     ko: '치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',

@@ -24,7 +24,7 @@ export function linesCalledIn(text: string, type: string): number[] {
   return known.flatMap((name, line) => (named.includes(name) && line < styledLineCount(type) ? line : []))
 }
 
-const READS = /[算源]|\bsource\b|\bcalculat\w*|\bcompute\w*|計算|계산|기준/i
+const READS = /[算源]|\bsource\b|\bcalculat\w*|\bcompute\w*|计算|計算|계산|기준/i
 const SOURCES: readonly { source: PriceSourceName; words: RegExp }[] = [
   { source: 'ohlc4', words: /\bohlc4\b/i },
   { source: 'hlc3', words: /\bhlc3\b/i },

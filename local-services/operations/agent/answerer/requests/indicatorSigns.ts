@@ -20,24 +20,24 @@ const TIMEFRAME_UNSUPPORTED: Texts = {
 /** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
 const TELLS_WHEN = anyWordOf({
   'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声',
-  'zh-TW': '時|就|後|當|如果|一旦|提醒|通知|警示|叫我|告訴我|跟我說|跟我講',
+  'zh-TW': '时|就|后|当|如果|一旦|提醒|通知|警示|叫我|告诉我|跟我说|跟我讲',
   en: 'when|if|once|as soon as|alert|notify|remind',
-  ja: 'たら|時に|通知|アラート',
+  ja: 'たら|時に|通知|アラート|時|後',
   ko: '면|때|알림',
 })
 /** What else stands in such sentences. */
 const AROUND = anyWordOf({
   'zh-CN': '就|出现|形成|发生|收盘价|收盘|线',
-  'zh-TW': '就|出現|形成|發生|收盤價|收盤|線',
+  'zh-TW': '就|出现|形成|发生|收盘价|收盘|线',
   en: 'makes|make|forms|there is|closes|close|crosses|on|the',
-  ja: '出|形成し|なっ|終値|し',
+  ja: '出|形成し|なっ|終値|し|線',
   ko: '나오|발생하|생기|종가',
 })
 
 const SIGN_WORDS = {
   golden_cross: anyWordOf({
     'zh-CN': '金叉',
-    'zh-TW': '黃金交叉|金叉',
+    'zh-TW': '黄金交叉|金叉',
     en: 'golden cross|bullish cross|crosses? up(?!.{0,9}\\d)',
     ja: 'ゴールデンクロス',
     ko: '골든크로스|골든 크로스',
@@ -51,22 +51,22 @@ const SIGN_WORDS = {
   }),
   bullish_divergence: anyWordOf({
     'zh-CN': '底背离',
-    'zh-TW': '底背離',
+    'zh-TW': '底背离',
     en: 'bullish divergence',
     ja: '強気ダイバージェンス',
     ko: '상승 다이버전스',
   }),
   bearish_divergence: anyWordOf({
     'zh-CN': '顶背离',
-    'zh-TW': '頂背離',
+    'zh-TW': '顶背离',
     en: 'bearish divergence',
     ja: '弱気ダイバージェンス',
     ko: '하락 다이버전스',
   }),
 }
 const EXTREME_WORDS = {
-  rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '超買', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
-  falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '超賣', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
+  rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '超买', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
+  falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '超卖', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
 }
 /** "RSI14", "MA(20)", "the 20-day MA" */
 const CODE = new RegExp(

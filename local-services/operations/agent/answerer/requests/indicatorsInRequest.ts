@@ -6,6 +6,7 @@ import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { linesCalledIn } from './indicatorDetails.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
@@ -21,11 +22,11 @@ const OTHER_PARAMETER =
 const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
   {
     words:
-      '倍?(?:标准|標準)差|倍[数數]|σ|シグマ|標準偏差|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|standard deviations?|std ?dev',
+      '倍?(?:标准|標準)差|倍[数數]|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|standard deviations?|std ?dev',
     keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
   },
-  { words: '快[线線]|fast(?: line| length| period)?|短期線|단기선', keys: ['fast'] },
-  { words: '慢[线線]|slow(?: line| length| period)?|長期線|장기선', keys: ['slow'] },
+  { words: '快[线線]|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },
+  { words: '慢[线線]|slow(?: line| length| period)?|长期线|長期線|장기선', keys: ['slow'] },
   { words: '信[号號][线線]?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
 ]
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
@@ -129,7 +130,7 @@ const NO_PERIOD = /#[\da-f]{6}|\d+\s*(?:px|像素|pixels?)/gi
 
 /** "The red average", "短期均线": one of several lines that their periods don't tell. */
 const ONE_OF_LINES =
-  /[红紅绿綠蓝藍黄黃橙紫][色的]?[那这這]?[条條根]|[那这這][条條根][红紅绿綠蓝藍黄黃橙紫]|[短中长長]期|[一几幾][条條根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short|long|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|長期|빨간|파란|초록|단기|장기/i
+  /[红紅绿綠蓝藍黄黃橙紫][色的]?[那这這]?[条條根]|[那这這][条條根][红紅绿綠蓝藍黄黃橙紫]|[短中长長]期|[一几幾][条條根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short|long|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
 export function isOneOfLines(text: string, id: string, { active = [] }: Partial<AgentIndicators> = {}): boolean {
   const periods = active.find((entry) => entry.id === id)?.params['periods']
@@ -225,6 +226,7 @@ function findIndicators(question: string, indicators: AgentIndicators | undefine
     [id, name, ...aliases]
       // "BOLL 布林带" is called by either part.
       .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
+      .flatMap((spelling) => [spelling, simplifiedText(spelling)])
       .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
   )
   let text = question.toLowerCase()

@@ -23,28 +23,28 @@ const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
 const COLORS: Record<string, RegExp> = {
   '#f23645': anyWordOf({
     'zh-CN': '(?<!粉)红色|红的|[调改变换标涂]红',
-    'zh-TW': '(?<!粉)紅色|紅的|[調改變換標塗]紅',
+    'zh-TW': '(?<!粉)红色|红的|[调調改变變换換标標涂塗]红',
     en: 'red',
     ja: '赤(?!三)',
     ko: '빨간|빨강',
   }),
   '#089981': anyWordOf({
     'zh-CN': '绿色|绿的|[调改变换标涂]绿',
-    'zh-TW': '綠色|綠的|[調改變換標塗]綠',
+    'zh-TW': '绿色|绿的|[调調改变變换換标標涂塗]绿',
     en: 'green',
     ja: '緑',
     ko: '초록|녹색',
   }),
   '#2962ff': anyWordOf({
     'zh-CN': '蓝',
-    'zh-TW': '藍',
+    'zh-TW': '蓝',
     en: 'blue',
     ja: '青',
     ko: '파란|파랑',
   }),
   '#f5a623': anyWordOf({
     'zh-CN': '黄色|黄的|[调改变换]黄',
-    'zh-TW': '黃色|黃的|[調改變換]黃',
+    'zh-TW': '黄色|黄的|[调調改变變换換]黄',
     en: 'yellow',
     ja: '黄色',
     ko: '노란|노랑',
@@ -57,17 +57,17 @@ const COLORS: Record<string, RegExp> = {
     ko: '주황',
   }),
   '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
-  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', 'zh-TW': '粉色|粉紅', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
+  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', 'zh-TW': '粉色|粉红', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
   '#9e9e9e': anyWordOf({
     'zh-CN': '灰色|灰的|[调改变换]灰',
-    'zh-TW': '灰色|灰的|[調改變換]灰',
+    'zh-TW': '灰色|灰的|[调調改变變换換]灰',
     en: 'gray|grey',
     ja: 'グレー|灰色',
     ko: '회색',
   }),
   '#ffffff': anyWordOf({
     'zh-CN': '白色|白的|[调改变换]白',
-    'zh-TW': '白色|白的|[調改變換]白',
+    'zh-TW': '白色|白的|[调調改变變换換]白',
     en: 'white',
     ja: '白色|白く|白に',
     ko: '흰색|하얀',
@@ -167,7 +167,7 @@ export async function correctAlert(answering: Answering, question: string): Prom
 const SHOWS = /\bshow\b|[显顯]示|表示|표시|보여/i
 /** What may stand beside a color, a number or "hide" when nothing is named. */
 const AROUND_DETAIL =
-  /参数|參數|周期|週期|颜色|顏色|[它把再吧成为為点點要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
+  /参数|參數|周期|週期|颜色|顏色|[它把再吧成为為点點要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
 
 /**
  * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
@@ -197,9 +197,9 @@ function colorsIn(text: string): string[] {
 
 /** The last one counts: "从实线改成虚线". */
 const LINE_STYLES = [
-  { lineStyle: 'dashed', words: /虚[线線]|虛[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
-  { lineStyle: 'dotted', words: /点[线線]|點[线線]|\bdotted\b|\bdots\b|点線|점선/gi },
-  { lineStyle: 'solid', words: /实[线線]|實[线線]|\bsolid\b|実線|실선/gi },
+  { lineStyle: 'dashed', words: /虚[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
+  { lineStyle: 'dotted', words: /点[线線]|\bdotted\b|\bdots\b|点線|점선/gi },
+  { lineStyle: 'solid', words: /实[线線]|\bsolid\b|実線|실선/gi },
 ] as const
 
 function lineStyleIn(text: string): (typeof LINE_STYLES)[number]['lineStyle'] | undefined {
@@ -334,7 +334,7 @@ function reverseOp(
 
 /** "The line" may also be that of an indicator, and several drawings are never meant by it. */
 const NAMES_DRAWINGS =
-  /\b(?:drawings?|lines|marks|my|all)\b|[画畫绘繪]|我的|所有|全部|都|[标標][记記注註]|描画|すべて|全部|드로잉|모든|전부|모두/i
+  /\b(?:drawings?|lines|marks|my|all)\b|[画畫绘繪]|我的|所有|全部|都|[标標][记記注註]|描画|すべて|드로잉|모든|전부|모두/i
 
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
 export const restyle: RequestHandler = async (answering, { text, quote }) => {

@@ -11,21 +11,21 @@ import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrum
 
 export const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表',
-  'zh-TW': '自選股|自選|觀察清單',
+  'zh-TW': '自选股|自选|观察清单',
   en: 'watchlist|watch list',
   ja: 'ウォッチリスト|ウォッチ',
   ko: '관심종목|관심 종목|관심',
 })
 const ADD_TO = anyWordOf({
   'zh-CN': '加入|添加|加到|加上|加|放进|放到',
-  'zh-TW': '加入|新增|加到|加上|加|放進|放到',
+  'zh-TW': '加入|新增|加到|加上|加|放进|放到',
   en: 'add|put',
   ja: '追加|入れて',
   ko: '추가|넣어',
 })
 const REMOVE_FROM = anyWordOf({
   'zh-CN': '删掉|删除|移除|移出|去掉|拿掉|取消',
-  'zh-TW': '刪掉|刪除|移除|移出|去掉|拿掉|取消',
+  'zh-TW': '删掉|删除|移除|移出|去掉|拿掉|取消',
   en: 'remove|delete|drop|take',
   ja: '削除|外して|消して',
   ko: '삭제|빼|제거',
@@ -38,7 +38,7 @@ const AROUND_WATCHED = anyWordOf({
   'zh-CN':
     '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不|放',
   'zh-TW':
-    '從|把|將|由|收藏夾|收藏|觀察名單|觀察|名單|清單|列表|星標|星號|星星|星|打|點|丟|塞|擱|存|歸|收|踢|剔|拉|撤|拿|移|取關|取消|重新|回|進|到|裡頭|裡面|裡|中|圖表|圖|上|目前|這檔|股票|標的|檔|出|下|走|先|之後|追蹤|不|放',
+    '从|把|将|由|收藏夹|收藏|观察名单|观察|名单|清单|列表|星标|星号|星星|星|打|点|丢|塞|搁|存|归|收|踢|剔|拉|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|目前|这档|股票|标的|档|出|下|走|先|之后|追踪|不|放',
   en: "list|lists|favorites|favourites|favorite|favourite|fav|symbol|ticker|stock|chart's|current|one|stick|drop|throw|save|keep|for later|into|off|out|unwatch|unfollow|unstar|remove|re-add|take|wrong|watch|do",
   ja: 'リスト|お気に入り|銘柄|登録|今|見てる|スター|星|つけ|付け|監視|入れ|とい|株|これ',
   ko: '목록|즐겨찾기|즐찾|별표|종목|등록|이거|지금|저장|담아|넣어|찍어|실래요|줄래요?',
@@ -48,10 +48,10 @@ const NOT_THE_CHARTS =
   /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几幾一两兩二三四五六七八九十\d]\s*[只支檔档个個]|那|都|全|上一|第|另|其[他它余餘]|别的|別的|[对對]比|[刚剛昨]|重[复複]|[旧舊]|持[仓倉]|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
 const ANOTHER = /那[只支檔档个個]|\b(?:the|that) one\b/i
 const OF_LISTS =
-  /自[选選]|[关關]注|收藏|列表|[观觀]察|名[单單]|清[单單]|星|池|取[关關]|追[踪蹤]|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|星|グループ|관심|목록|즐겨찾기|그룹/i
+  /自[选選]|[关關]注|收藏|列表|[观觀]察|名[单單]|清[单單]|星|池|取[关關]|追[踪蹤]|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|그룹/i
 /** "Add it to the trades" */
 const OF_OTHER_LISTS =
-  /[持平][仓倉]|持股|交易|[计計][划畫]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
+  /[持平][仓倉]|持股|交易|[计計][划画畫]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
 /** "Unwatch BTC" */
 const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]|별표 ?해제|星を外/i
@@ -85,10 +85,10 @@ const NEW_NAME = new RegExp(
 )
 /** "Create a group called Banks". */
 const NAME_OF_GROUP =
-  /(?:叫做?|名字?[叫为為是]|名稱[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+?)(?=["”」』'，。,.!！]|\s+(?:and|then|with)\b|$)|["“「『]([^"”」』]+)["”」』]/iu
+  /(?:叫做?|名字?[叫为為是]|名称[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+?)(?=["”」』'，。,.!！]|\s+(?:and|then|with)\b|$)|["“「『]([^"”」』]+)["”」』]/iu
 /** "新分组：龙头", "make a group for REITs" */
 const NAME_BEHIND_GROUP =
-  /(?:新分?[组組]|建分?[组組])(?:\s*[:：]\s*|\s+|放)([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|['‘]([^'’]+)['’](?:이?라는)? ?그룹|([^\s、。]+)という(?:グループ|組)|([^\s]+?)이?라는 그룹/iu
+  /(?:新分?[组組]|建分?[组組])(?:\s*[:：]\s*|\s+|放)([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|['‘]([^'’]+)['’](?:이?라는)? ?그룹|([^\s、。]+)という(?:グループ|组|組)|([^\s]+?)이?라는 그룹/iu
 /** "Create a Banks group". */
 const NAME_BEFORE_GROUP =
   /\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
@@ -164,7 +164,7 @@ function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof g
   const named = groupNamedIn(text, reading)
   if (!named || !holdsAny(named.rest, WATCHLIST) || GROUP.test(text)) return named
   const { name } = named.group
-  const place = text.toLowerCase().indexOf(name.toLowerCase())
+  const place = text.indexOf(named.written)
   const isPlace =
     /[里裡中的]\s*$/.test(text.slice(0, place)) || /^["”」』]?\s*[里裡中]/.test(text.slice(place + name.length))
   return isPlace ? named : undefined
@@ -184,7 +184,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, { text, quote 
     await answering.use('manage_watchlist_group', {
       quote,
       op: 'create',
-      name,
+      name: answering.asWritten(name),
       ...(instrumentIds.length > 0 && { instrumentIds }),
     })
     return undefined
@@ -211,7 +211,12 @@ async function renameGroup(
   if (!name) return false
   const named = groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
   if (!named) return GROUP.test(text) ? answering.say(NO_GROUP) : false
-  await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name })
+  await answering.use('manage_watchlist_group', {
+    quote,
+    op: 'rename',
+    groupId: named.group.id,
+    name: answering.asWritten(name),
+  })
 }
 
 /** "Add Azure Dragon Group to my watchlist" names only a company. */

@@ -14,7 +14,7 @@ import { saysOnly } from './fillers.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 
 const EXIT =
-  /退出|离开|離開|结束|結束|停止|[关關](?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实實即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|停止|リアルタイムに|今に戻|종료|중지|끝내|나가기|실시간으로/i
+  /退出|离开|離開|结束|結束|停止|[关關](?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实實即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|종료|중지|끝내|나가기|실시간으로/i
 const PAUSE = /暂停|暫停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
 const FASTER =
   /快[点點一]|加快|加速|太慢|\b(?:faster|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
@@ -28,7 +28,7 @@ const NAMED_SPEEDS: readonly { words: RegExp; speed: number }[] = [
   { words: /正常|原速|\bnormal\b/i, speed: DEFAULT_REPLAY_SPEED },
 ]
 const RESUMES =
-  /[继繼][续續]|接着[放走播]|\b(?:resume|continue|carry on|go on|unpause|keep going)\b|再開|続[けき]|계속/i
+  /[继繼][续續]|接着[放走播]|\b(?:resume|continue|carry on|go on|unpause|keep going)\b|再开|再開|続[けき]|계속/i
 const PLAYS = /播放|自[动動]|[放跑]吧$|\b(?:play|autoplay|let it run)\b|再生|재생/i
 const STEPS =
   /前[进進]|往[前后後][走推放一]|下一?[根天]|再[来來走放][一两兩二三四五\d]+根|走[一两兩二三四五六七八九十\d]*[根步]|一步|(?:快[进進转轉]|跳[过過])\d+根|[单單]步|步[进進]|\b(?:step|forward|next|advance|skip|one more bar|bars? (?:ahead|at a time))\b|進めて|次の足|\d本|ステップ|다음 봉|한 봉|앞으로|한 칸|진행/i
@@ -45,7 +45,7 @@ const REPLAY =
 /** Where a replay is to begin. */
 const FROM = /[从從自](?!己|[动動])|起[点點始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i
 const STARTS =
-  /[开開]始|打[开開]|[进進]入|[启啟][动動]|\b(?:start|begin|open|restart|on)\b|[开開][始啟]|始め|開始|시작|켜/i
+  /[开開]始|打[开開]|[进進]入|[启啟][动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启啟]|始め|开始|開始|시작|켜/i
 /** "200 bars back", "100根K线前" */
 const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)/i
 
@@ -54,7 +54,7 @@ const AROUND = anyWordOf({
   'zh-CN':
     '行情|走势|分时|历史|盘中|盘|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张',
   'zh-TW':
-    '行情|走勢|分時|歷史|盤中|盤|K棒|K線|那段|這段|模式|隨機|隨便|找個|挑|選|地方|一段|日期|放|看|播|起|開始|打開|開啟|進入|啟動|用|按|點|之後|以後|那天|這天|當天|初|張',
+    '行情|走势|分时|历史|盘中|盘|K棒|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|开启|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张',
   en: "start|open|bar|bars|candle|candles|mode|random|date|session|session's|price|prices|action|run|play|go|at|day|market|move|moves|chart|alright|can|i|begin|beginning",
   ja: 'バー|相場|動き|適当な日|日|始めて|始める|開始|スタート|したい|見せて|見たい|の',
   ko: '차트|바|아무 날짜나|골라서|시작해|시작|켜|장|모드|움직임',

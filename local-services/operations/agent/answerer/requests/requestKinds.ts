@@ -240,7 +240,7 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     button: { 'zh-CN': '打开面板', 'zh-TW': '開啟面板', en: 'Open a panel', ja: 'パネルを開く', ko: '패널 열기' },
     // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
     isAnswered:
-      /^(?!.*(?:打[开開]|[开開][启啟]|[看去进進回]|[显顯]示|[调調叫拉弹彈]出|面板|窗口|[视視]窗|[页頁]|列表|清[单單]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|開|見せ|出して|表示|流して|一覧|ページ|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
+      /^(?!.*(?:打[开開]|[开開][启啟]|[看去进進回]|[显顯]示|[调調叫拉弹彈]出|面板|窗口|[视視]窗|[页頁]|列表|清[单單]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|开|開|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
   },
   undo: {
     button: { 'zh-CN': '撤销改动', 'zh-TW': '復原變更', en: 'Undo the change', ja: '変更を元に戻す', ko: '변경 취소' },
@@ -262,7 +262,8 @@ export function offerOf(kind: ClauseKind, text: string, language: Language): str
 }
 
 /** The request behind the button that was pressed, if an answer of this conversation has offered it. */
-export function pressedOfferIn({ reading }: Answering): { kind: ClauseKind; text: string } | undefined {
+export function pressedOfferIn(answering: Answering): { kind: ClauseKind; text: string } | undefined {
+  const { reading } = answering
   const { origin, question } = reading.request
   if (origin !== 'follow_up' || !reading.earlierTurns().some(({ followUps }) => followUps?.includes(question))) {
     return undefined
@@ -270,7 +271,7 @@ export function pressedOfferIn({ reading }: Answering): { kind: ClauseKind; text
   for (const [kind, { button }] of Object.entries(REQUEST_KINDS)) {
     const starts = button ? LANGUAGES.map((language) => startOf(button[language], language)) : []
     const start = starts.find((name) => question.startsWith(name))
-    if (start) return { kind: kind as ClauseKind, text: question.slice(start.length) }
+    if (start) return { kind: kind as ClauseKind, text: answering.read(question.slice(start.length)) }
   }
   return undefined
 }

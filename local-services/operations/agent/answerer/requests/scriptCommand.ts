@@ -9,21 +9,21 @@ import { anyWordOf, ASKS_NOTHING, holdsAny } from '#local-services/operations/ag
 
 const WRITE = anyWordOf({
   'zh-CN': '写|编一|创建|生成|做一个|做个|[搞弄整来]一?个(?=[^，。]{0,6}代码)',
-  'zh-TW': '寫|編一|建立|產生|做一個|做個|[搞弄來]一?個(?=[^，。]{0,6}程式碼)',
+  'zh-TW': '写|编一|建立|产生|做一个|做个|[搞弄来來]一?个(?=[^，。]{0,6}程式码)',
   en: 'write|code|generate|create a|create an|make a|make me a|make an|build a|build me a|build an',
   ja: '書いて|作って|作成して',
   ko: '작성해|써 줘|써줘|만들어',
 })
 const SAVE = anyWordOf({
   'zh-CN': '保存',
-  'zh-TW': '儲存',
+  'zh-TW': '储存',
   en: 'save',
   ja: '保存して',
   ko: '저장해',
 })
 const SCRIPT = anyWordOf({
   'zh-CN': '脚本|策略',
-  'zh-TW': '腳本|策略',
+  'zh-TW': '脚本|策略',
   en: 'script|strategy|pine',
   ja: 'スクリプト|ストラテジー|戦略',
   ko: '스크립트|전략',
@@ -31,7 +31,7 @@ const SCRIPT = anyWordOf({
 /** One can be written, but not saved: that is said of those on the chart. */
 const INDICATOR = anyWordOf({
   'zh-CN': '指标',
-  'zh-TW': '指標',
+  'zh-TW': '指标',
   en: 'indicator',
   ja: 'インジケーター|指標',
   ko: '지표',
@@ -55,9 +55,9 @@ const READY_SCRIPTS = Object.entries({
   'pine-emv-strategy': 'emv',
   'pine-click-anchored-vwap': 'vwap',
   'pine-pivot-points': 'pivot|pivots|枢轴|樞軸|ピボット|피벗',
-  'pine-chandelier-exit': 'atr|chandelier|trailing stop|跟踪止损|移动止损|移動停損|トレーリング|트레일링',
+  'pine-chandelier-exit': 'atr|chandelier|trailing stop|跟踪止损|移动止损|移动停损|トレーリング|트레일링',
   'pine-ma-crossover-strategy':
-    'golden cross|death cross|crossover|average|averages|ma|ema|sma|均线|均線|金叉|死叉|移動平均|이동평균|이평선',
+    'golden cross|death cross|crossover|average|averages|ma|ema|sma|均线|均線|金叉|死叉|移动平均|移動平均|이동평균|이평선',
 } satisfies Partial<Record<keyof typeof TEMPLATE_CODES, string>>).map(([id, words]) => ({
   code: TEMPLATE_CODES[id as keyof typeof TEMPLATE_CODES],
   words: anyWordOf(sameText(words)),
@@ -110,8 +110,8 @@ export function readyScriptFor(text: string, language: Language): { code: string
 }
 
 async function giveReadyScript(answering: Answering): Promise<void> {
-  const { language, request } = answering.reading
-  const ready = readyScriptFor(request.question, language)
+  const { language } = answering.reading
+  const ready = readyScriptFor(answering.question, language)
   const reason = whyByRules(answering.reading)
   if (!ready) {
     answering.say(NONE_READY, { reason })

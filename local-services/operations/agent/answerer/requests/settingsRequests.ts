@@ -14,14 +14,14 @@ import { colorIn } from './lastChange.ts'
 
 const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
-  'zh-TW': '深色|暗色|黑色|黑底|暗黑|夜間|暗一點|暗點|深一點|調暗|弄黑|背景黑',
+  'zh-TW': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
   en: 'dark|darker|night mode|night theme|black background',
-  ja: 'ダーク|暗い|暗く',
+  ja: 'ダーク|暗い|暗く|夜間',
   ko: '다크|어두운',
 })
 const LIGHT = anyWordOf({
   'zh-CN': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
-  'zh-TW': '淺色|亮色|白色|白底|白天模式|日間|亮一點|亮點|淺一點',
+  'zh-TW': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
   en: 'light|lighter|bright|day mode|day theme|white background',
   ja: 'ライト|明るい|明るく',
   ko: '라이트|밝은',
@@ -41,16 +41,16 @@ const NO_THEME =
   /指[标標]|[画畫][线線]|[声聲音]|字[体體号號]|[编編][辑輯]器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
 const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
 const NEW_CHARTS = /新[开開]?的?[图圖]|\bnew charts?\b|新しいチャート|새 차트/i
-const DEFAULTS = /默[认認]|預設|\bdefault\b|デフォルト|기본/i
+const DEFAULTS = /默[认認]|预设|\bdefault\b|デフォルト|기본/i
 
 const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 /** Where the user finds other settings. */
 const TABS: readonly { tab: keyof typeof en; words: RegExp }[] = [
-  { tab: 'shortcuts', words: /快捷[键鍵]|快速鍵|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i },
+  { tab: 'shortcuts', words: /快捷[键鍵]|快速键|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i },
   {
     tab: 'language',
     words:
-      /[语語]言|[中英日韩韓]文|[英日韩韓][语語]|[简簡繁][体體]|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本語|中国語|언어|한국어|영어/i,
+      /[语語]言|[中英日韩韓]文|[英日韩韓][语語]|[简簡繁][体體]|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本语|日本語|中国語|언어|한국어|영어/i,
   },
   {
     tab: 'alerts',

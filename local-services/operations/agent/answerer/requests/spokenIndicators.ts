@@ -20,7 +20,7 @@ const AVERAGES: readonly Rewording[] = [
   [/半年[线線]/g, '120日均线'],
   [/(?<![\d半今去每])年[线線](?![图圖])/g, '250日均线'],
   [/季[线線](?![图圖])/g, '60日均线'],
-  [/(?<!\d)月線(?!圖)/g, '20日均線'],
+  [/(?<!\d)月线(?!图)/g, '20日均线'],
 ]
 const COUNTED_AVERAGES: readonly Rewording[] = [
   // "Show me the 200 day", "加一条250日的"

@@ -22,7 +22,7 @@ const SEVERAL =
 /** What a text may call the change by. Without any of these words, the last one is meant. */
 const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean }[] = [
   {
-    words: /[颜顏]色|[参參][数數]|\b(?:colou?rs?|settings?|parameters?)\b|色|設定|설정|색/i,
+    words: /[颜顏]色|[参參][数數]|\b(?:colou?rs?|settings?|parameters?)\b|色|设定|設定|설정|색/i,
     isOf: (action) => {
       return Boolean(action.settingsChange ?? action.userDrawingEdit) || hasOp(action, 'indicator', 'display')
     },
@@ -31,14 +31,14 @@ const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean
   { words: /布局|版面|\blayout\b|レイアウト|레이아웃/i, isOf: (action) => hasOp(action, 'layout') },
   { words: /[缩縮]放|\bzoom\b|ズーム|확대/i, isOf: (action) => hasOp(action, 'view') },
   {
-    words: /自[选選]|分[组組]|群組|\b(?:watch ?list|group|list)\b|ウォッチ|관심|그룹/i,
+    words: /自[选選]|分[组組]|群组|\b(?:watch ?list|group|list)\b|ウォッチ|관심|그룹/i,
     isOf: (action) => Boolean(action.watchlistChange ?? action.watchlistGroupChange ?? action.watchlistReorder),
   },
   {
     words: /[脚腳]本|代[码碼]|\b(?:script|code)\b|スクリプト|스크립트/i,
     isOf: (action) => Boolean(action.scriptSave ?? action.scriptManage),
   },
-  { words: /[计計][划畫]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, isOf: () => false },
+  { words: /[计計][划画畫]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, isOf: () => false },
 ]
 const REDO: Texts = {
   'zh-CN': '撤销过的改动不能从这里重做。在图表上按 Ctrl+Y 重做绘图，其他改动再说一遍就行。',

@@ -9,21 +9,21 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 const VERBS = {
   add: {
     'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增',
-    'zh-TW': '加上|新增|加入|加到|加個|加一個|加了|加|疊加',
+    'zh-TW': '加上|新增|加入|加到|加个|加一个|加了|加|叠加',
     en: 'add|put|overlay',
     ja: '追加|加えて|入れて',
     ko: '추가|넣어',
   },
   on: {
     'zh-CN': '打开|开启|显示',
-    'zh-TW': '開啟|打開|顯示',
+    'zh-TW': '开启|打开|显示',
     en: 'open|turn on|switch on|display|enable',
     ja: '開いて|表示して|オンにして|出して',
     ko: '열어|켜|표시해',
   },
   remove: {
     'zh-CN': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
-    'zh-TW': '去掉|刪除|刪掉|刪了|刪|移除|清除|清空|擦掉|取消|撤掉',
+    'zh-TW': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
     // "Take the RSI away"
     en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|take away',
     ja: '削除|消して|外して|消去',
@@ -40,21 +40,21 @@ const VERBS = {
   hide: { 'zh-CN': '隐藏', 'zh-TW': '隱藏', en: 'hide', ja: '非表示', ko: '숨겨' },
   pause: {
     'zh-CN': '停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响',
-    'zh-TW': '停掉|停了|停用|(?<![漲跌])停(?![損牌盤板])|靜音',
+    'zh-TW': '停掉|停了|停用|(?<![涨漲跌])停(?![损損牌盘盤板])|静音',
     en: 'pause|mute|silence|disable|stop(?![- ]loss| alert)',
     ja: '停止|止めて|止める|ミュート',
     ko: '중지|정지|멈춰|음소거',
   },
   go: {
     'zh-CN': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
-    'zh-TW': '切換到|切換成|切到|切換|換成|換到|調到|調成|換(?!手)(?!成本)',
+    'zh-TW': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
     en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|take me to',
     ja: '切り替え|にして',
     ko: '전환|로 가',
   },
   set: {
     'zh-CN': '改成|改为|设成|设为|设置为|调为',
-    'zh-TW': '改成|改為|設成|設為|設定為|調為',
+    'zh-TW': '改成|改为|设成|设为|设定为|调为',
     en: 'set|change|adjust|make',
     ja: '変えて|変更|設定して',
     ko: '바꿔|변경|설정해',
@@ -72,7 +72,7 @@ const VERBS = {
     'zh-CN':
       '画(?=\\s*[\\da-z均趋支阻压关水斐布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
     'zh-TW':
-      '(?<!計)畫(?=\\s*[\\da-z均趨支阻壓關水費布])|畫線(?!工具)|加[一兩]?[條根](?=[^，。]{0,8}線)|標出|標記|標註|標上|標在|標到|畫出|畫上|畫在|畫到|標一下|畫一下|畫一條|畫條|畫根|畫一根|畫個',
+      '(?<!计)画(?=\\s*[\\da-z均趋趨支阻压壓关關水费費布])|画线(?!工具)|加[一两兩]?[条條根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
     ja: '描いて|引いて|マークして|示して|印を',
     ko: '표시해|그려|그어',

@@ -14,6 +14,7 @@ import {
   UNBOUND_SHORTCUT,
   type CustomShortcuts,
 } from '#packages/core/shortcuts/customShortcuts.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { shortcutsOfEdition } from '#packages/core/shortcuts/shortcutTable.ts'
 
 const MAX_FOUND = 8
@@ -172,16 +173,17 @@ async function rank(texts: readonly HelpText[], question: string, turns: Turns):
 const SAME_WORDS: readonly [written: string, meant: string][] = [
   ['colour', 'color'],
   ['配色', '颜色'],
-  ['顏色', '颜色'],
   ['提醒', '预警'],
   ['警示', '预警'],
-  ['預警', '预警'],
 ]
 
 /** Chinese, Japanese and Korean words have no safe borders, so each pair of characters counts as one. */
 function wordsIn(text: string): Set<string> {
   const words = new Set<string>()
-  const plain = SAME_WORDS.reduce((rest, [written, meant]) => rest.replaceAll(written, meant), text.toLowerCase())
+  const plain = SAME_WORDS.reduce(
+    (rest, [written, meant]) => rest.replaceAll(written, meant),
+    simplifiedText(text.toLowerCase()),
+  )
   for (const [run] of plain.matchAll(
     /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{L}\p{N}]+/gu,
   )) {
