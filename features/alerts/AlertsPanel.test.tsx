@@ -11,6 +11,7 @@ import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { ALERT_EVALUATOR, type CloudAlertRule, type CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace, usStock } from '#state/workspace/workspace.testing.ts'
 import { AlertsPanel } from './AlertsPanel.tsx'
@@ -356,6 +357,18 @@ test('an alert whose last day is half typed is not saved as one that never ends'
   await dialog.getByRole('button', { name: 'Create alert' }).click()
   await expect.element(day).toHaveAccessibleDescription('The date is not complete')
   expect(document.activeElement).toBe(day.element())
+})
+
+test("the alert that a visitor asks for is about the instrument that they see, and not about the account's", async () => {
+  clearInMemoryCredentials()
+  useAuthStore.setState({ isLoggedIn: false, user: null })
+  await button('New alert').click()
+  adoptCredentials('ada', 'token')
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'ada', username: 'ada' } as never })
+  useAppStore.setState({ currentSymbol: usStock('MSFT') })
+  eventBus.emit('auth:login')
+  eventBus.emit('auth:user-stores-ready', { namespace: 'ada', timestamp: 0 })
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('AAPL')
 })
 
 test('a form whose changes have been taken back closes without a question', async () => {
