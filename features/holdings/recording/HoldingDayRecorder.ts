@@ -3,6 +3,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import type { HoldingDay, HoldingDayAbsentItem, HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
 import type { HoldingDayAnswer, ImageSegment } from '#packages/core/wire/holdingDays.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -128,6 +129,8 @@ export class HoldingDayRecorder {
   private readonly typedPrices = new Map<string, number>()
   /** Pictures that a failure has kept from being read. The next upload reads them after its own. */
   private unread: readonly Picture[] = []
+  /** The trading day whose list they show. */
+  private unreadDay = ''
   /** The last load. An upload waits for it, so that the draft of another page isn't taken for its own. */
   private loaded: Promise<void> = Promise.resolve()
   private screens = 0
@@ -353,8 +356,11 @@ export class HoldingDayRecorder {
   }
 
   private async readBatch(files: readonly File[], isOver: () => boolean): Promise<void> {
-    this.total += this.unread.length
-    let waiting: Picture[] = [...files, ...this.unread]
+    const today = latestBegunTradeDate(Date.now())
+    // The page may have stood open overnight, and the list of the day before says nothing of this one.
+    const kept = this.unreadDay === today ? this.unread : []
+    this.total += kept.length
+    let waiting: Picture[] = [...files, ...kept]
     let place = 0
     this.unread = []
     try {
@@ -389,6 +395,7 @@ export class HoldingDayRecorder {
       const batchFail = { index: this.done + place + 1, unit, multi: this.total > 1 } as const
       this.set({ failure, batchFail, partial: partial ?? 'failed' })
       const failed = waiting.splice(place, 1)
+      this.unreadDay = today
       this.unread = PICTURE_FAULTS.has(failure) ? waiting : [...waiting, ...failed]
     }
   }
