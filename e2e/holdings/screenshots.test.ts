@@ -70,7 +70,9 @@ test('two devices that find the same finished draft bring its positions into the
   const devices = [page, other]
   await Promise.all(devices.map((device) => device.getByRole('tab', { name: 'Holdings' }).click()))
   // Neither device can know whether the page that began the draft has read all its pictures.
-  await Promise.all(devices.map((device) => device.getByRole('button', { name: 'Use what was read' }).click()))
+  const buttons = devices.map((device) => device.getByRole('button', { name: 'Use what was read' }))
+  await Promise.all(buttons.map((button) => button.waitFor()))
+  await Promise.all(buttons.map((button) => button.click()))
   for (const device of devices) await device.locator('.holding-row', { hasText: '2,000' }).waitFor()
   const readHoldings = async () =>
     (await client.call<ReviewWorkspaceDay>(`${root}/days/2026-01-05`, { token })).holdings.map(
