@@ -117,8 +117,8 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
   await expect
     .poll(() => figuresOf(page, '000001.SZ'))
     .toMatchObject({
-      Held: '12-01 to 12-16 · days: 15',
-      'Largest size': '1,300 · cost 14,300',
+      Held: '12-01 to 12-16',
+      'Largest size': '1,300',
       'Cost / last sale': '11.000',
       'Realized P&L': '+260.00',
       'Since then': sinceSale,

@@ -48,7 +48,7 @@ test('two people play the same question, see each other on the podium, and one f
   await photograph(ada, 'hub/poster')
 
   const bob = await playAs(stage, 'Bob')
-  await button(bob, 'Board').click()
+  await button(bob, 'Leaderboard').click()
   const hub = bob.getByRole('dialog', { name: 'Training' })
   await hub.getByText(/^#\d+ for now$/).waitFor()
   await photograph(bob, 'hub/two-players')
@@ -68,7 +68,7 @@ test('two people play the same question, see each other on the podium, and one f
   await hub.getByRole('heading', { name: 'Following' }).waitFor()
   await photograph(bob, 'hub/mine')
   await hub.locator('.follows').getByRole('button', { name: 'Unfollow Ada' }).click()
-  await hub.getByRole('tab', { name: 'Board' }).click()
+  await hub.getByRole('tab', { name: 'Leaderboard' }).click()
   await hub.getByRole('button', { name: 'Follow Ada' }).waitFor()
 
   await hub.getByRole('button', { name: 'Board settings' }).click()

@@ -23,5 +23,5 @@ test('when the week has ended, the bell tells how the league has closed, and lea
   await page.getByRole('button', { name: 'Stayed in Bronze' }).click()
   const hub = page.getByRole('dialog', { name: 'Training' })
   await hub.getByText('2027 Q1, week 9 of 13').waitFor()
-  expect(await hub.getByRole('tab', { name: 'Board' }).getAttribute('aria-selected')).toBe('true')
+  expect(await hub.getByRole('tab', { name: 'Leaderboard' }).getAttribute('aria-selected')).toBe('true')
 })

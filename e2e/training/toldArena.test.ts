@@ -118,6 +118,6 @@ test("the day's question tells what is written down of it, from its first attemp
   await tellPoster(page)
   await hear('question 2 > poster')
   await page.keyboard.press('Escape')
-  await press('board', button('Board'))
+  await press('board', button('Leaderboard'))
   await press('board > rewards', page.getByRole('dialog').getByRole('button', { name: 'Rewards' }))
 })

@@ -99,5 +99,5 @@ test('what a visitor trains on tells what is written down of it, round by round 
   await page.getByRole('button', { name: /^My records/ }).click()
   await hear('records')
   await press('records > rounds', page.locator('.legacy-records').getByRole('button'))
-  await press('board', page.getByRole('tab', { name: 'Board' }))
+  await press('board', page.getByRole('tab', { name: 'Leaderboard' }))
 })

@@ -102,7 +102,7 @@ async function findPlace(trader: Trader, result: string): Promise<void> {
   const { page } = trader
   const hub = trader.find('dialog', 'Training')
   await trader.row('training').click()
-  await trader.press('Board', page.locator('.training-lobby__body'))
+  await trader.press('Leaderboard', page.locator('.training-lobby__body'))
   await hub.getByText('#1 for now').waitFor()
   await hub.locator('.podium').getByText(BOARD_NAME).waitFor()
   await hub.locator('.podium').getByText(result).waitFor()

@@ -44,7 +44,7 @@ export default {
   endBoardOffOpen: 'Join again',
   endNoName: 'Choose a board name to be ranked',
   endSetName: 'Choose name',
-  viewBoard: 'Board',
+  viewBoard: 'Leaderboard',
   viewMine: 'My records',
   practiceBadge: 'Practice, not ranked',
   rulesButton: 'Rules',

@@ -37,7 +37,7 @@ test('the boards, players and records tell what is written down of them', async 
   await hear('mine > a question')
   await button('Back').click()
 
-  await hub.getByRole('tab', { name: 'Board' }).click()
+  await hub.getByRole('tab', { name: 'Leaderboard' }).click()
   await hear('board')
   for (const [index, player] of (await hub.locator('[data-board-item]').all()).entries()) {
     await player.click()
@@ -85,6 +85,6 @@ test('the boards, players and records tell what is written down of them', async 
   await page.reload()
   await openHub()
   await hear('mine, played')
-  await hub.getByRole('tab', { name: 'Board' }).click()
+  await hub.getByRole('tab', { name: 'Leaderboard' }).click()
   await hear('board, played')
 })

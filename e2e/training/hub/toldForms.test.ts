@@ -82,7 +82,7 @@ test('what a player changes in the hub tells what is written down of it, and so 
   await hear('off the boards')
   await press('off the boards > league', hub.getByRole('radio', { name: 'League' }))
   await press('off the boards > mine', hub.getByRole('tab', { name: 'Mine' }))
-  await hub.getByRole('tab', { name: 'Board' }).click()
+  await hub.getByRole('tab', { name: 'Leaderboard' }).click()
   await button('Join again').first().click()
   await dialog.getByRole('switch', { name: 'Take part in the boards' }).click()
   await inDialog('Close').last().click()

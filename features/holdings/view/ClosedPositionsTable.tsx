@@ -1,4 +1,5 @@
 import { memo, useState } from 'react'
+import { formatCompactAmount, getMagnitudeWords, usesEnglishMagnitudes } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import {
@@ -11,6 +12,7 @@ import { liveHoldingQuote } from '#features/holdings/pane/holdingValues.ts'
 import { useHoldingQuote } from '#features/holdings/pane/useHeldRows.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
 import { moveAfterSale, type ClosedPosition } from './closedPositions.ts'
 
@@ -34,15 +36,13 @@ export function ClosedPositionsTable({ records, nowMs, industryOf, onOpen }: Clo
   useMobileWatchlistQuotes(shown.map(({ stock }) => stock))
   const hiddenCount = records.length - shownCount
   return (
-    <div>
+    <div className="closed-positions">
       <table className="holdings-table" aria-label={t('holdingDay.view.closedAria')}>
         <thead>
           <tr>
             <th>{t('holdingDay.view.col.nameCode')}</th>
-            <th data-minor>{t('holdingDay.view.closedCol.span')}</th>
-            <th data-number data-minor>
-              {t('holdingDay.view.closedCol.max')}
-            </th>
+            <th>{t('holdingDay.view.closedCol.span')}</th>
+            <th data-number>{t('holdingDay.view.closedCol.max')}</th>
             <th data-number>{t('holdingDay.view.closedCol.costSell')}</th>
             <th data-number>{t('holdingDay.view.closedCol.pnl')}</th>
             <th data-number>{t('holdingDay.view.closedCol.after')}</th>
@@ -90,17 +90,17 @@ const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: C
         </button>
         <small>{[record.symbol, industry && boardNameOf(industry)].filter(Boolean).join(' · ')}</small>
       </td>
-      <td data-minor>
+      <td data-facts>
         {t('holdingDay.view.closedSpan', {
           first: record.firstOn.slice(5),
           closed: record.closedOn.slice(5),
           days: record.days,
         })}
       </td>
-      <td data-number data-minor>
+      <td data-number data-facts>
         {t('holdingDay.view.closedMax', {
           shares: formatHoldingNumber(record.maxQuantity, sharedDecimals([record.maxQuantity])),
-          invested: formatHoldingNumber(record.invested, 0),
+          invested: formatInvested(record.invested),
         })}
       </td>
       <td data-number>
@@ -118,3 +118,10 @@ const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: C
     </tr>
   )
 })
+
+/** 9,850, but 12.05K or 1.21 万. */
+function formatInvested(amount: number): string {
+  if (Math.abs(amount) < WAN) return formatHoldingNumber(amount, 0)
+  if (usesEnglishMagnitudes()) return formatCompactAmount(amount)
+  return `${formatHoldingNumber(amount / WAN)} ${getMagnitudeWords().wan}`
+}

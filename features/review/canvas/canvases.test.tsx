@@ -292,7 +292,7 @@ test('a result tells what each block has let through, what was picked and why, a
     'Banks lead',
     '4 of 10 make semiconductors, and most of the gain came in the last 5 days',
     'What they share is volume: 2.3 times its 5-day average.',
-    'Stocks 10Show all 10 stocks',
+    'Stocks 10Show 10 stocks',
   ])
   const runsListed = page.getByRole('combobox', { name: 'Earlier runs' })
   expect(Array.from(runsListed.element().querySelectorAll('option'), (own) => own.textContent)).toEqual([

@@ -105,6 +105,7 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
   const { id, title, importance, timeMs, sourceLabel, eventType, matchedWatchlist } = event
   const isPlanned = status === 'planned'
   const planTip = t(isPlanned ? 'reviewFlow.newsStep.unplanTip' : 'reviewFlow.newsStep.planTip')
+  const heat = t('reviewFlow.newsStep.heatAria', { value: importance })
   const meta = [
     t(`reviewFlow.newsStep.type.${eventType}`),
     formatShortDateTime(timeMs),
@@ -123,9 +124,11 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
           {meta.filter(Boolean).join(' · ')} {sourceLabel && <span lang="zh-CN">{sourceLabel}</span>}
         </small>
       </button>
-      <span className="news-row__heat" role="img" aria-label={t('reviewFlow.newsStep.heatAria', { value: importance })}>
-        {importance}
-      </span>
+      <Tooltip content={heat}>
+        <span className="news-row__heat" role="img" aria-label={heat}>
+          {importance}
+        </span>
+      </Tooltip>
       <Tooltip content={planTip}>
         <IconButton
           size="sm"

@@ -25,7 +25,7 @@ test('the user finds the day, their places, their figures and each question as t
     'Rank | Day | #4 | +2.00% | 20m 00s | Week | #9 | −5.00% | 3 days | ' +
     'Month | Not ranked | −40.00% | Drawdown too large'
   const trades = "−0.40% | On a trade's size | +0.3R | Average R | 2.00% | Drawdown | 20 | Trades"
-  const following = 'Following | You follow nobody yet | Their results of the day appear here. | Open board'
+  const following = 'Following | You follow nobody yet | Their results of the day appear here. | Open leaderboard'
   const honors = 'Honors2 | All | Week champion | 7-day streak | 10 questions, 9 of 10'
   const running = 'Running | Question 40 | Go on | Personal · 15 min · Running'
   const official = 'AAPL Qiaomo Software | −2.00% | Arena, question 2 · 2 trades · 1h 00m'

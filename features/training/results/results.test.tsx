@@ -125,7 +125,7 @@ test("the result of the day's question tells its place, and leads to the board o
       'Arena, question 2 | Question ended | +2.00% | #4 today · 2.00% behind #3 | ' +
         'Try again, 1 left | Review | Evaluate | Poster | Board',
     )
-  await page.getByRole('button', { name: 'Board' }).click()
+  await page.getByRole('button', { name: 'Leaderboard' }).click()
   expect(useDrillHubStore.getState().hubRequest).toEqual({
     tab: 'board',
     period: 'day',

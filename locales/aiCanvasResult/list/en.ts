@@ -7,7 +7,7 @@ export default {
   moreRows: '{n} more rows',
   moreRows_one: '{n} more row',
   partial: 'Only the first {listed} of {total} stocks are listed',
-  showAll: 'Show all {n} stocks',
+  showAll: 'Show {n} stocks',
   showAll_one: 'Show {n} stock',
   hideAll: 'Hide',
   empty: 'No stocks',

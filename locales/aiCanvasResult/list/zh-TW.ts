@@ -5,7 +5,7 @@ export default {
   more: '再看 {n} 檔',
   moreRows: '再看 {n} 筆',
   partial: '只列了前 {listed} 檔（共 {total} 檔）',
-  showAll: '看全部 {n} 檔',
+  showAll: '看 {n} 檔',
   hideAll: '收起',
   empty: '沒有股票',
   openAria: '在主圖開啟 {name}',

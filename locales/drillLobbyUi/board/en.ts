@@ -1,4 +1,4 @@
 export default {
-  title: 'Board',
+  title: 'Leaderboard',
   hint: 'Day, week, month and league',
 }

@@ -11,7 +11,7 @@ export default {
     title: 'Following',
     emptyTitle: 'You follow nobody yet',
     emptyHint: 'Their results of the day appear here.',
-    emptyAction: 'Open board',
+    emptyAction: 'Open leaderboard',
     collapse: 'Show fewer',
     expand: 'Show all {count}',
     unfollow: 'Unfollow',

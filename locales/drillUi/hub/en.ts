@@ -1,5 +1,5 @@
 export default {
   tabsAria: 'Training',
   mine: 'Mine',
-  board: 'Board',
+  board: 'Leaderboard',
 }
