@@ -92,7 +92,7 @@ test('each figure stands in its column and has its colour, each head sorts, and 
   expect({ closed: tables()[1], summary: summary.map(({ textContent }) => textContent) }).toEqual({
     closed: [
       'Instrument Held Largest size Cost / last sale Realized P&L Since then',
-      'Share 600004.SH600004.SH 03-04 to 03-06 days: 2 100 cost 500 5.0006.000 +99.00+19.80% —',
+      'Share 600004.SH600004.SH 03-04 to 03-06\ndays: 2 100\ncost 500 5.0006.000 +99.00+19.80% —',
     ],
     summary: [
       'Market value9,900.00',
@@ -264,7 +264,7 @@ test('what lacks a price comes last in both orders and is counted, and a price f
   await expect.poll(() => table(0)).toContain('Share 600006.SH600006.SH 100 3.000 400.004.00 * +100.00+33.33% ----')
   expect(table(0)).toContain('Share 600005.SH600005.SH 100 3.000 ---- ---- ----')
   expect(table(1)).toEqual([
-    'Share 600004.SH600004.SH 03-04 to 03-06 days: 2 100 cost 500 5.0006.000 +99.00+19.80% +16.67%Rose after sale',
+    'Share 600004.SH600004.SH 03-04 to 03-06\ndays: 2 100\ncost 500 5.0006.000 +99.00+19.80% +16.67%Rose after sale',
   ])
   await expect.element(page.getByText('Without a price: 2')).toBeVisible()
   await expect.element(page.getByTitle('Price of the last screenshot')).toHaveTextContent('4.00 *')
