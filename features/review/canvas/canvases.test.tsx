@@ -299,7 +299,7 @@ test('a result tells what each block has let through, what was picked and why, a
     'Dec 15 close · 19:42 · Latest · 4 of 10 make semiconduct…',
     'Dec 14 close · 19:42 · Few rose',
   ])
-  await page.getByRole('button', { name: 'Show all 10' }).click()
+  await page.getByRole('button', { name: 'Show 10' }).click()
   const listed = () => figuresIn(container.querySelector('.canvas-list')!)
   await expect.poll(listed).toContain('Yize SemiconductorHeld600504.SH 85.84 +6.00% 5.84%')
   await latestButton.click()
