@@ -82,10 +82,13 @@ function Panel({ hasUser }: { hasUser: boolean }) {
   // The first alert replaces the button that made it, and a deleted one takes its buttons along. The keyboard stays here.
   const createButton = useRef<HTMLButtonElement>(null)
   const focusCreateButton = useCallback(() => createButton.current?.focus(), [])
-  function closeEditor(): void {
-    editAlert(null)
-    beforeNextKey(() => document.activeElement === document.body && focusCreateButton())
-  }
+  const isEditing = request !== null
+  useEffect(() => {
+    if (!isEditing) return undefined
+    // The editor has gone by then, and gives the focus back first.
+    return () => void beforeNextKey(() => document.activeElement === document.body && focusCreateButton())
+  }, [isEditing, focusCreateButton])
+  const closeEditor = () => editAlert(null)
 
   const forUser = (content: ReactNode) =>
     hasUser ? content : <SignInPrompt icon={AlarmClock} title={t('alertsPanel.signInFirst')} />

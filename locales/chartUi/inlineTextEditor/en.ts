@@ -1,4 +1,4 @@
 export default {
   aria: 'Text of the drawing',
-  hint: 'Ctrl+Enter saves · Esc cancels',
+  hint: '{shortcut} saves · Esc cancels',
 }

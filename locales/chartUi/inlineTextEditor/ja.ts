@@ -1,4 +1,4 @@
 export default {
   aria: '描画のテキスト',
-  hint: 'Ctrl+Enterで保存 · Escでキャンセル',
+  hint: '{shortcut}で保存 · Escでキャンセル',
 }

@@ -1,4 +1,4 @@
 export default {
   aria: '绘图文字',
-  hint: 'Ctrl+Enter 保存 · Esc 取消',
+  hint: '{shortcut} 保存 · Esc 取消',
 }

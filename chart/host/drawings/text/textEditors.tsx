@@ -8,8 +8,11 @@ import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { keepInside } from '#chart/drawings/model/labels/labelBoxes.ts'
+import { useHostedChart } from '#chart/host/HostedChart.ts'
+import { focusWithoutRing } from '#chart/host/useChartStop.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { formatShortcutForDisplay } from '#state/shortcuts/shortcutHelp.ts'
 import { inlineEditorGeometry } from './inlineEditorGeometry.ts'
 import './textEditors.css'
 
@@ -25,6 +28,7 @@ interface TextEditorProps {
 
 export function InlineTextEditor({ drawing, isNew, liveValueRef, onCommit, onCancel }: TextEditorProps) {
   const { t } = useI18n()
+  const chart = useHostedChart()
   const boxRef = useRef<HTMLDivElement>(null)
   const fieldRef = useRef<HTMLTextAreaElement>(null)
 
@@ -44,6 +48,8 @@ export function InlineTextEditor({ drawing, isNew, liveValueRef, onCommit, onCan
     event.stopPropagation()
     if (isCommit) onCommit()
     else onCancel()
+    // The field goes, and the focus would fall on some control over the chart.
+    focusWithoutRing(chart.container.parentElement!)
   }
 
   const geometry = inlineEditorGeometry(drawing)
@@ -61,7 +67,7 @@ export function InlineTextEditor({ drawing, isNew, liveValueRef, onCommit, onCan
         onBlur={onCommit}
         onKeyDown={onKeyDown}
       />
-      <p>{t('chartUi.inlineTextEditor.hint')}</p>
+      <p>{t('chartUi.inlineTextEditor.hint', { shortcut: formatShortcutForDisplay('Ctrl+Enter') })}</p>
     </div>
   )
 }
