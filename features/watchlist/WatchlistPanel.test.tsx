@@ -14,11 +14,13 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { listUsStock, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { shareOf, showAsSignedIn, TestPanel, tick } from './panel.testing.tsx'
 import { WatchlistGroupSheet } from './phone/WatchlistGroupSheet.tsx'
 import { publishWatchlistRowQuotes } from './quotes/rowQuotes.ts'
+import { WatchlistPane } from './WatchlistPanel.tsx'
 
 const [A, B, C, D] = ['600001', '600002', '600003', '600004'].map(shareOf) as [
   StockInfo,
@@ -468,6 +470,30 @@ test('the keyboard moves rows and sections, folds, and removes', async () => {
     await page.getByRole('menuitem', { name: item }).click()
     await expectRows(...stocks)
   }
+})
+
+test('Delete follows the stock on the chart, takes one however long it is held, and the keys go on from its place', async () => {
+  const stocks = ['AAA', 'BBB', 'CCC', 'DDD'].map((code) => usStock(code, { instrumentId: listUsStock(code) }))
+  const [first, second, third, fourth] = stocks as [StockInfo, StockInfo, StockInfo, StockInfo]
+  setList(...stocks)
+  function Workbench() {
+    useShortcutDispatcher()
+    return <WatchlistPane />
+  }
+  await render(<Workbench />)
+  const expectOpen = (stock: StockInfo) => expect.poll(() => workspace().currentSymbol?.code).toBe(stock.code)
+  await userEvent.click(rowOf(first))
+  await expectOpen(first)
+  await userEvent.keyboard('{PageDown}')
+  await expectOpen(second)
+  await expect.element(rowOf(second)).toHaveFocus()
+
+  await userEvent.keyboard('{Delete>5/}')
+  await expectRows(first, third, fourth)
+  await userEvent.keyboard('{PageDown}')
+  await expectOpen(third)
+  await userEvent.keyboard('{Delete}{PageUp}')
+  await expectOpen(first)
 })
 
 test("a row's menu goes when the account changes", async () => {

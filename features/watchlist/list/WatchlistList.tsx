@@ -86,15 +86,36 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   // It may have been opened elsewhere, as in a chart window, whose list is short.
   useEffect(() => void scrollToOpened(), [activeRow?.key])
 
-  function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): void {
+  // The chart's stock may leave the list: it is removed, filtered out or folded away. The keys go on from its place.
+  const lastPlace = useRef<{ row: StockItem; rows: StockItem[] }>(undefined)
+  useEffect(() => {
+    if (activeRow) lastPlace.current = { row: activeRow, rows }
+  }, [activeRow, rows])
+
+  async function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): Promise<void> {
     const stocks = rows.map(({ stock }) => stock)
+    const focused = document.activeElement
     // Pressed quickly, the keys count from the one that is on its way.
     const opening = openingSymbolOf(useAppStore.getState().activeChartIndex)
-    const index = opening ? stocks.findIndex((stock) => isSameInstrument(stock, opening)) : (activeRow?.index ?? -1)
-    void openNextStock(stocks, index, key)
+    const index = opening
+      ? stocks.findIndex((stock) => isSameInstrument(stock, opening))
+      : (activeRow?.index ?? indexBeside(key))
+    const opened = await openNextStock(stocks, index, key)
+    const isHere = document.activeElement === focused && scrollRef.current?.contains(focused)
+    if (opened && isHere) setFocus({ key: rows[stocks.indexOf(opened)]!.key, isRequest: true })
   }
-  useShortcut('WATCHLIST_PREV', () => openNeighbor('ArrowUp'))
-  useShortcut('WATCHLIST_NEXT', () => openNeighbor('ArrowDown'))
+
+  /** Returns where the keys begin when the chart's stock has left the list, or -1 if it was never there. */
+  function indexBeside(key: 'ArrowUp' | 'ArrowDown'): number {
+    const last = lastPlace.current
+    if (!last || !isSameInstrument(last.row.stock, currentSymbol)) return -1
+    const followers = last.rows.slice(last.row.index + 1).map((row) => row.key)
+    const next = rows.findIndex((row) => followers.includes(row.key))
+    const place = next < 0 ? rows.length : next
+    return key === 'ArrowDown' ? place - 1 : place
+  }
+  useShortcut('WATCHLIST_PREV', () => void openNeighbor('ArrowUp'))
+  useShortcut('WATCHLIST_NEXT', () => void openNeighbor('ArrowDown'))
 
   function handleRowKey(event: KeyboardEvent, { index, key, stock }: StockItem): void {
     const focusRow = (row: StockItem | undefined) => row && setFocus({ key: row.key, isRequest: true })
@@ -105,8 +126,11 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
     } else if (next !== undefined) focusRow(rows[next])
     else if (event.key === 'Enter' || event.key === ' ') setCurrentSymbol(stock)
     else if (event.key === 'Delete' || event.key === 'Backspace') {
-      focusRow(rows[index + 1] ?? rows[index - 1])
-      controller.handleRemoveStock(key)
+      // There is no undo for what a key removes that is held a moment too long.
+      if (!event.repeat) {
+        focusRow(rows[index + 1] ?? rows[index - 1])
+        controller.handleRemoveStock(key)
+      }
     } else return
     // The chart has shortcuts on the same keys.
     event.preventDefault()
