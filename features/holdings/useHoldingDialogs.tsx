@@ -35,10 +35,12 @@ interface HoldingDialogsOptions {
   day?: DayAddress | undefined
   /** A question is on its way to the agent's panel, which the screen may cover. */
   onAsked?: (() => void) | undefined
+  /** Gets the symbol of a holding that was added. */
+  onAdded?: (symbol: string) => void
 }
 
 /** What a screen of holdings can open and do. It shows `dialogs` anywhere. */
-export function useHoldingDialogs({ day = presentReviewDay(), onAsked }: HoldingDialogsOptions = {}): {
+export function useHoldingDialogs({ day = presentReviewDay(), onAsked, onAdded }: HoldingDialogsOptions = {}): {
   open: (dialog: OpenDialog) => void
   act: HoldingActionHandler
   dialogs: ReactNode
@@ -61,7 +63,7 @@ export function useHoldingDialogs({ day = presentReviewDay(), onAsked }: Holding
     act,
     dialogs: (
       <>
-        {dialog?.kind === 'add' && <AddHoldingDialog market={day.market} onClose={close} />}
+        {dialog?.kind === 'add' && <AddHoldingDialog market={day.market} onClose={close} onSaved={onAdded} />}
         {dialog?.kind === 'capital' && <CapitalDialog onClose={close} />}
         {dialog?.kind === 'trades' && holding && (
           <TradeHistoryDialog

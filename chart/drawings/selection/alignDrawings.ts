@@ -26,11 +26,15 @@ interface Span {
   end: number
 }
 
-/** Aligns or spreads the selected drawings that are neither locked nor hidden. Sideways they move by whole bars. */
-export function alignSelected(board: DrawingBoard, mode: AlignMode): boolean {
+/**
+ * Aligns or spreads the selected drawings that are neither locked nor hidden, or only those of them with these ids.
+ * Sideways they move by whole bars.
+ */
+export function alignSelected(board: DrawingBoard, mode: AlignMode, ids?: readonly string[]): boolean {
   const { axis, share } = MODES[mode]
   const spans = board.selection.getSelected().flatMap((drawing) => {
-    const bounds = !drawing.locked && drawing.visible && drawing.getVisualBounds()
+    const isMeant = !drawing.locked && drawing.visible && (ids?.includes(drawing.id) ?? true)
+    const bounds = isMeant && drawing.getVisualBounds()
     return bounds ? [spanOf(drawing, bounds, axis)] : []
   })
   if (spans.length < 2) return false

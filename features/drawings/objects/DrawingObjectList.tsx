@@ -66,7 +66,7 @@ export function DrawingObjectList() {
           ))}
         </ul>
       </div>
-      <SelectionActions records={records} />
+      <SelectionActions shown={shown} />
     </>
   )
 }
@@ -148,7 +148,8 @@ function ObjectRow({ record }: { record: DrawingRecord }) {
           className="drawing-objects__danger"
           tooltip={t('configUi.common.delete')}
           aria-label={t('configUi.drawing.manager.deleteAria', { name })}
-          onClick={() => eventBus.emit('drawing:deleteById', { id })}
+          // The second click of a double click would fall on the next row, which has moved under the pointer.
+          onClick={({ detail }) => detail <= 1 && eventBus.emit('drawing:deleteById', { id })}
         />
         <RowButton
           icon={locked ? Lock : LockOpen}

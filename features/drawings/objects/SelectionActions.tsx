@@ -36,14 +36,15 @@ const ALIGN_ICONS: Record<AlignMode, Glyph> = {
 /** Two drawings are always evenly spaced. */
 const MIN_TO_DISTRIBUTE = 3
 
-/** What can be done to several selected drawings at once. */
-export function SelectionActions({ records }: { records: readonly DrawingRecord[] }) {
+/** What can be done at once to the selected drawings, as far as the list shows them. */
+export function SelectionActions({ shown }: { shown: readonly DrawingRecord[] }) {
   const { t } = useI18n()
-  const ids = useDrawingsStore((state) => state.selectedDrawingIds)
+  const selectedIds = useDrawingsStore((state) => state.selectedDrawingIds)
   const [isGrouping, setGrouping] = useState(false)
+  const shownById = new Map(shown.map((record) => [record.id, record]))
+  const selected = selectedIds.flatMap((id) => shownById.get(id) ?? [])
+  const ids = selected.map(({ id }) => id)
   if (ids.length < 2) return null
-  const selectedIds = new Set(ids)
-  const selected = records.filter(({ id }) => selectedIds.has(id))
   const areHidden = selected.every(({ visible }) => visible === false)
   const areLocked = selected.every(({ locked }) => locked === true)
 
@@ -91,7 +92,7 @@ export function SelectionActions({ records }: { records: readonly DrawingRecord[
             icon={ALIGN_ICONS[mode]}
             tooltip={t(`configUi.drawing.manager.align.${mode}`)}
             disabled={mode.startsWith('distribute') && ids.length < MIN_TO_DISTRIBUTE}
-            onClick={() => eventBus.emit('drawing:align', { mode })}
+            onClick={() => eventBus.emit('drawing:align', { mode, ids })}
           />
         ))}
       </div>

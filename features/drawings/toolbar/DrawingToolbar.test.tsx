@@ -184,10 +184,39 @@ test('several selected drawings are locked, hidden, aligned, grouped and deleted
   expect(sent).toEqual([
     { ids, locked: false },
     { ids, visible: false },
-    { mode: 'left' },
+    { ids, mode: 'left' },
     { ids, groupName: 'Highs' },
     { ids },
   ])
+})
+
+test('what a search hides is spared, and a double click deletes one drawing', async () => {
+  const deleted: unknown[] = []
+  onTestFinished(eventBus.on('drawing:deleteByIds', ({ ids }) => void deleted.push(ids)))
+  onTestFinished(
+    eventBus.on('drawing:deleteById', ({ id }) => {
+      deleted.push(id)
+      useActiveDrawingRecords.setState(({ records }) => ({ records: records.filter((record) => record.id !== id) }))
+    }),
+  )
+  const records = ['a', 'b', 'c'].map((id): DrawingRecord => ({
+    id,
+    type: 'trendLine',
+    points: [],
+    metadata: { name: id === 'b' ? 'Low' : `High ${id}` },
+  }))
+  useActiveDrawingRecords.setState({ records })
+  useDrawingsStore.setState({ selectedDrawingIds: ['a', 'b', 'c'] })
+  await render(
+    <div style={{ width: 280, height: 600 }}>
+      <DrawingObjectsTabs />
+    </div>,
+  )
+  await page.getByLabelText('Search drawings').fill('high')
+  await button('Delete').click()
+  await page.getByLabelText('Search drawings').fill('')
+  await button('Delete High c').dblClick()
+  expect(deleted).toEqual([['a', 'c'], 'c'])
 })
 
 test('a phone’s sheet sets the magnet, stars a tool that is held, and takes one in hand', async () => {

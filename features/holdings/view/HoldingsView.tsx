@@ -77,7 +77,7 @@ export function HoldingsView(props: HoldingsViewProps) {
     [ledger, day.market],
   )
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const { act, open, dialogs } = useHoldingDialogs({ day, onAsked })
+  const { act, open, dialogs } = useHoldingDialogs({ day, onAsked, onAdded: showAdded })
   const [chosenCurrency, setCurrency] = useState('')
   const [chosenList, setListed] = useState<Listed | null>(initiallyListed)
   const currencies = useMemo(() => currenciesOf(holdings), [holdings])
@@ -123,6 +123,14 @@ export function HoldingsView(props: HoldingsViewProps) {
   useEffect(() => eventBus.on('review:holding-snapshot-changed', () => tellConfirmed()), [])
   const beginRecording = useEffectEvent(() => startRecording && choose())
   useEffect(() => void beginRecording(), [])
+
+  function showAdded(symbol: string): void {
+    const sameSymbol = useReviewWorkspaceStore.getState().holdings.filter((holding) => holding.symbol === symbol)
+    const added = sameSymbol.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]
+    if (added) setCurrency(holdingCurrency(added))
+    setListed(null)
+    days.onBackToToday()
+  }
 
   return (
     <div

@@ -49,6 +49,19 @@ test('a row tells where its indicator is drawn, explains it, and opens its setti
   expect(onEdit.mock.calls).toEqual([['RSI']])
 })
 
+test('among the active ones, the mark goes on from a row that Enter has removed', async () => {
+  workspace().addIndicator(createIndicatorInstance('BOLL'))
+  await page.getByRole('button', { name: /^Active/ }).click()
+  const active = () => Array.from(document.querySelectorAll('.indicator-row__toggle'), ({ textContent }) => textContent)
+  await expect.poll(active).toHaveLength(3)
+  const [first] = active()
+  await page.getByRole('textbox').click()
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.poll(active).toHaveLength(2)
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(active).toEqual([first])
+})
+
 test('a community indicator tells who wrote it and how it is liked, and Enter would add it', async () => {
   const shared = {
     id: 'a',

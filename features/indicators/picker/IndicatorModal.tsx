@@ -100,7 +100,11 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   const choices = isCommunity
     ? market.scripts.map(communityChoice)
     : [...shown.map((item) => builtinChoice(item, enabledTypes)), ...scripts.map(scriptChoice)]
-  const current: Choice | undefined = choices.find(({ id }) => id === cursor) ?? choices[0]
+  // A row that goes, as among the active ones, leaves its place to the next, or else to the one before.
+  const [place, setPlace] = useState(0)
+  const found = choices.findIndex(({ id }) => id === cursor)
+  if (found >= 0 && found !== place) setPlace(found)
+  const current: Choice | undefined = choices[found >= 0 || !cursor ? Math.max(found, 0) : place] ?? choices.at(-1)
   const drawnColorsOf = useDrawnColors()
   const listRef = useRef<HTMLDivElement>(null)
   const cardRef = useRef<HoverCardHandle>(null)

@@ -45,7 +45,10 @@ export function NewsStep() {
   const [filter, setFilter] = useState<Filter>('all')
   const hitsOf = useReviewHits()
   const shown = events.filter((event) => passes(event, newsActions[event.id], filter))
-  const selected = shown.find(({ id }) => id === selectedId) ?? shown[0]
+  // What was ignored here stays until the user chooses something else, or a second click would ignore the next one.
+  const [ignoredId, setIgnoredId] = useState('')
+  const isKept = (event: ReviewNewsEvent) => event.id === ignoredId || shown.includes(event)
+  const selected = events.find((event) => event.id === selectedId && isKept(event)) ?? shown[0]
   return (
     <div className="review-columns">
       <div className="review-columns__main">
@@ -68,7 +71,10 @@ export function NewsStep() {
           className="news-filters"
           options={FILTERS.map((value) => ({ value, label: t(`reviewFlow.newsStep.filter.${value}`) }))}
           value={filter}
-          onChange={setFilter}
+          onChange={(value) => {
+            setFilter(value)
+            setIgnoredId('')
+          }}
         />
         <DataNote dataState={dataState} />
         {isLoading && <SkeletonRows />}
@@ -87,7 +93,16 @@ export function NewsStep() {
           ))}
         </ul>
       </div>
-      {selected && <NewsDetail event={selected} status={statusOf(newsActions[selected.id])} />}
+      {selected && (
+        <NewsDetail
+          event={selected}
+          status={statusOf(newsActions[selected.id])}
+          onIgnore={() => {
+            selectNews(selected.id)
+            setIgnoredId(selected.id)
+          }}
+        />
+      )}
     </div>
   )
 }
@@ -143,7 +158,13 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
   )
 }
 
-function NewsDetail({ event, status }: { event: ReviewNewsEvent; status: NewsStatus }) {
+interface NewsDetailProps {
+  event: ReviewNewsEvent
+  status: NewsStatus
+  onIgnore: () => void
+}
+
+function NewsDetail({ event, status, onIgnore }: NewsDetailProps) {
   const { t } = useI18n()
   const { id, title, content, hotReason, url, relatedStocks, relatedConcepts } = event
   const link = url && sanitizeAnswerLink(url)
@@ -165,7 +186,10 @@ function NewsDetail({ event, status }: { event: ReviewNewsEvent; status: NewsSta
           <Button
             size="xs"
             aria-pressed={isIgnored}
-            onClick={() => setNewsStatus(id, isIgnored ? 'pending' : 'ignored')}
+            onClick={() => {
+              if (!isIgnored) onIgnore()
+              setNewsStatus(id, isIgnored ? 'pending' : 'ignored')
+            }}
           >
             {t(isIgnored ? 'reviewFlow.newsStep.unignore' : 'reviewFlow.newsStep.ignore')}
           </Button>

@@ -26,7 +26,7 @@ export interface DrawingCommands {
   'drawing:select': { id: string; additive?: boolean; mode?: SelectionMode }
   'drawing:bringToFront': { id: string }
   'drawing:sendToBack': { id: string }
-  'drawing:align': { mode: AlignMode }
+  'drawing:align': { mode: AlignMode; ids?: readonly string[] }
   'drawing:apply-composition': { id: string; mode: 'replace' | 'append' }
   /** `handled` is set when there was something to cancel. The bus is synchronous, so the emitter can read it at once. */
   'action:cancel': { handled?: boolean } | undefined

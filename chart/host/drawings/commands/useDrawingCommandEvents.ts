@@ -46,7 +46,7 @@ const HANDLERS: Handlers = {
   },
   'drawing:bringToFront': (manager, { id }) => manager.bringToFront(id),
   'drawing:sendToBack': (manager, { id }) => manager.sendToBack(id),
-  'drawing:align': (manager, { mode }) => manager.alignSelected(mode),
+  'drawing:align': (manager, { mode, ids }) => manager.alignSelected(mode, ids),
   'drawing:apply-composition': applyComposition,
   'action:cancel'(manager, request) {
     if (cancel(manager) && request) request.handled = true
