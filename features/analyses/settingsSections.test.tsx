@@ -656,9 +656,9 @@ function KeptNumber(props: Partial<Parameters<typeof SettingsNumberRow>[0]>) {
 test('a field that is left takes the nearest number in range, and an empty one its default', async () => {
   const { getByRole } = await render(<KeptNumber />)
   for (const [text, left] of [
-    ['500', 120],
-    ['1', 2],
-    ['', 5],
+    ['500', '120'],
+    ['1', '2'],
+    ['', '5'],
   ] as const) {
     await getByRole('spinbutton').fill(text)
     await userEvent.tab()
@@ -674,7 +674,7 @@ test('in a sheet a refusal goes with the number that it was for, and a stepper e
   await expect.element(getByRole('alert')).toHaveTextContent('Enter a number from 2 to 120')
   await userEvent.tab()
   await expect.element(getByRole('alert')).not.toBeInTheDocument()
-  await expect.element(getByRole('spinbutton')).toHaveValue(9)
+  await expect.element(getByRole('spinbutton')).toHaveValue('9')
   await rerender(<KeptNumber min={8} max={10} />)
   for (const [press, other] of [
     ['Increase', 'Decrease'],

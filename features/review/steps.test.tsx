@@ -488,6 +488,12 @@ test('each filter of the news shows its own kind, and a chosen item tells what b
       '国务院Policy · 03-03 10:00 Feed 57',
       'Indices riseMarket · 03-03 10:00 · Yours: Share 2 · In the plan Feed 54',
     ])
+  // An item that is ignored leaves the plan, but not the place where a second click would fall.
+  await page.getByRole('button', { name: 'In the plan', exact: true }).click()
+  await detail.getByRole('button', { name: 'Ignore' }).click()
+  await expect.poll(titles).toEqual([])
+  await detail.getByRole('button', { name: 'No longer ignore' }).click()
+  await page.getByRole('button', { name: 'All', exact: true }).click()
   await page.getByRole('button', { name: /^Indices rise/ }).click()
   await detail.getByRole('button', { name: 'Concept' }).click()
   expect(review()).toMatchObject({ activeStep: 'sector', selectedSectorKind: 'concept', selectedSectorId: 'c' })
@@ -579,8 +585,8 @@ test('rules come back under the name that they were saved with, and those of ano
     await expect.element(page.getByRole('button', { name, exact: true })).toBeVisible()
   }
   for (const [name, value] of [
-    ['Calm', 20],
-    ['Bold', 90],
+    ['Calm', '20'],
+    ['Bold', '90'],
   ] as const) {
     await page.getByRole('button', { name, exact: true }).click()
     await expect.element(limit).toHaveValue(value)

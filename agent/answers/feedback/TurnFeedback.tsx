@@ -18,7 +18,6 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import type { TurnFeedback as Feedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import { cutText } from '#packages/core/records/trimmedText.ts'
 import { claimFeedbackInvite, INVITE_AGE_MS, recordSkillRepeat } from './repeats.ts'
 import './TurnFeedback.css'
 
@@ -177,8 +176,9 @@ function FeedbackForm({ given, isReport, isSending, error, onSend, onCancel }: F
         rows={2}
         aria-label={t('chartAgent.feedback.comment')}
         placeholder={t('chartAgent.feedback.commentPlaceholder')}
+        maxLength={MAX_COMMENT}
         value={comment}
-        onChange={(event) => setComment(cutText(event.target.value, MAX_COMMENT))}
+        onChange={(event) => setComment(event.target.value)}
       />
       <Checkbox
         size="sm"

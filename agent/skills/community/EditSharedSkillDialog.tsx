@@ -8,7 +8,6 @@ import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
-import { cutText } from '#packages/core/records/trimmedText.ts'
 import { SKILL_LIMITS, type CommunitySkill } from '#packages/core/wire/communitySkills.ts'
 import { communitySkills } from './communitySkills.ts'
 import { cutSummary } from './shareSkillChange.ts'
@@ -52,14 +51,16 @@ export function EditSharedSkillDialog({ skill, onClose, onChanged }: EditSharedS
         <Input
           fullWidth
           label={t('agentCards.skills.name')}
+          maxLength={SKILL_LIMITS.name}
           value={name}
-          onChange={(event) => setName(cutText(event.target.value, SKILL_LIMITS.name))}
+          onChange={(event) => setName(event.target.value)}
         />
         <Input
           fullWidth
           label={t('agentCards.skillCommunity.mine.summary')}
+          maxLength={SKILL_LIMITS.summary}
           value={summary}
-          onChange={(event) => setSummary(cutText(event.target.value, SKILL_LIMITS.summary))}
+          onChange={(event) => setSummary(event.target.value)}
         />
         <SkillBodyFields body={body} />
         {(isTooLong || error) && (

@@ -13,7 +13,6 @@ import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
-import { cutText } from '#packages/core/records/trimmedText.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
@@ -95,8 +94,9 @@ function Editor({ draft }: { draft: SkillDraft }) {
           fullWidth
           label={t('agentCards.skills.name')}
           placeholder={t('agentCards.skills.namePlaceholder')}
+          maxLength={SKILL_LIMITS.name}
           value={name}
-          onChange={(event) => setName(cutText(event.target.value, SKILL_LIMITS.name))}
+          onChange={(event) => setName(event.target.value)}
         />
         <SkillBodyFields body={body} />
         {isHubAvailable && <SharingFields draft={draft} sharing={sharing} />}
@@ -208,8 +208,9 @@ function SharingFields({ draft, sharing }: { draft: SkillDraft; sharing: ReturnT
         <Input
           fullWidth
           label={t('agentCards.skills.shareSummary')}
+          maxLength={SKILL_LIMITS.summary}
           value={sharing.summary}
-          onChange={(event) => sharing.setSummary(cutText(event.target.value, SKILL_LIMITS.summary))}
+          onChange={(event) => sharing.setSummary(event.target.value)}
         />
       )}
     </>

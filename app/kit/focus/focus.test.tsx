@@ -84,6 +84,19 @@ test('Tab wraps from a radio group, which is one stop', async () => {
   await expect.element(button('first')).toHaveFocus()
 })
 
+test('a Tab that picks a candidate of the input method stays in the last field', async () => {
+  await render(
+    <Trap>
+      <button>first</button>
+      <input autoFocus />
+    </Trap>,
+  )
+  const field = page.getByRole('textbox')
+  await expect.element(field).toHaveFocus()
+  field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', isComposing: true, bubbles: true }))
+  await expect.element(field).toHaveFocus()
+})
+
 test('when the opener is gone, Tab stays in the trap below', async () => {
   function Stack() {
     const [step, setStep] = useState(0)

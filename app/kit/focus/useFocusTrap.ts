@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, type RefObject } from 'react'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { anchorChain, holds, tabOrigin } from './attachedSurfaces.ts'
@@ -87,7 +88,8 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
       if (isCurrent() && !isTaken) enter()
     })
     const stopListening = listen(document, 'keydown', (event: KeyboardEvent) => {
-      if (event.key === 'Tab' && !event.defaultPrevented && isCurrent()) onKeyDown(event)
+      const isTab = event.key === 'Tab' && !event.defaultPrevented && !isComposingKeyEvent(event)
+      if (isTab && isCurrent()) onKeyDown(event)
     })
     return () => {
       cancelEntry()

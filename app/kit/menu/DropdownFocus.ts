@@ -1,7 +1,7 @@
 import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
 import { holds, tabOrigin } from '#app/kit/focus/attachedSurfaces.ts'
 import { tabDirection } from '#app/kit/focus/tabStops.ts'
-import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
+import { hasCommandModifier, isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 
@@ -66,6 +66,7 @@ export class DropdownFocus extends Owner {
   }
 
   private onKeyDown(event: KeyboardEvent): void {
+    if (isComposingKeyEvent(event)) return
     const focused = document.activeElement
     this.isChoice = (event.key === 'Enter' || event.key === ' ') && this.isInside(event.target)
     if (event.key !== 'Tab' || hasCommandModifier(event) || !focused || !this.isInside(focused)) return

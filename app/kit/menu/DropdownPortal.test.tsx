@@ -218,6 +218,14 @@ test.each([
   await expect.element(button(focus)).toHaveFocus()
 })
 
+test('a Tab that picks a candidate of the input method leaves no popover', async () => {
+  await open({ role: 'dialog', children: <input /> })
+  const field = page.getByRole('textbox')
+  await expect.element(field).toHaveFocus()
+  field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', isComposing: true, bubbles: true }))
+  await expect.element(field).toHaveFocus()
+})
+
 test('Tab goes from part to part of a date in a popover', async () => {
   await open({ role: 'dialog', children: <input type="date" aria-label="day" /> })
   await expect.element(page.getByLabelText('day')).toHaveFocus()

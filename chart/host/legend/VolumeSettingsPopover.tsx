@@ -1,7 +1,7 @@
-import { useState, type RefObject } from 'react'
+import type { RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { NumberInput } from '#app/kit/form/field/NumberInput.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { normalizeVolumeMaPeriod, VOLUME_MA_PERIOD_BOUNDS } from '#packages/core/chart/ChartSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -28,11 +28,6 @@ function VolumeFields() {
   const isOn = useAppStore((state) => state.chartSettings.volumeMaEnabled)
   const period = useAppStore((state) => state.chartSettings.volumeMaPeriod)
   const update = useAppStore((state) => state.updateChartSettings)
-  const [typed, setTyped] = useState<string>()
-  const type = (text: string) => {
-    setTyped(text)
-    if (normalizeVolumeMaPeriod(Number(text)) === Number(text)) update({ volumeMaPeriod: Number(text) })
-  }
   return (
     <>
       <Switch
@@ -42,17 +37,15 @@ function VolumeFields() {
         checked={isOn}
         onChange={(event) => update({ volumeMaEnabled: event.target.checked })}
       />
-      <Input
-        type="number"
-        inputMode="numeric"
+      <NumberInput
         size="sm"
         label={t('chartUi.volumeSettings.period')}
         {...VOLUME_MA_PERIOD_BOUNDS}
-        step={1}
         disabled={!isOn}
-        value={typed ?? period}
-        onChange={(event) => type(event.target.value)}
-        onBlur={() => setTyped(undefined)}
+        value={period}
+        onType={(number) =>
+          number !== null && normalizeVolumeMaPeriod(number) === number && update({ volumeMaPeriod: number })
+        }
       />
     </>
   )

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState, type MouseEvent, type Poi
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { NumberInput } from '#app/kit/form/field/NumberInput.tsx'
 import { Slider } from '#app/kit/form/value/Slider.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
@@ -53,33 +53,16 @@ export function SettingsNumberRow(props: NumberProps) {
 
 /** A number in range applies at once. Other text stays until the field is left, so that 120 can be typed where the least is 3. */
 function NumberField({ label, value, min, max, step = 1, initial, unit, onChange }: NumberProps) {
-  const [typed, setTyped] = useState<string>()
-  const isInRange = (text: string) => Number.parseFloat(text) >= min && Number.parseFloat(text) <= max
-
-  function type(text: string): void {
-    setTyped(text)
-    if (isInRange(text)) onChange(Number.parseFloat(text))
-  }
-
-  function settle(): void {
-    const number = typed === '' ? initial : Number.parseFloat(typed ?? '')
-    if (isFiniteNumber(number)) onChange(clamp(number, min, max))
-    setTyped(undefined)
-  }
-
   return (
     <span className="analysis-form__number">
-      <Input
-        type="number"
+      <NumberInput
         size="sm"
         fullWidth
         aria-label={label}
-        {...{ min, max, step }}
         suffix={unit}
-        value={typed ?? value}
-        onChange={(event) => type(event.target.value)}
-        onBlur={settle}
-        onKeyDown={(event) => event.key === 'Enter' && settle()}
+        {...{ value, min, max, step }}
+        onType={(number) => number !== null && number >= min && number <= max && onChange(number)}
+        onSettle={(number) => isFiniteNumber(number ?? initial) && onChange(clamp(number ?? initial!, min, max))}
       />
     </span>
   )
@@ -88,30 +71,25 @@ function NumberField({ label, value, min, max, step = 1, initial, unit, onChange
 /** Refuses what is out of range, since a keyboard may hide the number that would take its place. */
 function TypedRow({ label, hint, value, min, max, step = 1, unit, onChange }: NumberProps) {
   const { t } = useI18n()
-  const [typed, setTyped] = useState<string>()
-  const isInRange = (text: string) => Number(text) >= min && Number(text) <= max
-  const isRefused = !!typed?.trim() && !isInRange(typed)
-
-  function type(text: string): void {
-    setTyped(text)
-    if (text.trim() && isInRange(text)) onChange(Number(text))
+  const [isRefused, setRefused] = useState(false)
+  function type(number: number | null): void {
+    const isInRange = number !== null && number >= min && number <= max
+    setRefused(number !== null && !isInRange)
+    if (isInRange) onChange(number)
   }
 
   return (
     <>
       <SettingsRow label={label} hint={hint}>
         <span className="analysis-form__number">
-          <Input
-            type="number"
-            inputMode="decimal"
+          <NumberInput
             fullWidth
             aria-label={label}
             aria-invalid={isRefused}
-            {...{ min, max, step }}
             suffix={unit}
-            value={typed ?? value}
-            onChange={(event) => type(event.target.value)}
-            onBlur={() => setTyped(undefined)}
+            {...{ value, min, max, step }}
+            onType={type}
+            onSettle={() => setRefused(false)}
           />
         </span>
       </SettingsRow>

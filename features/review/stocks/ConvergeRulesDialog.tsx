@@ -9,6 +9,7 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { NumberInput } from '#app/kit/form/field/NumberInput.tsx'
 import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
 import { review, useReviewDay, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { WholeDateInput } from '#features/review/window/WholeDateInput.tsx'
@@ -255,24 +256,11 @@ interface ConvergeRuleFieldProps {
 }
 
 export function ConvergeRuleField({ label, value, min, max, onCommit }: ConvergeRuleFieldProps) {
-  // Half a number, such as a lone minus, has no value yet, and an emptied field must stay empty.
-  const [typed, setTyped] = useState<string | null>(null)
-  function commit(text: string): void {
-    setTyped(text)
-    if (text === '') onCommit(null)
-    else if (Number.isFinite(Number(text))) onCommit(clamp(Number(text), min, max))
-  }
   return (
-    <Input
-      type="number"
-      inputMode="decimal"
+    <NumberInput
       size="sm"
-      label={label}
-      min={min}
-      max={max}
-      value={typed ?? value ?? ''}
-      onChange={({ target }) => commit(target.value)}
-      onBlur={() => setTyped(null)}
+      {...{ label, value, min, max }}
+      onType={(number) => onCommit(number === null ? null : clamp(number, min, max))}
     />
   )
 }

@@ -1,10 +1,10 @@
 import { SlidersHorizontal } from 'lucide-react'
-import { useState, type CSSProperties } from 'react'
+import type { CSSProperties } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
-import { Input } from '#app/kit/form/field/Input.tsx'
+import { NumberInput } from '#app/kit/form/field/NumberInput.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { NumericParamRow, ParamRow } from '#scripts/optimizer/inputs/paramRows.ts'
@@ -160,25 +160,18 @@ interface RangeFieldsProps {
 
 function RangeFields({ row, isSelected, onChange }: RangeFieldsProps) {
   const { t } = useI18n()
-  // An emptied field counts as 0, but must stay empty while the user types.
-  const [draft, setDraft] = useState<{ field: string; text: string }>()
   const problem = isSelected && findRangeProblem(row)
   return (
     <>
       {RANGE_FIELDS.map(({ field, aria }) => (
-        <Input
+        <NumberInput
           key={field}
-          type="number"
           fullWidth
           step={row.isWhole ? 1 : 'any'}
           min={field === 'step' ? (row.isWhole ? 1 : 0.01) : undefined}
           aria-label={t(aria, { title: row.title })}
-          value={draft?.field === field ? draft.text : row[field]}
-          onChange={({ target }) => {
-            setDraft({ field, text: target.value })
-            onChange({ ...row, [field]: Number(target.value) })
-          }}
-          onBlur={() => setDraft(undefined)}
+          value={row[field]}
+          onType={(number) => onChange({ ...row, [field]: number ?? 0 })}
         />
       ))}
       {problem && (

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { NumberInput } from '#app/kit/form/field/NumberInput.tsx'
 import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
@@ -9,11 +10,11 @@ import { useWords } from '#showcase/kit/useWords.ts'
 
 export function Fields() {
   const words = useWords()
-  const [period, setPeriod] = useState('300')
+  const [period, setPeriod] = useState<number | null>(300)
   const [query, setQuery] = useState('ETH')
   const markets = [words.crypto, words.stocks, words.futures].map((label, value) => ({ value, label }))
   const [market, setMarket] = useState('0')
-  const isPeriodValid = Number(period) >= 2 && Number(period) <= 250
+  const isPeriodValid = period !== null && period >= 2 && period <= 250
   return (
     <Section title="Fields">
       <Pair>
@@ -21,12 +22,11 @@ export function Fields() {
         <Input label={words.price} suffix="USDT" inputMode="decimal" defaultValue="3800.00" />
       </Pair>
       <Pair>
-        <Input
+        <NumberInput
           label={words.period}
-          type="number"
           error={!isPeriodValid && words.periodError}
           value={period}
-          onChange={(event) => setPeriod(event.target.value)}
+          onType={setPeriod}
         />
         <Input label={words.price} disabled defaultValue="3611.60" />
       </Pair>

@@ -7,6 +7,7 @@ import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import '#app/kit/theme/theme.testing.ts'
 import { DateInput, HALF_TYPED_DATE } from './DateInput.tsx'
 import { Input } from './Input.tsx'
+import { NumberInput } from './NumberInput.tsx'
 import { Textarea } from './Textarea.tsx'
 
 test.each([{ Field: Input }, { Field: Textarea }, { Field: Checkbox }])(
@@ -89,4 +90,25 @@ test('a growing text area stays within its rows, and follows its width and being
   await rerender(area('breakout '.repeat(4)))
   await rerender(area('breakout '.repeat(4), { width: 90 }))
   await expect.poll(look).toEqual({ lines: 4, overflow: 'hidden' })
+})
+
+test('a number is read as an input method writes it, and the arrows change it by a step', async () => {
+  function Field() {
+    const [value, setValue] = useState<number | null>(1)
+    return (
+      <>
+        <NumberInput aria-label="Share" value={value} min={0.5} max={2} step={0.1} onType={setValue} />
+        <output>{value}</output>
+      </>
+    )
+  }
+  await render(<Field />)
+  const field = page.getByRole('spinbutton')
+  await field.fill('1。5')
+  await expect.element(page.getByRole('status')).toHaveTextContent('1.5')
+  await expect.element(field).toHaveValue('1。5')
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}')
+  await expect.element(field).toHaveValue('1.7')
+  await userEvent.keyboard('{ArrowUp>5/}')
+  await expect.element(page.getByRole('status')).toHaveTextContent('2')
 })

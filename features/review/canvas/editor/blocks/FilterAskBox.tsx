@@ -41,7 +41,8 @@ export function FilterAskBox({ canvasId, block, catalog, onApply }: FilterAskBox
   /** The service recognises a repeated request by its id. */
   const failed = useRef<{ text: string; requestId: string }>(undefined)
   const voice = useFilterVoice((spoken) => {
-    setText((written) => sentenceOf(written.trim() ? `${written.trimEnd()} ${spoken.trim()}` : spoken.trim()))
+    const said = onOneLine(spoken.trim())
+    setText((written) => cutText(written.trim() ? `${written.trimEnd()} ${said}` : said, LONGEST_SENTENCE))
     input.current?.focus({ preventScroll: true })
   }, box)
   const isListening = ['recording', 'requesting', 'processing'].includes(voice.state)
@@ -81,8 +82,9 @@ export function FilterAskBox({ canvasId, block, catalog, onApply }: FilterAskBox
           label={t('aiCanvasEdit.filter.ask.label')}
           placeholder={t('aiCanvasEdit.filter.ask.placeholder')}
           disabled={isCompiling}
+          maxLength={LONGEST_SENTENCE}
           value={text}
-          onChange={({ target }) => setText(sentenceOf(target.value))}
+          onChange={({ target }) => setText(onOneLine(target.value))}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || isComposingKeyEvent(event)) return
             event.preventDefault()
@@ -181,6 +183,6 @@ function FoundConditions({ found, catalog, hasOthers, onApply, onDismiss }: Foun
   )
 }
 
-function sentenceOf(text: string): string {
-  return cutText(text.replaceAll(/\s*\n\s*/g, ' '), LONGEST_SENTENCE)
+function onOneLine(text: string): string {
+  return text.replaceAll(/\s*\n\s*/g, ' ')
 }

@@ -51,8 +51,9 @@ export function PromptBlockEditor({ block, definition, library, onPatch }: Promp
           data-first-field
           label={t('aiCanvasEdit.prompt.text')}
           placeholder={t('aiCanvasEdit.prompt.placeholder')}
+          maxLength={limit}
           value={prompt}
-          onChange={({ target }) => onPatch({ prompt: cutText(target.value, limit) })}
+          onChange={({ target }) => onPatch({ prompt: target.value })}
         />
         <p className="prompt-panel__foot canvas-muted">
           <span>{library.officialPrompts.includes(prompt.trim()) && t('aiCanvasEdit.prompt.official')}</span>

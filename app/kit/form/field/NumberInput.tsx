@@ -1,0 +1,75 @@
+import { useState, type ComponentProps, type KeyboardEvent } from 'react'
+import { hasCommandModifier, isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
+import { parseTypedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
+import { Input } from './Input.tsx'
+
+const STEPS: Partial<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 }
+/** Hides what is left over when fractions are added. */
+const STEP_DECIMALS = 9
+
+interface NumberFieldOptions {
+  /** Null leaves the field empty. */
+  value: number | null
+  /** The limits of the arrow keys. What is typed beyond them is the owner's to judge. */
+  min?: number | undefined
+  max?: number | undefined
+  step?: number | 'any'
+  /** Gets the number at each change, or null for a text that is none. The text itself stays until the field is left. */
+  onType: (number: number | null) => void
+  /** Gets what was typed when the field is left, or at Enter. */
+  onSettle?: (number: number | null) => void
+}
+
+/**
+ * Props for an input that holds a number. One of the type "number" would drop a sign that it doesn't know: an input method
+ * writes "1。5" for 1.5, and 15 would be left.
+ */
+export function useNumberField({ value, min, max, step = 1, onType, onSettle }: NumberFieldOptions) {
+  const [typed, setTyped] = useState<string>()
+  const text = typed ?? String(value ?? '')
+
+  function type(next: string): void {
+    setTyped(next)
+    onType(parseTypedNumber(next))
+  }
+  function settle(): void {
+    if (typed !== undefined) onSettle?.(parseTypedNumber(typed))
+    setTyped(undefined)
+  }
+  function onKeyDown(event: KeyboardEvent): void {
+    if (hasCommandModifier(event) || isComposingKeyEvent(event)) return
+    if (event.key === 'Enter') return settle()
+    const direction = STEPS[event.key]
+    if (!direction) return
+    event.preventDefault()
+    const next = (parseTypedNumber(text) ?? value ?? 0) + direction * (step === 'any' ? 1 : step)
+    type(String(clamp(roundTo(next, STEP_DECIMALS), min ?? -Infinity, max ?? Infinity)))
+  }
+
+  return {
+    type: 'text',
+    inputMode: 'decimal',
+    autoComplete: 'off',
+    value: text,
+    onChange: ({ target }: { target: { value: string } }) => type(target.value),
+    onBlur: settle,
+    onKeyDown,
+  } as const
+}
+
+type NumberInputProps = NumberFieldOptions & Omit<ComponentProps<typeof Input>, keyof NumberFieldOptions | 'onChange'>
+
+export function NumberInput({ value, min, max, step, onType, onSettle, ...input }: NumberInputProps) {
+  return (
+    <Input
+      role="spinbutton"
+      aria-valuenow={value ?? undefined}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      {...input}
+      {...useNumberField({ value, min, max, step, onType, onSettle })}
+    />
+  )
+}
