@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
@@ -350,6 +350,34 @@ test("the engine keeps clear of the page's legend and header for as long as thes
   await screen.rerender(covered(false))
   // The legend that is still to load has the room of its rows.
   expect(insets()).toEqual({ top: 72 - padding.top, right: 0 })
+})
+
+test('the chart has the wheel of what lies over it, except where that scrolls itself', async () => {
+  load(DAYS.slice(200, 500))
+  await render(
+    <div style={{ width: 800, height: 500 }}>
+      <ChartContainer>
+        <Probe />
+        <span data-testid="name">RSI</span>
+        <div data-testid="list" style={{ height: 20, overflow: 'auto' }}>
+          <div style={{ height: 50 }} />
+        </div>
+      </ChartContainer>
+    </div>,
+  )
+  const isTaken = (id: string, init: WheelEventInit) =>
+    !page
+      .getByTestId(id)
+      .element()
+      .dispatchEvent(new WheelEvent('wheel', { deltaY: -100, bubbles: true, cancelable: true, ...init }))
+  const shownBars = () => viewport().getEndIndex() - viewport().getStartIndex()
+  const before = shownBars()
+  expect({ list: isTaken('list', {}), pinch: isTaken('list', { ctrlKey: true }), name: isTaken('name', {}) }).toEqual({
+    list: false,
+    pinch: true,
+    name: true,
+  })
+  await expect.poll(shownBars).toBeLessThan(before)
 })
 
 test('Escape withdraws the request for a menu whose code is still loading', async () => {

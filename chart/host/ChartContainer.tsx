@@ -2,13 +2,16 @@ import { use, useLayoutEffect, useRef, type CSSProperties, type ReactNode } from
 import { useStore } from 'zustand'
 import { classNames } from '#app/kit/classNames.ts'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
+import { scrollRegionAround } from '#app/kit/focus/scrollRegion.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useChartController } from './controller/useChartController.ts'
 import { watchFirstBars } from './firstBars.ts'
-import { HostedChartContext, useChartFeed, useHostedChart } from './HostedChart.ts'
+import { HostedChartContext, useChartFeed, useHostedChart, type HostedChart } from './HostedChart.ts'
 import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
 import { LegendRoom } from './legend/LegendRoom.ts'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
@@ -82,6 +85,7 @@ function ChartStage({ isActive, children }: { isActive: boolean; children: React
   useLayoutEffect(() => chart.controller.setPaused(!isShown), [chart, isShown])
   useChartSessionSync(chart)
   useChartFeed(chart, watchFirstBars)
+  useChartFeed(chart, takeWheelOfOverlays)
   useChartNavigationEvents(chart, isActive)
   useChanLunToggleEvents(chart)
   const insetRight = useStore(chart.status, (status) => status.insetRight)
@@ -92,4 +96,19 @@ function ChartStage({ isActive, children }: { isActive: boolean; children: React
       {children}
     </div>
   )
+}
+
+/** The names of the indicators and other elements lie over the canvases, which alone hear the wheel. */
+function takeWheelOfOverlays({ container, controller }: HostedChart): Release {
+  const root = container.parentElement!
+  const passOn = (event: WheelEvent) => {
+    const { target, deltaX, deltaY, ctrlKey } = event
+    if (event.defaultPrevented || container.contains(target as Node)) return
+    const region = scrollRegionAround(target, Math.abs(deltaX) > Math.abs(deltaY) ? 'x' : 'y')
+    // With Ctrl it is a touchpad's pinch, which would zoom the whole page.
+    if (!ctrlKey && region && root.contains(region)) return
+    event.preventDefault()
+    controller.getContext().canvas.dispatchEvent(new WheelEvent(event.type, event))
+  }
+  return listen(root, 'wheel', passOn, { passive: false })
 }

@@ -31,3 +31,22 @@ test('a toolbar short of room drops its labels, then scrolls to the focused butt
       .toEqual(expected)
   }
 })
+
+test('a toolbar that scrolls turns the wheel sideways, and leaves a sideways swipe to the browser', async () => {
+  const { container } = await render(
+    <section style={{ width: 50 }}>
+      <style>{STYLE}</style>
+      <button>1</button>
+      <button>2</button>
+    </section>,
+  )
+  const bar = container.querySelector('section')!
+  onTestFinished(fitToolbar(bar))
+  const isTaken = (deltas: WheelEventInit) =>
+    !bar.dispatchEvent(new WheelEvent('wheel', { cancelable: true, ...deltas }))
+  await expect.poll(() => bar.hasAttribute('data-compact')).toBe(true)
+  expect({ wheel: isTaken({ deltaY: 10 }), swipe: isTaken({ deltaX: 30, deltaY: 2 }) }).toEqual({
+    wheel: true,
+    swipe: false,
+  })
+})

@@ -22,7 +22,8 @@ export function fitToolbar(bar: HTMLElement): Release {
   }
 
   function scrollByWheel(event: WheelEvent): void {
-    if (event.deltaY === 0 || !overflows()) return
+    // A sideways swipe scrolls the bar by itself.
+    if (Math.abs(event.deltaX) >= Math.abs(event.deltaY) || !overflows()) return
     event.preventDefault()
     bar.scrollLeft += event.deltaY * WHEEL_SHARE
   }

@@ -29,6 +29,7 @@ import { MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { formatShortcutForDisplay } from '#state/shortcuts/shortcutHelp.ts'
 import { DrawingToolMenu } from './DrawingToolMenu.tsx'
 import { DrawingToolSearch } from './DrawingToolSearch.tsx'
 import { FavoriteToolsBar } from './FavoriteToolsBar.tsx'
@@ -185,7 +186,9 @@ function MagnetButton() {
       ))}
       <MenuSeparator />
       <p className="drawing-toolbar__hint">
-        {t(magnetMode === 'off' ? 'renderUi.magnet.ctrlHintEnable' : 'renderUi.magnet.ctrlHintDisable')}
+        {t(magnetMode === 'off' ? 'renderUi.magnet.ctrlHintEnable' : 'renderUi.magnet.ctrlHintDisable', {
+          key: formatShortcutForDisplay('Ctrl'),
+        })}
       </p>
     </>
   )

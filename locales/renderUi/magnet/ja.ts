@@ -1,6 +1,6 @@
 export default {
-  ctrlHintEnable: 'Ctrlを押している間は強いマグネットになります',
-  ctrlHintDisable: 'Ctrlを押している間はマグネットがオフになります',
+  ctrlHintEnable: '{key}を押している間は強いマグネットになります',
+  ctrlHintDisable: '{key}を押している間はマグネットがオフになります',
   modeOff: 'マグネットオフ',
   actionLabel: '{mode}（{hint}）',
 }

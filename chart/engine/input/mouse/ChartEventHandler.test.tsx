@@ -176,6 +176,18 @@ test('Ctrl pulls the crosshair to the nearest of the bar’s prices', () => {
   expect(context.mousePosition).toMatchObject({ x: viewport.indexToX(260), price: bars[260]!.high })
 })
 
+test.each([
+  { system: 'Macintosh', moves: false },
+  { system: 'Windows NT 10.0', moves: true },
+])('a press with Ctrl moves the chart on $system: $moves', ({ system, moves }) => {
+  const agent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(`Mozilla/5.0 (${system})`)
+  onTestFinished(() => agent.mockRestore())
+  const { viewport, mouse } = openHandledChart()
+  const start = viewport.getStartIndex()
+  mouse.drag(PLOT, by(PLOT, 50), { ctrlKey: true })
+  expect(viewport.getStartIndex() !== start).toBe(moves)
+})
+
 test('in the phone layout the mouse leaves the crosshair to the finger', () => {
   const { chart, context, mouse, bars } = openHandledChart({ mobile: true })
   chart.setExternalCrosshairByTime(bars[280]!.time)

@@ -97,7 +97,7 @@ export class ChartEventHandler extends Owner {
   }
 
   private handleMouseDown(event: MouseEvent): void {
-    if (event.button !== PRIMARY_BUTTON) return
+    if (event.button !== PRIMARY_BUTTON || isMacRightClick(event)) return
     const pointer = this.coords.pointerOf(event)
     // A pending move happened before the press, and must not count as the drag's first move.
     this.flushPendingMove()
@@ -178,6 +178,11 @@ export class ChartEventHandler extends Owner {
     this.moveFrame.clear()
     this.pendingMove = undefined
   }
+}
+
+/** On a Mac, a click with Ctrl opens the menu, though it reports the main button. */
+function isMacRightClick({ ctrlKey }: MouseEvent): boolean {
+  return ctrlKey && navigator.userAgent.includes('Mac')
 }
 
 /** Keeps the drag's cursor, and the page's hover effects off, outside the canvas. */
