@@ -17,6 +17,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import { requestStockPicker } from '#workbench/grid/requestStockPicker.ts'
 import { toggleFullscreen } from '#workbench/toolbar/fullscreen.ts'
 import { handleReplayRequest } from '#workbench/toolbar/replayCommands.ts'
@@ -51,7 +52,7 @@ export const ACTIONS: readonly ActionRow[] = [
   {
     event: 'view-market',
     shortcutId: 'OPEN_FUNDAMENTALS_F10',
-    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'market' }),
+    run: openCompanyData,
   },
   {
     event: 'open-orderflow-panel',
@@ -111,6 +112,13 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
   { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },
 ]
+
+/** The order book lies in the same pane, and has a key of its own. */
+function openCompanyData(): void {
+  const { sections, setSection } = rightPanelSectionStore.getState()
+  if (sections['market'] === 'orderflow') setSection('market', 'overview')
+  eventBus.emit('switch-right-panel-tab', { tab: 'market' })
+}
 
 /** The market's pane shows its first section for an index, since nobody trades an index itself. */
 function openOrderFlow(): void {
