@@ -627,22 +627,23 @@ test('what a hidden account holds is put right, and shows again', async () => {
 })
 
 test('an added holding shows at once, in its own currency and among the open ones', async () => {
-  const hidden = holding('600005.SH', ['buy 100 @5 2024-03-04'], { status: 'hidden' })
-  useReviewWorkspaceStore.setState({ holdings: [PRICED[0]![0], hidden] })
-  const item = { code: 'MSFT', market: 'US', name: 'Other Software', type: 'stock' } as const
+  const foreign = PRICED[3]![0]
+  useReviewWorkspaceStore.setState({ holdings: [PRICED[0]![0], { ...foreign, status: 'hidden' }] })
+  const item = { code: '600005', market: 'SH', name: 'Share 600005.SH', type: 'stock' } as const
   const labels = { pickerSubcategoryLabel: '', productKindLabel: '', localizedNames: {} }
   vi.spyOn(marketDataApi, 'searchPickerCatalogGroups').mockResolvedValue([
-    { key: 'us-stock', items: [{ ...item, ...labels }], hasMore: false },
+    { key: 'a-stock', items: [{ ...item, ...labels }], hasMore: false },
   ])
   await render(<HoldingsView />)
+  await page.getByRole('button', { name: 'USD' }).click()
   await page.getByRole('button', { name: 'Hidden' }).click()
   await page.getByRole('button', { name: 'Add holding' }).click()
-  await page.getByLabelText('Search stocks and funds').fill('MSFT')
-  await page.getByRole('button', { name: /^Other Software/ }).click()
-  await page.getByRole('textbox', { name: 'Quantity held' }).fill('10')
-  await page.getByRole('textbox', { name: 'Cost per unit' }).fill('400')
-  await page.getByRole('button', { name: 'Add holding' }).last().click()
-  await expect.element(page.getByRole('row', { name: /^Other Software/ })).toBeVisible()
+  await page.getByLabelText('Search stocks and funds').fill('600005')
+  await page.getByRole('button', { name: /^Share 600005/ }).click()
+  await page.getByRole('textbox', { name: 'Quantity held' }).fill('100')
+  await page.getByRole('textbox', { name: 'Cost per unit' }).fill('4')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('row', { name: /^Share 600005/ })).toBeVisible()
 })
 
 test('the history of the capital tells of each trade and payment, and only what can go is deleted', async () => {

@@ -65,6 +65,7 @@ function useOf(control: HTMLElement): Use {
   if (input.type === 'checkbox') {
     return { shown: () => String(input.checked), others: [String(!input.checked)], choose: () => input.click() }
   }
+  if (input.role === 'spinbutton' && input.value) return useOfNumberField(input)
   const step = Number(input.step) || 1
   const isAtEnd = input.max !== '' && Number(input.value) + step > Number(input.max)
   const other = roundTo(Number(input.value) + (isAtEnd ? -step : step), STEP_DECIMALS)
@@ -81,10 +82,28 @@ function useOfStepper(stepper: HTMLElement): Use {
   return { shown, others: [away === more ? '1' : '-1'], choose: (value) => (value === '0' ? back : away).click() }
 }
 
+/** One arrow key away from its value, and back. */
+function useOfNumberField(input: HTMLInputElement): Use {
+  const first = Number(input.value)
+  const [away, back] = input.value === input.ariaValueMax ? ['ArrowDown', 'ArrowUp'] : ['ArrowUp', 'ArrowDown']
+  return {
+    shown: () => String(Math.sign(Number(input.value) - first)),
+    others: [away === 'ArrowUp' ? '1' : '-1'],
+    async choose(value) {
+      input.dispatchEvent(new KeyboardEvent('keydown', { key: value === '0' ? back : away, bubbles: true }))
+      await leave(input)
+    },
+  }
+}
+
 /** Enters a value, and leaves the field. React notices only a value that has gone past its own property. */
 async function enter(field: HTMLInputElement | HTMLSelectElement, value: string): Promise<void> {
   Reflect.set(Object.getPrototypeOf(field) as object, 'value', value, field)
   field.dispatchEvent(new Event(field instanceof HTMLSelectElement ? 'change' : 'input', { bubbles: true }))
+  await leave(field)
+}
+
+async function leave(field: HTMLElement): Promise<void> {
   await rendered()
   field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
 }

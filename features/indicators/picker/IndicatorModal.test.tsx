@@ -51,7 +51,7 @@ test('a row tells where its indicator is drawn, explains it, and opens its setti
 
 test('among the active ones, the mark goes on from a row that Enter has removed', async () => {
   workspace().addIndicator(createIndicatorInstance('BOLL'))
-  await page.getByRole('button', { name: /^Active/ }).click()
+  await page.getByRole('button', { name: /^On the chart/ }).click()
   const active = () => Array.from(document.querySelectorAll('.indicator-row__toggle'), ({ textContent }) => textContent)
   await expect.poll(active).toHaveLength(3)
   const [first] = active()
