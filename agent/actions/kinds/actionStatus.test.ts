@@ -4,6 +4,7 @@ import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { planTurnStatus } from '#packages/core/agent/actions/planTurn.ts'
 import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import { refusedChanges } from '#agent/answers/turns/toolProgress.ts'
 import { registerActionKind } from './actionKinds.ts'
 import { actionStatusOf, type StatusOptions } from './actionStatusOf.ts'
 
@@ -115,4 +116,14 @@ test.each<[string, Partial<AgentAction>[], object]>([
   const actions = changes.map((change, index) => step({ id: String(index), ...change }))
   const turn = sampleTurn(undefined, { actions, action: actions[0]!, status: planTurnStatus(actions) })
   expect(actionStatusOf(turn, { now: NOW })).toMatchObject({ action: 'plan', ...expected })
+})
+
+test('a change that was refused is told once: by the status, or beside the answer', () => {
+  const refused = (errorCode: string) => ({ name: 'do_test', state: 'rejected' as const, errorCode })
+  const turn = sampleTurn(undefined, { usage: { model: 'small' }, toolSteps: [refused('first'), refused('last')] })
+  expect({ status: actionStatusOf(turn)?.reasonCode, beside: refusedChanges(turn, 'Done.').length }).toEqual({
+    status: 'last',
+    beside: 1,
+  })
+  expect(refusedChanges({ ...turn, action: step({}) }, 'Done.')).toHaveLength(1)
 })

@@ -17,6 +17,7 @@ import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { LiveTurn } from './LiveTurn.tsx'
 import { completeStreamedText } from './streamedText.ts'
 import { progressOf } from './toolProgress.ts'
+import { copiedAnswer } from './turnTexts.ts'
 import { useAnswerBlockActions } from './useAnswerBlockActions.ts'
 
 const EVIDENCE: MarketDataEvidence = {
@@ -117,6 +118,13 @@ test('a copied answer has its levels with their distances, and its date', async 
     '',
     'As of 2024-05-02',
   ])
+})
+
+test('a copied answer writes its levels as exactly as the ladder does', async () => {
+  const context = sampleContext({ instrumentId: EVIDENCE.instrumentId })
+  const keyLevels = [{ price: 1700, label: 'Range high', kind: 'resistance' as const, evidenceIds: [] }]
+  const sections = { ...TURN.answerSections!, keyLevels }
+  expect(copiedAnswer({ ...TURN, context }, '[[key-levels]]', sections)).toContain('- 1700.00 Range high')
 })
 
 test('what was wrong with an answer is sent whole, and stands in the form when that opens again', async () => {
