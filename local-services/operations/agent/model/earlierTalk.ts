@@ -78,7 +78,7 @@ const PLAIN_WORD = /^[\w.:#/+-]{1,80}$/
 function tellChange(action: AgentAction, reading: Reading): string {
   const about = Object.entries(action).filter(([key]) => !ABOUT_ITSELF.has(key))
   const what = withoutChosenWords(Object.fromEntries(about))
-  return `(With this answer you proposed ${action.type}, and ${outcomeOf(action, reading)}: ${JSON.stringify(what)})`
+  return `(In reply, you proposed ${action.type}, and ${outcomeOf(action, reading)}: ${JSON.stringify(what)})`
 }
 
 function outcomeOf({ state, requiresConfirmation, expiresAt }: AgentAction, { retrievedAt }: Reading): string {
