@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import type { SignInMethods } from '#packages/core/wire/identities.ts'
 import { readIdentitySettings } from './operations/accounts/identities/readIdentitySettings.ts'
-import { readModelSettings, type ModelSettings } from './operations/agent/model/ModelSettings.ts'
+import { readModelSettings, type ModelSettings } from './operations/agent/model/server/ModelSettings.ts'
 
 export const PORT_SETTINGS = {
   pagePort: { name: 'KESTRUNE_PAGE_PORT', standard: 8030 },

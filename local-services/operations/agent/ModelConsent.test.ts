@@ -4,7 +4,7 @@ import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.t
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { AgentClient, question } from './agent.testing.ts'
-import { readModelSettings } from './model/ModelSettings.ts'
+import { readModelSettings } from './model/server/ModelSettings.ts'
 
 const modelAt = (address: string) =>
   readModelSettings({

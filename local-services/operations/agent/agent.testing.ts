@@ -10,7 +10,7 @@ import type { AgentChartDisplay } from '#packages/core/agent/workspaceState.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
 import type { Answerer } from './answerer/Answering.ts'
-import { readModelSettings } from './model/ModelSettings.ts'
+import { readModelSettings } from './model/server/ModelSettings.ts'
 import { openModelServer } from './modelServer.testing.ts'
 
 /** One signed-in user's way to the agent's routes. */

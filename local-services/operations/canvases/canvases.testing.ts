@@ -1,5 +1,5 @@
 import { startTestServices, type TestServices } from '#local-services/services.testing.ts'
-import { readModelSettings } from '#local-services/operations/agent/model/ModelSettings.ts'
+import { readModelSettings } from '#local-services/operations/agent/model/server/ModelSettings.ts'
 import { openModelServer, type TestModelServer } from '#local-services/operations/agent/modelServer.testing.ts'
 import { eventually } from '#tools/testing/eventually.ts'
 import type { CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'

@@ -7,8 +7,8 @@ import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
 import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import { MAX_IMAGE_BYTES, UPLOAD_IMAGE_TYPES } from '#packages/core/wire/operationsRoutes.ts'
 import { allowedModes, MAX_IMAGES } from '#local-services/operations/agent/readTurnRequest.ts'
-import type { ModelServer } from './ModelServer.ts'
-import type { ModelSettings } from './ModelSettings.ts'
+import type { ModelServer } from './server/ModelServer.ts'
+import type { ModelSettings } from './server/ModelSettings.ts'
 
 const [KIND, KEY] = ['agentPreferences', 'all']
 
@@ -74,7 +74,7 @@ export class AgentModels {
   /** Its code loads when somebody first asks. */
   async openServer(): Promise<ModelServer> {
     if (!this.settings) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
-    const { ModelServer: Server } = await import('./ModelServer.ts')
+    const { ModelServer: Server } = await import('./server/ModelServer.ts')
     return (this.server ??= new Server(this.settings))
   }
 

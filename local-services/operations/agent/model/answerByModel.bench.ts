@@ -9,7 +9,7 @@ import { MarketMoment } from '#local-services/operations/agent/tools/MarketMomen
 import { TestServices } from '#local-services/services.testing.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
-import { readModelSettings } from './ModelSettings.ts'
+import { readModelSettings } from './server/ModelSettings.ts'
 
 const model = await TestModelServer.open()
 const services = await TestServices.open({

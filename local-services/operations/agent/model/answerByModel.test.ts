@@ -16,7 +16,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
-import { readModelSettings } from './ModelSettings.ts'
+import { readModelSettings } from './server/ModelSettings.ts'
 
 const KEY = 'secret-7f3a'
 

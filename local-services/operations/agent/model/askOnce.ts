@@ -1,6 +1,6 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { AnswerText } from './AnswerText.ts'
-import type { ModelMessage, ModelServer } from './ModelServer.ts'
+import type { ModelMessage, ModelServer } from './server/ModelServer.ts'
 import { bytesOf, MAX_INPUT_BYTES } from './talk.ts'
 
 interface SingleRequest {

@@ -6,8 +6,8 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { cleanModelText } from './AnswerText.ts'
-import { figuresIn } from './figures.ts'
-import { unreadIn } from './unreadFigures.ts'
+import { figuresIn } from './facts/figures.ts'
+import { unreadIn } from './facts/unreadFigures.ts'
 
 /** A question of the conversation, and what came of it. */
 export interface EarlierExchange {

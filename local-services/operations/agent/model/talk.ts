@@ -1,8 +1,8 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { EarlierExchange } from './earlierTalk.ts'
-import type { ModelMessage, ToolCall } from './ModelServer.ts'
-import { NEEDED_TOKENS } from './ModelSettings.ts'
-import type { EncodedPicture } from './pictures.ts'
+import type { ModelMessage, ToolCall } from './server/ModelServer.ts'
+import { NEEDED_TOKENS } from './server/ModelSettings.ts'
+import type { EncodedPicture } from './server/pictures.ts'
 
 /** A token is counted as three bytes, which no language exceeds. */
 export const MAX_INPUT_BYTES = NEEDED_TOKENS * 3

@@ -4,7 +4,7 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { EVIDENCE_ID_PREFIX } from '#packages/core/agent/contract.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
-import { isSignedField } from './figures.ts'
+import { isSignedField } from './facts/figures.ts'
 import { barTimeForModel, timeForModel, type NamedBars } from './modelTimes.ts'
 import { recordText } from './recordText.ts'
 

@@ -1,7 +1,7 @@
 import type { Agent } from '#local-services/operations/agent/Agent.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { cleanModelText } from '#local-services/operations/agent/model/AnswerText.ts'
-import { ReadFigures } from '#local-services/operations/agent/model/figures.ts'
+import { ReadFigures } from '#local-services/operations/agent/model/facts/figures.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import { listText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, text, type Language } from '#local-services/operations/api/languages.ts'

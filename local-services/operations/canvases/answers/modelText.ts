@@ -1,5 +1,5 @@
 // Reads what a language model has written. Its figures become facts with their sources, which the model has no say in.
-import { figuresIn, type ReadFigures } from '#local-services/operations/agent/model/figures.ts'
+import { figuresIn, type ReadFigures } from '#local-services/operations/agent/model/facts/figures.ts'
 import type { ReviewFact, ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { joinTold, plainTell, tellFact } from './facts.ts'
 import type { Section } from './Section.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
-import { AnswerText } from './AnswerText.ts'
+import { AnswerText } from '#local-services/operations/agent/model/AnswerText.ts'
 import { ReadFigures } from './figures.ts'
 import { holdToFacts } from './holdToFacts.ts'
 
