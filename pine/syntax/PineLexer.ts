@@ -27,10 +27,14 @@ const IDENTIFIER = /[\p{L}_][\p{L}\p{Nd}_]*/uy
 const TEXT_OR_COMMENT = /"[^"\r\n]*"|'[^'\r\n]*'|\/\/.*/g
 /** As in `VAR = 0.0` and `VAR := 1` */
 const ASSIGNED_NAME = /(?<![\p{L}\p{Nd}_.])[\p{L}_][\p{L}\p{Nd}_]*(?=[ \t]*(?::=|=(?![=>])))/gu
-/** `f(In, To) =>` and `[a, By] = …` */
-const NAME_LISTS = /\([^()]*\)[ \t]*=>|\[[^[\]]*\][ \t]*=(?!=)/g
-/** A case of a `switch` looks like a list, but the operators of `(a AND b) =>` stand before another word. */
-const LISTED_NAME = /[\p{L}_][\p{L}\p{Nd}_]*(?=\s*(?:[,)\]]|=(?!=)))/gu
+/**
+ * `f(In, To) =>` and `[a, By] = …`. Brackets that follow no name, as in `(close > open AND TRUE) =>`, are a case of a
+ * `switch`.
+ */
+const NAME_LISTS =
+  /(?<=[\p{L}\p{Nd}_][ \t]*)(?<!(?<![\p{L}\p{Nd}_])(?:and|or|not)[ \t]*)\([^()]*\)[ \t]*=>|\[[^[\]]*\][ \t]*=(?!=)/giu
+/** A case such as `f(a AND b) =>` looks like a list, but its operators stand before another word. */
+const LISTED_NAME = /(?<![\p{L}\p{Nd}_])[\p{L}_][\p{L}\p{Nd}_]*(?=\s*(?:[,)\]]|=(?!=)))/gu
 
 const ESCAPES = new Map(Object.entries({ n: '\n', t: '\t' }))
 

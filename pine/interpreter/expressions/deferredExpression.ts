@@ -31,17 +31,20 @@ export function bindExpression(expr: Expression, scope: Scope, target?: Variable
   return scope.script.hasDeferredArguments ? { kind: 'expression', expr, ...capture(expr, scope, target) } : undefined
 }
 
-export function compileDeferred(expr: Expression, scope: Scope): Operand {
+export function compileDeferred(expr: Expression, scope: Scope, isInDoubtfulList = false): Operand {
   const place = `${expr.line}_${expr.column}`
   const siteKey = place + scope.script.countSite(`${place} deferred`)
   const names = capture(expr, scope)
-  const fixed = { kind: 'deferred_expression', expr, serialized: printSimpleSeriesExpression(expr), ...names } as const
+  const isListed = scope.run.doubtfulRequests.has(expr)
+  const isDoubtful = isListed || isInDoubtfulList
+  const serialized = printSimpleSeriesExpression(expr)
+  const fixed = { kind: 'deferred_expression', expr, serialized, isDoubtful, ...names } as const
   const captured = findValueBindings(names)
   const elements =
-    captured.length > 0 && expr.type === 'ArrayExpression'
-      ? expr.elements.map((element) => compileDeferred(element, scope))
+    (captured.length > 0 || isDoubtful) && expr.type === 'ArrayExpression'
+      ? expr.elements.map((element) => compileDeferred(element, scope, isDoubtful))
       : undefined
-  const onChart = scope.run.doubtfulRequests.has(expr) ? scope.compile(expr) : undefined
+  const onChart = isListed ? scope.compile(expr) : undefined
   const readOnChart = onChart && (() => read(onChart))
   let latest: DeferredExpression | undefined
   let latestValues: PineValue[] = []

@@ -4,6 +4,7 @@ import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { defaultScriptMeta, type PineScriptMeta } from '#packages/core/scripts/PineScriptResult.ts'
 import type { StrategyRiskSettings } from '#packages/core/scripts/StrategyExecutionReport.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
+import { BarPositions } from '#pine/runtime/context/BarPositions.ts'
 import {
   describeScriptSymbol,
   sessionInstrumentOf,
@@ -41,6 +42,7 @@ export class PineRun {
   readonly barCount: number
   /** The chart's bars with the timeframe and instrument that the caller named. */
   readonly chart: PineBarSeries
+  readonly positions: BarPositions
   readonly timeframe: ScriptTimeframe
   /** A strategy's account may change the tick and the point value, so read them on the bar. */
   readonly symbol: ScriptSymbol
@@ -77,6 +79,7 @@ export class PineRun {
   ) {
     this.barCount = candles.length
     this.chart = { bars: candles, timeframe: options.timeframe, instrument: sessionInstrumentOf(options.symbolInfo) }
+    this.positions = new BarPositions(this.chart)
     this.timeframe = describeScriptTimeframe(options.timeframe, candles, scriptVersion)
     this.symbol = describeScriptSymbol(options.symbolInfo)
     this.budgets = new RunBudgets(clock)

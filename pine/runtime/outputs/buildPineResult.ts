@@ -1,6 +1,4 @@
 // Turns what a run has gathered into its result: the drawings that the script held become plain records.
-import type { Column } from '#packages/core/bars/BarColumns.ts'
-import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type {
   PineBoxOutput,
   PineLabelOutput,
@@ -12,30 +10,29 @@ import type {
 } from '#packages/core/scripts/pineOutputs.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
-import { barIndexAtTime } from '#pine/runtime/context/chartPoints.ts'
+import type { BarPositions } from '#pine/runtime/context/BarPositions.ts'
 import type { PineBox, PineLabel, PineLine, PineLinefill, PinePolyline, PineTable } from './drawingObjects.ts'
 
 export function buildPineResult({
   meta,
-  candles,
+  positions,
   plots,
   drawings,
   events,
   inputs,
   budgets,
 }: PineRun): PineScriptResult {
-  const times = candles.time
-  const linefills = drawings.getLiveDrawingObjects('linefill').flatMap((fill) => serializeLinefill(fill, times) ?? [])
+  const linefills = drawings.getLiveDrawingObjects('linefill').flatMap((fill) => serializeLinefill(fill, positions) ?? [])
   return {
     meta,
     ...plots.collect(),
     lines: [
-      ...drawings.getLiveDrawingObjects('line').flatMap((line) => serializePineLine(line, times) ?? []),
+      ...drawings.getLiveDrawingObjects('line').flatMap((line) => serializePineLine(line, positions) ?? []),
       ...[...drawings.polylines.values()].flatMap(serializePolyline),
     ],
     ...(linefills.length > 0 && { linefills }),
-    boxes: drawings.getLiveDrawingObjects('box').flatMap((box) => serializeBox(box, times) ?? []),
-    labels: drawings.getLiveDrawingObjects('label').flatMap((label) => serializeLabel(label, times) ?? []),
+    boxes: drawings.getLiveDrawingObjects('box').flatMap((box) => serializeBox(box, positions) ?? []),
+    labels: drawings.getLiveDrawingObjects('label').flatMap((label) => serializeLabel(label, positions) ?? []),
     tables: drawings.getLiveDrawingObjects('table').flatMap((table) => serializeTable(table) ?? []),
     strategyCommands: events.strategyCommands,
     alertEvents: events.alertEvents,
@@ -46,23 +43,15 @@ export function buildPineResult({
   }
 }
 
-/** A time halfway between two bars goes to the later one. After the last bar, more are thought to follow. */
-export function nearestBarIndex(time: number, times: Column): number {
-  const before = lastIndexWhere(times.length, (index) => times[index]! < time)
-  if (before < 0) return 0
-  if (before === times.length - 1) return barIndexAtTime(times, time)
-  return time - times[before]! < times[before + 1]! - time ? before : before + 1
-}
-
-function readXLocation(text: string, times: Column): { xloc: PineXLocation; toIndex: (x: number) => number } {
-  if (text.includes('bar_time')) return { xloc: 'bar_time', toIndex: (time) => nearestBarIndex(time, times) }
+function readXLocation(text: string, positions: BarPositions): { xloc: PineXLocation; toIndex: (x: number) => number } {
+  if (text.includes('bar_time')) return { xloc: 'bar_time', toIndex: (time) => positions.nearestIndex(time) }
   return { xloc: 'bar_index', toIndex: (index) => index }
 }
 
-function serializePineLine(line: PineLine, times: Column): PineLineOutput | undefined {
+function serializePineLine(line: PineLine, positions: BarPositions): PineLineOutput | undefined {
   const { x1, y1, x2, y2, color, width } = line
   if (x1 === null || y1 === null || x2 === null || y2 === null) return undefined
-  const { xloc, toIndex } = readXLocation(line.xloc, times)
+  const { xloc, toIndex } = readXLocation(line.xloc, positions)
   return {
     kind: 'line',
     x1: toIndex(x1),
@@ -78,9 +67,9 @@ function serializePineLine(line: PineLine, times: Column): PineLineOutput | unde
   }
 }
 
-function serializeLinefill({ line1, line2, color }: PineLinefill, times: Column): PineLinefillOutput | undefined {
-  const first = serializePineLine(line1, times)
-  const second = serializePineLine(line2, times)
+function serializeLinefill({ line1, line2, color }: PineLinefill, positions: BarPositions): PineLinefillOutput | undefined {
+  const first = serializePineLine(line1, positions)
+  const second = serializePineLine(line2, positions)
   if (!first || !second || !color || color === 'na') return undefined
   const segmentOf = ({ x1, y1, x2, y2, extend }: PineLineSegment) => ({ x1, y1, x2, y2, extend })
   const forceOverlay = first.forceOverlay && second.forceOverlay
@@ -101,10 +90,10 @@ function serializePolyline({ points, lineColor, closed }: PinePolyline): PineLin
   }))
 }
 
-function serializeBox(box: PineBox, times: Column): PineBoxOutput | undefined {
+function serializeBox(box: PineBox, positions: BarPositions): PineBoxOutput | undefined {
   const { left, top, right, bottom, borderColor, bgColor, borderWidth, textColor, textSize } = box
   if (left === null || top === null || right === null || bottom === null) return undefined
-  const { xloc, toIndex } = readXLocation(box.xloc, times)
+  const { xloc, toIndex } = readXLocation(box.xloc, positions)
   return {
     kind: 'box',
     left: toIndex(left),
@@ -127,10 +116,10 @@ function serializeBox(box: PineBox, times: Column): PineBoxOutput | undefined {
   }
 }
 
-function serializeLabel(label: PineLabel, times: Column): PineLabelOutput | undefined {
+function serializeLabel(label: PineLabel, positions: BarPositions): PineLabelOutput | undefined {
   const { x, y, text, color, textColor } = label
   if (x === null || y === null) return undefined
-  const { xloc, toIndex } = readXLocation(label.xloc, times)
+  const { xloc, toIndex } = readXLocation(label.xloc, positions)
   return {
     kind: 'label',
     barIndex: toIndex(x),

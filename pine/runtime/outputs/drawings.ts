@@ -17,7 +17,6 @@ import {
   type PineLine,
   type PineLinefill,
 } from './drawingObjects.ts'
-import { nearestBarIndex } from './buildPineResult.ts'
 import { colorOf, paramsOf } from './plotArguments.ts'
 
 const BLUE = '#2962FF'
@@ -256,8 +255,8 @@ function newLabel(run: PineRun, args: PineArgument[]): PineLabel {
 }
 
 /** The price of the bar on which the label stands. Of the bars to come, nothing is known yet. */
-function priceAt({ x, xloc }: PineLabel, price: 'high' | 'low', { bar, barIndex, candles }: PineRun): number {
-  const index = x !== null && isByTime(xloc) ? nearestBarIndex(x, candles.time) : (x ?? barIndex)
+function priceAt({ x, xloc }: PineLabel, price: 'high' | 'low', { bar, barIndex, candles, positions }: PineRun): number {
+  const index = x !== null && isByTime(xloc) ? positions.nearestIndex(x) : (x ?? barIndex)
   return index < barIndex ? (candles[price][Math.round(index)] ?? NaN) : bar[price]
 }
 

@@ -41,7 +41,9 @@ export interface DeferredExpression extends CapturedNames {
   readonly serialized: string | undefined
   /** Within a run, equal keys mean the same expression with the same captured values. */
   readonly cacheKey: string
-  /** The elements of a tuple that captures values, so that those without any are worked out only once. */
+  /** The log says already that it, or the list that it stands in, has a value that can't be worked out. */
+  readonly isDoubtful: boolean
+  /** The elements of a tuple that is doubtful or captures values, so that no value of it costs the others anything. */
   readonly elements?: readonly DeferredExpression[]
   /** The value on the chart's own bar, for an expression that can't be worked out on others as it is written. */
   readonly readOnChart?: () => PineValue

@@ -95,8 +95,11 @@ export class SecurityRequests {
     return readOnChart && this.isOfChart(request) ? { kind: 'onChart', read: readOnChart } : this.seriesOf(request)
   }
 
+  /** Heikin Ashi bars are never the chart's as they are. */
   private isOfChart({ symbol, timeframe }: SecurityRequest): boolean {
-    return timeframe.period === this.chart.timeframe.period && isOwnRequestSymbol(symbol.trim(), this.run.symbol)
+    const isSameTimeframe = timeframe.period === this.chart.timeframe.period
+    const isMarked = symbol.startsWith(HEIKIN_ASHI_PREFIX)
+    return isSameTimeframe && !isMarked && isOwnRequestSymbol(symbol.trim(), this.run.symbol)
   }
 
   private seriesOf(request: SecurityRequest): RequestSeries | undefined {
@@ -181,7 +184,7 @@ export class SecurityRequests {
     try {
       return evaluateRequest(expression, bars, this.run)
     } catch (failure) {
-      if (failure instanceof PineRuntimeError && this.run.doubtfulRequests.has(expression.expr)) return undefined
+      if (failure instanceof PineRuntimeError && expression.isDoubtful) return undefined
       throw failure
     }
   }

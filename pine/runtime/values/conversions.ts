@@ -1,4 +1,5 @@
 // How built-in functions read their arguments, and the text form of values. A text is never read as a number.
+import { decimalProduct } from '#packages/core/math/Decimal.ts'
 import { MAX_STRING_CHARS, TEXT_NESTING_LIMIT } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { elementsOf } from './PineArray.ts'
@@ -118,4 +119,9 @@ function enter(collection: object, path: Set<object>): void {
   if (path.has(collection)) throw new PineRuntimeError('字符串转换检测到循环容器引用')
   if (path.size >= TEXT_NESTING_LIMIT) throw new PineRuntimeError(`容器嵌套超过上限 ${TEXT_NESTING_LIMIT}`)
   path.add(collection)
+}
+
+/** The multiple of the tick that is nearest to the value, without a float's last digits. */
+export function roundToTick(value: number, tick: number): number {
+  return decimalProduct(Math.round(value / tick), tick)
 }

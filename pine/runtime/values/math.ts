@@ -1,5 +1,4 @@
 import { clamp } from '#packages/core/math/clamp.ts'
-import { decimalProduct } from '#packages/core/math/Decimal.ts'
 import {
   builtin,
   constant,
@@ -10,7 +9,7 @@ import {
   type PineBuiltinTable,
 } from '#pine/runtime/PineBuiltin.ts'
 import { lengthOf, sourceOf } from '#pine/runtime/ta/kernels.ts'
-import { isPineNa, pineNum } from './conversions.ts'
+import { isPineNa, pineNum, roundToTick } from './conversions.ts'
 
 const CONSTANTS = { pi: Math.PI, e: Math.E, phi: 1.618033988749895, rphi: 0.618033988749895 }
 
@@ -46,7 +45,7 @@ export function registerMathFunctions(): PineBuiltinTable {
     round: pure(['x|number', 'precision'], (x, precision) => roundToDecimals(sourceOf(x), pineNum(precision))),
     round_to_mintick: builtin(['x|number', 'tick'], ({ run }) => (x, givenTick) => {
       const tick = pineNum(givenTick ?? run.symbol.mintick)
-      return tick > 0 ? decimalProduct(Math.round(sourceOf(x) / tick), tick) : sourceOf(x)
+      return tick > 0 ? roundToTick(sourceOf(x), tick) : sourceOf(x)
     }),
     random: pure(['min', 'max', 'seed'], (min, max, seed) => {
       const share = isPineNa(seed) ? Math.random() : seededRandom(pineNum(seed))

@@ -3,6 +3,7 @@ import { Decimal } from '#packages/core/math/Decimal.ts'
 import { twoDigits } from '#packages/core/markets/zones/days.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { zonedCalendarFields } from '#pine/runtime/context/zonedTime.ts'
+import { roundToTick } from './conversions.ts'
 
 const SIGNIFICANT_DIGITS = 8
 /** The most that the platform writes. */
@@ -25,7 +26,8 @@ export function formatNumberText(value: number, format: string | undefined, mint
   const name = format.replace(/^format\./, '')
   if (name === 'volume') return formatVolume(value, VOLUME_UNITS)
   if (name === 'percent') return formatPercent(value)
-  if (name === 'mintick' && mintick) return value.toFixed(new Decimal(mintick).decimalPlaces())
+  if (name === 'mintick' && mintick)
+    return roundToTick(value, mintick).toFixed(new Decimal(mintick).decimalPlaces())
   if (name === 'price' || name === 'mintick' || name === 'inherit') return value.toFixed(priceDecimals(Math.abs(value)))
   if (/[0#.,]/.test(format)) return formatByPattern(format, value)
   return (/[yMdHhms]/.test(format) && formatUtcTime(value, format)) || String(value)
