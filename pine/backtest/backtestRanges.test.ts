@@ -1,18 +1,27 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { normalizeBacktestWindow, calcPresetRangeDates } from './backtestRanges.ts'
+import { calcPresetRangeDates, normalizeBacktestWindow, rangeStartBefore, windowInReplay } from './backtestRanges.ts'
 
 const SHANGHAI = { market: 'SH', code: '600519' }
 
 afterEach(() => vi.useRealTimers())
 
 test.each([
-  { range: '5d', start: '2024-05-26' },
+  { range: '5d', start: '2024-05-24' },
   { range: '3mo', start: '2024-03-02' },
   { range: 'ytd', start: '2024-01-01' },
   { range: '3y', start: '2021-05-31' },
 ] as const)('$range begins on $start', ({ range, start }) => {
   vi.setSystemTime('2024-05-31T04:00Z')
   expect(calcPresetRangeDates(range, SHANGHAI)).toEqual({ start, end: '2024-05-31' })
+})
+
+test('"1 day" goes back one trading day from the last that has opened, also in a replay and in a scan', () => {
+  const startOf = (time: string) => calcPresetRangeDates('1d', SHANGHAI, Date.parse(`2024-05-27T${time}+08:00`))?.start
+  expect([startOf('09:00'), startOf('09:40')]).toEqual(['2024-05-23', '2024-05-24'])
+  const later = { range: '1d', startDate: '2024-07-01', endDate: '2024-07-02' } as const
+  expect(windowInReplay(later, '2024-05-27', SHANGHAI).startDate).toBe('2024-05-24')
+  const lastBarMs = Date.parse('2024-05-27T09:40+08:00')
+  expect(rangeStartBefore('1d', lastBarMs, SHANGHAI)).toBe(Date.parse('2024-05-24T09:40+08:00'))
 })
 
 test("today is the instrument's today", () => {
@@ -23,7 +32,7 @@ test("today is the instrument's today", () => {
 
 test.each([
   { timeframe: '60m', asked: '6mo', dates: [], window: { range: '6m', startDate: '2023-09-15' } },
-  { timeframe: '1m', asked: '1y', dates: [], window: { range: '5d', startDate: '2024-03-10' } },
+  { timeframe: '1m', asked: '1y', dates: [], window: { range: '5d', startDate: '2024-03-08' } },
   { timeframe: '1w', asked: 'custom', dates: ['2020-01-01', '2021-01-01'], window: { range: 'all', startDate: '' } },
   { timeframe: '1D', asked: 'custom', dates: ['2020-01-01', '2021-01-01'], window: { startDate: '2020-01-01' } },
   {

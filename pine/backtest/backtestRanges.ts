@@ -1,15 +1,18 @@
 // The ranges of a backtest: which of them a timeframe offers, and which dates each one means. A date is the
 // instrument's own, so that a preset covers the same bars wherever the user sits.
+import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import {
   dateKeyOfDay,
+  dateOfDay,
   DAY_MS,
   dayOfDate,
   dayOfDateKey,
   type CalendarDate,
   type Day,
 } from '#packages/core/markets/zones/days.ts'
-import { marketTimeZone, type ZonedInstrument } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDateParts } from '#packages/core/markets/zones/zonedDate.ts'
 import type { BacktestRange } from './BacktestConfig.ts'
 
@@ -55,19 +58,35 @@ export const BACKTEST_RANGE_LABELS: Record<RangePreset, string> = {
   custom: 'scriptStudio.range.custom',
 }
 
-const daysBack = (days: number) => (today: CalendarDate) => dayOfDate(today.year, today.month, today.day - days)
-/** A day that the earlier month lacks runs on into the next: 31 May less three months is 3 March. */
-const monthsBack = (months: number) => (today: CalendarDate) => dayOfDate(today.year, today.month - months, today.day)
+const DEFAULT_INSTRUMENT = { market: 'SH' }
 
-const FIRST_DAYS: Record<Exclude<RangePreset, 'all' | 'custom'>, (today: CalendarDate) => Day> = {
-  '1d': daysBack(1),
-  '5d': daysBack(5),
+/** What a preset counts back from. */
+interface RangeEnd {
+  date: CalendarDate
+  /** The last trading day that has opened. */
+  tradingDay: Day
+  schedule: TradingSchedule
+}
+
+const tradingDaysBack =
+  (count: number) =>
+  ({ tradingDay, schedule }: RangeEnd) =>
+    Array.from({ length: count }).reduce<Day>((day) => schedule.previousTradingDay(day), tradingDay)
+/** A day that the earlier month lacks runs on into the next: 31 May less three months is 3 March. */
+const monthsBack =
+  (months: number) =>
+  ({ date }: RangeEnd) =>
+    dayOfDate(date.year, date.month - months, date.day)
+
+const FIRST_DAYS: Record<Exclude<RangePreset, 'all' | 'custom'>, (end: RangeEnd) => Day> = {
+  '1d': tradingDaysBack(1),
+  '5d': tradingDaysBack(5),
   '1mo': monthsBack(1),
   '3m': monthsBack(3),
   '3mo': monthsBack(3),
   '6m': monthsBack(6),
   '6mo': monthsBack(6),
-  ytd: ({ year }) => dayOfDate(year, 1, 1),
+  ytd: ({ date }) => dayOfDate(date.year, 1, 1),
   '1y': monthsBack(12),
   '3y': monthsBack(36),
   '5y': monthsBack(60),
@@ -98,21 +117,26 @@ export function backtestRangeOptionsForTimeframe(timeframe: string): RangeOption
 /** The window ends today. "all" and "custom" have no dates of their own. */
 export function calcPresetRangeDates(
   range: RangePreset,
-  symbol?: ZonedInstrument | null,
+  symbol?: SessionInstrument | null,
   nowMs = Date.now(),
 ): WindowDates | undefined {
   if (range === 'all' || range === 'custom') return undefined
-  const today = zonedDateParts(nowMs, marketTimeZone(symbol))
-  return { start: dateKeyOfDay(FIRST_DAYS[range](today)), end: dateKeyOfDay(daysBack(0)(today)) }
+  const date = zonedDateParts(nowMs, marketTimeZone(symbol))
+  const schedule = tradingScheduleOf(symbol ?? DEFAULT_INSTRUMENT)
+  const firstDay = FIRST_DAYS[range]({ date, tradingDay: schedule.lastOpenedDay(nowMs), schedule })
+  return { start: dateKeyOfDay(firstDay), end: dateKeyOfDay(dayOfDate(date.year, date.month, date.day)) }
 }
 
 /** The moment one preset's span before `endMs`, at the same time of day. */
-export function rangeStartBefore(range: keyof typeof FIRST_DAYS, endMs: number): number {
-  const lastDay = zonedDateParts(endMs, 'UTC')
-  return endMs - (daysBack(0)(lastDay) - FIRST_DAYS[range](lastDay)) * DAY_MS
+export function rangeStartBefore(range: keyof typeof FIRST_DAYS, endMs: number, symbol: SessionInstrument): number {
+  const date = zonedDateParts(endMs, 'UTC')
+  const schedule = tradingScheduleOf(symbol)
+  const tradingDay = schedule.tradingDayOf(endMs)
+  const lastDay = countsTradingDays(range) ? tradingDay : dayOfDate(date.year, date.month, date.day)
+  return endMs - (lastDay - FIRST_DAYS[range]({ date, tradingDay, schedule })) * DAY_MS
 }
 
-export function getDefaultCustomDates(symbol?: ZonedInstrument | null, nowMs = Date.now()): WindowDates {
+export function getDefaultCustomDates(symbol?: SessionInstrument | null, nowMs = Date.now()): WindowDates {
   return calcPresetRangeDates('3y', symbol, nowMs)!
 }
 
@@ -127,7 +151,7 @@ export function normalizeBacktestWindow(
   requested: RangePreset,
   customStart = '',
   customEnd = '',
-  symbol?: ZonedInstrument | null,
+  symbol?: SessionInstrument | null,
   nowMs = Date.now(),
 ): BacktestWindow {
   const options = backtestRangeOptionsForTimeframe(timeframe)
@@ -142,9 +166,18 @@ export function normalizeBacktestWindow(
 }
 
 /** In a replay a preset keeps its length and ends on the last revealed day. Custom dates are cut off there. */
-export function windowInReplay(window: BacktestWindow, endDate: string): BacktestWindow {
+export function windowInReplay(window: BacktestWindow, endDate: string, symbol: SessionInstrument): BacktestWindow {
+  const { range } = window
   if (endDate >= window.endDate) return window
-  if (window.range === 'custom' && window.startDate <= endDate) return { ...window, endDate }
+  if (range === 'custom' && window.startDate <= endDate) return { ...window, endDate }
+  const lastDay = dayOfDateKey(endDate)
   const lengthDays = dayOfDateKey(window.endDate) - dayOfDateKey(window.startDate)
-  return { ...window, startDate: dateKeyOfDay(dayOfDateKey(endDate) - lengthDays), endDate }
+  const firstDay = countsTradingDays(range)
+    ? FIRST_DAYS[range]({ date: dateOfDay(lastDay), tradingDay: lastDay, schedule: tradingScheduleOf(symbol) })
+    : lastDay - lengthDays
+  return { ...window, startDate: dateKeyOfDay(firstDay), endDate }
+}
+
+function countsTradingDays(range: RangePreset): range is '1d' | '5d' {
+  return range === '1d' || range === '5d'
 }

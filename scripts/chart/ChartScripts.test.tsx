@@ -88,6 +88,10 @@ test.each([
     plot: 'plot("a" + 1)',
     problem: { message: '文字与数字相加的结果是 na。请写 `str.tostring(…)`', line: 2 },
   },
+  {
+    plot: 'import me/Gone/1 as r\nplot(r.line(close))',
+    problem: { message: expect.stringMatching(/^import "me\/Gone\/1" \(as r\) 未找到/) as string },
+  },
   { plot: 'plot(close, color = color(na))', problem: undefined },
 ])('the legend row of a script with $plot has the problem $problem.message', async ({ plot, problem }) => {
   const { activate, problems } = await openChart()

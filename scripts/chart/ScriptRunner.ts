@@ -38,6 +38,7 @@ const GATHER_MS = 100
 const QUICK_RUN_MS = 2000
 /** A warning about a library begins with its place, so these may stand anywhere in one. */
 const NEVER_DRAWN = [UNDEFINED_FUNCTION, UNDEFINED_NAME, RUN_WARNINGS.tuplePlotted]
+const NAME_FROM_LIBRARY = new RegExp(`(?:${UNDEFINED_FUNCTION}|${UNDEFINED_NAME}): (\\w+)\\.`)
 /** So the engine's warnings say that something has no value. */
 const GIVES_NA = /(?:是|返回) na/
 const CHANLUN_READER = /\bchanlun\.|^[ \t]*import[ \t]/m
@@ -264,7 +265,12 @@ function findMissingPart({ logs, plots }: PineScriptResult): PineDiagnostic | un
   const isEmpty = plots.length > 0 && plots.every(({ values }) => !values.some(Number.isFinite))
   const isReason = (message: string) =>
     NEVER_DRAWN.some((text) => message.includes(text)) || (isEmpty && GIVES_NA.test(message))
-  const entry = logs.find((log) => isEngineWarning(log) && isReason(log.message))
+  const warnings = logs.filter(isEngineWarning)
+  const first = warnings.find(({ message }) => isReason(message))
+  // Without its library, `r.line` is undefined.
+  const alias = first && NAME_FROM_LIBRARY.exec(first.message)?.[1]
+  const entry =
+    warnings.find(({ message }) => alias && message.startsWith('import ') && message.includes(`(as ${alias})`)) ?? first
   return entry && { type: 'runtime', message: entry.message, line: entry.line }
 }
 

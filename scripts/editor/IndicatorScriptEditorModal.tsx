@@ -18,7 +18,7 @@ import { isPhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
-import { checkableSourceOf, savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
+import { checkableSourceOf, importedSource } from '#scripts/run/requests/savedLibraries.ts'
 import { analyzePineCompatibility, type PineCompatibilityIssue } from '#pine/engine/analyzePineCompatibility.ts'
 import {
   detectScriptKind,
@@ -242,7 +242,7 @@ function useChecksOf(code: string) {
       const report =
         found.length > 0
           ? undefined
-          : analyzePineCompatibility(checkableSourceOf(code), { resolveImport: savedLibrarySource })
+          : analyzePineCompatibility(checkableSourceOf(code), { resolveImport: importedSource })
       setWarnings(report?.unsupported ?? [])
     }
     const timer = setTimeout(() => void check(), VALIDATION_DELAY_MS)

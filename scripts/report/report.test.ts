@@ -49,7 +49,7 @@ describe('the window', () => {
     const result = threeTrades()
     result.dataMeta.replayDate = '2024-01-10'
     const window = { range: '5d', startDate: '2024-01-08', endDate: '2024-01-13' } as const
-    expect(findViewSlice(result, window)).toEqual({ start: 4, end: 9, active: true })
+    expect(findViewSlice(result, window)).toEqual({ start: 2, end: 9, active: true })
   })
 
   test('has the profit of a position that stays open, and no warning that it is left out', () => {

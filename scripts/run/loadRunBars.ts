@@ -24,6 +24,8 @@ const MAX_REPAIR_LINES = 20
 
 export interface RunBarsRequest extends SeriesOf {
   window: BacktestWindow
+  /** Without it, the workspace's. */
+  adjustment?: KlineAdjust
   /** Counts in place of the window's dates. Such a run has no warm-up. */
   exactWindow?: ExactWindow
   /** The chart's bars of the same series, for when the data service can't be reached. */
@@ -43,7 +45,7 @@ type RunBarsResult = ({ ok: true; bars: RunBars } | Refusal) & { logs: RunLogLin
 export async function loadRunBars(given: RunBarsRequest): Promise<RunBarsResult> {
   const request = { ...given, window: windowOf(given) }
   const { symbol, timeframe, window, chartFallback, forceRefresh, signal } = request
-  const adjust = useChartPreferencesStore.getState().klineAdjust
+  const adjust = given.adjustment ?? useChartPreferencesStore.getState().klineAdjust
   const options = backtestFetchOptionsForRange(symbol, timeframe, window.startDate)
   // The chart's columns change in place, and may hold another series by the time the fetch has failed.
   const fallback = chartFallback && { ...chartFallback, candles: copyBars(chartFallback.candles) }
@@ -68,7 +70,7 @@ export function prewarmBacktestCandles(symbol: SeriesOf['symbol'], timeframe: st
 function windowOf(request: RunBarsRequest): BacktestWindow {
   const { window, exactWindow, lastBarTime } = request
   if (exactWindow) return windowOfBars(request, exactWindow)
-  return lastBarTime === undefined ? window : windowInReplay(window, dateOfBar(request, lastBarTime))
+  return lastBarTime === undefined ? window : windowInReplay(window, dateOfBar(request, lastBarTime), request.symbol)
 }
 
 function prepareRunBars(

@@ -13,6 +13,7 @@ import { runBacktest } from '#scripts/run/runBacktest.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
 import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
 import { runBacktestBatch } from '#scripts/runtime/runBacktestBatch.ts'
+import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import type { ScanStrategy, ScanWindow } from './scanChoices.ts'
 import {
   fingerprintStrategyCode,
@@ -111,11 +112,18 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
   }
 }
 
+interface ScanBarsOptions {
+  replayCutoff: number | undefined
+  /** Without it, the workspace's. A scan of several stocks gives all the same, or a change would part them. */
+  adjustment?: KlineAdjust
+  signal: AbortSignal
+}
+
 /** Fresh bars of the window alone: a scan starts without warm-up. In a replay, none of them closes after `replayCutoff`. */
 export async function loadScanBars(
   symbol: StockInfo,
   window: ScanWindow,
-  { replayCutoff, signal }: { replayCutoff: number | undefined; signal: AbortSignal },
+  { replayCutoff, adjustment, signal }: ScanBarsOptions,
 ): Promise<ScanBarsOutcome> {
   const request = { symbol, timeframe: window.timeFrame, tradeDirection: 'both', backtestConfig: {} } as const
   const { timeframe } = adjustBacktestRequestForMarket(request)
@@ -125,6 +133,7 @@ export async function loadScanBars(
     timeframe,
     window: dates,
     lastBarTime: replayCutoff,
+    adjustment,
     forceRefresh: true,
     signal,
   })
@@ -165,7 +174,7 @@ export function sliceCandlesToRange(candles: BarColumns, window: ScanWindow, sym
     const { btCandles, clamped } = clipCandlesToBacktestRange({ candles, startDate, endDate, symbol, timeframe })
     return clamped ? sliceBars(candles, 0, 0) : btCandles
   }
-  const startMs = rangeStartBefore(range, candles.time.at(-1)!)
+  const startMs = rangeStartBefore(range, candles.time.at(-1)!, symbol)
   return sliceBars(
     candles,
     candles.time.findIndex((time) => time >= startMs),

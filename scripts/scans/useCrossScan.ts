@@ -9,6 +9,7 @@ import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { followBusyWork } from '#services/BusyWorkRegistry.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { isInWatchlistGroup, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS, type WatchlistSlice } from '#state/watchlist/watchlistSlice.ts'
@@ -131,11 +132,16 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
   const { signal } = scan
   const resultBefore = get().result
   const workspace = useAppStore.getState()
+  const { klineAdjust: adjustment } = useChartPreferencesStore.getState()
   const spans: ScannedSpan[] = []
   set({ crossScanComputing: true, crossScanComputeProgress: 0, showCrossScanConfig: false, showCrossScanPanel: true })
 
   async function loadBars(stock: StockInfo) {
-    const scanned = await loadScanBars(stock, choices, { replayCutoff: scanCutoffOf(stock, workspace), signal })
+    const scanned = await loadScanBars(stock, choices, {
+      replayCutoff: scanCutoffOf(stock, workspace),
+      adjustment,
+      signal,
+    })
     if (scanned.ok) spans.push(scanned.span)
     return scanned
   }

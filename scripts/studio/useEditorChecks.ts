@@ -5,7 +5,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { analyzePineCompatibility, type PineCompatibilityReport } from '#pine/engine/analyzePineCompatibility.ts'
 import { explainDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { checkableSourceOf, savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
+import { checkableSourceOf, importedSource } from '#scripts/run/requests/savedLibraries.ts'
 import { checkEditorScript } from './checkEditorScript.ts'
 
 /** Both count from the last change. Checking a long script takes longer than a key press may. */
@@ -25,7 +25,7 @@ export function useEditorChecks() {
       releaseAll(
         afterTyping(VALIDATION_DELAY_MS, () => void checkEditorScript()),
         afterTyping(COMPATIBILITY_DELAY_MS, (code) =>
-          setAnalyzed(analyzePineCompatibility(checkableSourceOf(code), { resolveImport: savedLibrarySource })),
+          setAnalyzed(analyzePineCompatibility(checkableSourceOf(code), { resolveImport: importedSource })),
         ),
       ),
     // The analysis speaks the language of its time.

@@ -22,7 +22,9 @@ export function buildPineResult({
   inputs,
   budgets,
 }: PineRun): PineScriptResult {
-  const linefills = drawings.getLiveDrawingObjects('linefill').flatMap((fill) => serializeLinefill(fill, positions) ?? [])
+  const linefills = drawings
+    .getLiveDrawingObjects('linefill')
+    .flatMap((fill) => serializeLinefill(fill, positions) ?? [])
   return {
     meta,
     ...plots.collect(),
@@ -67,7 +69,10 @@ function serializePineLine(line: PineLine, positions: BarPositions): PineLineOut
   }
 }
 
-function serializeLinefill({ line1, line2, color }: PineLinefill, positions: BarPositions): PineLinefillOutput | undefined {
+function serializeLinefill(
+  { line1, line2, color }: PineLinefill,
+  positions: BarPositions,
+): PineLinefillOutput | undefined {
   const first = serializePineLine(line1, positions)
   const second = serializePineLine(line2, positions)
   if (!first || !second || !color || color === 'na') return undefined

@@ -255,7 +255,11 @@ function newLabel(run: PineRun, args: PineArgument[]): PineLabel {
 }
 
 /** The price of the bar on which the label stands. Of the bars to come, nothing is known yet. */
-function priceAt({ x, xloc }: PineLabel, price: 'high' | 'low', { bar, barIndex, candles, positions }: PineRun): number {
+function priceAt(
+  { x, xloc }: PineLabel,
+  price: 'high' | 'low',
+  { bar, barIndex, candles, positions }: PineRun,
+): number {
   const index = x !== null && isByTime(xloc) ? positions.nearestIndex(x) : (x ?? barIndex)
   return index < barIndex ? (candles[price][Math.round(index)] ?? NaN) : bar[price]
 }

@@ -52,6 +52,8 @@ export interface StrategyLibraryEntry extends Required<InstalledScriptData> {
 export interface ScriptFolder {
   id: string
   name: string
+  /** Of two devices' names for the folder, the newer one stays. */
+  updatedAt?: number
 }
 
 /** An error of a script, with the text in which it is. */

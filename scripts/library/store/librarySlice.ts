@@ -1,3 +1,4 @@
+import { nextUpdatedAt } from '#scripts/library/SavedScript.ts'
 import { withoutActivations } from './activeScriptsSlice.ts'
 import type { InstalledScriptData, ScriptFolder, ScriptSlice, StrategyLibraryEntry } from './ScriptState.ts'
 
@@ -59,7 +60,9 @@ export function librarySlice({ get, save }: ScriptSlice) {
     },
 
     renameFolder(folderId: string, name: string): void {
-      const rename = (folder: ScriptFolder) => (folder.id === folderId ? { ...folder, name } : folder)
+      // Without the time, another device's list would bring the old name back.
+      const rename = (folder: ScriptFolder) =>
+        folder.id === folderId ? { ...folder, name, updatedAt: nextUpdatedAt({ updatedAt: 0, ...folder }) } : folder
       save({ scriptFolders: get().scriptFolders.map(rename) })
     },
 

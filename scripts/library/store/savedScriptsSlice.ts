@@ -21,8 +21,14 @@ export function savedScriptsSlice({ get, set, save }: ScriptSlice, writer: Scrip
       return true
     },
 
+    /** An import finds a library by its title, so a new one that is taken gets a number here, too. */
     updateScript(id: string, patch: Partial<SavedScript>, write?: ScriptWriteOptions): void {
-      const update = (script: SavedScript) => ({ ...script, ...patch, updatedAt: nextUpdatedAt(script) })
+      const others = get().savedScripts.filter((script) => script.id !== id)
+      const update = (script: SavedScript) => {
+        const { title = script.title } = patch
+        const unique = title === script.title ? title : makeUniqueScriptTitle(title, others)
+        return { ...script, ...patch, title: unique, updatedAt: nextUpdatedAt(script) }
+      }
       writeList(
         get().savedScripts.map((script) => (script.id === id ? update(script) : script)),
         id,

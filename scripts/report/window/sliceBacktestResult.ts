@@ -21,7 +21,7 @@ export type BacktestWindowAnalysis = ReturnType<typeof sliceBacktestResult>
 /** Dates that hold no bar of the run show all of it. */
 export function findViewSlice(result: BacktestReport, window: BacktestWindow): BacktestViewSlice {
   const { candles, symbol, timeframe, dataMeta } = result
-  const { startDate, endDate } = dataMeta.replayDate ? windowInReplay(window, dataMeta.replayDate) : window
+  const { startDate, endDate } = dataMeta.replayDate ? windowInReplay(window, dataMeta.replayDate, symbol) : window
   const whole = { start: 0, end: Math.max(0, candles.length - 1), active: false }
   if (dataMeta.requestedStartDate === startDate && dataMeta.requestedEndDate === endDate) return whole
   const clipped = clipCandlesToBacktestRange({ candles, startDate, endDate, symbol, timeframe })

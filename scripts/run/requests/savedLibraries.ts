@@ -1,3 +1,4 @@
+import { findLibrarySource } from '#pine/reading/findLibrarySource.ts'
 import { resolveBuiltinLibrarySource, stripLibraryExportSyntax } from '#pine/runtime/libraries.ts'
 import type { ScriptFields } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -7,7 +8,7 @@ const LIBRARY_DECLARATION = /^[ \t]*library\s*\(/m
 
 /** The sources of the libraries that a script imports, and of theirs, by path. Throws when they exceed a run's limits. */
 export function librariesOf(code: string): Map<string, string> {
-  return resolveScriptImports(code, (path) => savedLibrarySource(path) ?? resolveBuiltinLibrarySource(path))
+  return resolveScriptImports(code, importedSource)
 }
 
 function isLibrary({ code }: { code: string }): boolean {
@@ -36,9 +37,6 @@ export function importableLibraries({ savedScripts, strategyLibrary }: LibraryLi
   return [...savedScripts, ...strategyLibrary].filter(isLibrary)
 }
 
-/** The last segment of the path that is the title of a library decides, as in "someone/MyTools/1". */
-export function savedLibrarySource(path: string): string | undefined {
-  const libraries = importableLibraries(useScriptStore.getState())
-  const sourceOf = (segment: string) => libraries.find(({ title }) => title === segment)?.code
-  return path.trim().split('/').map(sourceOf).findLast(Boolean)
+export function importedSource(path: string): string | undefined {
+  return findLibrarySource(path, importableLibraries(useScriptStore.getState()))
 }

@@ -54,10 +54,10 @@ import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { resolveImports } from '#pine/engine/resolveImports.ts'
 import { MAX_AUXILIARY_BARS, MAX_INPUT_BARS } from '#pine/limits.ts'
 import type { FinancialData, PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
+import { findLibrarySource } from '#pine/reading/findLibrarySource.ts'
 import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from '#pine/reading/requests/CrossSymbolPreflight.ts'
 import { hasUnsafeLookahead } from '#pine/reading/requests/hasUnsafeLookahead.ts'
 import { mayRequestBars } from '#pine/reading/requests/scriptTrees.ts'
-import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
 import { isOwnRequestSymbol, spellingsOfRequest } from '#pine/runtime/requests/requestedSymbol.ts'
 
 export interface BacktestRequest {
@@ -279,10 +279,8 @@ class BacktestRun {
     return buildFinancialData(read(financialIndicators, FINA_INDICATOR_COLUMNS), read(incomeStatements, INCOME_COLUMNS))
   }
 
-  /** The last segment of the path that is the title of a saved library decides, as in the studio. */
   private libraryOf(path: string): string | null | undefined {
-    const sourceOf = (segment: string) => this.request.libraries.find(({ title }) => title === segment)?.code
-    const source = path.trim().split('/').map(sourceOf).findLast(Boolean) ?? resolveBuiltinLibrarySource(path)
+    const source = findLibrarySource(path, this.request.libraries)
     if (source) this.imported.add(source)
     return source
   }
