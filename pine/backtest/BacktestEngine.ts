@@ -105,6 +105,7 @@ export function projectBacktest(
     metrics: computeBacktestStatistics({ trades, equity, totalBars: candles.length, config, candles }),
     config,
     interactionStats: countRejectReasons(window.rejections),
+    openQty,
     // The page's language may have changed by the time that they are read.
     get warnings() {
       return tellWarnings({ window, scriptResult, warmupCount, openQty, config })

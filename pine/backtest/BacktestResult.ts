@@ -121,6 +121,8 @@ export interface BacktestResult {
   /** The settings that the run really used. */
   config: BacktestProjectionConfig
   /** In the language that the page has when they are read. */
+  /** The size of the position on the last bar. */
+  readonly openQty: number
   readonly warnings: string[]
   interactionStats: {
     entryRejectReasons: RejectReasonCounters['entry']

@@ -70,6 +70,7 @@ function legendItemOf({ scriptId, item, isVisible }: ActiveScript, status: Scrip
     visible: isVisible,
     onToggleVisibility: () => store.toggleScriptVisible(scriptId),
     onSettings: item.source === 'custom' ? () => editScriptLater(item.id) : undefined,
+    isCode: true,
     onRemove: () => store.deactivateScript(scriptId),
   }
 }

@@ -25,7 +25,7 @@ import {
   readScriptDeclarationTitle,
   replaceScriptDeclarationTitle,
 } from '#pine/reading/declarationTitle.ts'
-import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
+import { isSameScriptCode, MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
 import { ScriptCodeEditor } from './ScriptCodeEditor.tsx'
 import { explainDiagnostic, locateDiagnostic } from './translateScriptMessage.ts'
 import { askToDiscardScript, setScriptUnsavedGuard } from './unsavedScriptGuard.ts'
@@ -35,7 +35,6 @@ import './IndicatorScriptEditorModal.css'
 /** Checking a long script takes longer than a key press may. */
 const VALIDATION_DELAY_MS = 200
 const MAX_LISTED_PROBLEMS = 3
-const MAX_TITLE_LENGTH = 100
 const UNSAVED_REASON = 'indicator-script-editor'
 
 export interface EditedScript {
@@ -149,7 +148,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
               data-autofocus
               fullWidth
               autoComplete="off"
-              maxLength={MAX_TITLE_LENGTH}
+              maxLength={MAX_SCRIPT_NAME_LENGTH}
               label={t('configUi.indicator.editor.nameLabel')}
               placeholder={t('configUi.indicator.editor.namePlaceholder')}
               value={title}

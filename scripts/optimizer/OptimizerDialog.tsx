@@ -126,6 +126,7 @@ function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }
             {...optimizer}
             sweep={sweep}
             resultCurrent={optimizer.optimizationCurrent}
+            isBusy={optimizer.isOptimizing || optimizer.wfRunning}
             walkForward={optimizer.wfOfBest}
             onAsked={onAsked}
             onSort={handleSort}
@@ -189,7 +190,15 @@ function WalkForwardSection(
           </p>
         )}
       </div>
-      {wfResult && <WalkForwardPanel sweep={sweep} result={wfResult} resultCurrent={wfCurrent} onAsked={onAsked} />}
+      {wfResult && (
+        <WalkForwardPanel
+          sweep={sweep}
+          result={wfResult}
+          resultCurrent={wfCurrent}
+          isBusy={isOptimizing || wfRunning}
+          onAsked={onAsked}
+        />
+      )}
     </section>
   )
 }

@@ -38,11 +38,17 @@ describe('the window', () => {
   test.each([
     { name: "dates are the instrument's", start: '2024-01-02', end: '2024-01-05', slice: [1, 4, true] },
     { name: 'dates around the run', start: '2023-01-01', end: '2025-01-01', slice: [0, 9, false] },
-    { name: 'dates before the run', start: '2023-12-01', end: '2023-12-03', slice: [0, 9, false] },
     { name: 'no dates', start: '', end: '', slice: [0, 9, false] },
   ])('$name', ({ slice: [start, end, active], ...dates }) => {
     const window = { range: 'custom', startDate: dates.start, endDate: dates.end } as const
     expect(findViewSlice(threeTrades(), window)).toEqual({ start, end, active })
+  })
+
+  test('without a bar shows the whole run, and a notice says so', () => {
+    const result = threeTrades()
+    const slice = findViewSlice(result, { range: 'custom', startDate: '2023-12-01', endDate: '2023-12-03' })
+    expect(slice).toEqual({ start: 0, end: 9, active: false, isEmpty: true })
+    expect(buildBacktestWarnings(result, slice, t)[0]).toContain('no bars')
   })
 
   test('of a preset ends where the replay stood, as the run’s did', () => {
@@ -54,10 +60,10 @@ describe('the window', () => {
 
   test('has the profit of a position that stays open, and no warning that it is left out', () => {
     const result = sampleReport({ closes: [10, 11, 12], orders: holding(10, [0]) })
-    const whole = buildBacktestWarnings(result, false, t)
+    const whole = buildBacktestWarnings(result, { active: false }, t)
     const leftOut = 'A position of 10 is still open at the end. The return leaves it out.'
     expect(whole).toContain(leftOut)
-    expect(buildBacktestWarnings(result, true, t)).toEqual(whole.filter((warning) => warning !== leftOut))
+    expect(buildBacktestWarnings(result, { active: true }, t)).toEqual(whole.filter((warning) => warning !== leftOut))
   })
 
   test('counts open profit in its return, but only whole trades in its statistics', () => {

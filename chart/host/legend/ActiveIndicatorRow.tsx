@@ -28,7 +28,7 @@ interface RowActionProps {
 
 export function ActiveIndicatorRow({ item }: { item: LegendItem }) {
   useI18n()
-  const { name, visible, indicator, onToggleVisibility, onSettings, onRemove } = item
+  const { name, visible, indicator, onToggleVisibility, onSettings, isCode, onRemove } = item
   const { Indicator: AskButton } = askParts()
   return (
     <div className="legend-row" role="group" aria-label={name} data-hidden={!visible || undefined}>
@@ -47,8 +47,8 @@ export function ActiveIndicatorRow({ item }: { item: LegendItem }) {
         {onSettings && (
           <RowAction
             icon={Settings}
-            tooltip={t('chartUi.common.settings')}
-            label={t('chartUi.indicator.itemSettingsAria', { name })}
+            tooltip={t(isCode ? 'chartUi.indicator.editCode' : 'chartUi.common.settings')}
+            label={t(isCode ? 'chartUi.indicator.editCodeAria' : 'chartUi.indicator.itemSettingsAria', { name })}
             onClick={(event) => onSettings(event.currentTarget)}
           />
         )}
@@ -96,9 +96,11 @@ export function SteadyNumber({ text, color }: { text: string; color?: string }) 
   )
 }
 
-function Name({ item: { name, shortName = name, icon, description = [], onSettings } }: { item: LegendItem }) {
+function Name({ item: { name, shortName = name, icon, description = [], onSettings, isCode } }: { item: LegendItem }) {
   useI18n()
-  const lines = [onSettings ? t('chartUi.indicator.clickToConfigure', { name }) : name, ...description]
+  const promise = t(isCode ? 'chartUi.indicator.clickToEditCode' : 'chartUi.indicator.clickToConfigure', { name })
+  const lines = [onSettings ? promise : name, ...description]
+  const label = t(isCode ? 'chartUi.indicator.editCodeAria' : 'chartUi.indicator.openSettingsAria', { name })
   const content = (
     <>
       {icon}
@@ -111,7 +113,7 @@ function Name({ item: { name, shortName = name, icon, description = [], onSettin
         <button
           type="button"
           className="legend-row__name"
-          aria-label={nameWithShownText(t('chartUi.indicator.openSettingsAria', { name }), shortName)}
+          aria-label={nameWithShownText(label, shortName)}
           onClick={(event) => onSettings(event.currentTarget)}
         >
           {content}

@@ -31,6 +31,8 @@ export interface LegendItem {
   indicator?: IndicatorConfig
   onToggleVisibility?: () => void
   onSettings?: (anchor: HTMLElement) => void
+  /** `onSettings` opens the code of a script, which has no other settings here. */
+  isCode?: boolean
   onRemove?: () => void
 }
 

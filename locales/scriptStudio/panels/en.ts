@@ -3,6 +3,8 @@ export default {
   levelWarn: 'Warning',
   levelError: 'Error',
   levelSuccess: 'Success',
+  logCut: 'Only the last {count} lines are shown',
+  logHidden: 'The filters hide all lines',
   catLifecycle: 'Run',
   catSyntax: 'Syntax',
   catData: 'Data',

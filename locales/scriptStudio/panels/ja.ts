@@ -3,6 +3,8 @@ export default {
   levelWarn: '警告',
   levelError: 'エラー',
   levelSuccess: '成功',
+  logCut: '最後の{count}行のみ表示',
+  logHidden: 'すべての行が絞り込みで非表示',
   catLifecycle: '実行',
   catSyntax: '構文',
   catData: 'データ',

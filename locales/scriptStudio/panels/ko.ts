@@ -3,6 +3,8 @@ export default {
   levelWarn: '경고',
   levelError: '오류',
   levelSuccess: '성공',
+  logCut: '마지막 {count}줄만 표시',
+  logHidden: '필터로 모든 줄이 숨겨짐',
   catLifecycle: '실행',
   catSyntax: '구문',
   catData: '데이터',

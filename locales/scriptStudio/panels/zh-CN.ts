@@ -3,6 +3,8 @@ export default {
   levelWarn: '警告',
   levelError: '错误',
   levelSuccess: '成功',
+  logCut: '仅显示最后 {count} 行',
+  logHidden: '所有日志都被筛选隐藏',
   catLifecycle: '运行',
   catSyntax: '语法',
   catData: '数据',

@@ -3,6 +3,8 @@ export default {
   levelWarn: '警告',
   levelError: '錯誤',
   levelSuccess: '成功',
+  logCut: '僅顯示最後 {count} 行',
+  logHidden: '所有記錄都被篩選隱藏',
   catLifecycle: '執行',
   catSyntax: '語法',
   catData: '資料',

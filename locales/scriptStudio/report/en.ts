@@ -10,6 +10,7 @@ export default {
   displayModeAria: 'Show percentages or amounts',
   outdated: 'Outdated',
   outdatedHint: 'The code, instrument, timeframe or settings have changed since this run. Run again to update it.',
+  datesWithoutBars: 'The chosen dates have no bars. The figures are those of the whole run.',
   lookaheadWarning:
     'This script may read prices before they were known (look-ahead). Real trading could not achieve these results, so they get no grade.',
   colResult: 'Result',

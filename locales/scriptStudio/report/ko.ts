@@ -9,6 +9,7 @@ export default {
   displayModeAria: '비율 또는 금액으로 표시',
   outdated: '이전 결과',
   outdatedHint: '실행 후 코드, 종목, 주기 또는 설정이 바뀌었습니다. 다시 실행하면 갱신됩니다.',
+  datesWithoutBars: '선택한 날짜에는 봉이 없어 전체 백테스트 결과를 표시합니다.',
   lookaheadWarning:
     '이 스크립트는 당시에는 알 수 없던 가격을 참조할 수 있습니다(미래 참조). 실제 매매로는 재현할 수 없어 등급을 매기지 않습니다.',
   colResult: '결과',

@@ -9,6 +9,7 @@ export default {
   displayModeAria: '按百分比或金额显示',
   outdated: '结果已过期',
   outdatedHint: '代码、标的、周期或设置已更改，重新运行可更新结果。',
+  datesWithoutBars: '所选日期没有 K 线，这里显示整次回测的结果。',
   lookaheadWarning: '脚本可能用到了当时还不知道的价格（未来函数），实盘无法复现这些结果，因此不予评分。',
   colResult: '结果',
   colCurves: '曲线',

@@ -9,6 +9,7 @@ export default {
   displayModeAria: '以百分比或金額顯示',
   outdated: '結果已過期',
   outdatedHint: '程式碼、標的、週期或設定已變更，重新執行可更新結果。',
+  datesWithoutBars: '所選日期沒有 K 棒，這裡顯示整次回測的結果。',
   lookaheadWarning: '腳本可能用到了當時還不知道的價格（未來函數），實盤無法重現這些結果，因此不予評分。',
   colResult: '結果',
   colCurves: '曲線',

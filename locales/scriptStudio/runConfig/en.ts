@@ -22,6 +22,7 @@ export default {
     title: 'Rank across the watchlist',
     emptyTitle: 'The watchlist is empty',
     emptyDesc: 'Add instruments to it, then rank strategies on them.',
+    emptyAction: 'Add instruments',
     selectGroup: 'Group',
     allWatchlist: 'All ({count})',
     selectStocks: 'Instruments',

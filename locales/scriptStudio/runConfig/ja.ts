@@ -22,6 +22,7 @@ export default {
     title: 'ウォッチリストのランキング設定',
     emptyTitle: 'ウォッチリストは空です',
     emptyDesc: '銘柄を追加してからランキングしてください。',
+    emptyAction: '銘柄を追加',
     selectGroup: 'グループ',
     allWatchlist: 'すべて（{count}）',
     selectStocks: '銘柄',

@@ -22,6 +22,7 @@ export default {
     title: '관심종목 순위 설정',
     emptyTitle: '관심종목이 비어 있습니다',
     emptyDesc: '종목을 추가한 뒤 전략 순위를 계산하세요.',
+    emptyAction: '종목 추가',
     selectGroup: '그룹',
     allWatchlist: '전체({count})',
     selectStocks: '종목',

@@ -22,6 +22,7 @@ export default {
     title: '自选股排名设置',
     emptyTitle: '自选股为空',
     emptyDesc: '先添加自选股，再为它们排名策略。',
+    emptyAction: '添加标的',
     selectGroup: '分组',
     allWatchlist: '全部自选（{count}）',
     selectStocks: '标的',

@@ -22,6 +22,7 @@ export default {
     title: '自選股排名設定',
     emptyTitle: '自選股是空的',
     emptyDesc: '先加入自選股，再為它們排名策略。',
+    emptyAction: '新增標的',
     selectGroup: '群組',
     allWatchlist: '全部自選（{count}）',
     selectStocks: '標的',

@@ -95,6 +95,7 @@ export default {
     plotOutput: 'Plots and drawings',
     shapeSignals: 'Shape signals',
     alertEvents: 'Alert events',
+    alertEventsSilent: 'Sends no notifications',
     elapsed: 'Run time',
     runError: 'Errors',
     linePrefix: 'Line {line}: ',

@@ -93,6 +93,7 @@ export default {
     plotOutput: 'プロットと描画',
     shapeSignals: 'シェイプシグナル',
     alertEvents: 'アラートイベント',
+    alertEventsSilent: '通知は送信されません',
     elapsed: '実行時間',
     runError: '実行エラー',
     linePrefix: '{line}行目：',

@@ -93,6 +93,7 @@ export default {
     plotOutput: '플롯과 도형',
     shapeSignals: '도형 신호',
     alertEvents: '알림 이벤트',
+    alertEventsSilent: '알림을 보내지 않음',
     elapsed: '실행 시간',
     runError: '실행 오류',
     linePrefix: '{line}행: ',

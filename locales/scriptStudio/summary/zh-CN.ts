@@ -93,6 +93,7 @@ export default {
     plotOutput: '图形输出',
     shapeSignals: '形状信号',
     alertEvents: '预警事件',
+    alertEventsSilent: '不会发送通知',
     elapsed: '耗时',
     runError: '运行错误',
     linePrefix: '第 {line} 行：',

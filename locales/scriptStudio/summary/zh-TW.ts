@@ -93,6 +93,7 @@ export default {
     plotOutput: '圖形輸出',
     shapeSignals: '形狀訊號',
     alertEvents: '警示事件',
+    alertEventsSilent: '不會傳送通知',
     elapsed: '耗時',
     runError: '執行錯誤',
     linePrefix: '第 {line} 行：',

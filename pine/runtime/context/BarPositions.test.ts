@@ -4,7 +4,7 @@ import { BarPositions } from './BarPositions.ts'
 
 /** The minutes from Friday to Monday, 11:24 in Shanghai. The next ones are those up to the midday break at 11:30. */
 const at = (text: string) => Date.parse(`${text}+08:00`)
-const times = [...['2024-03-15T14:58', '2024-03-15T14:59'], ...['2024-03-18T11:23', '2024-03-18T11:24']].map(at)
+const times = ['2024-03-15T14:58', '2024-03-15T14:59', '2024-03-18T11:23', '2024-03-18T11:24'].map(at)
 const bars = barsOf([1, 2, 3, 4], times)
 const instrument = { symbol: '600519', market: 'SH', type: 'stock' }
 

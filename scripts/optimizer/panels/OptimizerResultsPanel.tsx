@@ -47,6 +47,8 @@ interface OptimizerResultsPanelProps {
   sortAsc: boolean
   sweep: Sweep
   resultCurrent: boolean
+  /** A question closes the dialog, which would end what runs. */
+  isBusy: boolean
   /** The check on unseen bars, while it belongs to these results. */
   walkForward: WalkForwardResult | undefined
   onSort: (key: SweepSortKey) => void
@@ -56,7 +58,7 @@ interface OptimizerResultsPanelProps {
 }
 
 export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
-  const { sweep, sortedResults, bestResult, resultCurrent, walkForward, onApplyBestParams, onAsked } = props
+  const { sweep, sortedResults, bestResult, resultCurrent, isBusy, walkForward, onApplyBestParams, onAsked } = props
   const { t } = useI18n()
   return (
     <section className="optimizer-results">
@@ -69,7 +71,7 @@ export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
             scene="backtest.optimize"
             size="sm"
             target={resultCurrent ? undefined : t('askAi.prompt.rerunOptimization')}
-            disabled={!resultCurrent}
+            disabled={!resultCurrent || isBusy}
             onAsk={() => askAboutSweep({ sweep, best: bestResult, sortedRows: sortedResults, walkForward }, onAsked)}
           />
           <Button

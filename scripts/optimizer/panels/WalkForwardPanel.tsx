@@ -44,11 +44,13 @@ interface WalkForwardPanelProps {
   sweep: Sweep
   result: WalkForwardResult
   resultCurrent: boolean
+  /** A question closes the dialog, which would end what runs. */
+  isBusy: boolean
   /** A question has been asked, and the agent's panel must not stay covered. */
   onAsked: () => void
 }
 
-export function WalkForwardPanel({ sweep, result, resultCurrent, onAsked }: WalkForwardPanelProps) {
+export function WalkForwardPanel({ sweep, result, resultCurrent, isBusy, onAsked }: WalkForwardPanelProps) {
   const { t } = useI18n()
   const { aggregatedOOSMetrics: unseen, avgSharpeDecay } = result
   const isJudged = !hasTooFewTrades(result)
@@ -101,7 +103,7 @@ export function WalkForwardPanel({ sweep, result, resultCurrent, onAsked }: Walk
           scene="backtest.optimize"
           size="sm"
           target={resultCurrent ? undefined : t('askAi.prompt.rerunWalkForward')}
-          disabled={!resultCurrent}
+          disabled={!resultCurrent || isBusy}
           onAsk={() => askAboutWalkForward(sweep, result, onAsked)}
         />
       )}

@@ -40,6 +40,7 @@ test('each combination shows its own figures in their columns, and the best one 
       sortAsc={false}
       sweep={sweep}
       resultCurrent
+      isBusy={false}
       walkForward={undefined}
       onSort={onSort}
       onApplyBestParams={onApply}
@@ -82,7 +83,15 @@ test('the check on unseen bars keeps its figures apart from those of the bars th
     efficiencyRatio: 0.4,
   }
   const asked = { ...sweep, subject: subjectOf('plot(close)'), notices: [] }
-  await render(<WalkForwardPanel sweep={asked} result={result as WalkForwardResult} resultCurrent onAsked={() => {}} />)
+  await render(
+    <WalkForwardPanel
+      sweep={asked}
+      result={result as WalkForwardResult}
+      resultCurrent
+      isBusy={false}
+      onAsked={() => {}}
+    />,
+  )
   const shown = () => ({ figures: labelled(), windows: figuresIn(page.getByRole('table').element()) })
   await expect.poll(shown).toEqual({
     figures: [
@@ -185,6 +194,7 @@ test('results of an older script or chart say so, and no question is asked about
       sortAsc={false}
       sweep={outdated}
       resultCurrent={false}
+      isBusy={false}
       walkForward={undefined}
       onSort={() => {}}
       onApplyBestParams={() => {}}

@@ -42,7 +42,7 @@ export function BacktestReportBar(props: BacktestReportBarProps) {
   const { result, slice, isRunning } = props
   const { t } = useI18n()
   const metaLine = buildBacktestMetaLine(result, t)
-  const warnings = buildBacktestWarnings(result, slice.viewSlice.active, t)
+  const warnings = buildBacktestWarnings(result, slice.viewSlice, t)
   return (
     <div className="report-bar">
       <div role="group" aria-label={t('scriptStudio.report.rangeAria')} className="report-bar__ranges">

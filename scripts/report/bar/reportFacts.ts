@@ -6,6 +6,7 @@ import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
+import type { BacktestViewSlice } from '#scripts/report/window/sliceBacktestResult.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 
 const DIRECTION_KEYS = {
@@ -43,12 +44,14 @@ export function buildBacktestRuleFacts(result: BacktestReport, isNarrowed: boole
 }
 
 /** The whole run's return leaves out a position that is still open, and says so. That of a narrower window has it. */
-export function buildBacktestWarnings(result: BacktestReport, isNarrowed: boolean, t: Translate): string[] {
-  const { notices, warnings } = result
-  // The snapshots of a long run take a while to make, so only a narrower window asks for them.
-  const openQty = () => Math.abs(result.runtimeSnapshots.at(-1)?.positionSize ?? 0)
-  const untrue = isNarrowed && t('scriptingUi.backtest.openPositionAtEnd', { qty: openQty() })
+export function buildBacktestWarnings(
+  { notices, warnings, openQty }: BacktestReport,
+  { active: isNarrowed, isEmpty }: Pick<BacktestViewSlice, 'active' | 'isEmpty'>,
+  t: Translate,
+): string[] {
+  const untrue = isNarrowed && t('scriptingUi.backtest.openPositionAtEnd', { qty: openQty })
   const messages = [
+    ...(isEmpty ? [t('scriptStudio.report.datesWithoutBars')] : []),
     ...notices.map(({ message }) => readText(message)),
     ...warnings.filter((warning) => warning !== untrue),
   ]

@@ -82,6 +82,7 @@ function Counts({ result, plotCount }: { result: PineScriptResult; plotCount: nu
         <Fact label={t('scriptStudio.summary.indicator.shapeSignals')} value={formatFigure(signalCount, 0)} />
         <Fact
           label={t('scriptStudio.summary.indicator.alertEvents')}
+          note={result.alertEvents.length > 0 && t('scriptStudio.summary.indicator.alertEventsSilent')}
           value={formatFigure(result.alertEvents.length, 0)}
         />
         <Fact

@@ -14,6 +14,8 @@ export interface BacktestViewSlice {
   end: number
   /** The window is narrower than the run. */
   active: boolean
+  /** The window has no bars, and the whole run stands in for it. */
+  isEmpty?: true
 }
 
 export type BacktestWindowAnalysis = ReturnType<typeof sliceBacktestResult>
@@ -26,7 +28,8 @@ export function findViewSlice(result: BacktestReport, window: BacktestWindow): B
   if (dataMeta.requestedStartDate === startDate && dataMeta.requestedEndDate === endDate) return whole
   const clipped = clipCandlesToBacktestRange({ candles, startDate, endDate, symbol, timeframe })
   const count = clipped.btCandles.length
-  if (clipped.clamped || count === 0 || count === candles.length) return whole
+  if (clipped.clamped || count === 0) return { ...whole, isEmpty: true }
+  if (count === candles.length) return whole
   return { start: clipped.chartBarOffset, end: clipped.chartBarOffset + count - 1, active: true }
 }
 

@@ -43,8 +43,8 @@ export function CrossScanConfigDialog() {
   const stocks = useAppStore(useShallow((state) => getGroupStocks(state, scan.crossScanGroupId)))
   const keys = stocks.map(watchlistEntryKey)
   const [chosen, setChecked] = useStateOf<ReadonlySet<string> | null>(scan.crossScanGroupId, null)
-  // Until one is changed, all are ticked, also those that come later. What has left the watchlist no longer counts.
-  const checked = new Set(chosen ? keys.filter((key) => chosen.has(key)) : keys)
+  // Until one is changed, as many as count are ticked. What has left the watchlist no longer does.
+  const checked = new Set(chosen ? keys.filter((key) => chosen.has(key)) : keys.slice(0, MAX_CROSS_SCAN_STOCKS))
   const ticked = stocks.filter((stock) => checked.has(watchlistEntryKey(stock)))
   const effectiveStocks = ticked.length > 0 ? ticked : stocks
   const choices = settleScanChoices(scan.choices, effectiveStocks)
@@ -86,6 +86,10 @@ export function CrossScanConfigDialog() {
           icon={<Icon icon={List} size="lg" />}
           title={t('scriptStudio.runConfig.shared.emptyTitle')}
           description={t('scriptStudio.runConfig.shared.emptyDesc')}
+          action={{
+            label: t('scriptStudio.runConfig.shared.emptyAction'),
+            onClick: () => useAppStore.getState().openStockPicker('watchlist'),
+          }}
         />
       )}
     </ScanSettingsDialog>

@@ -32,7 +32,12 @@ export function RunButtonGroup({ flashing, ...controls }: RunControls & { flashi
           icon={<Icon icon={isRunning ? Square : Play} size="sm" />}
           data-guide-target="run-btn"
           data-flashing={flashing || undefined}
-          onClick={() => (isRunning ? controls.onStop() : controls.onRunClick())}
+          onClick={({ detail: clickCount }) => {
+            // The second click of a double click would land on "Stop", which has just taken the place of "Run".
+            if (clickCount > 1) return
+            if (isRunning) controls.onStop()
+            else controls.onRunClick()
+          }}
         >
           {isRunning ? t('scriptStudio.actionBar.stop') : label}
         </Button>

@@ -12,6 +12,7 @@ import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { askAboutScriptError } from '#scripts/ask/askAboutScriptError.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
@@ -123,6 +124,12 @@ function ScriptLogPanel({ empty, filtersCategories = false, trailing, onAsked }:
         aria-label={t('scriptStudio.codeModal.tabLogs')}
         tabIndex={0}
       >
+        {entries.length === 0 && <p className="script-log__remark">{t('scriptStudio.panels.logHidden')}</p>}
+        {entries.length > MAX_SHOWN_ENTRIES && (
+          <p className="script-log__remark">
+            {t('scriptStudio.panels.logCut', { count: formatCount(MAX_SHOWN_ENTRIES) })}
+          </p>
+        )}
         {entries.slice(-MAX_SHOWN_ENTRIES).map(({ time, level, message, error }, index) => {
           const text = translateScriptMessage(readText(message))
           return (

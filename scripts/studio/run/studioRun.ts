@@ -196,6 +196,8 @@ function report(
   const level = status === 'failed' ? 'error' : 'info'
   useScriptStore.getState().addOutputLog({ level, ...line, category: 'lifecycle' })
   if (status === 'failed') notify.error(message)
+  // The log isn't always in view, and nothing else would tell why there is no report.
+  if (status === 'stale') notify.warning(message)
 }
 
 function runTargetOf({ symbol, timeframe }: Pick<RunRequest, 'symbol' | 'timeframe'>): ScriptRunTarget | undefined {

@@ -186,6 +186,9 @@ function Choice<Value extends string>({ label, labelKeys, value, onChange }: Cho
 
 function rangeChoiceOf(request: RunRequest): RangeChoice {
   const { range, startDate, endDate } = windowOf(request)
-  const dates = range === 'custom' ? { start: startDate, end: endDate } : getDefaultCustomDates(request.symbol)
-  return { range, ...dates }
+  if (range === 'custom') return { range, start: startDate, end: endDate }
+  // "All" has no dates, and leaves the user's own stored.
+  const { backtestComputeStartDate: start, backtestComputeEndDate: end } = useScriptStore.getState()
+  const areOwn = range === 'all' && isValidCustomRange(start, end)
+  return { range, ...(areOwn ? { start, end } : getDefaultCustomDates(request.symbol)) }
 }

@@ -7,6 +7,9 @@ import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { describeField, type FieldTexts } from './describeField.tsx'
 import './Input.css'
 
+/** Without a limit, browsers take years of six digits, and one that begins with the year reads 20240105 as 202401. */
+const LAST_DATE = '9999-12-31'
+
 interface InputProps extends Omit<ComponentProps<'input'>, 'size' | 'prefix'>, FieldTexts {
   size?: 'sm' | 'md' | 'lg'
   prefix?: ReactNode
@@ -37,6 +40,7 @@ export function Input({
   const input = useRef<HTMLInputElement>(null)
   const mergedRef = useMergedRef(input, ref)
   const { attributes, message } = describeField('ks-input', id ?? ownId, { error, hint })
+  const max = rest.max ?? (rest.type === 'date' ? LAST_DATE : undefined)
   const canClear = clearable && typeof rest.value === 'string' && rest.value !== '' && !rest.disabled && !rest.readOnly
 
   function clear() {
@@ -61,7 +65,7 @@ export function Input({
       )}
       <div className="ks-input__container">
         {isShown(prefix) && <span className="ks-input__prefix">{prefix}</span>}
-        <input ref={mergedRef} className="ks-input" {...attributes} {...rest} />
+        <input ref={mergedRef} className="ks-input" {...attributes} {...rest} max={max} />
         {canClear && (
           <button
             type="button"
