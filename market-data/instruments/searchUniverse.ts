@@ -16,7 +16,7 @@ interface UniverseQuery {
   pickerOnly?: boolean
 }
 
-/** Returns the best matches first. The service looks at codes, names and aliases, but knows no pinyin. */
+/** Returns the best matches first. The service reads codes as people write them, names, and the pinyin of these. */
 export async function searchUniverse(
   { keyword, market, assetType, limit, pickerOnly }: UniverseQuery,
   signal?: AbortSignal,

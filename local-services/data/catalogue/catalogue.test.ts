@@ -88,6 +88,25 @@ test('every instrument is found by its name and its code together', () => {
   expect(missed).toEqual([])
 })
 
+test.each([
+  { typed: "l'c'j'y", first: '600519.SH' },
+  { typed: "lan'chuan", first: '600519.SH' },
+  { typed: 'oym', first: 'EUR/USD' },
+  { typed: 'sh6005', first: '600519.SH' },
+  { typed: '600519.s', first: '600519.SH' },
+  { typed: 'nasdaq:aa', first: 'AAPL' },
+  { typed: 'BTC/USDT PERP', first: 'binance:BTCUSDTPERP' },
+  { typed: 'LTC/USDT · OKX', first: 'okx:LTCUSDT' },
+  // The letters of an exchange alone are no code of its shares.
+  { typed: 'ss', first: 'SS9999.SHF', never: '600519.SH' },
+  { typed: 'sz', first: '399001.SZ', never: '000001.SZ' },
+  { typed: '-', first: undefined },
+])('"$typed" finds $first first', ({ typed, first, never }) => {
+  const found = searchCatalogue(market.catalogueAt(beijing('12-22 10:00')), typed)
+  const symbols = found.map(({ displaySymbol }) => displaySymbol)
+  expect({ first: symbols[0], holdsOthers: symbols.includes(never ?? '') }).toEqual({ first, holdsOthers: false })
+})
+
 test('codes come before names, for each beginning of a futures code', () => {
   const catalogue = market.catalogueAt(beijing('12-22 10:00'))
   const beginnings = PICKER_FUTURES_PRODUCTS.flatMap(({ productCode }) => [productCode[0]!, productCode])
