@@ -127,8 +127,9 @@ function authorityOf(step: Step, { question, origin, responseLanguage }: TurnReq
   const basis = origin === 'follow_up' && !isChosen ? 'follow_up' : 'question'
   const isCovered = step.every((proposal) => proposal.quote?.trim() || isMark(proposal))
   const read = (text: string) => readableQuestion(text, responseLanguage)
-  const isForbidden =
-    !step.every(({ isMeant }) => isMeant) && quotes.some((quote) => isForbiddenIn(read(question), read(quote)))
+  const isForbidden = step.some(({ quote = '', isMeant }) => {
+    return quote.trim() && !isMeant && isForbiddenIn(read(question), read(quote.trim()))
+  })
   return {
     basis,
     quote: isCovered ? spanOf(question, quotes) : '',

@@ -123,6 +123,8 @@ export class Answering {
   /** Returns the words that count as the user's request for a proposal. Those that the built-in rules name always do. */
   quoteFor: (quote: string, proposal?: Pick<Proposal, 'payload'>) => string | undefined = (quote) =>
     this.asWritten(quote)
+  /** Takes out of the workspace what the user wants to stay as it is while others of its kind are changed. */
+  withoutSpared = (workspace: TurnRequest): TurnRequest => workspace
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading
@@ -181,7 +183,7 @@ export class Answering {
 
   /** Lets what follows be about another chart of the workspace. Without an id, it is the question's own again. */
   turnTo(chartId?: string): void {
-    this.reading.request = requestBeside(this.workspace, chartId ?? this.workspace.context?.chartId)
+    this.reading.request = this.withoutSpared(requestBeside(this.workspace, chartId ?? this.workspace.context?.chartId))
   }
 
   /** Adds to the text, which is markdown, or begins it anew. */

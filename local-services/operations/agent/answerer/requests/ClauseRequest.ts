@@ -12,8 +12,21 @@ export interface ClauseRequest {
   before: string
   /** The charts that the sentence has spoken of so far, the last one at the end. */
   chartsBefore: readonly string[]
-  /** All that the question wants to stay, or not to be done. No request touches what it names. */
-  kept: string
+  /** What the question wants to stay as it is. The workspace comes without it, so that "all" means the others. */
+  spared: Spared
+}
+
+export interface Spared {
+  /** The ids by which the page knows them, or their types. */
+  indicators: readonly string[]
+  /** As `findDrawingType` names them. */
+  drawingTypes: readonly string[]
+  areAgentsMarks: boolean
+  hasAlert: (symbol: string, price: number) => boolean
+  /** It was said that something is to stay, whatever that is. */
+  isAny: boolean
+  /** Of "but keep the last one", nobody could tell what is left, and more would go than was asked. */
+  isUnclear: boolean
 }
 
 /**

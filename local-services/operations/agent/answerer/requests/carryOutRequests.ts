@@ -14,7 +14,19 @@ import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInReq
 import { showAnalysis } from './analysisRequests.ts'
 import { openChart, setTimeframe } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
-import { ADD, GO, hasChartVerb, HIDES, MARK, OTHERS, REMOVE, SET, visibilityAskedIn } from './verbs.ts'
+import {
+  ADD,
+  changesIn,
+  GO,
+  hasChartVerb,
+  HIDES,
+  MARK,
+  OTHERS,
+  PAUSE,
+  REMOVE,
+  SET,
+  visibilityAskedIn,
+} from './verbs.ts'
 import {
   clausesOf,
   COMPLAINS,
@@ -31,7 +43,18 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
 import { namesStandingLine } from './drawingsInRequest.ts'
-import { cutException, isUnclearWhatStays, namesSome, namesWhatStays } from './exceptions.ts'
+import {
+  changeAskedBy,
+  cutException,
+  keeping,
+  namesSome,
+  namesWhatStays,
+  sparedBy,
+  thingsIn,
+  wishIn,
+  withoutSpared,
+  type Wish,
+} from './spared.ts'
 import {
   addIndicators,
   ALL_INDICATORS,
@@ -39,6 +62,7 @@ import {
   hideIndicators,
   INDICATORS,
   removeIndicators,
+  REST,
 } from './indicatorRequests.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
@@ -280,7 +304,6 @@ const PLEASE = /줘|주세요|해|ください|くれ/g
 const PARTS_OF_CHART =
   /^(?!.*(?:同步|[联聯连連]动|[联聯连連][动動]|\b(?:sync|link)|连动|連動|동기|같이)).*(?:十字[光游]?[标標线線]|\bcrosshairs?\b|十字カーソル|십자선|水印|\bwatermark\b|透かし|워터마크|^[^画畫线線]*[价價]格[标標][签籤]|\bprice labels?\b|\bohlc values\b|信息框|[数數]据框)/i
 const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
-const NOT_THIS = /^\W*not\b/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
 /** Needs no answer once a request is carried out. */
@@ -298,7 +321,11 @@ export async function carryOutRequests(
   if (pressed) {
     const { kind, text } = pressed
     answering.isChosen = true
-    await carryOut(answering, { text, guesses: [{ kind, probability: 1 }] }, { before: '', kept: '', chartsBefore: [] })
+    await carryOut(
+      answering,
+      { text, guesses: [{ kind, probability: 1 }] },
+      { before: '', wishes: [], chartsBefore: [] },
+    )
     return
   }
   // The clauses of such a question are the rules of the script.
@@ -316,11 +343,15 @@ export async function carryOutRequests(
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
   const found = await reading.turns.run(clausesOf(question, reading.request, catalogue))
-  const clauses = withoutCorrected(withoutSettled(found), catalogue)
+  const clauses = withThingsForbidden(withoutCorrected(withoutSettled(found), catalogue), catalogue)
   const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
-  const spared = clauses.map((clause) => (forbidsToRemove(clause) ? clause.text : cutException(clause.text).spared))
-  const stays = [...kept, ...spared.filter(Boolean)].join('\n')
+  const wishes = clauses.flatMap((clause): Wish[] => {
+    const { text, plain } = clause
+    if (kept.includes(text) || (!plain && forbids(text) && !QUESTION_END.test(text))) return [wishIn(text)]
+    const { spared } = cutException(text)
+    return spared ? [keeping(spared)] : []
+  })
   if (!clauses.some(asksForChange)) {
     const isNothingAsked = ({ text, guesses }: Clause) => {
       const isForbidden = HANDLERS[guesses[0]!.kind] !== undefined && forbids(text) && !QUESTION_END.test(text)
@@ -328,7 +359,6 @@ export async function carryOutRequests(
     }
     return clauses.every(isNothingAsked) ? answering.say(TEXTS.nothingAsked) : answer(question)
   }
-  answering.isMeant = clauses.some(({ plain }) => plain !== undefined)
   // "左边BTC右边ETH" beside a single chart needs a second one.
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
   const hasLayout = clauses.some(({ guesses }) => guesses[0]!.kind === 'chart.layout')
@@ -375,7 +405,7 @@ export async function carryOutRequests(
     }
     const unclearBefore = answering.clarifications.length
     if (SENTENCE_END.test(before)) chartsBefore = []
-    const isDone = await carryOut(answering, clause, { before, kept: stays, chartsBefore })
+    const isDone = await carryOut(answering, clause, { before, wishes, chartsBefore })
     chartsBefore = [...chartsBefore, ...(chartsInRequest(clause.text, reading.request)?.chartIds ?? [])]
     if (kind.startsWith('chart')) isChartUnknown = answering.clarifications.length > unclearBefore
     const added = answering.text.slice(told.length).trim()
@@ -391,11 +421,6 @@ export async function carryOutRequests(
 function isAboutOpenedChart(kind: ClauseKind): boolean {
   const { about, onEachChart, takesAway } = REQUEST_KINDS[kind] ?? {}
   return kind !== 'chart.open' && about !== undefined && (about !== 'instrument' || Boolean(onEachChart && !takesAway))
-}
-
-/** "Remove all indicators, but not the RSI". */
-function forbidsToRemove({ text, plain }: Clause): boolean {
-  return !plain && forbids(text) && (holdsAny(text, REMOVE) || NOT_THIS.test(text))
 }
 
 /** "还是用15分钟，别改" tells of what there is. */
@@ -416,6 +441,21 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
   }, [])
 }
 
+/** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
+function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
+  return clauses.map((clause, index) => {
+    const before = clauses[index - 1]
+    const goesOn = before && !before.plain && forbids(before.text) && !clause.plain && !forbids(clause.text)
+    const rest = clause.text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')
+    const namesNone = saysOnly(rest, ADD, REMOVE, GO, SET, MARK, PAUSE)
+    if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
+    const things = thingsIn(before.text).join(' ')
+    if (!/\p{L}/u.test(things)) return clause
+    const plain = `${rest} ${things}`
+    return { text: clause.text, guesses: classifyClause(plain, catalogue), plain }
+  })
+}
+
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): boolean {
   const { kind } = guesses[0]!
@@ -426,7 +466,7 @@ function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): b
 function refersBack(text: string): boolean {
   return (
     REFERS_BACK.test(text) ||
-    !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, OTHERS).replaceAll(PLEASE, ' '))
+    !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, PAUSE, OTHERS).replaceAll(PLEASE, ' '))
   )
 }
 
@@ -434,12 +474,13 @@ function refersBack(text: string): boolean {
 async function carryOut(
   answering: Answering,
   clause: Clause,
-  around: Pick<ClauseRequest, 'before' | 'kept' | 'chartsBefore'>,
+  { wishes, ...around }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] },
 ): Promise<boolean> {
   const quote = clause.text.trim().slice(0, MAX_QUOTE_LENGTH)
+  answering.isMeant = clause.plain !== undefined
   answering.startParagraph()
   if (await correctAlert(answering, quote)) return true
-  const guesses = guessesBesides(answering, clause, around)
+  const guesses = guessesBesides(answering, clause, { before: around.before, wishes })
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
@@ -457,9 +498,16 @@ async function carryOut(
   }
   const asked = isSpared ? rest : said
   const isRemoval = takesAway && !namesSome(answering, asked, likeliest)
-  if (isRemoval && isUnclearWhatStays(answering, { kept: around.kept, asked, kind: likeliest }))
-    return refuse(TEXTS.nameEach)
-  const kept = isSpared ? `${around.kept}\n${spared}` : around.kept
+  const { indicators } = answering.reading.request
+  const change = changeAskedBy(likeliest, asked)
+  const meant = [
+    ...wishes.filter(({ from }) => change && from.includes(change)),
+    ...(isSpared ? [keeping(spared)] : []),
+    // "Add EMA 200 and remove the rest": what has just been added is none of it.
+    ...(change && REST.test(asked) ? indicatorsNamedIn(around.before, indicators).map(keeping) : []),
+  ]
+  const stays = sparedBy(answering, meant, likeliest)
+  if (isRemoval && stays.isUnclear) return refuse(TEXTS.nameEach)
   // What isn't asked for in so many words is no removal.
   const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || holdsAny(asked, REMOVE)
   const likely = guesses.filter(({ kind, probability: own }, index) => index === 0 || (own >= LIKELY && mayBe(kind)))
@@ -472,10 +520,10 @@ async function carryOut(
       const asksForChart = findTimeframe(asked) !== undefined || OPENS.test(asked)
       if (kind !== 'indicator.add' || !asksForChart) return refuse(TEXTS.whichChart)
       const unclearBefore = answering.clarifications.length
-      await handle(answering, openChart, { ...around, kept, quote, text: asked, namesChart: false })
+      await handle(answering, openChart, { ...around, spared: stays, quote, text: asked, namesChart: false })
       if (answering.clarifications.length > unclearBefore) return true
     }
-    const request = { ...around, kept, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
+    const request = { ...around, spared: stays, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
   }
   refuseChange(answering, quote)
@@ -486,7 +534,7 @@ async function carryOut(
 function guessesBesides(
   answering: Answering,
   { text, guesses }: Clause,
-  { before, kept }: Pick<ClauseRequest, 'before' | 'kept'>,
+  { before, wishes }: { before: string; wishes: readonly Wish[] },
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
@@ -514,7 +562,9 @@ function guessesBesides(
   }
   const isForOthers =
     holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
-  const isForIndicators = holdsAny(before, INDICATORS) || namesWhatStays(answering, spared || kept, 'indicator.remove')
+  const isForIndicators =
+    holdsAny(before, INDICATORS) ||
+    [spared, ...wishes.map((wish) => wish.text)].some((one) => namesWhatStays(answering, one, 'indicator.remove'))
   return isForOthers && isForIndicators
     ? [{ kind: HIDES.test(rest) ? 'indicator.hide' : 'indicator.remove', probability: 1 }]
     : guesses
@@ -540,14 +590,19 @@ async function handle(
   const isOwn = (chartId: string | undefined) => chartId === ownId
   const inOrder = [...chartIds.filter((id) => !isOwn(id)), ...chartIds.filter(isOwn)]
   let isCutShort = false
+  let outcome: Awaited<ReturnType<RequestHandler>> = undefined
+  answering.withoutSpared = (workspace) => withoutSpared(workspace, request.spared)
   for (const chartId of inOrder) {
     answering.turnTo(chartId)
     if (handler !== openChart) await fillNewChart(answering, request)
-    const outcome = await handler(answering, request)
+    outcome = await handler(answering, request)
     answering.turnTo()
-    if (outcome === false) return false
+    if (outcome === false) break
     isCutShort ||= outcome === 'partly'
   }
+  answering.withoutSpared = (workspace) => workspace
+  answering.turnTo()
+  if (outcome === false) return false
   isCutShort ||= steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, TEXTS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true

@@ -22,7 +22,7 @@ import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { ADD, changesIn, GO, hasChartVerb, HIDES, REMOVE, turnsOff } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType, namesLineAt, takeLabel } from './drawingsInRequest.ts'
-import { cutException, KEEPS } from './exceptions.ts'
+import { cutException, KEEPS } from './spared.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
@@ -125,7 +125,10 @@ export interface Clause {
   text: string
   /** What it may ask for, the likeliest first. */
   guesses: readonly Guess<ClauseKind>[]
-  /** The request in its plain words, where the clause says what is not wanted: "不要KDJ", "别显示成交量". */
+  /**
+   * The request in its plain words, where the clause says what is not wanted, or leaves out what it is about: "不要KDJ",
+   * "别显示成交量", "just pause them".
+   */
   plain?: string
 }
 
@@ -316,6 +319,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   const dateless = withoutDates(other.text)
   if (dateless !== other.text && saysOnly(dateless.replace(/[里裡内內]/, ' '))) return false
   if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
+  // "I don't want to delete my alerts, just pause them"
+  if (forbids(one.text) !== forbids(other.text) && [one, other].every(({ text }) => changesIn(text).length > 0))
+    return true
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
   if (COMPLAINS.test(one.text) || givesReason(one.text, other, request, catalogue)) return true

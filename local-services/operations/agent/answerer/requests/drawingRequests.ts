@@ -30,7 +30,6 @@ import {
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
-import { partsOfList } from './exceptions.ts'
 import { saysOnly } from './fillers.ts'
 import { addIndicators, hideIndicators, INDICATORS, removeIndicators, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
@@ -240,7 +239,7 @@ async function changeDrawings(
   request: ClauseRequest,
   change: 'remove' | 'hide' | 'show',
 ): ReturnType<RequestHandler> {
-  const { text, quote, kept } = request
+  const { text, quote, spared } = request
   const { indicators, userDrawings } = answering.reading.request
   const type = findDrawingType(text) ?? (holdsAny(text, AGENTS) ? '' : undefined)
   if (type === undefined && indicatorsNamedIn(text, indicators).length > 0) return false
@@ -261,18 +260,18 @@ async function changeDrawings(
   // "The lines of last month" and "those on the weekly chart" are some of them, and nobody could tell which.
   const own = namesIndicatorsToo(text) ? partsOfDrawings(text) : text
   if (!isOfPanel && !saysOnly(own, ...wordsFor(type), ...AROUND)) return tellWhichDrawing(answering)
-  const keptTypes = partsOfList(kept).flatMap((part) => findDrawingType(part) || [])
+  const { drawingTypes: sparedTypes, areAgentsMarks } = spared
   // "Hide the others" beside something that is to stay, which may be any of them.
-  if (REST.test(text) && keptTypes.length === 0) return tellWhichDrawing(answering)
+  if (REST.test(text) && sparedTypes.length === 0 && !areAgentsMarks) return tellWhichDrawing(answering)
   const isMeant = (own: string) => {
-    return isDrawingOf(type, own) && !keptTypes.some((keptType) => isDrawingOf(keptType, own))
+    return isDrawingOf(type, own) && !sparedTypes.some((sparedType) => isDrawingOf(sparedType, own))
   }
   const { drawings: known = [], total = 0 } = userDrawings ?? {}
   const drawings = known.filter((one) => isMeant(one.type))
   const editUsers = async () => {
     // Only those of the question's own chart are known.
     if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return tellWhichDrawing(answering)
-    if (type === '' && keptTypes.length === 0) return total > 0 ? edit({ all: true }) : undefined
+    if (type === '' && sparedTypes.length === 0) return total > 0 ? edit({ all: true }) : undefined
     if (total === known.length) return drawings.length > 0 ? edit({ ids: drawings.map(({ id }) => id) }) : undefined
     // Older drawings didn't travel with the question. The page finds those of a type.
     const types = new Set(drawings.map((one) => one.type))
@@ -282,10 +281,10 @@ async function changeDrawings(
   }
   if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
   const proposedBefore = answering.proposals.length
-  const areAll = !areAgents && (holdsAny(text, ALL) || keptTypes.length > 0)
+  const areAll = !areAgents && (holdsAny(text, ALL) || sparedTypes.length > 0)
   if (areAll) await editUsers()
   // One operation erases only so many.
-  let left = change === 'show' ? 0 : 1
+  let left = change === 'show' || areAgentsMarks ? 0 : 1
   while (left > 0) left = (await answering.use('erase_chart_drawings', { quote }))?.left ?? 0
   const isChanged = answering.proposals.length > proposedBefore
   // "Delete the lines" means those of the user when the agent has drawn none.

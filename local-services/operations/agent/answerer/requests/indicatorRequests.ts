@@ -114,16 +114,15 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 }
 
 export const removeIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, kept, before } = request
+  const { text, quote, spared, before } = request
   if (HIDES.test(text)) return hideIndicators(answering, request)
   if (BEYOND_SETTINGS.test(text) && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0)
     return false
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
-  const stays = shownIndicatorsIn(REST.test(text) ? `${kept}\n${before}` : kept, indicators)
   const close = async (indicatorIds: readonly string[]) => {
     const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id || entry.instanceId === id)
-    for (const indicatorId of indicatorIds.filter((id) => isShown(id) && !stays.includes(id))) {
+    for (const indicatorId of indicatorIds.filter(isShown)) {
       await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
     }
   }
@@ -142,11 +141,11 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     })
     return
   }
-  const isForOthers = stays.length > 0 || indicatorsNamedIn(kept, indicators).length > 0 || holdsAny(before, INDICATORS)
+  const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
   if (holdsAny(text, ALL_INDICATORS) || SUB_PANELS.test(text) || (isForOthers && holdsAny(text, OTHERS))) {
     const place = placeIn(text)
     if (ONE_INDICATOR.test(text) || (!place && SOME_INDICATORS.test(text))) return tellWhichIndicator(answering)
-    if (!place && stays.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
+    if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
     else await close(unmistakable(indicators, place))
     return
   }
@@ -210,23 +209,22 @@ function namesLines(text: string, indicatorIds: readonly string[], indicators: A
 }
 
 /** "Hide" keeps the settings, and "show" brings them back. */
-export const hideIndicators: RequestHandler = async (answering, { text, quote, kept, before }) => {
+export const hideIndicators: RequestHandler = async (answering, { text, quote, spared, before }) => {
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const visible = visibilityAskedIn(text)
   // The button "Show or hide an indicator" says neither.
   const isToggled = TOGGLES.test(text) || (answering.isChosen && visible === undefined)
   if (visible === undefined && !isToggled) return false
-  const stays = shownIndicatorsIn(REST.test(text) ? `${kept}\n${before}` : kept, indicators)
   const named = indicatorsNamedIn(text, indicators)
   if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
-  const isForAll = meansAllIndicators(text) || (stays.length > 0 && holdsAny(text, OTHERS))
+  const isForAll = meansAllIndicators(text) || (spared.indicators.length > 0 && holdsAny(text, OTHERS))
   const all = isForAll ? unmistakable(indicators, placeIn(text)) : []
   // "均线挡住K线了，先隐藏"
   const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
   const others = isForAll ? all : spokenOf.length === 1 ? spokenOf : lastIndicators(answering)
   const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : others
-  for (const indicatorId of shown.filter((id) => !stays.includes(id))) {
+  for (const indicatorId of shown) {
     const entry = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
     const isSeen = isToggled ? entry?.visible === false : visible!
     // Of many, the next answer goes on where this one had no more room.

@@ -11,7 +11,6 @@ import { ALERT } from './alertConditions.ts'
 import { OTHERS } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
-import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
 import { shiftIn } from './priceShifts.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
@@ -41,9 +40,9 @@ const MOVES = anyWordOf({
   ja: '変更|変えて|移動|移し|上げて|下げて|ずらして|にして',
   ko: '변경|바꿔|옮겨|올려|내려|수정|맞춰',
 })
-const STOPS =
+export const STOPS =
   /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音|止め|オフ|꺼|끄|멈/i
-const RESUMES =
+export const RESUMES =
   /恢复|恢復|继续|繼續|重新|打[开開]|[开開][启啟起回着]|[启啟]用|回[来來]|(?:取消|解除)(?:提醒|[预預]警|警示)?[静靜]音|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
@@ -104,7 +103,7 @@ type AlertOp = 'delete' | 'pause' | 'resume' | 'set_threshold'
 
 async function manageAlerts(
   answering: Answering,
-  { text: asked, quote, before, kept, namesChart }: ClauseRequest,
+  { text: asked, quote, before, spared, namesChart }: ClauseRequest,
   op: AlertOp,
   shift?: ReturnType<typeof shiftIn>,
 ): Promise<boolean | void> {
@@ -132,7 +131,15 @@ async function manageAlerts(
   const isMove = op === 'set_threshold'
   const tellWhich = () => answering.say(WHICH)
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
-  const isClear = saysOnly(unnamed, ALERTS, VERBS, PRICE, AROUND, ...(isMove ? [MOVES] : []), ...(kept ? [OTHERS] : []))
+  const isClear = saysOnly(
+    unnamed,
+    ALERTS,
+    VERBS,
+    PRICE,
+    AROUND,
+    ...(isMove ? [MOVES] : []),
+    ...(spared.isAny ? [OTHERS] : []),
+  )
   // Nothing here sets an end: "Mute the alerts for an hour".
   if (!isClear && op === 'pause' && FOR_A_TIME.test(unnamed)) return false
   if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return tellWhich()
@@ -140,14 +147,12 @@ async function manageAlerts(
   const toPrice = isMove && !shift ? prices.pop() : undefined
   const found = await answering.use('list_alerts', {})
   const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
-  const [symbols, keptSymbols] = [symbolsOf(instrumentIds), symbolsOf(listedInstrumentsIn(answering, kept))]
-  const keptPrices = pricesIn(kept)
+  const symbols = symbolsOf(instrumentIds)
   const spokenOf = (found?.alerts ?? []).filter(({ symbol, condition }) => {
     const price = priceOf(condition)
     const isAtPrice = prices.length === 0 || prices.includes(price)
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
-    const isKept = keptSymbols.includes(symbol) || keptPrices.includes(price)
-    return isMeant && !isKept
+    return isMeant && !spared.hasAlert(symbol, price)
   })
   const matching = spokenOf.filter(({ status = 'active' }) => {
     return op === 'delete' || isMove || (status === 'active') === (op === 'pause')

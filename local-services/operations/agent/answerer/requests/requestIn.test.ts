@@ -86,4 +86,6 @@ test.each([
   ['Add MACD, not RSI', 'Add MACD', false],
   ["Don't forget to add MACD", 'add MACD', false],
   ['加MACD，不要RSI', '加MACD', false],
+  ['週足に変えて。でも線は消さないで', '週足に変えて。', false],
+  ['不要KDJ，要MACD', '要MACD', false],
 ])('"%s" forbids "%s": %s', (text, quote, isForbidden) => expect(isForbiddenIn(text, quote)).toBe(isForbidden))

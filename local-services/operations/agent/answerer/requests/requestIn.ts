@@ -29,6 +29,14 @@ const FORBIDS = joined(
   '(?<!忘れ)ないで|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
 )
 
+/** Together with the ending of the verb before it: "削除しないで", "삭제하지 마". */
+const FORBIDDING = RegExp(`(?:[しさ]|하)?(?:${FORBIDS.source})`, 'iu')
+
+/** Removes the words that forbid, and leaves what they forbid. */
+export function withoutForbidding(text: string): string {
+  return text.replace(FORBIDDING, ' ')
+}
+
 export function forbids(text: string): boolean {
   return FORBIDS.test(text)
 }
@@ -76,8 +84,11 @@ export function requestIn(text: string): string | undefined {
 const WHAT_WAS_DONE =
   /(?<=\S )(?:what(?:ever)?|(?:the \w+|those|all)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put|set)\b/i
 
-const CLAUSE_END = /[,，;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
+const CLAUSE_END = /[,，、;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+
+const ENDS_CLAUSE = /[,，、;；。.!?！？]\s*$/
+const WANTS = /^[\s，]*要/
 
 /**
  * Whether the words around a quote forbid what it asks for, as in "Please don't add MACD, just tell me what it says". A
@@ -91,9 +102,10 @@ export function isForbiddenIn(text: string, quote: string): boolean {
       .join(quote)
       .split(CLAUSE_END)
     // A quote without a verb goes on with a list, as "MACD" does in "Don't add RSI, MACD".
-    const before = clauses.slice(hasChartVerb(quote) ? -1 : -2).join(' ')
+    const hasVerb = hasChartVerb(quote) || WANTS.test(quote)
+    const before = clauses.slice(hasVerb ? -1 : -2).join(' ')
     // Only Asian languages deny a verb behind it.
-    const [rest = ''] = after.split(CLAUSE_END)
+    const [rest = ''] = ENDS_CLAUSE.test(quote) ? [] : after.split(CLAUSE_END)
     return FORBIDS.test(withoutPoliteness(before + quote + (ASIAN.test(rest) ? rest : '')))
   })
 }

@@ -26,24 +26,24 @@ const VERBS = {
     'zh-TW': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
     // "Take the RSI away"
     en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|take away',
-    ja: '削除|消して|外して|消去',
-    ko: '삭제|제거|지워|없애',
+    ja: '削除|消[しさ]|外[しさ]|消去',
+    ko: '삭제|제거|지워|지우|없애',
   },
   off: {
     'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
     'zh-TW': '(?<!開)關[閉掉了]?(?![注鍵係於聯])',
     // Not "at yesterday's close".
     en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off',
-    ja: '閉じて|閉じる|オフにして|やめて',
-    ko: '꺼|닫아',
+    ja: '閉じ|オフに|やめて',
+    ko: '꺼|끄|닫아|닫지',
   },
-  hide: { 'zh-CN': '隐藏', 'zh-TW': '隱藏', en: 'hide', ja: '非表示', ko: '숨겨' },
+  hide: { 'zh-CN': '隐藏', 'zh-TW': '隱藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨[겨기]' },
   pause: {
-    'zh-CN': '停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响',
-    'zh-TW': '停掉|停了|停用|(?<![涨漲跌])停(?![损損牌盘盤板])|静音',
-    en: 'pause|mute|silence|disable|stop(?![- ]loss| alert)',
-    ja: '停止|止めて|止める|ミュート',
-    ko: '중지|정지|멈춰|음소거',
+    'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响',
+    'zh-TW': '暫停|停掉|停了|停用|(?<![漲跌])停(?![損牌盤板])|靜音',
+    en: 'pause|mute|silence|disable|stop(?![- ]loss)(?! alert)',
+    ja: '一時停止|停止|止め|ミュート',
+    ko: '일시 중지|일시중지|중지|정지|멈춰|음소거',
   },
   go: {
     'zh-CN': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
@@ -56,8 +56,8 @@ const VERBS = {
     'zh-CN': '改成|改为|设成|设为|设置为|调为',
     'zh-TW': '改成|改为|设成|设为|设定为|调为',
     en: 'set|change|adjust|make',
-    ja: '変えて|変更|設定して',
-    ko: '바꿔|변경|설정해',
+    ja: '変え|変更|設定して',
+    ko: '바꿔|바꾸|변경|설정해',
   },
   /** These also ask to be told. */
   see: {
@@ -86,9 +86,18 @@ function wordsOf(...verbs: readonly Verb[]): RegExp {
 
 /** What a verb describes: "the lines that I added", "我标出的线". It then asks for nothing. */
 const DESCRIBED = /^(?:[了过過好上掉]|起来|起來)*的|^(?:した|された|ている)(?=\p{L})|^(?:한|된|했던)(?= )/u
+/** "Remove", "removed" and "removing", also with a consonant twice. Longer phrases stay as they are. */
+const inAnyForm = (word: string) => {
+  if (!/^[a-z]+$/.test(word)) return word
+  const [stem, twice] = [word.replace(/e$/, ''), word + word.at(-1)]
+  return [word, `${word}s`, ...[stem, twice].flatMap((start) => [`${start}ed`, `${start}ing`])].join('|')
+}
 const CHANGES = (Object.keys(VERBS) as Verb[])
   .filter((verb) => verb !== 'see')
-  .map((verb) => ({ verb, words: wordsOf(verb) }))
+  .map((verb) => {
+    const { en, ...others } = VERBS[verb]
+    return { verb, words: anyWordOf({ ...others, en: en.split('|').map(inAnyForm).join('|') }) }
+  })
 
 /** The changes that a text speaks of, whether it asks for them or forbids them. */
 export function changesIn(text: string): Verb[] {
@@ -97,17 +106,15 @@ export function changesIn(text: string): Verb[] {
   }).map(({ verb }) => verb)
 }
 
-/** Any of the verbs, in English with its endings: "removed", "closing". It goes into larger patterns. */
-export const ANY_CHANGE = ['zh-CN', 'zh-TW', 'en']
-  .flatMap((language) => CHANGES.flatMap(({ verb }) => VERBS[verb][language as 'en'].split('|')))
-  .map((word) => (/^[a-z]+$/.test(word) ? String.raw`\b${word.replace(/e$/, '')}(?:e?[ds]?|t?ing)\b` : word))
-  .join('|')
+/** Any of the verbs, for larger patterns. */
+export const ANY_CHANGE = CHANGES.map(({ words }) => words.source).join('|')
 
 export const ADD = wordsOf('add', 'on')
 export const REMOVE = wordsOf('remove', 'off', 'hide')
 export const GO = wordsOf('go', 'set', 'see', 'on')
 export const SET = wordsOf('set', 'go')
 export const MARK = wordsOf('mark')
+export const PAUSE = wordsOf('pause')
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =

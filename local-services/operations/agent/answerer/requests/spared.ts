@@ -1,0 +1,179 @@
+// What a request leaves as it is: "Remove everything except RSI", "除了KDJ，其他都删掉", "delete my lines but keep the box".
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { holdsAny, pricesIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { Spared } from './ClauseRequest.ts'
+import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN } from './drawingsInRequest.ts'
+import { INDICATORS } from './indicatorRequests.ts'
+import { indicatorsNamedIn, unmistakable } from './indicatorsInRequest.ts'
+import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
+import { ALERTS, RESUMES, STOPS } from './manageAlerts.ts'
+import { REQUEST_KINDS } from './requestKinds.ts'
+import { withoutForbidding } from './requestIn.ts'
+import { ADD, changesIn, HIDES, OTHERS, PAUSE, REMOVE, SET, visibilityAskedIn, type Verb } from './verbs.ts'
+
+/** What the request is about stands behind the exception. */
+const REST = String.raw`(?=其[他它余餘]|所有|[别別]的|[全都剩]|指[标標]|提醒|[预預]警|警示|[把将將]|[清删刪移去关關隐隱]|[画畫][线線]|[绘繪][图圖])`
+/** Chinese and Japanese may put the exception before what it is taken from. */
+const OUTSIDE = '(?:以外|之外)[的のをは]?'
+/** In each row, the group names what is to stay, up to the end of the list. */
+const EXCEPTION = new RegExp(
+  [
+    String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)[\s,，]+${REST}`,
+    String.raw`(?<![清删刪移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
+    String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
+    String.raw`[\s,，]*除了\s*(.+)$`,
+    String.raw`[\s,，]*只[留保剩][留着著下]?\s*(.+)$`,
+    String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
+    String.raw`^\W*(?:except(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
+    String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
+    String.raw`(?:^|(?<=[、，,]|[把将將]|[清删刪移]除|[删刪关關去]掉))\s*([^、，,清删刪除掉]+?)(?:${OUTSIDE}|を除いて|だけ残して|は残して)[、\s]*`,
+    String.raw`^(.+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의)\s*`,
+  ].join('|'),
+  'iu',
+)
+/** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
+export const KEEPS =
+  /\b(?:keep|leave|touch)\b(?! (?:it|me|things)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删刪]|不[动動删刪]|残して|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리/i
+const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与與跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
+/** Nothing of these is touched by a request about drawings or indicators. */
+const ELSEWHERE =
+  /\b(?:alerts?|watch ?list|chart|volume|grid|candles?)\b|提醒|[预預]警|警示|自[选選]|成交量|[网網]格|K[线線棒]|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
+
+/** Takes out of a request what it makes an exception of. */
+export function cutException(text: string): { rest: string; spared: string } {
+  const found = EXCEPTION.exec(text)
+  if (!found) return { rest: text, spared: '' }
+  return { rest: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
+}
+
+type Change = 'remove' | 'hide' | 'pause' | 'change'
+
+/** Something that is to stay, in the words of the question. */
+export interface Wish {
+  text: string
+  /** The changes that are forbidden. "Keep the RSI" forbids every change. */
+  from: readonly Change[]
+}
+
+/** What each verb does to things that are there. */
+const CHANGES_OF: Partial<Record<Verb, readonly Change[]>> = {
+  remove: ['remove'],
+  off: ['remove', 'hide', 'pause'],
+  hide: ['hide'],
+  pause: ['pause'],
+  set: ['change'],
+  go: ['change'],
+}
+const NOT_THIS = /^\W*not\b/i
+
+/** That nothing at all is to be done to what a text names. */
+export function keeping(text: string): Wish {
+  return { text, from: ['remove', 'hide', 'pause', 'change'] }
+}
+
+/**
+ * What a clause forbids: "Don't delete my lines" this alone, "keep the RSI" and "别动画线" every change, and "don't add MACD"
+ * none.
+ */
+export function wishIn(text: string): Wish {
+  const from = changesIn(text).flatMap((verb) => CHANGES_OF[verb] ?? [])
+  const keeps = from.length === 0 && (KEEPS.test(text) || NOT_THIS.test(text))
+  return keeps ? keeping(text) : { text, from }
+}
+
+/** What a request does to things that are there. Undefined for one that takes nothing from anybody. */
+export function changeAskedBy(kind: ClauseKind, text: string): Change | undefined {
+  const { takesAway } = REQUEST_KINDS[kind] ?? {}
+  if (kind.endsWith('.change')) return 'change'
+  if (takesAway === undefined) return undefined
+  if (kind.startsWith('alert')) {
+    if (takesAway === 'pause') return RESUMES.test(text) ? undefined : 'pause'
+    return STOPS.test(text) ? 'pause' : 'remove'
+  }
+  if (HIDES.test(text)) return 'hide'
+  return takesAway === 'hide' && visibilityAskedIn(text) === true ? undefined : takesAway
+}
+
+/** What the wishes spare from a request of this kind. */
+export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: ClauseKind): Spared {
+  const { indicators } = answering.reading.request
+  const parts = wishes.flatMap(({ text }) => thingsIn(text))
+  const drawings = parts.filter((part) => indicatorsNamedIn(part, indicators).length === 0)
+  const ofAgent = drawings.filter((part) => areAgentsDrawings(part))
+  const symbols = parts.flatMap((part) => {
+    return listedInstrumentsIn(answering, part).map((id) => answering.instrument(id)?.displaySymbol)
+  })
+  const prices = parts.flatMap(pricesIn)
+  const areAllAlerts = parts.some((part) => holdsAny(part, ALERTS) && namesNothing(part, ALERTS, OWN))
+  return {
+    indicators: parts.flatMap((part) => {
+      const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
+      return areAll ? unmistakable(indicators) : indicatorsNamedIn(part, indicators)
+    }),
+    drawingTypes: drawings.filter((part) => !ofAgent.includes(part)).flatMap((part) => findDrawingType(part) ?? []),
+    areAgentsMarks: ofAgent.length > 0,
+    hasAlert: (symbol, price) => areAllAlerts || symbols.includes(symbol) || prices.includes(price),
+    isAny: wishes.length > 0,
+    isUnclear: parts.some((part) => !isKnown(answering, part, kind) && !isOfOtherKind(part, kind)),
+  }
+}
+
+/** The workspace without what a request must leave alone, so that "all" means the others. */
+export function withoutSpared(request: TurnRequest, { indicators: ids, drawingTypes }: Spared): TurnRequest {
+  const { indicators, userDrawings } = request
+  const drawings = (userDrawings?.drawings ?? []).filter(({ type }) => {
+    return !drawingTypes.some((spared) => isDrawingOf(spared, type))
+  })
+  return withoutUndefined<TurnRequest>({
+    ...request,
+    indicators: indicators && {
+      ...indicators,
+      active: indicators.active.filter(({ id = '', instanceId }) => !ids.includes(id) && !ids.includes(instanceId)),
+    },
+    userDrawings: userDrawings && {
+      ...userDrawings,
+      drawings,
+      total: userDrawings.total - (userDrawings.drawings.length - drawings.length),
+    },
+  })
+}
+
+/** The things that a wish names, each by itself. */
+export function thingsIn(text: string): string[] {
+  const things = withoutForbidding(text.replace(KEEPS, ' '))
+  return partsOfList(withoutWords(things, ADD, REMOVE, SET, PAUSE))
+}
+
+/** Without those that name nothing. */
+function partsOfList(text: string): string[] {
+  return text.split(LIST).filter((part) => !namesNothing(part))
+}
+
+/** Whether a request of this kind knows everything that its exception names: neither "the red line" nor "the last one". */
+export function namesWhatStays(answering: Answering, spared: string, kind: ClauseKind): boolean {
+  const parts = partsOfList(spared)
+  return parts.length > 0 && parts.every((part) => isKnown(answering, part, kind))
+}
+
+/** Whether a request names one of the things that such an exception could name. */
+export function namesSome(answering: Answering, text: string, kind: ClauseKind): boolean {
+  return partsOfList(text).some((part) => isKnown(answering, part, kind))
+}
+
+function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
+  if (kind.startsWith('alert')) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
+  // "The 5 and 10 day averages"
+  const isPeriod = kind.startsWith('indicator') && namesNothing(part.replaceAll(/\d/g, ' '))
+  if (isPeriod || indicatorsNamedIn(part, answering.reading.request.indicators).length > 0) return true
+  return kind.startsWith('draw') && Boolean(findDrawingType(part)) && !ONE_OF_THEM.test(part)
+}
+
+function isOfOtherKind(part: string, kind: ClauseKind): boolean {
+  // "Clear your drawings but keep mine"
+  if (kind.startsWith('draw') && holdsAny(part, OWN)) return true
+  if (holdsAny(part, OTHERS) || (!kind.startsWith('alert') && ELSEWHERE.test(part))) return true
+  return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined
+}
