@@ -26,6 +26,10 @@ const ALL_OF =
 const PRICE_ALONE = /^\W*(?:again|also)?\s*at [$¥]?[\d.,]+k?\W*$/i
 export const ANY_OF = /[，,]?\s*(?:或者?|\bor\b|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
 
+/** "3月20日前有效", "valid until March 20" */
+export const ENDS_ON =
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内|內)?(?:有效|[过過到]期|失效)|[^、。]{0,12}まで有効|\S{0,6} ?\S{0,6}까지 유효)/i
+
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {
   const parts = text.split(ALL_OF).flatMap((part) => {

@@ -14,7 +14,7 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { ALERT, ANY_OF, conditionsOf, REACHES, waitsForSeveral } from './alertConditions.ts'
+import { ALERT, ANY_OF, conditionsOf, ENDS_ON, REACHES, waitsForSeveral } from './alertConditions.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { withNamesOfAlerts } from './spokenIndicators.ts'
@@ -87,6 +87,21 @@ const CAN_WAIT_FOR: Texts = {
   ko: "알림은 가격, 등락률, 지표 신호를 기다릴 수 있습니다. 예: '1900 아래로 내려가면 알려 줘', 'MACD 골든크로스가 나오면 알려 줘'",
 }
 
+const LAST_DAY: Texts = {
+  'zh-CN': '预警的最后有效日在它的编辑窗口里设置。',
+  'zh-TW': '警示的最後有效日在它的編輯視窗裡設定。',
+  en: 'The last day of an alert is set in its editor.',
+  ja: 'アラートの有効期限は、編集画面で設定します。',
+  ko: '알림의 마지막 날은 편집 창에서 설정합니다.',
+}
+const IS_THERE: Texts = {
+  'zh-CN': '价格已经到了 {price}，所以没有为它设预警。',
+  'zh-TW': '價格已經到了 {price}，所以沒有為它設警示。',
+  en: 'The price is at {price} already, so no alert is set for it.',
+  ja: '価格はすでに{price}に達しているため、そのアラートは設定していません。',
+  ko: '이미 {price}에 도달해 해당 알림은 설정하지 않았습니다.',
+}
+
 /** Times, counts and figures of the market, none of which an alert waits for. */
 const WAITS_FOR_OTHER =
   /\d[:：]\d\d|20\d\d[-/.年]\d|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d[点點](?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d[月]\d+[日号號]|明天|成交[量额額]|[换換周週]手?率|市盈率|本益比|市[值净淨]|[赚賺亏虧]|(?<!止)盈|[连連][涨漲跌]|出来高|時価総額|거래량|시가총액/i
@@ -103,7 +118,17 @@ const PUT_ON_LIST =
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
-  const request = { ...asked, text: withNamesOfAlerts(withPricesInDigits(asked.text)) }
+  const text = withNamesOfAlerts(withPricesInDigits(asked.text))
+  const before = answering.proposals.length
+  const isUnderstood = await setAlert(answering, { ...asked, text: text.replace(ENDS_ON, ' ') })
+  if (ENDS_ON.test(text) && answering.proposals.length > before) {
+    answering.startParagraph()
+    answering.say(LAST_DAY)
+  }
+  return isUnderstood
+}
+
+const setAlert: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
   if (waitsForSeveral(text)) return explainAlerts(answering)
@@ -169,15 +194,32 @@ async function alertAtPrices(answering: Answering, request: ClauseRequest, price
   // Which of several prices belongs to which of several instruments, nobody can tell.
   const isMixed = instrumentIds.length > 1 || answering.clarifications.length > unclearBefore
   if (prices.length > 1 && isMixed) return explainAlerts(answering)
-  const [isAbove, isBelow] = [holdsAny(text, ABOVE), holdsAny(text, BELOW)]
-  const direction = isAbove === isBelow || prices.length > 1 ? undefined : isAbove ? 'above' : 'below'
+  const directions = directionsIn(text)
   for (const instrumentId of instrumentIds) {
     for (const price of prices) {
-      const repeat = EVERY_TIME.test(text)
+      const [repeat, direction] = [EVERY_TIME.test(text), directions.get(price)]
       await answering.use('create_price_alert', { quote, instrumentId, price, direction, repeat })
+      const instrument = answering.instrument(instrumentId)
+      if (prices.length > 1 && instrument && answering.steps.at(-1)?.errorCode === 'already_reached') {
+        answering.startLine()
+        answering.say(IS_THERE, { price: priceText(instrument, price) })
+      }
     }
   }
 }
+
+/** Each price goes the way of its own part of the sentence, or else of the part before: "above 2100 or 2200, or below 1900". */
+function directionsIn(text: string): Map<number, 'above' | 'below' | undefined> {
+  const directions = new Map<number, 'above' | 'below' | undefined>()
+  let direction: 'above' | 'below' | undefined
+  for (const part of text.split(PARTS)) {
+    const [isAbove, isBelow] = [holdsAny(part, ABOVE), holdsAny(part, BELOW)]
+    if (isAbove !== isBelow) direction = isAbove ? 'above' : 'below'
+    for (const price of pricesIn(part)) directions.set(price, isAbove && isBelow ? undefined : direction)
+  }
+  return directions
+}
+const PARTS = /[，、；;]|,(?!\d)|\b(?:or|and)\b|[或和]|または|また|그리고|거나/i
 
 async function alertAtPercents(
   answering: Answering,

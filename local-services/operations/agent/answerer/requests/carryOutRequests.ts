@@ -1,6 +1,6 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
+import { QuestionDetails, tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
@@ -67,7 +67,9 @@ import {
 import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
-import { colorIn, correctAlert, detailOfLast } from './lastChange.ts'
+import { correctAlert, detailOfLast } from './lastChange.ts'
+import { leftOutOf } from './leftOut.ts'
+import { colorIn } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
@@ -604,6 +606,13 @@ async function handle(
   answering.turnTo()
   if (outcome === false) return false
   isCutShort ||= steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
+  const done =
+    JSON.stringify(proposals.slice(countBefore).map(({ payload }) => payload)) + answering.text.slice(textBefore.length)
+  const leftOut = proposals.length > countBefore ? leftOutOf(answering, request.text, done) : []
+  if (leftOut.length > 0) {
+    answering.startParagraph()
+    answering.write(tellLeftOut(leftOut, reading.language))
+  }
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, TEXTS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true
   const { name, state, errorCode = '' } = steps.at(-1) ?? {}

@@ -26,7 +26,8 @@ import { cutException, KEEPS } from './spared.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
-import { colorIn } from './lastChange.ts'
+import { ENDS_ON } from './alertConditions.ts'
+import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 import { ALERTS } from './manageAlerts.ts'
@@ -319,6 +320,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   const dateless = withoutDates(other.text)
   if (dateless !== other.text && saysOnly(dateless.replace(/[里裡内內]/, ' '))) return false
   if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
+  // "加ma60，红色", "跌破1700提醒我，3月20日前有效"
+  if (looksIn(other.text).length > 0 && saysOnly(withoutLooks(other.text))) return false
+  if (one.guesses[0]!.kind === 'alert.add' && ENDS_ON.test(other.text)) return false
   // "I don't want to delete my alerts, just pause them"
   if (forbids(one.text) !== forbids(other.text) && [one, other].every(({ text }) => changesIn(text).length > 0))
     return true

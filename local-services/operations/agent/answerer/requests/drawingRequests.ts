@@ -13,6 +13,7 @@ import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES, visibilityAskedIn } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
@@ -34,6 +35,7 @@ import { saysOnly } from './fillers.ts'
 import { addIndicators, hideIndicators, INDICATORS, removeIndicators, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
+import { lookIn } from './looks.ts'
 import { shiftIn } from './priceShifts.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
@@ -368,7 +370,10 @@ async function drawLines(
 ): Promise<void> {
   const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
   const tone = isSupport === isResistance ? undefined : isSupport ? ('support' as const) : ('resistance' as const)
-  const shapes = prices.map((price) => ({ type: 'horizontalLine' as const, points: [{ price }], tone, ...look }))
+  const dashed = lookIn(text).lineStyle === 'dashed' || undefined
+  const shapes = prices.map((price) => {
+    return withoutUndefined({ type: 'horizontalLine' as const, points: [{ price }], tone, dashed, ...look })
+  })
   for (let start = 0; start < shapes.length; start += MAX_SHAPES) {
     await answering.use('draw_on_chart', { quote, shapes: shapes.slice(start, start + MAX_SHAPES) })
   }

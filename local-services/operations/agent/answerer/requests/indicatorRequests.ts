@@ -4,7 +4,9 @@ import { mentionedIn } from '#local-services/operations/agent/answerer/typedQues
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
+import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { detailsIn, linesCalledIn } from './indicatorDetails.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
@@ -22,6 +24,7 @@ import {
   withoutParameterNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
+import { indicatorStyle, lookIn, withoutLooks } from './looks.ts'
 import { ADD, HIDES, OTHERS, TOGGLES, turnsOff, visibilityAskedIn } from './verbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
@@ -250,8 +253,31 @@ async function openIndicator(
   answering: Answering,
   { text, quote, indicatorId }: { text: string; quote: string; indicatorId: string },
 ): Promise<void> {
-  const params = paramsIn(text, indicatorId, answering.reading.request.indicators)
-  await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, ...(params && { params }) })
+  const params = paramsIn(withoutLooks(text), indicatorId, answering.reading.request.indicators)
+  const look = lookIn(text)
+  const style =
+    Object.keys(look).length > 0 ? indicatorStyle(look, ...newLinesIn(text, indicatorId, params)) : undefined
+  await answering.use(
+    'set_chart_indicator',
+    withoutUndefined({ quote, op: 'open' as const, indicatorId, params, style }),
+  )
+}
+
+/** Of the averages, those that the text names: "add a red 60-day average" leaves the others as they are. */
+function newLinesIn(
+  text: string,
+  indicatorId: string,
+  params: Record<string, unknown> = {},
+): [lines: number[], { areAll: boolean }] {
+  const periods = params['periods']
+  const all = Array.isArray(periods) ? periods : Array.from({ length: Math.max(1, styledLineCount(indicatorId)) })
+  const numbers = (text.match(/\d+/g) ?? []).map(Number)
+  const named = Array.isArray(periods)
+    ? all.flatMap((period, line) => (numbers.includes(Number(period)) ? line : []))
+    : []
+  return named.length > 0 && named.length < all.length
+    ? [named, { areAll: false }]
+    : [[...all.keys()], { areAll: true }]
 }
 
 /** "先把指标藏起来" means all of them, and so does "副图先收起来" for a part of the chart. */

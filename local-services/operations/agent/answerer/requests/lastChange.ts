@@ -14,67 +14,13 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { ADD, GO, HIDES, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
-import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn, styleOfLines } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { indicatorStyle, lookIn, looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
 const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
 
-const COLORS: Record<string, RegExp> = {
-  '#f23645': anyWordOf({
-    'zh-CN': '(?<!粉)红色|红的|[调改变换标涂]红',
-    'zh-TW': '(?<!粉)红色|红的|[调調改变變换換标標涂塗]红',
-    en: 'red',
-    ja: '赤(?!三)',
-    ko: '빨간|빨강',
-  }),
-  '#089981': anyWordOf({
-    'zh-CN': '绿色|绿的|[调改变换标涂]绿',
-    'zh-TW': '绿色|绿的|[调調改变變换換标標涂塗]绿',
-    en: 'green',
-    ja: '緑',
-    ko: '초록|녹색',
-  }),
-  '#2962ff': anyWordOf({
-    'zh-CN': '蓝',
-    'zh-TW': '蓝',
-    en: 'blue',
-    ja: '青',
-    ko: '파란|파랑',
-  }),
-  '#f5a623': anyWordOf({
-    'zh-CN': '黄色|黄的|[调改变换]黄',
-    'zh-TW': '黄色|黄的|[调調改变變换換]黄',
-    en: 'yellow',
-    ja: '黄色',
-    ko: '노란|노랑',
-  }),
-  '#ff6d00': anyWordOf({
-    'zh-CN': '橙色|橘色|橙的',
-    'zh-TW': '橙色|橘色|橙的',
-    en: 'orange',
-    ja: 'オレンジ',
-    ko: '주황',
-  }),
-  '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
-  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', 'zh-TW': '粉色|粉红', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
-  '#9e9e9e': anyWordOf({
-    'zh-CN': '灰色|灰的|[调改变换]灰',
-    'zh-TW': '灰色|灰的|[调調改变變换換]灰',
-    en: 'gray|grey',
-    ja: 'グレー|灰色',
-    ko: '회색',
-  }),
-  '#ffffff': anyWordOf({
-    'zh-CN': '白色|白的|[调改变换]白',
-    'zh-TW': '白色|白的|[调調改变變换換]白',
-    en: 'white',
-    ja: '白色|白く|白に',
-    ko: '흰색|하얀',
-  }),
-}
-/** As a page of colors writes one. */
-const COLOR_CODE = /#[\da-f]{6}\b/gi
 const TEXTS = {
   nothing: {
     'zh-CN': '这次对话里没有可以撤回的改动。',
@@ -174,46 +120,10 @@ const AROUND_DETAIL =
  * changed.
  */
 export function detailOfLast(answering: Answering, text: string): ClauseKind | undefined {
-  const looks = [...Object.values(COLORS), ...LINE_STYLES.map(({ words }) => words)]
-  const withoutLooks = looks.reduce((rest, words) => rest.replaceAll(words, ' '), text)
-  const rest = withoutWords(withoutLooks.replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
+  const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
   if (/\p{L}/u.test(rest) || lastIndicators(answering).length === 0) return undefined
-  if (colorIn(text) || lineStyleIn(text) || lineWidthIn(text) || /\d/.test(text)) return 'indicator.change'
+  if (looksIn(text).length > 0 || /\d/.test(text)) return 'indicator.change'
   return HIDES.test(text) || SHOWS.test(text) ? 'indicator.hide' : undefined
-}
-
-/** The last one counts: "把红色那条换成橙色". */
-export function colorIn(text: string): string | undefined {
-  return colorsIn(text).at(-1)
-}
-
-function colorsIn(text: string): string[] {
-  const found = Object.entries(COLORS).flatMap(([color, words]) => {
-    return [...text.matchAll(words)].map(({ index }) => ({ color, index }))
-  })
-  const written = [...text.matchAll(COLOR_CODE)].map(({ index, 0: color }) => ({ color: color.toLowerCase(), index }))
-  return [...found, ...written].toSorted((one, other) => one.index - other.index).map(({ color }) => color)
-}
-
-/** The last one counts: "从实线改成虚线". */
-const LINE_STYLES = [
-  { lineStyle: 'dashed', words: /虚[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
-  { lineStyle: 'dotted', words: /点[线線]|\bdotted\b|\bdots\b|点線|점선/gi },
-  { lineStyle: 'solid', words: /实[线線]|\bsolid\b|実線|실선/gi },
-] as const
-
-function lineStyleIn(text: string): (typeof LINE_STYLES)[number]['lineStyle'] | undefined {
-  const found = LINE_STYLES.flatMap(({ lineStyle, words }) => {
-    return [...text.matchAll(words)].map(({ index }) => ({ lineStyle, index }))
-  })
-  return found.toSorted((one, other) => one.index - other.index).at(-1)?.lineStyle
-}
-
-/** In CSS px. */
-function lineWidthIn(text: string): number | undefined {
-  // "太细了" complains, and wants the opposite.
-  if (/(?<!太)粗|太[细細]|thicker|bolder|too thin|太く|굵게/i.test(text)) return 3
-  return /[细細]|太粗|thinner|too thick|얇게/i.test(text) ? 1 : undefined
 }
 
 /**
@@ -339,13 +249,13 @@ const NAMES_DRAWINGS =
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
 export const restyle: RequestHandler = async (answering, { text, quote }) => {
   const { request } = answering.reading
-  const look = withoutUndefined({ color: colorIn(text), lineWidth: lineWidthIn(text), lineStyle: lineStyleIn(text) })
+  const look = lookIn(text)
   if (Object.keys(look).length === 0) return false
   const { indicators } = request
   const isNamed = indicatorsNamedIn(text, indicators).length > 0
   const shown = shownIndicatorsIn(text, indicators)
   const indicatorIds = isNamed ? shown : lastIndicators(answering)
-  const named = findDrawingType(LINE_STYLES.reduce((rest, { words }) => rest.replaceAll(words, ' '), text))
+  const named = findDrawingType(withoutLooks(text))
   const type = named ?? (namesStandingLine(text) ? '' : undefined)
   if (!isNamed && type !== undefined && request.userDrawings) {
     const [price, ...others] = linePricesIn(withPricesInDigits(text))
@@ -363,19 +273,13 @@ export const restyle: RequestHandler = async (answering, { text, quote }) => {
   }
   if (indicatorIds.length === 0) return answering.say(TEXTS.noColor)
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
-  if (colorsIn(text).length > 1) return tellWhichIndicator(answering)
+  if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return tellWhichIndicator(answering)
   for (const indicatorId of indicatorIds) {
     const lines = linesNamedIn(text, indicatorId, indicators) ?? linesOf(indicatorId, indicators)
     // An average that the chart doesn't have.
     if (lines.length === 0) return tellWhichIndicator(answering)
-    const { color, lineStyle, lineWidth } = look
-    const isForAll = lines.length === linesOf(indicatorId, indicators).length
-    const width = isForAll ? { lineWidth } : { lineWidths: lineWidth && styleOfLines(lines, lineWidth) }
-    const style = withoutUndefined({
-      colors: color && styleOfLines(lines, color),
-      lineStyles: lineStyle && styleOfLines(lines, lineStyle),
-      ...width,
-    })
+    const areAll = lines.length === linesOf(indicatorId, indicators).length
+    const style = indicatorStyle(look, lines, { areAll })
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }
 }

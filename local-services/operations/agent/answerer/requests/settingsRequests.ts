@@ -10,7 +10,7 @@ import zhTW from '#locales/settings/tabs/zh-TW.ts'
 import { PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { colorIn } from './lastChange.ts'
+import { colorIn } from './looks.ts'
 
 const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
