@@ -6,7 +6,7 @@ import { holdsSign, namesIndicator } from './indicatorSigns.ts'
 export const ALERT = anyWordOf({
   'zh-CN':
     '提醒我|通知我|告诉我|叫醒我|叫我|喊我|叫一声|喊一声|响一下|响铃|说一声|吱一声|跟我说|跟我讲|告诉一声|报警|提醒|通知|预警',
-  'zh-TW': '提醒我|通知我|告诉我|叫醒我|叫我|喊我|叫一声|喊一声|响一下|跟我说|跟我讲|提醒|通知|警示',
+  'zh-TW': '警示',
   en: 'give me a heads up|heads up|let us know|lmk|inform me|email me|page me|sound a bell|notfy me|alrt me|allert|price alarm|kindly alert me|shout|holler|beep|vibrate|alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
   ja: 'お知らせください|知らせてください|起こして|呼んで|知らせてくれる|知らせて|教えて|鳴らして|通知して|アラート',
   ko: '불러줘|깨워줘|말해줘|연락 주세요|알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림|알려줄래|알려 줄래',
@@ -14,7 +14,7 @@ export const ALERT = anyWordOf({
 /** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
 export const REACHES = anyWordOf({
   'zh-CN': '触及|到达|碰到|回到|接近',
-  'zh-TW': '触及|到达|碰到|回到|接近',
+  'zh-TW': '',
   en: 'at|reaches|hits|touches|breaks',
   ja: '達し|触れ|届い',
   ko: '닿으면|도달',
@@ -28,7 +28,7 @@ export const ANY_OF = /[，,]?\s*(?:或者?|\bor\b|または|또는|か(?=\s*\d)
 
 /** "3月20日前有效", "valid until March 20" */
 export const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内|內)?(?:有效|[过過到]期|失效)|[^、。]{0,12}まで有効|\S{0,6} ?\S{0,6}까지 유효)/i
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}まで有効|\S{0,6} ?\S{0,6}까지 유효)/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {

@@ -26,14 +26,14 @@ import { withPricesInDigits } from './spokenPrices.ts'
 const AT_LEVEL = {
   support: anyWordOf({
     'zh-CN': '支撑位|支撑',
-    'zh-TW': '支撑位|支撑',
+    'zh-TW': '',
     en: 'support',
     ja: '支持線|サポート',
     ko: '지지선|지지',
   }),
   resistance: anyWordOf({
     'zh-CN': '阻力位|阻力|压力位',
-    'zh-TW': '压力位|压力|阻力',
+    'zh-TW': '压力',
     en: 'resistance',
     ja: '抵抗線|レジスタンス',
     ko: '저항선|저항',
@@ -41,17 +41,17 @@ const AT_LEVEL = {
 }
 const SIDES = ['support', 'resistance'] as const
 
-const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点|個點)/i
+const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点)/i
 const RISES = anyWordOf({
   'zh-CN': '涨幅|涨|升',
-  'zh-TW': '涨幅|涨|升',
+  'zh-TW': '',
   en: 'up|rises|rise|gains|gain|climbs|jumps',
   ja: '上がっ|上が|上昇',
   ko: '오르|상승',
 })
 const FALLS = anyWordOf({
   'zh-CN': '跌幅|跌|降|回撤',
-  'zh-TW': '跌幅|跌|降|回档',
+  'zh-TW': '回档',
   en: 'down|falls|fall|drops|drop|loses|dips',
   ja: '下がっ|下が|下落',
   ko: '내리|떨어|하락',
@@ -59,14 +59,14 @@ const FALLS = anyWordOf({
 /** Where the price is to be from the present one. "Drops over 5%" has a verb that tells more. */
 const HIGHER = anyWordOf({
   'zh-CN': '高于现价|比现价高',
-  'zh-TW': '高于现价|比现价高',
+  'zh-TW': '',
   en: 'above the current price|above|higher|over',
   ja: '現在値より\\s*高くなっ|高く',
   ko: '현재가보다\\s*높아지|높',
 })
 const LOWER = anyWordOf({
   'zh-CN': '低于现价|比现价低',
-  'zh-TW': '低于现价|比现价低',
+  'zh-TW': '',
   en: 'below the current price|below|lower|under',
   ja: '現在値より\\s*安くなっ|安く',
   ko: '현재가보다\\s*낮아지|낮',
@@ -104,17 +104,17 @@ const IS_THERE: Texts = {
 
 /** Times, counts and figures of the market, none of which an alert waits for. */
 const WAITS_FOR_OTHER =
-  /\d[:：]\d\d|20\d\d[-/.年]\d|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d[点點](?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d[月]\d+[日号號]|明天|成交[量额額]|[换換周週]手?率|市盈率|本益比|市[值净淨]|[赚賺亏虧]|(?<!止)盈|[连連][涨漲跌]|出来高|時価総額|거래량|시가총액/i
+  /\d[:：]\d\d|20\d\d[-/.年]\d|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|明天|成交[量额額]|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =
-  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低][于於]|\b(?:when|if|once|as soon as)\b|たら|면)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
+  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|면)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
 const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 
 /** What goes on the watchlist is what the next words are about. */
 const PUT_ON_LIST =
-  /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|[关關]注|盯|看[着著]|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
+  /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|关注|盯|看[着著]|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"

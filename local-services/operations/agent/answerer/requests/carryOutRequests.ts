@@ -253,11 +253,11 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
 }
 /** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
 const OF_TRADES =
-  /[买買][入進进了]|[卖賣][出掉了]|[持加平开開清][仓倉]|持股|成交|交易[记記][录錄]|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|매수|매도|보유|체결/i
+  /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易[记記]录|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|매수|매도|보유|체결/i
 const OF_NOTES =
-  /[计計][划劃画畫]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記]|[备備][注註]|[总總][结結]|理由|\b(?:notes?|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
+  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記]|[备備]注|总[结結]|理由|\b(?:notes?|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
-const ALONG = /\b(?:with|plus|including)\b|[+＋]|[带帶]上?|加上?|[并並](?:且)?(?:[显顯]示|[叠疊]加)/i
+const ALONG = /\b(?:with|plus|including)\b|[+＋]|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
 const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
 
 function byTheirNames(handler: RequestHandler): RequestHandler {
@@ -281,9 +281,9 @@ function withIndicators(handler: RequestHandler): RequestHandler {
 }
 
 const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
-const COMPARES = /[对對]比|比[较較]|[叠疊]|\b(?:compar\w+|overlay)\b|比较|比較|重ね|비교|겹쳐/i
+const COMPARES = /对比|比[较較]|叠|\b(?:compar\w+|overlay)\b|比较|比較|重ね|비교|겹쳐/i
 /** "Stack ETH on the BTC chart" opens neither. */
-const LAYS_OVER = /[叠疊]加|[叠疊]到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
+const LAYS_OVER = /叠加|叠到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
 const openAlong = withIndicators(openChart)
 const isToOpen = ({ namesChart, text }: ClauseRequest) => namesChart && PUTS.test(text) && !holdsAny(text, WATCHLIST)
 /**
@@ -296,18 +296,18 @@ const LIKELY = 0.1
 const MAX_OFFERS = 2
 const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
 /** "Mute it" leaves the alerts as they are. */
-const SOUNDS = /静音|靜音|[声聲]音|\b(?:sounds?|mute|beep\w*)\b|消音|音を|소리|무음/i
-const SOUND_OF_ALERTS = /(?:提醒|[预預]警|警示)的?[声聲]音|\balert sounds?\b|アラートの音|알림 ?소리/i
+const SOUNDS = /静音|声音|\b(?:sounds?|mute|beep\w*)\b|消音|音を|소리|무음/i
+const SOUND_OF_ALERTS = /(?:提醒|预警|警示)的?声音|\balert sounds?\b|アラートの音|알림 ?소리/i
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|ください|くれ/g
 
 /** To be seen or not. "Sync the crosshairs" is about several charts. */
 const PARTS_OF_CHART =
-  /^(?!.*(?:同步|[联聯连連]动|[联聯连連][动動]|\b(?:sync|link)|连动|連動|동기|같이)).*(?:十字[光游]?[标標线線]|\bcrosshairs?\b|十字カーソル|십자선|水印|\bwatermark\b|透かし|워터마크|^[^画畫线線]*[价價]格[标標][签籤]|\bprice labels?\b|\bohlc values\b|信息框|[数數]据框)/i
+  /^(?!.*(?:同步|[联连連]动|[联连連][动動]|\b(?:sync|link)|连动|連動|동기|같이)).*(?:十字[光游]?[标標线線]|\bcrosshairs?\b|十字カーソル|십자선|水印|\bwatermark\b|透かし|워터마크|^[^画线線]*价格[标標]签|\bprice labels?\b|\bohlc values\b|信息框|数据框)/i
 const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
-const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这這那]|それ|これ|그거|이거|그것/i
+const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
 /**
@@ -429,8 +429,8 @@ function isAboutOpenedChart(kind: ClauseKind): boolean {
 function withoutSettled(clauses: readonly Clause[]): Clause[] {
   return clauses.filter(({ text }, index) => !(AS_BEFORE.test(text) && LEAVES_SO.test(clauses[index + 1]?.text ?? '')))
 }
-const AS_BEFORE = /^[\s，]*(?:[还還]是|就(?![把给給])|仍|保持)/
-const LEAVES_SO = /^[\s，]*(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|[变變]|切|多[开開])/
+const AS_BEFORE = /^[\s，]*(?:还是|就(?![把给給])|仍|保持)/
+const LEAVES_SO = /^[\s，]*(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切|多[开開])/
 
 /** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
 function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {

@@ -29,7 +29,7 @@ export const openChart: RequestHandler = async (answering, request) => {
   const unlisted = unlistedOwnerIn(answering, text)
   const { timeframe, rest: asked } = takeTimeframe(text)
   const { names, rest } = namesInQuestion(
-    asked.replaceAll(GO, ' ').replace(/^\s*[把将將]/, ' '),
+    asked.replaceAll(GO, ' ').replace(/^\s*[把将]/, ' '),
     reading.markets.catalogue,
   )
   const [pair] = PAIR.exec(text) ?? []
@@ -121,7 +121,7 @@ export async function showTimeframe(answering: Answering, quote: string, timefra
 }
 
 /** "前复权的周线", "更大级别的周线": these stand before a timeframe and name nobody. */
-const DESCRIBES_CHART = /复权|復權|还原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|标准|標準|默认|预设|正常/
+const DESCRIBES_CHART = /复权|还原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|标准|標準|默认|预设|正常/
 
 /**
  * "Open Tesla's weekly chart", "打开茅台的周线": whose chart is asked for stands between the verb and the timeframe. One that is

@@ -3,7 +3,7 @@ import { findTimeframe } from '#local-services/operations/agent/answerer/timefra
 import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 
-const CHART = String.raw`(?:图表|圖表|图|圖|窗口|视窗|K[线線]|那[个個张張边邊只支档檔]|[这這][个個張张边邊])`
+const CHART = String.raw`(?:图表|图表|图|窗口|视窗|K[线線]|那[个個张張边只支档]|这[个個張张边])`
 const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
 /** "Draw a line at the top" and "Pin BTC at the top" are about no chart there. */
 const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|ping|tell|remind|warn)\b.*)`
@@ -12,11 +12,11 @@ type Pane = AgentLayout['panes'][number]
 type Place = { row: number; column: number; index: number }
 
 const UPPER = RegExp(
-  String.raw`上[面边邊方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)${OF_CHARTS}|上のチャート|위(?:쪽)? ?차트`,
+  String.raw`上[面边方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)${OF_CHARTS}|上のチャート|위(?:쪽)? ?차트`,
   'i',
 )
 const LOWER = RegExp(
-  String.raw`下[面边邊方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)${OF_CHARTS}|下のチャート|아래(?:쪽)? ?차트`,
+  String.raw`下[面边方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)${OF_CHARTS}|下のチャート|아래(?:쪽)? ?차트`,
   'i',
 )
 
@@ -24,14 +24,14 @@ const LOWER = RegExp(
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [
     RegExp(
-      String.raw`左[边邊侧側]?(?:的)?${CHART}|(?<!最)左[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b(?! (?:axis|scale|edge))|^\W*(?:the )?left(?= to\b)|左(?:侧|側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
+      String.raw`左[边侧側]?(?:的)?${CHART}|(?<!最)左[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b(?! (?:axis|scale|edge))|^\W*(?:the )?left(?= to\b)|左(?:侧|側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === 0,
   ],
   [
     RegExp(
-      String.raw`右[边邊侧側]?(?:的)?${CHART}|(?<!最)右[边邊侧側](?!的?(?:工具|面板|[价價]格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b(?! (?:axis|scale|edge))|^\W*(?:the )?right(?= to\b)|右(?:侧|側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
+      String.raw`右[边侧側]?(?:的)?${CHART}|(?<!最)右[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b(?! (?:axis|scale|edge))|^\W*(?:the )?right(?= to\b)|右(?:侧|側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === cols - 1,
@@ -45,20 +45,20 @@ const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
     '四|fourth|4th|4つ目の|네 ?번째',
   ].map((words, number): [RegExp, (place: Place) => boolean] => {
     const [chinese = '', first = '', short = '', japanese = '', korean = ''] = words.split('|')
-    const pattern = String.raw`第[${chinese}${number + 1}][个個张張]?${CHART}|\b(?:${first}|${short})${ENGLISH_CHART}|\bchart ${number + 1}\b|[图圖]表?${number + 1}(?!\d)|${japanese}チャート|${korean} ?차트`
+    const pattern = String.raw`第[${chinese}${number + 1}][个個张張]?${CHART}|\b(?:${first}|${short})${ENGLISH_CHART}|\bchart ${number + 1}\b|图表?${number + 1}(?!\d)|${japanese}チャート|${korean} ?차트`
     return [RegExp(pattern, 'i'), ({ index }) => index === number]
   }),
 ]
 const OTHER = RegExp(
-  String.raw`另外?一?[个個张張边邊]?(?:的)?${CHART}|其他的?${CHART}|\bother (?:chart|pane|window)s?\b|(?:もう一つ|别|別|他)のチャート|다른 ?차트`,
+  String.raw`另外?一?[个個张張边]?(?:的)?${CHART}|其他的?${CHART}|\bother (?:chart|pane|window)s?\b|(?:もう一つ|别|別|他)のチャート|다른 ?차트`,
   'i',
 )
 const ALL = RegExp(
-  String.raw`(?:[两兩二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|(?:모든|두) ?차트`,
+  String.raw`(?:[两二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|(?:모든|두) ?차트`,
   'i',
 )
 /** "Remove KDJ from the hourly chart" names it by what it shows. */
-const SHOWN = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从從]?[^，。]{1,6}(?:图|圖)(?:上|里|裡|中)/i
+const SHOWN = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从]?[^，。]{1,6}(?:图|图)(?:上|里|中)/i
 
 /** "On the weekly chart" says which chart is meant, and not what it is to show. */
 export function namesShownChart(text: string): boolean {

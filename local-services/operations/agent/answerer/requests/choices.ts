@@ -3,9 +3,9 @@
 /** What stands right before something that is to go, and right behind it. */
 const GOES = {
   before:
-    /(?:\b(?:instead of|not|no more|off|enough|without|get rid of|leave|exit)(?: the| them)?|不要|[别別][用看]?|[关關]掉|退出|去掉|不[看用]|取消|从)\s*$/i,
+    /(?:\b(?:instead of|not|no more|off|enough|without|get rid of|leave|exit)(?: the| them)?|不要|[别別][用看]?|关掉|退出|去掉|不[看用]|取消|从)\s*$/i,
   behind:
-    /^\s*[图圖]?\s*(?:(?:[换換]成|[换換]回|改成|改[为為]|[变變]成)(?!用|\s*\d)|看[着著](?:累|费|花)|太|off\b|to (?:an? |the )?\w+\W*$|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
+    /^\s*图?\s*(?:(?:[换換]成|[换換]回|改成|改[为為]|变成)(?!用|\s*\d)|看[着著](?:累|费|花)|太|off\b|to (?:an? |the )?\w+\W*$|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
 }
 
 interface Row<Choice> {

@@ -37,21 +37,21 @@ import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带帶]))(?=[要用换換])|(?<=左[边邊][^，。]{1,12})(?<![和跟])(?=右[边邊])|(?<=右[边邊][^，。]{1,12})(?<![和跟])(?=左[边邊])|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画畫删刪]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
-  /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
+  /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|万一|当)|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 export const WAITS =
-  /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|當|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
+  /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
 /** "KDJ 말고 MACD로": what follows takes the place of what is named. */
 const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
-  /^\W*(?:不[对對是]|说?错了|no(?! more\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|應該是|i mean(?:t)?|make that)?\s*/iu
+  /^\W*(?:不[对是]|说?错了|no(?! more\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
 
-export const QUESTION_END = /[?？吗嗎呢]\s*$/u
+export const QUESTION_END = /[?？吗呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
 const CHANGES_CHART = /^(?:chart\.(?:type|view|layout)|indicator\.(?:add|remove)|draw\.add)$/
 
@@ -66,29 +66,28 @@ const AVERAGES =
 const ONCE =
   /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
 const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
-const BEGINS_AT = /^[\s，]*(?:[从從自]|from\b|since\b)/i
-const ASKS_HOW = /^[\s，]*(?:怎[么麼样樣]|如何|能不能|可不可以|[为為]什[么麼])[\s，]*$/
-const IS_CALLED = /^[\s，]*(?:就|名[字称稱]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i
+const BEGINS_AT = /^[\s，]*(?:[从自]|from\b|since\b)/i
+const ASKS_HOW = /^[\s，]*(?:怎[么样]|如何|能不能|可不可以|[为為]什么)[\s，]*$/
+const IS_CALLED = /^[\s，]*(?:就|名[字称]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i
 const KEEPS_AN_EYE = /^[^，。]{0,3}(?:盯|看[着著])|^\W*(?:please )?keep an eye on it\b/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
-const LISTS = /\b(?:add|put)\b|(?<![叠疊])加|新增|追加|入れ|추가|넣어/i
+const LISTS = /\b(?:add|put)\b|(?<!叠)加|新增|追加|入れ|추가|넣어/i
 /** "Create a group and put AAPL in it" asks for one thing. */
-const GOES_ON = /\b(?:it|them)\b|其中|里面|裡面|[进進]去/i
-const NOUNS = /指标|指標|参数|參數/g
+const GOES_ON = /\b(?:it|them)\b|其中|里面|[进進]去/i
+const NOUNS = /指标|指標|参数/g
 /** What stands between names and numbers. */
-const BETWEEN = /[的和与與跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
+const BETWEEN = /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
 
 /** "只留RSI和MACD", "别的都不要" */
 const ONLY = /只[留保剩]|だけ残して|만 남기/
-const OTHERS_UNWANTED = /^[\s，]*(?:其[他它余餘]的?|[别別]的|剩下的?)(?:全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
+const OTHERS_UNWANTED = /^[\s，]*(?:其[他它余]的?|[别別]的|剩下的?)(?:全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
 /** Beside the bars. */
-const UNWANTED_VIEW =
-  /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|網格|格[线線]|成交量|grid ?lines|grid|volume)\W*$/i
+const UNWANTED_VIEW = /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|格[线線]|成交量|grid ?lines|grid|volume)\W*$/i
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = RegExp(
   [
-    String.raw`^[\s，]*(?:算了|[还還]是|那|就)?我?(?:不想?|[别別])再?(?:要|用|看|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
+    String.raw`^[\s，]*(?:算了|还是|那|就)?我?(?:不想?|[别別])再?(?:要|用|看|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
     String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer) (?:want|need|like)(?: to see)? (.+?)(?: any ?more)?\W*$`,
     String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看])[\s。！]*$`,
     String.raw`^\W*(?:no more|without)(?: the)? (.+?)(?: please)?\W*$`,
@@ -104,8 +103,8 @@ export const COMPLAINS =
 export const REASON = RegExp(
   [
     String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
-    '^(?!.*(?:什[么麼]|怎|哪|[谁誰]|几|幾|多少|[吗嗎])).*了[啊啦吧]?[\\s。，,!！]*$',
-    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開][会會]中?呢?|上班|休息)[\\s。，,!！]*$',
+    '^(?!.*(?:什么|怎|哪|[谁誰]|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
+    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$',
     '(?:から|ので|し|けど)[\\s、。]*$',
     '(?:니까?|는데|어서|아서)[\\s,.]*$',
   ].join('|'),
@@ -113,10 +112,10 @@ export const REASON = RegExp(
 )
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
-  /(?:[别別]|不要|不用)再?[显顯]示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
-const NOT_WATCHED = /^(.+?)[也都]?(?:[别別]|不要|不用)再?[放留]?在?自[选選]股?[里裡]?了?[\s。！]*$/
+  /(?:[别別]|不要|不用)再?显示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
+const NOT_WATCHED = /^(.+?)[也都]?(?:[别別]|不要|不用)再?[放留]?在?自[选選]股?里?了?[\s。！]*$/
 const NOT_ALERTED =
-  /^[\s，]*(?:[让讓把])?(?:提醒|[预預]警|警示)[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
+  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.9
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
@@ -287,7 +286,7 @@ export function isUnwanted({ plain, guesses }: Clause): boolean {
 
 /** "The trend lines", but neither "an average" nor what is still to be drawn. "Lines" alone may be those of an indicator. */
 function namesDrawingsAlone(text: string, request: TurnRequest): boolean {
-  if (/要|^\s*(?:[两兩几幾][条條根])?[线線]\s*$/.test(text)) return false
+  if (/要|^\s*(?:[两几][条根])?[线線]\s*$/.test(text)) return false
   return findDrawingType(text) !== undefined && !namesIndicatorIn(text, request) && !hasChartVerb(text)
 }
 
@@ -303,7 +302,7 @@ function unwantedThingIn(text: string): string {
 
 /** The indicators of the chart that a text doesn't want, when it says nothing else: "I don't need the RSI". */
 function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalogue): string | undefined {
-  const named = unwantedThingIn(text).replace(/^\s*[那这這][条條个個]/, '')
+  const named = unwantedThingIn(text).replace(/^\s*[那这][条个個]/, '')
   const isIndicator = isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0
   return isIndicator ? named : undefined
 }
@@ -318,7 +317,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if ((asks(one) && isAside(other)) || (asks(other) && isAside(one))) return false
   // "什么日子跌得最惨，2022年里"
   const dateless = withoutDates(other.text)
-  if (dateless !== other.text && saysOnly(dateless.replace(/[里裡内內]/, ' '))) return false
+  if (dateless !== other.text && saysOnly(dateless.replace(/[里内]/, ' '))) return false
   if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
   // "加ma60，红色", "跌破1700提醒我，3月20日前有效"
   if (looksIn(other.text).length > 0 && saysOnly(withoutLooks(other.text))) return false
@@ -412,9 +411,9 @@ function isAside({ text, plain, guesses }: Clause): boolean {
     (kind === 'watch.add' && IN_LIST.test(text))
   return isNoun && !plain && !hasChartVerb(text) && !turnsOff(text) && !MOVES_VIEW.test(text)
 }
-const IN_LIST = /^[\s，在]*自[选選]股?[里裡中]?的?\s*$/
+const IN_LIST = /^[\s，在]*自[选選]股?[里中]?的?\s*$/
 const MOVES_VIEW = /\b(?:zoom|scroll|jump)\b|放大|[缩縮]小|拉近|跳到|ズーム|拡大|확대|축소/i
-const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这這][个個条條]/i
+const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这][个個条]/i
 
 /** "我回来了，提醒打开". What names something, such as "BTC不看了", is part of the request. */
 export function givesReason(
@@ -438,16 +437,16 @@ export function givesReason(
 /** Also for a list of them. */
 function isTimeframeAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(text)
-  const isEnd = !/[\p{L}\d]/u.test(rest.replace(/[图圖]|\bchart\b/i, ' '))
+  const isEnd = !/[\p{L}\d]/u.test(rest.replace(/图|\bchart\b/i, ' '))
   return timeframe !== undefined && (isEnd || isTimeframeAlone(rest))
 }
 
 /** Beside a timeframe, these make it a request: "weekly" alone asks how the weeks went. */
 const FOR_CHART =
-  /[图圖棒]|[k][线線]|\b(?:charts?|candles?|candlesticks?|bars?|please|pls|plz|instead|back|switch|go)\b|チャート|에서|차트|吧|就[好行]|[换換切改回]/i
+  /[图棒]|[k][线線]|\b(?:charts?|candles?|candlesticks?|bars?|please|pls|plz|instead|back|switch|go)\b|チャート|에서|차트|吧|就[好行]|[换換切改回]/i
 const CHART_WORDS = anyWordOf({
   'zh-CN': '图表|K线图|K线|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线',
-  'zh-TW': '图表|K线图|K线|K棒|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线',
+  'zh-TW': 'K棒',
   en: 'candles|candle|candlesticks|candlestick|bar|bars|charts|timeframe|interval|instead|switch|change|make|set|show|use|view',
   ja: 'チャート|足|線',
   ko: '차트|봉',
@@ -464,7 +463,7 @@ function asksForTimeframe(text: string): boolean {
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */
 function isBare(text: string, catalogue: Catalogue): boolean {
   return (
-    isNameAlone(text.replace(/^\s*[把将將]/, ' ').replaceAll(NOUNS, ' '), catalogue) ||
+    isNameAlone(text.replace(/^\s*[把将]/, ' ').replaceAll(NOUNS, ' '), catalogue) ||
     (!ASIAN.test(text) && BARE.test(withSigns(text, catalogue)))
   )
 }

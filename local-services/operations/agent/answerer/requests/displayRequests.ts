@@ -42,7 +42,7 @@ export const VOLUME_AVERAGE = anyWord(
 /** A row's words belong to no row below it: the volume's average is not the volume. */
 const VIEWS: readonly Row[] = [
   ...Object.entries({
-    log: '对数|對數|log|log scale|logarithmic|logarithmic scale|対数|로그',
+    log: '对数|log|log scale|logarithmic|logarithmic scale|対数|로그',
     percent: '百分比|percent|percentage|パーセント|퍼센트',
     linear: '普通坐标|普通座標|线性坐标|线性座标|linear scale|normal scale|通常の目盛|일반 축',
   }).map(([scale, words]) => ({
@@ -59,20 +59,20 @@ const VIEWS: readonly Row[] = [
   switched(
     'showGrid',
     anyWord(
-      '网格|網格|格线|格線|那些格子|grid lines|gridlines|the grid|show grid|hide grid|grid on|grid off|グリッド|그리드|격자',
+      '网格|格线|格線|那些格子|grid lines|gridlines|the grid|show grid|hide grid|grid on|grid off|グリッド|그리드|격자',
     ),
   ),
   switched(
     'showCrosshairInfoPanel',
-    /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|[数數]据框|[数數]据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
+    /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
   ),
   switched('showCrosshair', anyWord('十字线|十字線|十字光标|十字游标|crosshair|crosshairs|十字カーソル|십자선')),
-  switched('showLabels', anyWord('价格标签|價格標籤|price label|price labels|価格ラベル|가격 라벨')),
+  switched('showLabels', anyWord('价格标签|price label|price labels|価格ラベル|가격 라벨')),
   switched('showChartWatermark', anyWord('水印|浮水印|watermark|透かし|ウォーターマーク|워터마크')),
   switched('showGapMarks', anyWord('缺口|price gaps|(?<!weekend )gaps|gap marks|窓|갭')),
   switched(
     'showHighLowMarks',
-    /最高(?:[价價])?[和与與跟、]?最低[价價]?|高低[点點][标標][记記]|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
+    /最高(?:价)?[和与跟、]?最低价?|高低点[标標][记記]|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
   ),
   {
     words: anyWord('龙虎榜|龍虎榜|dragon-tiger marks|dragon tiger marks'),
@@ -81,28 +81,25 @@ const VIEWS: readonly Row[] = [
   },
   switched(
     'invertScale',
-    /倒[过過][来來]|[颠顛]倒|(?:[轴軸标標][^，。]{0,2})(?:反[转轉]|翻[转轉回])|反[转轉](?=[^，。]{0,4}[轴軸标標])|[轴軸]反[过過][来來]|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
+    /倒[过過]来|颠倒|(?:[轴軸标標][^，。]{0,2})(?:反转|翻[转回])|反转(?=[^，。]{0,4}[轴軸标標])|[轴軸]反[过過]来|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
   ),
 ]
 /** What none of the rows does: "sync the crosshairs", "价格标签放左边", "网格每20根画一条". */
 const BEYOND_VIEWS =
-  /同步|[联聯连連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|[网網]格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|[压壓]低/i
+  /同步|[联连連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|网格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|压低/i
 /** An inverted scale that is to be as before. */
-const UPRIGHT = /翻[转轉]?回|正[过過]?[回来來]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
+const UPRIGHT = /翻转?回|正[过過]?[回来]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
 const PANELS: readonly Row[] = Object.entries({
   orderflow:
-    '订单流|訂單流|盘口|盤口|五档|五檔|买卖盘|買賣盤|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をの出])|歩み値|오더플로우|호가|체결창',
+    '订单流|盘口|盤口|五档|买卖盘|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をの出])|歩み値|오더플로우|호가|체결창',
   dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
-  auction:
-    '涨幅榜|漲幅榜|跌幅榜|排行榜|涨幅排行|漲幅排行|涨跌幅排行|漲跌幅排行|成交额排行|成交額排行|top gainers list|rankings|ランキング|순위',
+  auction: '涨幅榜|跌幅榜|排行榜|涨幅排行|涨跌幅排行|成交额排行|成交額排行|top gainers list|rankings|ランキング|순위',
   alerts: '预警|警示|提醒列表|提醒面板|警报|alerts|アラート|알림',
-  news: '资讯|新闻|新聞|快讯|快訊|news|headlines|ニュース|뉴스',
+  news: '资讯|新闻|新聞|快讯|news|headlines|ニュース|뉴스',
   watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목|관심목록',
   review: '复盘|複盤|覆盘|review|daily review|振り返り|복기',
-  education:
-    '课程|課程|教学|教學|学习中心|學習中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
-  script_editor:
-    '脚本编辑器|腳本編輯器|脚本工作室|腳本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
+  education: '课程|課程|教学|学习中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
+  script_editor: '脚本编辑器|脚本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
 }).map(([panel, words]) => ({
   words: anyWord(words),
   change: { what: 'panel' as const, panel },
@@ -127,7 +124,7 @@ const LAST_BARS =
 
 const ZOOM = anyWordOf({
   'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到',
-  'zh-TW': '放大到|缩放到|只看|只显示|定位到|跳到|卷动到|移到',
+  'zh-TW': '卷动到',
   en: 'zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to',
   ja: 'ズーム|移動|スクロール',
   ko: '확대|이동|스크롤',
@@ -139,7 +136,7 @@ const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
   { words: anyWord('缩小|縮小|拉远|拉遠|zoom out|ズームアウト|축소'), factor: 2 },
 ]
 const NEWEST = anyWord(
-  '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|最新那根|最右边|最右邊|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
+  '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|最新那根|最右边|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
 )
 
 export const setChartType: RequestHandler = async (answering, request) => {

@@ -40,11 +40,11 @@ import { shiftIn } from './priceShifts.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
-const AND = /\band\b|[&和与與跟及、]|と|[와과랑]\s|하고\s/i
+const AND = /\band\b|[&和与跟及、]|と|[와과랑]\s|하고\s/i
 
 const LEVELS = anyWordOf({
   'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
-  'zh-TW': '关键价位|关键位|支撑|压力|阻力|高低点|高点|低点',
+  'zh-TW': '',
   en: 'level|levels|key level|key levels|support|resistance|highs and lows|high and low',
   ja: '節目|支持線|抵抗線|サポート|レジスタンス',
   ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
@@ -52,13 +52,13 @@ const LEVELS = anyWordOf({
 
 const ALL = anyWordOf({
   'zh-CN': '所有|全|都',
-  'zh-TW': '所有|全|都',
+  'zh-TW': '',
   en: 'all|every',
   ja: 'すべて|全部',
   ko: '모든|전부|모두|다(?=\\s)',
 })
 const PRESENT_PRICE =
-  /[现現最当當][在新前]?[价價]|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
+  /[现現最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
 /** The prices of some days that a line can be drawn at. */
 const PRICES_OF_DAYS = {
   high: /high|高|고가/i,
@@ -67,12 +67,12 @@ const PRICES_OF_DAYS = {
   open: /\bopen|开盘|開盤|始値|시가/i,
 }
 /** Of days that are over, these are the low and the high. */
-const SUPPORT = /支撑|支撐|\bsupport|支持線|サポート|지지/i
-const RESISTANCE = /阻力|压力|壓力|\bresistance|抵抗線|レジスタンス|저항/i
+const SUPPORT = /支撑|\bsupport|支持線|サポート|지지/i
+const RESISTANCE = /阻力|压力|\bresistance|抵抗線|レジスタンス|저항/i
 /** One of the extremes in view. "The highs and lows" are levels. */
 const EXTREMES = {
-  high: /最高|前高|(?<!高低)高[点點](?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|最高値|直近の?高値|최고|고점/i,
-  low: /最低|前低|(?<!高)低[点點]|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|最安値|直近の?安値|최저|저점/i,
+  high: /最高|前高|(?<!高低)高点(?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|最高値|直近の?高値|최고|고점/i,
+  low: /最低|前低|(?<!高)低点|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|最安値|直近の?安値|최저|저점/i,
 }
 const CAN_DRAW: Texts = {
   'zh-CN':
@@ -85,7 +85,7 @@ const CAN_DRAW: Texts = {
 }
 
 /** Where a line is to go. */
-const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万萬만]?)|(\d[\d,.]*[k万萬만]?) ?(?:[にへ]|으?로|까지)/gi
+const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万만]?)|(\d[\d,.]*[k万만]?) ?(?:[にへ]|으?로|까지)/gi
 const NONE_LEFT: Texts = {
   'zh-CN': '这次对话里没有可以清除的标注。更早的标注，点图上的「Agent 标注」就能清除。',
   'zh-TW': '這次對話裡沒有可以清除的標註。更早的標註，點圖上的「Agent 標註」就能清除。',
@@ -104,11 +104,11 @@ const NOTES_STAY: Texts = {
 
 /** Shapes and marks that only the drawing tools of the chart make. */
 const OTHER_SHAPES =
-  /[写寫]|圈(?!.*[区區][间間])|标个|標個|注明|註明|图注|星|涂|塗|扩展|擴展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
+  /写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
 const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'verticalLine']
 /** "Connect the last two lows" asks for a trend line. */
-const CONNECTS = /[连連](?![续續])|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
-const ZONE = /区域|區域|区间|區間|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
+const CONNECTS = /[连連](?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
+const ZONE = /区域|区间|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
 const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
@@ -192,7 +192,7 @@ export const removeDrawings: RequestHandler = async (answering, request) => {
 }
 
 /** Drawings are locked on the chart itself. */
-const LOCKS = /\b(?:un)?lock\b|[锁鎖]|ロック|잠[가그]/i
+const LOCKS = /\b(?:un)?lock\b|锁|ロック|잠[가그]/i
 
 export const hideDrawings: RequestHandler = async (answering, request) => {
   if (LOCKS.test(request.text)) return false
@@ -225,8 +225,7 @@ const AROUND = [
   anyWordOf({
     'zh-CN':
       '截图前|截图|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
-    'zh-TW':
-      '干掉|拿掉|抹掉|抹了|抹|重来|用完|回档|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|眼睛|刚才|刚刚|刚|重新|东西|着|放|亮|叫|调|秀',
+    'zh-TW': '回档',
     en: 'first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
     ja: 'いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
     ko: '치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
@@ -234,7 +233,7 @@ const AROUND = [
 ]
 /** "This line", "the trend line". */
 const ONE =
-  /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这這那][条條根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
+  /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这那][条根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
 
 async function changeDrawings(
   answering: Answering,
@@ -422,7 +421,7 @@ async function drawBetweenExtremes(
 }
 
 /** "The uptrend line", "a line along the lows". */
-const UNDER_PRICES = /上[升涨漲]|低|\b(?:up\s?trend|rising|ascending|lows?|bottoms?)\b|安値|底|상승|저점/i
+const UNDER_PRICES = /上[升涨]|低|\b(?:up\s?trend|rising|ascending|lows?|bottoms?)\b|安値|底|상승|저점/i
 const OVER_PRICES = /下[降跌]|高|\b(?:down\s?trend|falling|descending|highs?|tops?)\b|하락|고점/i
 
 /** A line that runs the other way than the one that was asked for is only told. */
@@ -435,7 +434,7 @@ async function drawTrendLine(answering: Answering, { text: asked, quote }: Claus
   await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
 }
 
-const NEAREST = /最近的?(?=[支压壓阻])|\b(?:nearest|closest|next)\b|一番近い|가장 가까운/i
+const NEAREST = /最近的?(?=[支压阻])|\b(?:nearest|closest|next)\b|一番近い|가장 가까운/i
 
 /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
 async function markLevels(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {

@@ -30,34 +30,34 @@ import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastCha
 
 export const ALL_INDICATORS = anyWordOf({
   'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
-  'zh-TW': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
+  'zh-TW': '',
   en: 'all indicators|all the indicators|all my indicators|all other indicators|every indicator|the indicators|my indicators|clear the chart|clean the chart|remove everything',
   ja: '指標を全部|指標をすべて|指標全部|全部の指標|すべてのインジケーター|全部のインジケーター|インジケーターを全部|インジケーターをすべて|指標全',
   ko: '모든 지표|지표 전부|지표를 전부|지표 다|지표를 모두',
 })
 export const INDICATORS = anyWordOf({
   'zh-CN': '指标',
-  'zh-TW': '指标',
+  'zh-TW': '',
   en: 'indicators',
   ja: 'インジケーター|指標',
   ko: '지표',
 })
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
-  /(?:[这這那哪该該][个個]?|最[后後新]|[刚剛][才刚剛]?|一[个個]|第.[个個]?)[^，。些堆]{0,4}(?:指[标標]|副[图圖])|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
+  /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,4}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
 /** "趋势类指标", "the indicators I added last week": nobody says which. */
 const SOME_INDICATORS =
-  /(?:[类類种種]|上[周週次]|新加|昨|其中|[没沒]用|多余|多餘|重[复複]|[几幾两兩二三][个個]|[网網]格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators\b|\bindicators (?:I|you|we|that)\b/i
+  /(?:[类類种種]|上[周週次]|新加|昨|其中|没用|多余|重[复複]|[几两二三][个個]|网格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators\b|\bindicators (?:I|you|we|that)\b/i
 /** The part of the chart whose indicators are meant. */
 const PLACES = {
-  sub: /副[图圖]|下面|下方|底下|下[边邊]|\bsub-?pan(?:el|e)s?\b|\b(?:at|on|from) the bottom\b|\bbottom indicators\b|\bpan(?:el|e)s below\b|サブパネル|下のパネル|하단|보조 ?지표/i,
-  main: /主[图圖]|K[线線棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
+  sub: /副图|下面|下方|底下|下边|\bsub-?pan(?:el|e)s?\b|\b(?:at|on|from) the bottom\b|\bbottom indicators\b|\bpan(?:el|e)s below\b|サブパネル|下のパネル|하단|보조 ?지표/i,
+  main: /主图|K[线線棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
 } as const
-const SUB_PANELS = /副[图圖]|\bsub-?pan(?:el|e)s\b/i
+const SUB_PANELS = /副图|\bsub-?pan(?:el|e)s\b/i
 /** "Delete the marks on the KDJ" is about no indicator. */
-const MARKS = /标记|標記|标注|標註|画线|畫線|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
+const MARKS = /标记|標記|标注|画线|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
-export const REST = /其[他它余餘]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
+export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
 const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
 /** SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200". */
@@ -67,13 +67,13 @@ const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d|\d\D{1,6}\d+\W*(?:days? )?sma\b/i
  * "add a 50 line to the RSI".
  */
 const BEYOND_SETTINGS =
-  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起[点點]|偏移|翻倍|[换換][个個一][^，。]{0,2}[颜顏]色|中[线線]|底色|填充|\bfill\b|[数數]值|名字|[标標][签籤]|透明|只[显顯]示\d|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
 /** "筹码分布放左边" is about the side on which the profile lies, and no chart. */
 const SIDE_OF_PROFILE =
-  /(?:筹码|籌碼|\bprofile\b|\bvpvr\b)[^，。]{0,12}(?:[左右][边邊侧側](?!的?[图圖])|\b(?:left|right)\b(?! chart))/i
+  /(?:筹码|筹码|\bprofile\b|\bvpvr\b)[^，。]{0,12}(?:[左右][边侧側](?!的?图)|\b(?:left|right)\b(?! chart))/i
 const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|빼/i
 /** "布林带宽度到3倍标准差" sets the bands, and opens no indicator of their width. */
-const WIDTH_THAT_BECOMES = /(?<=[带帶])[宽寬]度(?=[改调調设設放收拉]?[到成为為至])/
+const WIDTH_THAT_BECOMES = /(?<=带)宽度(?=[改调調设設放收拉]?[到成为為至])/
 /** Another indicator takes the place of the first. */
 const REPLACES =
   /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i

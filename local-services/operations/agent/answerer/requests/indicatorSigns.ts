@@ -20,7 +20,7 @@ const TIMEFRAME_UNSUPPORTED: Texts = {
 /** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
 const TELLS_WHEN = anyWordOf({
   'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声',
-  'zh-TW': '时|就|后|当|如果|一旦|提醒|通知|警示|叫我|告诉我|跟我说|跟我讲',
+  'zh-TW': '警示|跟我说|跟我讲',
   en: 'when|if|once|as soon as|alert|notify|remind',
   ja: 'たら|時に|通知|アラート|時|後',
   ko: '면|때|알림',
@@ -28,7 +28,7 @@ const TELLS_WHEN = anyWordOf({
 /** What else stands in such sentences. */
 const AROUND = anyWordOf({
   'zh-CN': '就|出现|形成|发生|收盘价|收盘|线',
-  'zh-TW': '就|出现|形成|发生|收盘价|收盘|线',
+  'zh-TW': '',
   en: 'makes|make|forms|there is|closes|close|crosses|on|the',
   ja: '出|形成し|なっ|終値|し|線',
   ko: '나오|발생하|생기|종가',
@@ -37,36 +37,36 @@ const AROUND = anyWordOf({
 const SIGN_WORDS = {
   golden_cross: anyWordOf({
     'zh-CN': '金叉',
-    'zh-TW': '黄金交叉|金叉',
+    'zh-TW': '黄金交叉',
     en: 'golden cross|bullish cross|crosses? up(?!.{0,9}\\d)',
     ja: 'ゴールデンクロス',
     ko: '골든크로스|골든 크로스',
   }),
   death_cross: anyWordOf({
     'zh-CN': '死叉',
-    'zh-TW': '死亡交叉|死叉',
+    'zh-TW': '死亡交叉',
     en: 'death cross|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)',
     ja: 'デッドクロス',
     ko: '데드크로스|데드 크로스',
   }),
   bullish_divergence: anyWordOf({
     'zh-CN': '底背离',
-    'zh-TW': '底背离',
+    'zh-TW': '',
     en: 'bullish divergence',
     ja: '強気ダイバージェンス',
     ko: '상승 다이버전스',
   }),
   bearish_divergence: anyWordOf({
     'zh-CN': '顶背离',
-    'zh-TW': '顶背离',
+    'zh-TW': '',
     en: 'bearish divergence',
     ja: '弱気ダイバージェンス',
     ko: '하락 다이버전스',
   }),
 }
 const EXTREME_WORDS = {
-  rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '超买', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
-  falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '超卖', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
+  rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
+  falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
 }
 /** "RSI14", "MA(20)", "the 20-day MA" */
 const CODE = new RegExp(
@@ -79,9 +79,9 @@ const AVERAGE =
   /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선)/i
 const BOLLINGER = /布林(?:带|線|线|通道)?|bollinger(?: bands?)?|ボリンジャー(?:バンド)?|볼린저(?: ?밴드)?/i
 const BANDS = {
-  upper: /上轨|上軌|upper(?: band)?|上限|상단선?/i,
-  middle: /中轨|中軌|middle(?: band)?|중심선/i,
-  lower: /下轨|下軌|lower(?: band)?|下限|하단선?/i,
+  upper: /上轨|upper(?: band)?|上限|상단선?/i,
+  middle: /中轨|middle(?: band)?|중심선/i,
+  lower: /下轨|lower(?: band)?|下限|하단선?/i,
 }
 const REACHES = /[到达達]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달/i
 const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g

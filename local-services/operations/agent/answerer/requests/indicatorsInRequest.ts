@@ -17,17 +17,17 @@ const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변�
 const OBJECT = /を|[을를](?=\s)/
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
-  /超[买買]|超[卖賣]|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中][轨軌]|\d+那[条條根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
+  /超[买買]|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
 /** A setting that a text calls by its name, and how the indicators call it. */
 const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
   {
     words:
-      '倍?(?:标准|標準)差|倍[数數]|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|standard deviations?|std ?dev',
+      '倍?(?:标准|標準)差|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|standard deviations?|std ?dev',
     keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
   },
   { words: '快[线線]|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },
   { words: '慢[线線]|slow(?: line| length| period)?|长期线|長期線|장기선', keys: ['slow'] },
-  { words: '信[号號][线線]?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
+  { words: '信号[线線]?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
 ]
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
 
@@ -130,7 +130,7 @@ const NO_PERIOD = /#[\da-f]{6}|\d+\s*(?:px|像素|pixels?)/gi
 
 /** "The red average", "短期均线": one of several lines that their periods don't tell. */
 const ONE_OF_LINES =
-  /[红紅绿綠蓝藍黄黃橙紫][色的]?[那这這]?[条條根]|[那这這][条條根][红紅绿綠蓝藍黄黃橙紫]|[短中长長]期|[一几幾][条條根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short|long|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
+  /[红绿蓝黄橙紫][色的]?[那这]?[条根]|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|[一几][条根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short|long|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
 export function isOneOfLines(text: string, id: string, { active = [] }: Partial<AgentIndicators> = {}): boolean {
   const periods = active.find((entry) => entry.id === id)?.params['periods']

@@ -1,7 +1,7 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutCorrection } from '#local-services/operations/agent/answerer/followUps.ts'
-import { anyWordOf, PRICE, priceIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { PRICE, priceIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
@@ -10,7 +10,6 @@ import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { ADD, GO, HIDES, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
@@ -19,7 +18,7 @@ import { indicatorStyle, lookIn, looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
-const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
+const SEVERAL = /\b(?:them|those|these)\b|们|都/i
 
 const TEXTS = {
   nothing: {
@@ -86,7 +85,7 @@ const TEXTS = {
 const AROUND_PRICE = /\b(?:at|to)\b|[在到元吧]/gi
 /** "Make it 2200", "改成2200". With the code of a share, "改成600519" asks for its chart. */
 const NEW_PRICE =
-  /^[\s，]*(?:make it|change (?:it|that) to|改[成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*[k万萬]?\s*元?吧?[\s.!。！]*$)/i
+  /^[\s，]*(?:make it|change (?:it|that) to|改[成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*[k万]?\s*元?吧?[\s.!。！]*$)/i
 
 /**
  * "No, I meant 2200" proposes the alert of the last answer at this price. Returns false for any other correction, and when
@@ -110,10 +109,10 @@ export async function correctAlert(answering: Answering, question: string): Prom
   return proposed !== undefined
 }
 
-const SHOWS = /\bshow\b|[显顯]示|表示|표시|보여/i
+const SHOWS = /\bshow\b|显示|表示|표시|보여/i
 /** What may stand beside a color, a number or "hide" when nothing is named. */
 const AROUND_DETAIL =
-  /参数|參數|周期|週期|颜色|顏色|[它把再吧成为為点點要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
+  /参数|周期|週期|颜色|[它把再吧成为為点要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
 
 /**
  * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
@@ -244,7 +243,7 @@ function reverseOp(
 
 /** "The line" may also be that of an indicator, and several drawings are never meant by it. */
 const NAMES_DRAWINGS =
-  /\b(?:drawings?|lines|marks|my|all)\b|[画畫绘繪]|我的|所有|全部|都|[标標][记記注註]|描画|すべて|드로잉|모든|전부|모두/i
+  /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|[标標][记記注]|描画|すべて|드로잉|모든|전부|모두/i
 
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
 export const restyle: RequestHandler = async (answering, { text, quote }) => {

@@ -14,51 +14,51 @@ export interface Look {
 const COLORS: Record<string, RegExp> = {
   '#f23645': anyWordOf({
     'zh-CN': '(?<!粉)红色|红的|[调改变换标涂]红',
-    'zh-TW': '(?<!粉)紅色|紅的|[調改變換標塗]紅',
+    'zh-TW': '',
     en: 'red',
     ja: '赤(?!三)',
     ko: '빨간|빨강',
   }),
   '#089981': anyWordOf({
     'zh-CN': '绿色|绿的|[调改变换标涂]绿',
-    'zh-TW': '綠色|綠的|[調改變換標塗]綠',
+    'zh-TW': '',
     en: 'green',
     ja: '緑',
     ko: '초록|녹색',
   }),
   '#2962ff': anyWordOf({
     'zh-CN': '蓝',
-    'zh-TW': '藍',
+    'zh-TW': '',
     en: 'blue',
     ja: '青',
     ko: '파란|파랑',
   }),
   '#f5a623': anyWordOf({
     'zh-CN': '黄色|黄的|[调改变换]黄',
-    'zh-TW': '黃色|黃的|[調改變換]黃',
+    'zh-TW': '',
     en: 'yellow',
     ja: '黄色',
     ko: '노란|노랑',
   }),
   '#ff6d00': anyWordOf({
     'zh-CN': '橙色|橘色|橙的',
-    'zh-TW': '橙色|橘色|橙的',
+    'zh-TW': '',
     en: 'orange',
     ja: 'オレンジ',
     ko: '주황',
   }),
-  '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
-  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', 'zh-TW': '粉色|粉紅', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
+  '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '', en: 'purple|violet', ja: '紫', ko: '보라' }),
+  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', 'zh-TW': '', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
   '#9e9e9e': anyWordOf({
     'zh-CN': '灰色|灰的|[调改变换]灰',
-    'zh-TW': '灰色|灰的|[調改變換]灰',
+    'zh-TW': '',
     en: 'gray|grey',
     ja: 'グレー|灰色',
     ko: '회색',
   }),
   '#ffffff': anyWordOf({
     'zh-CN': '白色|白的|[调改变换]白',
-    'zh-TW': '白色|白的|[調改變換]白',
+    'zh-TW': '',
     en: 'white',
     ja: '白色|白く|白に',
     ko: '흰색|하얀',
@@ -66,9 +66,9 @@ const COLORS: Record<string, RegExp> = {
 }
 const LOOKS: readonly { look: Look; words: RegExp }[] = [
   ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words })),
-  { look: { lineStyle: 'dashed' }, words: /虚[线線]|虛[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
-  { look: { lineStyle: 'dotted' }, words: /点[线線]|點[线線]|\bdotted\b|\bdots\b|点線|점선/gi },
-  { look: { lineStyle: 'solid' }, words: /实[线線]|實[线線]|\bsolid\b|実線|실선/gi },
+  { look: { lineStyle: 'dashed' }, words: /虚[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
+  { look: { lineStyle: 'dotted' }, words: /点[线線]|\bdotted\b|\bdots\b|点線|점선/gi },
+  { look: { lineStyle: 'solid' }, words: /实[线線]|\bsolid\b|実線|실선/gi },
   // "太细了" complains, and wants the opposite.
   {
     look: { lineWidth: 3 },

@@ -17,7 +17,7 @@ import { withPricesInDigits } from './spokenPrices.ts'
 
 export const ALERTS = anyWordOf({
   'zh-CN': '价格预警|预警|提醒|闹钟',
-  'zh-TW': '到价警示|警示|提醒',
+  'zh-TW': '到价警示|警示',
   en: 'alert|alerts|price alert|price alerts|alarm|alarms',
   ja: 'アラート',
   ko: '알림|알람',
@@ -27,40 +27,37 @@ export const ALERTS = anyWordOf({
 const VERBS = anyWordOf({
   'zh-CN':
     '取消静音|解除静音|停用|禁用|启用|重启|解除|重新|清掉|清了|清|撤了|撤|干掉|作废|移除|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|开起来|开回来|关着|停着|停一停|挂起|冻结|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
-  'zh-TW':
-    '取消静音|解除静音|停用|禁用|启用|解除|重新|清掉|清|撤了|撤|移除|拿掉|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|改成|改到|改为|调到|调成|移到|移动|换成',
+  'zh-TW': '拿掉',
   en: 'disable|deactivate|enable|re-enable|reactivate|unmute|kill|wipe|scrap|freeze|hold|suspend|switch|off|delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|can go|no longer needed|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
   ja: 'ミュートを解除|ミュート|無効に|有効に|解除|クリア|削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
   ko: '음소거|무음|비활성화|활성화|해제|없애|중지|삭제해(?: ?줘)?|삭제|취소해(?: ?줘)?|취소|지워|일시 중지|일시중지|일시정지|일시 정지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
 })
 const MOVES = anyWordOf({
   'zh-CN': '改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|换成|设|一点',
-  'zh-TW': '改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|换成|设|一点',
+  'zh-TW': '',
   en: 'change|move|set|lower|raise|drag|bump|shift|update|edit|adjust|make|put|back to|should be|up|down|instead',
   ja: '変更|変えて|移動|移し|上げて|下げて|ずらして|にして',
   ko: '변경|바꿔|옮겨|올려|내려|수정|맞춰',
 })
-export const STOPS =
-  /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|[关關]掉|[关關][闭閉]|停|静音|靜音|止め|オフ|꺼|끄|멈/i
+export const STOPS = /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|关掉|关[闭閉]|停|静音|止め|オフ|꺼|끄|멈/i
 export const RESUMES =
-  /恢复|恢復|继续|繼續|重新|打[开開]|[开開][启啟起回着]|[启啟]用|回[来來]|(?:取消|解除)(?:提醒|[预預]警|警示)?[静靜]音|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
+  /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?静音|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
   'zh-CN':
     '刚才|线(?=[拖移挪])|还是|应该是|所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
-  'zh-TW':
-    '刚才|还是|应该是|所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
+  'zh-TW': '',
   en: 'turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with|again|then|paused|stopped',
   ja: 'すべて|全部|設定した|価格|私|この|ください|止めてた|止めた|して|円|を|の|は|に|で|へ|と|から|も|現在',
   ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|멈춘|중지한|다시|시작|켜 ?주세요|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
 })
 /** One alone, so that several can't be meant. */
 const ONE =
-  /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这這那](?:[个個条條]|提醒|[预預]警|警示)|一[个個条條]|[こそあ]のアラート|(?:이|그) ?알림/i
+  /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这那](?:[个個条]|提醒|预警|警示)|一[个個条]|[こそあ]のアラート|(?:이|그) ?알림/i
 /** The chart's. */
 const THIS_INSTRUMENT =
-  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|[这這][只档檔](?:股票)?|[这這][个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|[这這][张張]?[图圖](?:上|表)?的?|この銘柄|이 종목/gi
+  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这[个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|这[张張]?图(?:上|表)?的?|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 const NEW_PRICE = /(?:\bto|[成到为為])\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
@@ -76,7 +73,7 @@ const FOR_A_TIME =
   /小[时時]|分[钟鐘]|明[天早晚]|今[天晚]|[周週]末|半天|\b(?:until|till?|tonight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
 
 /** "Cancel that last alert" */
-const JUST_SET = /[刚剛]|\b(?:last|just|latest)\b|さっき|今の|방금/i
+const JUST_SET = /刚|\b(?:last|just|latest)\b|さっき|今の|방금/i
 
 /** "Stop alerting me" deletes nothing. */
 export const removeAlerts: RequestHandler = async (answering, request) => {

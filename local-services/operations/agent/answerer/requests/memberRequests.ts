@@ -11,56 +11,55 @@ import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrum
 
 export const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表',
-  'zh-TW': '自选股|自选|观察清单',
+  'zh-TW': '观察清单',
   en: 'watchlist|watch list',
   ja: 'ウォッチリスト|ウォッチ',
   ko: '관심종목|관심 종목|관심',
 })
 const ADD_TO = anyWordOf({
   'zh-CN': '加入|添加|加到|加上|加|放进|放到',
-  'zh-TW': '加入|新增|加到|加上|加|放进|放到',
+  'zh-TW': '新增',
   en: 'add|put',
   ja: '追加|入れて',
   ko: '추가|넣어',
 })
 const REMOVE_FROM = anyWordOf({
   'zh-CN': '删掉|删除|移除|移出|去掉|拿掉|取消',
-  'zh-TW': '删掉|删除|移除|移出|去掉|拿掉|取消',
+  'zh-TW': '',
   en: 'remove|delete|drop|take',
   ja: '削除|外して|消して',
   ko: '삭제|빼|제거',
 })
 /** Before a name. "Star it" names no index. */
 const WATCH_FIRST =
-  /\b(?:watch|follow|track|keep an eye on|bookmark|favou?rite|save|star(?! ?(?:50|market|board)))\b|[关關]注|追[踪蹤]|[标標]星[号號]?|收藏|盯[着著一]?下?/gi
+  /\b(?:watch|follow|track|keep an eye on|bookmark|favou?rite|save|star(?! ?(?:50|market|board)))\b|关注|追踪|[标標]星号?|收藏|盯[着著一]?下?/gi
 /** The list, its place and the chart's own instrument in other words: "丢进收藏夹", "add this ticker to my favourites". */
 const AROUND_WATCHED = anyWordOf({
   'zh-CN':
     '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不|放',
-  'zh-TW':
-    '从|把|将|由|收藏夹|收藏|观察名单|观察|名单|清单|列表|星标|星号|星星|星|打|点|丢|塞|搁|存|归|收|踢|剔|拉|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|目前|这档|股票|标的|档|出|下|走|先|之后|追踪|不|放',
+  'zh-TW': '清单|目前|这档|档|追踪',
   en: "list|lists|favorites|favourites|favorite|favourite|fav|symbol|ticker|stock|chart's|current|one|stick|drop|throw|save|keep|for later|into|off|out|unwatch|unfollow|unstar|remove|re-add|take|wrong|watch|do",
   ja: 'リスト|お気に入り|銘柄|登録|今|見てる|スター|星|つけ|付け|監視|入れ|とい|株|これ',
   ko: '목록|즐겨찾기|즐찾|별표|종목|등록|이거|지금|저장|담아|넣어|찍어|실래요|줄래요?',
 })
 /** "The previous one", "另一张图上的", "这几只": others than the chart's own. */
 const NOT_THE_CHARTS =
-  /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几幾一两兩二三四五六七八九十\d]\s*[只支檔档个個]|那|都|全|上一|第|另|其[他它余餘]|别的|別的|[对對]比|[刚剛昨]|重[复複]|[旧舊]|持[仓倉]|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
-const ANOTHER = /那[只支檔档个個]|\b(?:the|that) one\b/i
+  /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几一两二三四五六七八九十\d]\s*[只支档个個]|那|都|全|上一|第|另|其[他它余]|别的|別的|对比|[刚昨]|重[复複]|旧|持[仓倉]|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
+const ANOTHER = /那[只支档个個]|\b(?:the|that) one\b/i
 const OF_LISTS =
-  /自[选選]|[关關]注|收藏|列表|[观觀]察|名[单單]|清[单單]|星|池|取[关關]|追[踪蹤]|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|그룹/i
+  /自[选選]|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|그룹/i
 /** "Add it to the trades" */
 const OF_OTHER_LISTS =
-  /[持平][仓倉]|持股|交易|[计計][划画畫]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
+  /[持平][仓倉]|持股|交易|[计計][划画]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
 /** "Unwatch BTC" */
 const UNWATCHES =
-  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取[消][^，。]{0,8}(?:[关關]注|自[选選]|收藏|星|追[踪蹤])|取[关關]|별표 ?해제|星を外/i
+  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|별표 ?해제|星を外/i
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =
   /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
 
 const TO_TOP =
-  /置[顶頂]|[放移排挪钉釘拖提][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面[来來]?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
+  /置[顶頂]|[放移排挪钉拖提][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
 /** Also "基金组". */
 const GROUP = /\bgroup\b|[分群][组組]|[组組](?![合件成])|グループ|그룹/iu
 /** "The forex list" is a group as well. */
@@ -68,7 +67,7 @@ const NAMED_LIST =
   /\b(?!(?:watch|my|the|your|this|that|an?|our|favou?rites?|fav|stocks?|whole|entire|to|in|on|from|off|into)\b)[a-z]+ list\b/i
 /** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
 const OUT_OF_GROUP =
-  /\b(?:it|this)\b|[它这這]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|[从從](?!自)|(?<!自[选選]股?)[里裡]|(?<!リスト)から|(?<!종목)에서/iu
+  /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
 const NEW_GROUP =
   /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|(?:グループ|という組)[もを]?(?:新しく)?(?:作|追加)|그룹[을도]? ?(?:하나 ?)?(?:만들|추가)/iu
 const TO_END =
@@ -166,7 +165,7 @@ function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof g
   const { name } = named.group
   const place = text.indexOf(named.written)
   const isPlace =
-    /[里裡中的]\s*$/.test(text.slice(0, place)) || /^["”」』]?\s*[里裡中]/.test(text.slice(place + name.length))
+    /[里中的]\s*$/.test(text.slice(0, place)) || /^["”」』]?\s*[里中]/.test(text.slice(place + name.length))
   return isPlace ? named : undefined
 }
 

@@ -14,38 +14,37 @@ import { saysOnly } from './fillers.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 
 const EXIT =
-  /退出|离开|離開|结束|結束|停止|[关關](?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实實即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|종료|중지|끝내|나가기|실시간으로/i
+  /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|종료|중지|끝내|나가기|실시간으로/i
 const PAUSE = /暂停|暫停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
 const FASTER =
-  /快[点點一]|加快|加速|太慢|\b(?:faster|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
+  /快[点一]|加快|加速|太慢|\b(?:faster|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
 const SLOWER =
-  /慢[点點一]|放慢|[减減]速|太快|\b(?:slower|slow (?:it )?down|too fast)\b|遅く|ゆっくり|速すぎ|느리게|천천히/i
+  /慢[点一]|放慢|[减減]速|太快|\b(?:slower|slow (?:it )?down|too fast)\b|遅く|ゆっくり|速すぎ|느리게|천천히/i
 const SPEED = /(\d+(?:\.\d+)?)\s*(?:倍|x\b|times|배)/i
 const NAMED_SPEEDS: readonly { words: RegExp; speed: number }[] = [
-  { words: /[两兩二]倍|\b(?:double|twice)\b/i, speed: 2 },
+  { words: /[两二]倍|\b(?:double|twice)\b/i, speed: 2 },
   { words: /\bhalf\b|半速/i, speed: SPEEDS.min },
-  { words: /拉[满滿]|最快|\b(?:full|max(?:imum)?|top) speed\b/i, speed: SPEEDS.max },
+  { words: /拉满|最快|\b(?:full|max(?:imum)?|top) speed\b/i, speed: SPEEDS.max },
   { words: /正常|原速|\bnormal\b/i, speed: DEFAULT_REPLAY_SPEED },
 ]
-const RESUMES =
-  /[继繼][续續]|接着[放走播]|\b(?:resume|continue|carry on|go on|unpause|keep going)\b|再开|再開|続[けき]|계속/i
+const RESUMES = /继续|接着[放走播]|\b(?:resume|continue|carry on|go on|unpause|keep going)\b|再开|再開|続[けき]|계속/i
 const PLAYS = /播放|自[动動]|[放跑]吧$|\b(?:play|autoplay|let it run)\b|再生|재생/i
 const STEPS =
-  /前[进進]|往[前后後][走推放一]|下一?[根天]|再[来來走放][一两兩二三四五\d]+根|走[一两兩二三四五六七八九十\d]*[根步]|一步|(?:快[进進转轉]|跳[过過])\d+根|[单單]步|步[进進]|\b(?:step|forward|next|advance|skip|one more bar|bars? (?:ahead|at a time))\b|進めて|次の足|\d本|ステップ|다음 봉|한 봉|앞으로|한 칸|진행/i
+  /前[进進]|往[前后後][走推放一]|下一?[根天]|再[来走放][一两二三四五\d]+根|走[一两二三四五六七八九十\d]*[根步]|一步|(?:快[进進转]|跳[过過])\d+根|单步|步[进進]|\b(?:step|forward|next|advance|skip|one more bar|bars? (?:ahead|at a time))\b|進めて|次の足|\d本|ステップ|다음 봉|한 봉|앞으로|한 칸|진행/i
 const COUNT =
-  /(\d+|[一两兩二三四五六七八九十]+|one|two|three|four|five|six)\s*(?:more )?(?:[根步本]|bars?\b|candles?\b|steps?\b|봉|칸|개)/i
+  /(\d+|[一两二三四五六七八九十]+|one|two|three|four|five|six)\s*(?:more )?(?:[根步本]|bars?\b|candles?\b|steps?\b|봉|칸|개)/i
 /** A replay runs forwards and without an end, and its pace is a speed. */
-const BACKWARDS = /[后後倒]退|退[一两兩回到]|倒[带帶回]|往回|上一根|\brewind\b|\bback\b|戻|뒤로/i
-const UNTIL = /[进進转轉]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지/i
-const PACE = /[每一两兩][两兩]?秒|\bper second\b|秒に/i
+const BACKWARDS = /[后後倒]退|退[一两回到]|倒[带回]|往回|上一根|\brewind\b|\bback\b|戻|뒤로/i
+const UNTIL = /[进進转]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지/i
+const PACE = /[每一两]两?秒|\bper second\b|秒に/i
 /** "Use the R key for the replay" */
-const OF_KEYS = /[键鍵]|\bkey\b|キー(?!タ)|단축키/i
+const OF_KEYS = /键|\bkey\b|キー(?!タ)|단축키/i
 const REPLAY =
   /回放|重[播放走演]|再?放一遍|复盘模式|複盤模式|逐根|一根一?根|\b(?:re-?play|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
 /** Where a replay is to begin. */
-const FROM = /[从從自](?!己|[动動])|起[点點始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i
+const FROM = /[从自](?!己|[动動])|起[点始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i
 const STARTS =
-  /[开開]始|打[开開]|[进進]入|[启啟][动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启啟]|始め|开始|開始|시작|켜/i
+  /[开開]始|打[开開]|[进進]入|启[动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启]|始め|开始|開始|시작|켜/i
 /** "200 bars back", "100根K线前" */
 const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)/i
 
@@ -53,15 +52,14 @@ const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)
 const AROUND = anyWordOf({
   'zh-CN':
     '行情|走势|分时|历史|盘中|盘|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张',
-  'zh-TW':
-    '行情|走势|分时|历史|盘中|盘|K棒|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|开启|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张',
+  'zh-TW': 'K棒|开启',
   en: "start|open|bar|bars|candle|candles|mode|random|date|session|session's|price|prices|action|run|play|go|at|day|market|move|moves|chart|alright|can|i|begin|beginning",
   ja: 'バー|相場|動き|適当な日|日|始めて|始める|開始|スタート|したい|見せて|見たい|の',
   ko: '차트|바|아무 날짜나|골라서|시작해|시작|켜|장|모드|움직임',
 })
 /** "From this candle", "从这里": the agent doesn't know which. */
 const THERE =
-  /[这這那](?:根|[里裡]|[天日])|起[点點]|再放一遍|\bstarting point\b|\b(?:here|there|this (?:bar|candle))\b|この足|ここ|이 봉|여기/i
+  /[这那](?:根|里|[天日])|起点|再放一遍|\bstarting point\b|\b(?:here|there|this (?:bar|candle))\b|この足|ここ|이 봉|여기/i
 
 const WHICH_DAY: Texts = {
   'zh-CN': '还不清楚从哪一天开始回放。请说出日期，例如「从3月2日开始回放」。',

@@ -6,25 +6,25 @@ import { ANY_CHANGE, hasChartVerb } from './verbs.ts'
 const POLITE_START = joined(
   String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please|pls|plz)\s+`,
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',
-  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|麻煩|请|請)+你?(?=[帮幫替]|给我|給我|把|[将將]|加[个個上一])',
+  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请|請)+你?(?=[帮替]|给我|給我|把|将|加[个個上一])',
 )
 /** Ends such a question, and no other request. */
-const POLITE_END = /(?:好不好|好[吗嗎]|行[吗嗎]|可以[吗嗎]|[吗嗎么吧])?[?？。！!\s]*$/u
+const POLITE_END = /(?:好不好|好吗|行吗|可以吗|[吗么吧])?[?？。！!\s]*$/u
 /** "…してくれますか", "… 주시겠어요?": these ask for something to be done as well. */
 const POLITE_ENDING =
   /(?:くれますか|くれる|くれませんか|もらえますか|もらえる|もらえませんか|いただけますか|いただけませんか|줄래요?|주실래요|주시겠어요|주시겠습니까|줄 수 있[^\s]*|주세요|주십시오)[?？。\s]*$/u
 
 /** What was done, or is done now and then. Some verbs have a past of their own. */
-const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undid|undone|saved|wrote|watch(?:ed)?|moved?|reverted|cancel\w*)\b|[画畫写寫]了|(?:保|[储儲])存了)`
+const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undid|undone|saved|wrote|watch(?:ed)?|moved?|reverted|cancel\w*)\b|[画写]了|(?:保|[储儲])存了)`
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:['’]ll| will| might| may) (?:need|want|use)\b`,
-  '^[\\s，]*(?:待[会會]|等[会會下]|等一下|一[会會]|[回晚]头|回頭|稍[后後]|晚[点點])[儿兒]?我?(?:再|[还還]要?)(?:[打开開显顯放看用恢加]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
+  '^[\\s，]*(?:待会|等[会下]|等一下|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
-  '不要(?!了)|(?<![的个個条條根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
+  '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|没有?[让叫要说]|勿|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
   // "KDJじゃなくてMACDに" asks for the second one.
   '(?<!忘れ)ないで|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
 )
@@ -45,10 +45,10 @@ export function forbids(text: string): boolean {
 const TALKS = joined(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
   String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
-  '什[么麼]|啥|[为為]何|怎|如何|哪(?<![标標画畫].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|[会會]不[会會]|有[没沒]有|要不要|[该該]不[该該]|好不好|行不行|[对對]不[对對]|需不需要|能不能|可不可以|能否|可否|[区區][别別]|影[响響]|意思|合[适適]|[应應][该該]|好[处處]',
-  '(?:[吗嗎么]|[没沒]有?|不|否|[对對]吧|是吧)[?？。\\s]*$',
+  '什么|啥|[为為]何|怎|如何|哪(?<![标標画].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|[该該]不[该該]|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合[适適]|应[该該]|好处',
+  '(?:[吗么]|没有?|不|否|对吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|谁|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
-  '背[离離驰馳]了(?!的)|[说說]好|^(?!.*[把将將]).*加起[来來][\\s，]*$|可能[会會]|也[许許]|自己|打[开開]了|看起[来來]|看[来來好涨漲跌似]',
+  '背[离離驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也[许許]|自己|打[开開]了|看起来|看[来好涨跌似]',
   String.raw`[?？]\s*$`,
   String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${CHANGED}`,
   String.raw`\b(?:said|says|saying|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,

@@ -111,7 +111,7 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     },
     about: 'whatIsShown',
     onEachChart: true,
-    isAnswered: RegExp(String.raw`${ASKS_CROSS.source}|^\s*\d{6}的[^画畫标標]*$`, ASKS_CROSS.flags),
+    isAnswered: RegExp(String.raw`${ASKS_CROSS.source}|^\s*\d{6}的[^画标標]*$`, ASKS_CROSS.flags),
   },
   'draw.change': {
     button: {
@@ -240,7 +240,7 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     button: { 'zh-CN': '打开面板', 'zh-TW': '開啟面板', en: 'Open a panel', ja: 'パネルを開く', ko: '패널 열기' },
     // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
     isAnswered:
-      /^(?!.*(?:打[开開]|[开開][启啟]|[看去进進回]|[显顯]示|[调調叫拉弹彈]出|面板|窗口|[视視]窗|[页頁]|列表|清[单單]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|开|開|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
+      /^(?!.*(?:打[开開]|[开開]启|[看去进進回]|显示|[调調叫拉弹]出|面板|窗口|[视視]窗|页|列表|清单|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|开|開|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
   },
   undo: {
     button: { 'zh-CN': '撤销改动', 'zh-TW': '復原變更', en: 'Undo the change', ja: '変更を元に戻す', ko: '변경 취소' },
@@ -249,7 +249,7 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     about: 'instrument',
     // Figures are told for "Compare it with AAPL", but neither for "Put AAPL on the same chart" nor for "取消对比".
     isAnswered:
-      /^(?!.*(?:[叠疊加放]|取消|去掉|移[除出]|清[空除]|[删刪]|[关關][了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
+      /^(?!.*(?:[叠加放]|取消|去掉|移[除出]|清[空除]|删|关[了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
   },
   review: {},
   share: {},

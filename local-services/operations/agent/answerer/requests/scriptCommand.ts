@@ -9,7 +9,7 @@ import { anyWordOf, ASKS_NOTHING, holdsAny } from '#local-services/operations/ag
 
 const WRITE = anyWordOf({
   'zh-CN': '写|编一|创建|生成|做一个|做个|[搞弄整来]一?个(?=[^，。]{0,6}代码)',
-  'zh-TW': '写|编一|建立|产生|做一个|做个|[搞弄来來]一?个(?=[^，。]{0,6}程式码)',
+  'zh-TW': '写|编一|建立|产生|做一个|做个|[搞弄来]一?个(?=[^，。]{0,6}程式码)',
   en: 'write|code|generate|create a|create an|make a|make me a|make an|build a|build me a|build an',
   ja: '書いて|作って|作成して',
   ko: '작성해|써 줘|써줘|만들어',
@@ -23,7 +23,7 @@ const SAVE = anyWordOf({
 })
 const SCRIPT = anyWordOf({
   'zh-CN': '脚本|策略',
-  'zh-TW': '脚本|策略',
+  'zh-TW': '',
   en: 'script|strategy|pine',
   ja: 'スクリプト|ストラテジー|戦略',
   ko: '스크립트|전략',
@@ -31,7 +31,7 @@ const SCRIPT = anyWordOf({
 /** One can be written, but not saved: that is said of those on the chart. */
 const INDICATOR = anyWordOf({
   'zh-CN': '指标',
-  'zh-TW': '指标',
+  'zh-TW': '',
   en: 'indicator',
   ja: 'インジケーター|指標',
   ko: '지표',
@@ -42,19 +42,19 @@ const READY_SCRIPTS = Object.entries({
   'pine-macd-strategy': 'macd',
   'pine-rsi-strategy': 'rsi',
   'pine-kdj-strategy': 'kdj',
-  'pine-supertrend-strategy': 'supertrend|super trend|超级趋势|超級趨勢',
-  'pine-stochastic-strategy': 'stochastic|随机|隨機|ストキャスティクス|스토캐스틱',
+  'pine-supertrend-strategy': 'supertrend|super trend|超级趋势',
+  'pine-stochastic-strategy': 'stochastic|随机|ストキャスティクス|스토캐스틱',
   'pine-cci-strategy': 'cci',
   'pine-wr-strategy': 'wr|williams|威廉',
   'pine-obv-strategy': 'obv',
   'pine-roc-strategy': 'roc',
   'pine-trix-strategy': 'trix',
-  'pine-sar-strategy': 'sar|抛物线|拋物線',
+  'pine-sar-strategy': 'sar|抛物线',
   'pine-bias-strategy': 'bias|乖离|乖離|이격도',
   'pine-psy-strategy': 'psy|心理线|心理線',
   'pine-emv-strategy': 'emv',
   'pine-click-anchored-vwap': 'vwap',
-  'pine-pivot-points': 'pivot|pivots|枢轴|樞軸|ピボット|피벗',
+  'pine-pivot-points': 'pivot|pivots|枢轴|ピボット|피벗',
   'pine-chandelier-exit': 'atr|chandelier|trailing stop|跟踪止损|移动止损|移动停损|トレーリング|트레일링',
   'pine-ma-crossover-strategy':
     'golden cross|death cross|crossover|average|averages|ma|ema|sma|均线|均線|金叉|死叉|移动平均|移動平均|이동평균|이평선',

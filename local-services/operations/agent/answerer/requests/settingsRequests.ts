@@ -14,14 +14,14 @@ import { colorIn } from './looks.ts'
 
 const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
-  'zh-TW': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
+  'zh-TW': '',
   en: 'dark|darker|night mode|night theme|black background',
   ja: 'ダーク|暗い|暗く|夜間',
   ko: '다크|어두운',
 })
 const LIGHT = anyWordOf({
   'zh-CN': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
-  'zh-TW': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
+  'zh-TW': '',
   en: 'light|lighter|bright|day mode|day theme|white background',
   ja: 'ライト|明るい|明るく',
   ko: '라이트|밝은',
@@ -29,24 +29,24 @@ const LIGHT = anyWordOf({
 /** The last one counts: "change red up to green up". */
 const PRICE_COLORS = {
   red_up:
-    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[红紅]|red (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上漲|[阳陽][线線])[^绿綠跌]{0,6}[红紅]|(?:上昇|陽線|上がる)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
+    /红涨绿跌|涨红跌绿|涨的?(?:用|为|為|是|变成|改成)红|red (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上涨|[阳陽][线線])[^绿跌]{0,6}红|(?:上昇|陽線|上がる)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
   green_up:
-    /(?:美股|[国國]外)[^，。]{0,4}(?:红绿|紅綠|颜色|顏色|配色|习惯|習慣)|(?:[颜顏]色|配色|[涨漲]跌)[^，。]*(?:美股|[国國]外|[欧歐]美)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|[涨漲]的?(?:用|为|為|是|[变變]成|改成)[绿綠]|green (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上漲|[阳陽][线線])[^红紅跌]{0,6}[绿綠]|(?:上昇|陽線|上がる)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
+    /(?:美股|国外)[^，。]{0,4}(?:红绿|红绿|颜色|配色|习惯|習慣)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)|绿涨红跌|涨绿跌红|涨的?(?:用|为|為|是|变成|改成)绿|green (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上涨|[阳陽][线線])[^红跌]{0,6}绿|(?:上昇|陽線|上がる)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
 } as const
 /** What rises and what falls, in a text that names the color behind each: "up candles blue and down candles orange". */
-const RISING = /上?[涨漲]|[阳陽][线線]|\b(?:up|ris(?:ing|es?))\b|上昇|上がる|상승|양봉/i
+const RISING = /上?涨|[阳陽][线線]|\b(?:up|ris(?:ing|es?))\b|上昇|上がる|상승|양봉/i
 const FALLING = /下?跌|[阴陰][线線]|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|하락|음봉/i
 /** "Make the default colours of indicators brighter" is about no theme. */
 const NO_THEME =
-  /指[标標]|[画畫][线線]|[声聲音]|字[体體号號]|[编編][辑輯]器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
+  /指[标標]|画[线線]|[声音]|字[体體号]|[编編]辑器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
 const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
-const NEW_CHARTS = /新[开開]?的?[图圖]|\bnew charts?\b|新しいチャート|새 차트/i
+const NEW_CHARTS = /新[开開]?的?图|\bnew charts?\b|新しいチャート|새 차트/i
 const DEFAULTS = /默[认認]|预设|\bdefault\b|デフォルト|기본/i
 
 const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 /** Where the user finds other settings. */
 const TABS: readonly { tab: keyof typeof en; words: RegExp }[] = [
-  { tab: 'shortcuts', words: /快捷[键鍵]|快速键|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i },
+  { tab: 'shortcuts', words: /快捷键|快速键|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i },
   {
     tab: 'language',
     words:
@@ -55,13 +55,12 @@ const TABS: readonly { tab: keyof typeof en; words: RegExp }[] = [
   {
     tab: 'alerts',
     words:
-      /[声聲]音|提示音|音效|[铃鈴]|静音|靜音|通知|响|響|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|popups?)\b|音|소리|알림/i,
+      /声音|提示音|音效|铃|静音|通知|响|響|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|popups?)\b|音|소리|알림/i,
   },
-  { tab: 'drawing', words: /[画畫][线線]|[绘繪][图圖]|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i },
+  { tab: 'drawing', words: /画[线線]|绘图|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i },
   {
     tab: 'chart',
-    words:
-      /K[线線棒]|[蜡蠟][烛燭]|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
+    words: /K[线線棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
   },
 ]
 const OTHERS: Texts = {

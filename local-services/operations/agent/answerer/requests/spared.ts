@@ -15,32 +15,32 @@ import { withoutForbidding } from './requestIn.ts'
 import { ADD, changesIn, HIDES, OTHERS, PAUSE, REMOVE, SET, visibilityAskedIn, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
-const REST = String.raw`(?=其[他它余餘]|所有|[别別]的|[全都剩]|指[标標]|提醒|[预預]警|警示|[把将將]|[清删刪移去关關隐隱]|[画畫][线線]|[绘繪][图圖])`
+const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画[线線]|绘图)`
 /** Chinese and Japanese may put the exception before what it is taken from. */
 const OUTSIDE = '(?:以外|之外)[的のをは]?'
 /** In each row, the group names what is to stay, up to the end of the list. */
 const EXCEPTION = new RegExp(
   [
     String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)[\s,，]+${REST}`,
-    String.raw`(?<![清删刪移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
+    String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
     String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
     String.raw`[\s,，]*除了\s*(.+)$`,
     String.raw`[\s,，]*只[留保剩][留着著下]?\s*(.+)$`,
     String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
     String.raw`^\W*(?:except(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
     String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
-    String.raw`(?:^|(?<=[、，,]|[把将將]|[清删刪移]除|[删刪关關去]掉))\s*([^、，,清删刪除掉]+?)(?:${OUTSIDE}|を除いて|だけ残して|は残して)[、\s]*`,
+    String.raw`(?:^|(?<=[、，,]|[把将]|[清删移]除|[删关去]掉))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|を除いて|だけ残して|は残して)[、\s]*`,
     String.raw`^(.+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의)\s*`,
   ].join('|'),
   'iu',
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
-  /\b(?:keep|leave|touch)\b(?! (?:it|me|things)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删刪]|不[动動删刪]|残して|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리/i
-const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与與跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
+  /\b(?:keep|leave|touch)\b(?! (?:it|me|things)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删]|不[动動删]|残して|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리/i
+const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
-  /\b(?:alerts?|watch ?list|chart|volume|grid|candles?)\b|提醒|[预預]警|警示|自[选選]|成交量|[网網]格|K[线線棒]|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
+  /\b(?:alerts?|watch ?list|chart|volume|grid|candles?)\b|提醒|预警|警示|自[选選]|成交量|网格|K[线線棒]|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
 
 /** Takes out of a request what it makes an exception of. */
 export function cutException(text: string): { rest: string; spared: string } {

@@ -4,11 +4,11 @@ import { reword, type Rewording } from '#local-services/operations/canvases/sent
 
 /** In a question, such words may mean anything. */
 const NAMES: readonly Rewording[] = [
-  [/一目(?:均衡[表图圖]?)?|[云雲][图圖带帶]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],
-  [/(?:抛物线|拋物線)(?:指[标標])?|\bparabolic(?: sar| dots)?\b|パラボリック(?:の点)?|파라볼릭/gi, ' SAR '],
+  [/一目(?:均衡[表图]?)?|[云雲][图带]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],
+  [/(?:抛物线|抛物線)(?:指[标標])?|\bparabolic(?: sar| dots)?\b|パラボリック(?:の点)?|파라볼릭/gi, ' SAR '],
   [/威廉(?:指[标標])?|\bwilliams(?: ?%?R\b)?/gi, ' WILLR '],
   [/ストキャス(?:ティクス)?|스토캐(?:스틱)?/g, ' KDJ '],
-  [/(?:神奇)?九[转轉](?:的?[数數]字)?/g, ' NINE_TURN '],
+  [/(?:神奇)?九转(?:的?数字)?/g, ' NINE_TURN '],
   [/唐奇安(?:通道)?/g, ' DONCHIAN '],
   [/肯特[纳納](?:通道)?/g, ' KELTNER '],
   [/(?:可见范围的?)?成交量分布|\b(?:visible range )?volume profile\b/gi, ' VPVR '],
@@ -18,8 +18,8 @@ const NAMES: readonly Rewording[] = [
 /** How traders call averages, which are no bars where it is about indicators. */
 const AVERAGES: readonly Rewording[] = [
   [/半年[线線]/g, '120日均线'],
-  [/(?<![\d半今去每])年[线線](?![图圖])/g, '250日均线'],
-  [/季[线線](?![图圖])/g, '60日均线'],
+  [/(?<![\d半今去每])年[线線](?!图)/g, '250日均线'],
+  [/季[线線](?!图)/g, '60日均线'],
   [/(?<!\d)月线(?!图)/g, '20日均线'],
 ]
 const COUNTED_AVERAGES: readonly Rewording[] = [

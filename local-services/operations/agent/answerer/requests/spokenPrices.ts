@@ -7,7 +7,7 @@ const DIGIT = '[一二两兩三四五六七八九]'
 const NO_COUNT = '(?![零\\d一二两兩三四五六七八九十百千万萬亿億日天个個条條根只支次年%])'
 const PLACES: Record<string, number> = { 百: 100, 千: 1000, 万: 10_000, 萬: 10_000 }
 
-const valueOf = (digit = '') => DIGITS.indexOf(digit.replace(/[两兩]/, '二'))
+const valueOf = (digit = '') => DIGITS.indexOf(digit.replace(/两/, '二'))
 
 const SPOKEN: readonly Rewording[] = [
   [
@@ -22,7 +22,7 @@ const SPOKEN: readonly Rewording[] = [
     (_, tenThousands, thousands) => String(Number(tenThousands) * 10_000 + Number(thousands) * 1000),
   ],
   NUMERALS,
-  [/(\d+)[块塊]半/g, '$1.5'],
+  [/(\d+)块半/g, '$1.5'],
 ]
 
 export function withPricesInDigits(text: string): string {

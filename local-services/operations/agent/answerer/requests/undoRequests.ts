@@ -12,17 +12,17 @@ import { lastChange, takeBack, tellUndoOnChart, wasAlertLast } from './lastChang
 import { ALERTS, removeAlerts } from './manageAlerts.ts'
 
 const REDOES =
-  /\bredo\b|ctrl ?[+-]? ?y\b|\bundo the undo\b|\b(?:un-?did|undone)\b|\bforward again\b|重做|(?:取消|恢[复復])(?:撤[销銷回]|[复復]原)|[前往][进進前]一步|撤[销銷掉]了?(?:的|过头)|リドゥ|取り消したの|다시 실행|취소한 거 다시/i
+  /\bredo\b|ctrl ?[+-]? ?y\b|\bundo the undo\b|\b(?:un-?did|undone)\b|\bforward again\b|重做|(?:取消|恢[复復])(?:撤[销回]|[复復]原)|[前往][进進前]一步|撤[销掉]了?(?:的|过头)|リドゥ|取り消したの|다시 실행|취소한 거 다시/i
 /** What is to come back was deleted: "误删了，找回来", "undelete my trend line". */
 const RESTORES =
-  /\bun-?delete\b|\bundo delete\b|\b(?:deleted|removed)\b|[误誤刚剛][才刚剛]?(?:不小心)?[删刪]|[删刪](?:[错錯]|掉的)|[刚剛](?:移除|[关關]掉)|踢[错錯]|擦多|撤[销銷][删刪]除|消した|削除した|지운|삭제한/i
+  /\bun-?delete\b|\bundo delete\b|\b(?:deleted|removed)\b|[误誤刚][才刚]?(?:不小心)?删|删(?:[错錯]|掉的)|刚(?:移除|关掉)|踢[错錯]|擦多|撤销删除|消した|削除した|지운|삭제한/i
 const SEVERAL =
-  /(?:[2-9两兩二三四五]|几|幾)[步次个個]|\b(?:twice|two|three|[2-9] (?:steps|changes|times))\b|全|都|\b(?:all|everything)\b|[2-9三]回|全部|전부|세 번|두 번/i
+  /(?:[2-9两二三四五]|几)[步次个個]|\b(?:twice|two|three|[2-9] (?:steps|changes|times))\b|全|都|\b(?:all|everything)\b|[2-9三]回|全部|전부|세 번|두 번/i
 
 /** What a text may call the change by. Without any of these words, the last one is meant. */
 const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean }[] = [
   {
-    words: /[颜顏]色|[参參][数數]|\b(?:colou?rs?|settings?|parameters?)\b|色|设定|設定|설정|색/i,
+    words: /颜色|参数|\b(?:colou?rs?|settings?|parameters?)\b|色|设定|設定|설정|색/i,
     isOf: (action) => {
       return Boolean(action.settingsChange ?? action.userDrawingEdit) || hasOp(action, 'indicator', 'display')
     },
@@ -35,10 +35,10 @@ const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean
     isOf: (action) => Boolean(action.watchlistChange ?? action.watchlistGroupChange ?? action.watchlistReorder),
   },
   {
-    words: /[脚腳]本|代[码碼]|\b(?:script|code)\b|スクリプト|스크립트/i,
+    words: /脚本|代码|\b(?:script|code)\b|スクリプト|스크립트/i,
     isOf: (action) => Boolean(action.scriptSave ?? action.scriptManage),
   },
-  { words: /[计計][划画畫]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, isOf: () => false },
+  { words: /[计計][划画]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, isOf: () => false },
 ]
 const REDO: Texts = {
   'zh-CN': '撤销过的改动不能从这里重做。在图表上按 Ctrl+Y 重做绘图，其他改动再说一遍就行。',

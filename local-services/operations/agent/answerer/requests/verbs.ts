@@ -9,21 +9,21 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 const VERBS = {
   add: {
     'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增',
-    'zh-TW': '加上|新增|加入|加到|加个|加一个|加了|加|叠加',
+    'zh-TW': '',
     en: 'add|put|overlay',
     ja: '追加|加えて|入れて',
     ko: '추가|넣어',
   },
   on: {
     'zh-CN': '打开|开启|显示',
-    'zh-TW': '开启|打开|显示',
+    'zh-TW': '',
     en: 'open|turn on|switch on|display|enable',
     ja: '開いて|表示して|オンにして|出して',
     ko: '열어|켜|표시해',
   },
   remove: {
     'zh-CN': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
-    'zh-TW': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
+    'zh-TW': '',
     // "Take the RSI away"
     en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|take away',
     ja: '削除|消[しさ]|外[しさ]|消去',
@@ -31,30 +31,30 @@ const VERBS = {
   },
   off: {
     'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
-    'zh-TW': '(?<!開)關[閉掉了]?(?![注鍵係於聯])',
+    'zh-TW': '',
     // Not "at yesterday's close".
     en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off',
     ja: '閉じ|オフに|やめて',
     ko: '꺼|끄|닫아|닫지',
   },
-  hide: { 'zh-CN': '隐藏', 'zh-TW': '隱藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨[겨기]' },
+  hide: { 'zh-CN': '隐藏', 'zh-TW': '', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨[겨기]' },
   pause: {
     'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响',
-    'zh-TW': '暫停|停掉|停了|停用|(?<![漲跌])停(?![損牌盤板])|靜音',
+    'zh-TW': '',
     en: 'pause|mute|silence|disable|stop(?![- ]loss)(?! alert)',
     ja: '一時停止|停止|止め|ミュート',
     ko: '일시 중지|일시중지|중지|정지|멈춰|음소거',
   },
   go: {
     'zh-CN': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
-    'zh-TW': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
+    'zh-TW': '',
     en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|take me to',
     ja: '切り替え|にして',
     ko: '전환|로 가',
   },
   set: {
     'zh-CN': '改成|改为|设成|设为|设置为|调为',
-    'zh-TW': '改成|改为|设成|设为|设定为|调为',
+    'zh-TW': '设定为',
     en: 'set|change|adjust|make',
     ja: '変え|変更|設定して',
     ko: '바꿔|바꾸|변경|설정해',
@@ -62,7 +62,7 @@ const VERBS = {
   /** These also ask to be told. */
   see: {
     'zh-CN': '看|用',
-    'zh-TW': '看|用',
+    'zh-TW': '',
     en: 'use|show|show me',
     ja: '見せて',
     ko: '보여 줘|보여줘|보여|열어 줘|열어줘|열어 주세요',
@@ -70,9 +70,8 @@ const VERBS = {
   mark: {
     // "画20日均线", "画MACD", "画趋势线", but neither "我画的线" nor "画布".
     'zh-CN':
-      '画(?=\\s*[\\da-z均趋支阻压关水斐布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
-    'zh-TW':
-      '(?<!计)画(?=\\s*[\\da-z均趋趨支阻压壓关關水费費布])|画线(?!工具)|加[一两兩]?[条條根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
+      '(?<!计)画(?=\\s*[\\da-z均趋支阻压关水斐费布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
+    'zh-TW': '',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
     ja: '描いて|引いて|マークして|示して|印を',
     ko: '표시해|그려|그어',
@@ -85,7 +84,7 @@ function wordsOf(...verbs: readonly Verb[]): RegExp {
 }
 
 /** What a verb describes: "the lines that I added", "我标出的线". It then asks for nothing. */
-const DESCRIBED = /^(?:[了过過好上掉]|起来|起來)*的|^(?:した|された|ている)(?=\p{L})|^(?:한|된|했던)(?= )/u
+const DESCRIBED = /^(?:[了过過好上掉]|起来)*的|^(?:した|された|ている)(?=\p{L})|^(?:한|된|했던)(?= )/u
 /** "Remove", "removed" and "removing", also with a consonant twice. Longer phrases stay as they are. */
 const inAnyForm = (word: string) => {
   if (!/^[a-z]+$/.test(word)) return word
@@ -118,12 +117,12 @@ export const PAUSE = wordsOf('pause')
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
-  /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|[隐隱](?!含)(?!藏?了?(?:的|背))|(?<!西)(?<![隐隱])藏(?!了?的)|[别別不][要再]?(?:[显顯]示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|來的)|一下|[着著])|遮[住掉]|非表示|隠|見えなく|숨|가려|안 보이/i
+  /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别別不][要再]?(?:显示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|来的)|一下|[着著])|遮[住掉]|非表示|隠|見えなく|숨|가려|안 보이/i
 /** "The patterns off", "缠论先关", "パターンはやめて". */
 const OFF =
-  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)[关關](?![注键鍵系于於联聯])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
+  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
 
-const HIDDEN = /[隐隱]藏了?(?:的|(?=背))/g
+const HIDDEN = /隐藏了?(?:的|(?=背))/g
 
 /** Whether something is to go from the chart, for good or for now. */
 export function turnsOff(text: string): boolean {
@@ -132,10 +131,10 @@ export function turnsOff(text: string): boolean {
 
 /** What was hidden is to come back: "Bring the hidden averages back", "取消隐藏", "隠した線を戻して". */
 const SHOWS_AGAIN =
-  /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}[隐隱]藏|[隐隱]藏[^，。]{0,2}(?:取消|解除)|藏(?:起[来來])?[的了着著]?的[^，。]*(?:[显顯]示|[开開]|放|[来來]|亮|恢[复復]|露|看)|(?:恢[复復]|[显顯]示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
+  /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}隐藏|隐藏[^，。]{0,2}(?:取消|解除)|藏(?:起来)?[的了着著]?的[^，。]*(?:显示|[开開]|放|来|亮|恢[复復]|露|看)|(?:恢[复復]|显示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
 export const SHOWS =
-  /\b(?:show|display|visible|reveal|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|[显顯]示|可[见見]|恢[复復]|出[现現來来]|[开開]|[亮放秀调調找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
-export const TOGGLES = /\btoggle\b|切[换換](?!到|成)|切一下|[显顯]示\/[隐隱]藏|切り替え|토글|전환/i
+  /\b(?:show|display|visible|reveal|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|显示|可[见見]|恢[复復]|出[现現来]|[开開]|[亮放秀调調找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
+export const TOGGLES = /\btoggle\b|切[换換](?!到|成)|切一下|显示\/隐藏|切り替え|토글|전환/i
 
 /** Whether something is to be seen or not. Undefined when a text says neither. */
 export function visibilityAskedIn(text: string): boolean | undefined {
@@ -146,7 +145,7 @@ export function visibilityAskedIn(text: string): boolean | undefined {
 
 /** Beside what is to stay, these mean all that there is besides. */
 export const OTHERS =
-  /都|全部?|所有|其[他它余餘]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)/gi
+  /都|全部?|所有|其[他它余]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)/gi
 
 export function hasChartVerb(text: string): boolean {
   return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
