@@ -46,12 +46,16 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
     const runner = new CallRunner(answering, read)
     const talk: Talk = {
       rules: brief?.rules ?? rulesForModel(reading),
-      earlier: earlierExchanges(reading),
+      earlier: await earlierExchanges(reading),
       question: brief?.question ?? questionForModel(reading),
       found: await readBefore(reading.request, runner),
       pictures: await encodePictures(await reading.pictures(), reading.turns),
       rounds: [],
     }
+    // What the model can't take in leaves the talk here. Only figures of the rest count as read, also when the user soon stops.
+    composeMessages(talk, bytesOfTools(answering))
+    for (const { figures } of talk.earlier) read.know(figures)
+
     const finishing = { runner, requests: brief ? undefined : requests }
     const writing = new Writing(answering, read)
     const ids = new Set<string>()
@@ -62,7 +66,6 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       const mustAnswer = round > MAX_ROUNDS || callsLeft <= 0
       answering.think(round, mustAnswer ? 'answering' : round === 1 ? 'planning' : 'analyzing')
       let reply = await ask({ mustAnswer, hasTools: true })
-      if (round === 1) for (const { figures } of talk.earlier) read.add(figures, undefined)
       // Some servers let their models call tools all the same.
       if (mustAnswer && reply.calls.length > 0) reply = await ask({ mustAnswer, hasTools: false })
       if (reply.calls.length === 0 || mustAnswer) {
@@ -104,7 +107,7 @@ interface Asking extends AskOptions {
 async function askModel(server: ModelServer, model: string, asking: Asking): Promise<ModelReply> {
   const { answering, talk, writing, mustAnswer, hasTools } = asking
   const tools = hasTools ? describeTools(answering.tools) : undefined
-  const messages = composeMessages(talk, Buffer.byteLength(tools?.json ?? ''), { mustAnswer })
+  const messages = composeMessages(talk, tools ? bytesOfTools(answering) : 0, { mustAnswer })
   const isThinking = answering.reading.request.thinking === 'on'
   writing.restart()
   const reply = await server.ask(
@@ -114,6 +117,10 @@ async function askModel(server: ModelServer, model: string, asking: Asking): Pro
   writing.pause()
   addTokens(answering, reply.tokens)
   return reply
+}
+
+function bytesOfTools({ tools }: Answering): number {
+  return Buffer.byteLength(describeTools(tools).json)
 }
 
 /** Puts the replies of a model into the answer. The next one takes the place of the one before, unless that is complete. */

@@ -6,7 +6,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { cleanModelText } from './AnswerText.ts'
-import { figuresIn } from './facts/figures.ts'
+import { figuresIn, type Figure } from './facts/figures.ts'
 import { unreadIn } from './facts/unreadFigures.ts'
 
 /** A question of the conversation, and what came of it. */
@@ -17,24 +17,27 @@ export interface EarlierExchange {
   /** A line for each change that the answer has proposed. */
   changes: string
   /** What an answer of today may repeat without reading it again. */
-  figures: readonly number[]
+  figures: readonly Figure[]
 }
 
 /** The oldest first. */
-export function earlierExchanges(reading: Reading): EarlierExchange[] {
+export async function earlierExchanges(reading: Reading): Promise<EarlierExchange[]> {
   const isOfToday = todayOf(reading)
-  return reading.earlierTurns().map((turn) => {
+  const exchanges: EarlierExchange[] = []
+  for (const turn of reading.earlierTurns()) {
     const { question, attachments = [], answer } = turn
     const pictures = attachments.length > 0 ? ` (It came with ${attachments.length} picture(s), which are gone.)` : ''
-    return {
+    const changes = turnActions(turn).map((action) => tellChange(action, turn, reading))
+    exchanges.push({
       question: question + pictures,
       answer: answer.interpretation.trim(),
-      changes: turnActions(turn)
-        .map((action) => tellChange(action, reading))
-        .join('\n'),
+      changes: changes.join('\n'),
       figures: isOfToday(turn) ? figuresOf(turn) : [],
-    }
-  })
+    })
+    // The figures of a long answer take some milliseconds to find.
+    if (reading.turns.isOver) await reading.turns.next()
+  }
+  return exchanges
 }
 
 /** An old price must not pass as today's. In a replay, "today" is the day that the chart has reached. */
@@ -48,10 +51,10 @@ function todayOf({ request, markets, retrievedAt }: Reading): (turn: Turn) => bo
   return (turn) => dayOf(turn) === today
 }
 
-function figuresOf({ question, answer }: Turn): number[] {
+function figuresOf({ question, answer }: Turn): Figure[] {
   const { values, isFull } = unreadIn(answer.unknowns)
   const told = isFull ? [] : figuresIn(cleanModelText(answer.interpretation))
-  return [...figuresIn(question), ...told.filter(({ value }) => !values.has(value))].map(({ value }) => value)
+  return [...figuresIn(question), ...told.filter(({ value }) => !values.has(value))]
 }
 
 /** What an action says of itself, beside what it does. */
@@ -75,9 +78,11 @@ const CHOSEN_WORDS = /name|title|text|label|subject|content|author|params|rev$|s
 /** Ids, codes and choices. */
 const PLAIN_WORD = /^[\w.:#/+-]{1,80}$/
 
-function tellChange(action: AgentAction, reading: Reading): string {
+function tellChange(action: AgentAction, { context }: Turn, reading: Reading): string {
   const about = Object.entries(action).filter(([key]) => !ABOUT_ITSELF.has(key))
-  const what = withoutChosenWords(Object.fromEntries(about))
+  // By now, the chart may show another instrument.
+  const place = action.chartOps && !action.chartTarget ? { instrumentId: context?.instrumentId } : {}
+  const what = withoutChosenWords({ ...place, ...Object.fromEntries(about) })
   return `(In reply, you proposed ${action.type}, and ${outcomeOf(action, reading)}: ${JSON.stringify(what)})`
 }
 

@@ -8,8 +8,8 @@ import { cutText } from '#packages/core/records/trimmedText.ts'
 import type { CallRunner } from './callTools.ts'
 import type { ReadFigures } from './facts/figures.ts'
 import { holdToFacts } from './facts/holdToFacts.ts'
-import type { ModelReply } from './server/ModelServer.ts'
 import { remarkOnUnread } from './facts/unreadFigures.ts'
+import type { ModelReply } from './server/ModelServer.ts'
 import type { UserRequests } from './UserRequests.ts'
 
 /** A long text that somebody has pasted may hold many sentences that sound like requests. */

@@ -165,6 +165,11 @@ export class ReadFigures {
     this.records.push([record, evidenceId])
   }
 
+  /** Takes figures that need no source, such as those of an earlier answer. */
+  know(figures: readonly Pick<Figure, 'value' | 'sign'>[]): void {
+    for (const { value, sign } of figures) this.read.push({ value, sign, evidenceId: undefined })
+  }
+
   private lookThrough(record: unknown, evidenceId: string | undefined, field = ''): void {
     if (typeof record === 'number') {
       const sign = record < 0 ? '-' : isSignedField(field) ? '+' : undefined
@@ -194,7 +199,7 @@ export class ReadFigures {
   }
 
   private near(value: number, tolerance: number) {
-    if (this.records.length > 0) {
+    if (this.records.length > 0 || this.sorted.length < this.read.length) {
       for (const [record, evidenceId] of this.records.splice(0)) this.lookThrough(record, evidenceId)
       this.sorted = this.read.map((figure, order) => ({ ...figure, order })).toSorted((a, b) => a.value - b.value)
     }
