@@ -5,6 +5,8 @@ import { BROWSER_START_TIMEOUT_MS, findBrowser } from './tools/browser.js'
 import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
+const SETUP = 'tools/testing/setup.ts'
+const NODE_SETUP = ['tools/testing/setupNode.ts', SETUP]
 /**
  * It only ends a test that hangs. The longest take a minute and a half by themselves, and four times as long on a machine
  * that runs several suites at once.
@@ -37,7 +39,7 @@ function project(
       isolate: false,
       testTimeout: TIMEOUT_MS,
       hookTimeout: TIMEOUT_MS,
-      setupFiles: 'tools/testing/setup.ts',
+      setupFiles: SETUP,
       expect: { poll: { timeout: POLL_TIMEOUT_MS } },
       ...test,
     },
@@ -52,12 +54,18 @@ export default defineConfig({
     projects: [
       project({
         name: 'node',
+        setupFiles: NODE_SETUP,
         globalSetup: 'tools/trainClassifiers.js',
         include: ['**/*.test.ts'],
         exclude: [...defaultExclude, 'e2e/**', GLOBAL_EDITION_TESTS],
       }),
       project(
-        { name: 'global', globalSetup: 'tools/trainClassifiers.js', include: [GLOBAL_EDITION_TESTS] },
+        {
+          name: 'global',
+          setupFiles: NODE_SETUP,
+          globalSetup: 'tools/trainClassifiers.js',
+          include: [GLOBAL_EDITION_TESTS],
+        },
         buildSettings('global'),
       ),
       {

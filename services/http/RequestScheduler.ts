@@ -33,7 +33,6 @@ interface Entry {
  */
 export class RequestScheduler {
   private readonly queue: Entry[] = []
-  private readonly bootEpoch = Date.now()
   private activeCount = 0
   private currentDelayMs: number
   private throttledUntil = 0
@@ -43,6 +42,8 @@ export class RequestScheduler {
   constructor(
     private readonly maxConcurrent = 6,
     private readonly baseDelayMs = 50,
+    /** When the page began to load, in milliseconds. */
+    private readonly bootEpoch = Date.now(),
   ) {
     this.currentDelayMs = baseDelayMs
   }
@@ -128,7 +129,8 @@ export class RequestScheduler {
 
 export let requestScheduler = new RequestScheduler()
 
-onStartFresh(() => (requestScheduler = new RequestScheduler()))
+// A test page has been open for a while, or each would hold its background traffic back for more than a second.
+onStartFresh(() => (requestScheduler = new RequestScheduler(undefined, undefined, -Infinity)))
 
 export function resolveRequestPriority(path: string): RequestPriority {
   return PRIORITY_WORDS.find(([, words]) => words.some((word) => path.includes(`/${word}`)))?.[0] ?? 'normal'
