@@ -48,7 +48,7 @@ function project(
 
 export default defineConfig({
   test: {
-    sequence: { sequencer: LongestFirst },
+    sequence: process.env['KESTRUNE_SHUFFLE'] ? {} : { sequencer: LongestFirst },
     // The first page waits until the packages are bundled for it, while the tests in Node already keep the cores busy.
     browser: { connectTimeout: TIMEOUT_MS },
     projects: [
@@ -85,6 +85,7 @@ export default defineConfig({
           // Files share a browser but not a document: what one leaves on the page must not reach the next.
           isolate: true,
         }),
+        server: { headers: { 'Cache-Control': 'max-age=86400' } },
         optimizeDeps: { include: [...page.optimizeDeps!.include!, 'vitest-browser-react'] },
       },
       project({

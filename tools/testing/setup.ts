@@ -1,6 +1,7 @@
 // Runs before every test file, in Node and in the browser.
 import { afterAll, beforeEach, vi } from 'vitest'
 import { startFresh } from '#packages/core/lifetime/startFresh.ts'
+import './moveClock.ts'
 import './withoutProduct.ts'
 
 beforeEach(startFresh)

@@ -1,0 +1,133 @@
+// Finds tests that fail by chance: npm run flaky -- [folder...] [--runs=8]
+// It runs each folder's tests that often in each of several trying ways, and prints which failed how often.
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, relative } from 'node:path'
+import { runOrExit } from './runTool.js'
+import { isWithin, listSources, namedPaths } from './sources.js'
+
+/** @typedef {{ name: string, offsetMs?: number, stepMs?: number, stalls?: boolean }} Way */
+
+/** @type {Way[]} */
+const WAYS = [
+  { name: 'in other orders' },
+  { name: 'on a Saturday', offsetMs: timeUntil((date) => date.setDate(date.getDate() + 6 - date.getDay())) },
+  { name: 'over midnight', offsetMs: timeUntil((date) => date.setHours(23, 59, 30, 0)) },
+  { name: 'with a clock that moves once a second', stepMs: 1000 },
+  // Then frames, workers, code and answers come late, each at its own times. Windows can't stop a process.
+  ...(process.platform === 'win32' ? [] : [{ name: 'with processes that stall', stalls: true }]),
+]
+const NODE_RUNS_AT_ONCE = 8
+const STALL_EVERY_MS = 300
+const LONGEST_STALL_MS = 1000
+
+/** @type {Set<number>} */
+const stopped = new Set()
+process.on('exit', () => stopped.forEach(resume))
+process.on('SIGINT', () => process.exit(130))
+
+delete process.env['KESTRUNE_EDITION']
+process.env['KESTRUNE_SHUFFLE'] = '1'
+
+const paths = namedPaths()
+const runs = Number(process.argv.find((option) => option.startsWith('--runs='))?.slice('--runs='.length) ?? 8)
+const tests = listSources().filter((file) => /\.test\.tsx?$/.test(file) && isWithin(file, paths))
+const journeys = tests.filter((file) => file.startsWith('e2e/'))
+const pageTests = tests.filter((file) => file.endsWith('.tsx'))
+const nodeTests = tests.filter((file) => !journeys.includes(file) && !pageTests.includes(file))
+const folder = mkdtempSync(join(tmpdir(), 'kestrune-flaky-'))
+
+/** @type {Map<string, { count: number, ways: Set<string>, message: string }>} */
+const failures = new Map()
+
+if (journeys.length > 0) runOrExit(process.execPath, ['tools/build.js'])
+for (const way of WAYS) {
+  console.log(`${runs} runs ${way.name}`)
+  await runMany(way, nodeTests, NODE_RUNS_AT_ONCE, ['--maxWorkers=1'])
+  await runMany(way, [...pageTests, ...journeys], 1, [])
+}
+rmSync(folder, { recursive: true })
+
+for (const [test, { count, ways, message }] of [...failures].sort(([, a], [, b]) => b.count - a.count)) {
+  console.log(`\n${count} of ${runs * WAYS.length}  ${test}\n  ${[...ways].join(', ')}\n  ${message}`)
+}
+console.log(failures.size > 0 ? `\n${failures.size} tests failed by chance` : 'No test failed.')
+process.exitCode = failures.size > 0 ? 1 : 0
+
+async function runMany(
+  /** @type {Way} */ way,
+  /** @type {string[]} */ files,
+  /** @type {number} */ atOnce,
+  /** @type {string[]} */ options,
+) {
+  if (files.length === 0) return
+  const seeds = Array.from({ length: runs }, (_, index) => index + 1)
+  const takeTurns = async () => {
+    for (let seed = seeds.shift(); seed; seed = seeds.shift()) await runOnce(way, files, seed, options)
+  }
+  await Promise.all(Array.from({ length: atOnce }, takeTurns))
+}
+
+async function runOnce(
+  /** @type {Way} */ { name, offsetMs = 0, stepMs = 1, stalls = false },
+  /** @type {string[]} */ files,
+  /** @type {number} */ seed,
+  /** @type {string[]} */ options,
+) {
+  const report = join(folder, `${seed}.json`)
+  rmSync(report, { force: true })
+  const order = ['--sequence.shuffle.files', `--sequence.seed=${seed}`]
+  const args = ['run', ...order, '--reporter=json', `--outputFile=${report}`, ...options, ...files]
+  const env = { ...process.env, VITE_TESTS_OFFSET_MS: String(offsetMs), VITE_TESTS_STEP_MS: String(stepMs) }
+  const child = spawn('node_modules/.bin/vitest', args, { stdio: 'ignore', env })
+  const timer = stalls && setInterval(() => stallOne(child.pid ?? 0), STALL_EVERY_MS)
+  const [status] = await once(child, 'exit')
+  if (timer) clearInterval(timer)
+
+  const { testResults = [] } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
+  let isExplained = status === 0
+  const note = (/** @type {string} */ test, /** @type {string} */ message = '') => {
+    isExplained = true
+    const known = failures.get(test) ?? { count: 0, ways: new Set(), message: message.split('\n')[0] ?? '' }
+    failures.set(test, { ...known, count: known.count + 1, ways: known.ways.add(name) })
+  }
+  for (const { name: file, status, message, assertionResults } of testResults) {
+    const failed = assertionResults.filter((/** @type {{ status: string }} */ test) => test.status === 'failed')
+    for (const { fullName, failureMessages } of failed) note(`${relative('.', file)}: ${fullName}`, failureMessages[0])
+    if (status === 'failed' && failed.length === 0) note(relative('.', file), message)
+  }
+  if (!isExplained) note('outside of all tests', `vitest ended with the status ${status}`)
+}
+
+/** Stops one of the processes below the given one for a moment: a page, a service, the browser's network or a test's own. */
+function stallOne(/** @type {number} */ root) {
+  const rows = execFileSync('ps', ['-Ao', 'pid=,ppid='], { encoding: 'utf8' }).trim().split('\n')
+  const parents = rows.map((row) => row.trim().split(/\s+/).map(Number))
+  const below = new Set([root])
+  for (const parent of below) for (const [pid = 0, ppid] of parents) if (ppid === parent) below.add(pid)
+  below.delete(root)
+  const pid = [...below][Math.floor(Math.random() * below.size)]
+  if (!pid || stopped.has(pid)) return
+  signal(pid, 'SIGSTOP')
+  stopped.add(pid)
+  setTimeout(() => resume(pid), Math.random() * LONGEST_STALL_MS)
+}
+
+function resume(/** @type {number} */ pid) {
+  stopped.delete(pid)
+  signal(pid, 'SIGCONT')
+}
+
+function signal(/** @type {number} */ pid, /** @type {NodeJS.Signals} */ name) {
+  try {
+    process.kill(pid, name)
+  } catch {
+    // It has ended meanwhile.
+  }
+}
+
+function timeUntil(/** @type {(date: Date) => number} */ move) {
+  return move(new Date()) - Date.now()
+}
