@@ -1,3 +1,4 @@
+import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { SPRING_FESTIVALS } from '#packages/core/markets/calendars/closedDays.ts'
 import { dateOfDay, dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 
@@ -15,21 +16,20 @@ interface SpanRule {
   words: RegExp
   /** `today` is the date where the instrument trades, and `match` the words that were found. */
   read: (today: Day, match: string[]) => DaySpan
+  /** Without a year it means the latest such day, month or quarter. */
+  isOfAnyYear?: true
 }
 
 /** "More than last year" is about now. */
 const beforeNow = (words: string) =>
   new RegExp(String.raw`(?<!than |from |vs |比|较|較)(?:${words})(?!同期|比| ?대비)`, 'i')
 
-const NUMBERS: Record<string, number> = {
-  ...Object.fromEntries(Array.from('一二三四五六七八九十', (digit, index) => [digit, index + 1])),
-  ...Object.fromEntries(['one', 'two', 'three', 'four', 'five', 'six'].map((word, index) => [word, index + 1])),
-  两: 2,
-  兩: 2,
-}
-const NUMBER = `(\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|${Object.keys(NUMBERS).join('|')})`
+const ENGLISH_NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six']
+const NUMBER = `(\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两]|${ENGLISH_NUMBERS.join('|')})`
 /** "哪一天跌得最多" and "第一周涨了多少" count nothing. */
 const NOT_WHICH = '(?<![哪第每])'
+/** What stands behind a length of time that a question is about: "一年的走势". */
+const LASTS = '(?=[涨跌振最内]|的?(?:走势|表现|行情|情况|变化))'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const MONTHS = [
@@ -47,10 +47,19 @@ const MONTHS = [
   'december',
 ]
 const MONTH = `(${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?${name === 'september' ? '|sept' : ''}`).join('|')})`
+/** "May" and "march" alone may be other words. */
+const MONTH_BESIDE = MONTH.replace('(', '(?:')
+const MONTH_OF_SPAN = [
+  String.raw`\b${MONTH}(?= (?:to|until|till|through) ${MONTH_BESIDE}\b)`,
+  String.raw`(?<=\b${MONTH_BESIDE}(?: 20\d\d)? (?:to|until|till|through) )${MONTH}\b`,
+  String.raw`(?<=\bbetween )${MONTH}(?= and ${MONTH_BESIDE}\b)`,
+  String.raw`(?<=\bbetween ${MONTH_BESIDE}(?: 20\d\d)? and )${MONTH}\b`,
+].join('|')
 const CHINESE_WEEKDAYS = '日一二三四五六'
 const QUARTERS = '一二三四'
 const QUARTER_NAMES = ['first', 'second', 'third', 'fourth']
 
+const DAYS_OF_YEAR = 365
 /** Earlier than any bar. */
 const FIRST_YEAR = 1990
 
@@ -65,11 +74,6 @@ const RULES: SpanRule[] = [
     read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
   },
   {
-    words:
-      /(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日? ?(?:to|until|and|[-–~〜至到]|から) ?(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日?/i,
-    read: (_, match) => ({ from: dayOf(match.slice(1, 4)), to: dayOf(match.slice(4)) }),
-  },
-  {
     words: /(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日?/,
     read: (_, match) => oneDay(dayOf(match.slice(1))),
   },
@@ -82,6 +86,7 @@ const RULES: SpanRule[] = [
     read: (_, [, year, month]) => wholeMonth(dayOfDate(Number(year), Number(month), 1)),
   },
   {
+    isOfAnyYear: true,
     words: new RegExp(
       String.raw`\b${MONTH}\.? (\d{1,2})(?:st|nd|rd|th)? ?(?:-|–|to|until|and) ?(?:${MONTH}\.? )?(\d{1,2})(?:st|nd|rd|th)?\b(?:,? (20\d\d))?`,
       'i',
@@ -92,10 +97,12 @@ const RULES: SpanRule[] = [
     },
   },
   {
+    isOfAnyYear: true,
     words: new RegExp(String.raw`\b${MONTH}\.? (\d{1,2})(?:st|nd|rd|th)?\b(?:,? (20\d\d))?`, 'i'),
     read: (today, [, month, day, year]) => oneDay(dateIn(year, today, monthNamed(month), Number(day))),
   },
   {
+    isOfAnyYear: true,
     words: new RegExp(String.raw`\b(\d{1,2})(?:st|nd|rd|th)?(?! may [a-z])(?: of)? ${MONTH}\b(?:,? (20\d\d))?`, 'i'),
     read: (today, [, day, month, year]) => oneDay(dateIn(year, today, monthNamed(month), Number(day))),
   },
@@ -104,18 +111,21 @@ const RULES: SpanRule[] = [
     read: (_, [, month, year]) => wholeMonth(dayOfDate(Number(year), monthNamed(month), 1)),
   },
   {
+    isOfAnyYear: true,
     words:
-      /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日號号일]? ?(?:[-–~〜至到]|から|부터) ?(?:(\d{1,2}) ?[月월] ?)?(\d{1,2}) ?[日號号일]/,
+      /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:(\d{1,2}) ?[月월] ?)?(\d{1,2}) ?[日号일]/,
     read(today, [, month, day, lastMonth = month, lastDay]) {
       const to = latestDate(today, Number(lastMonth), Number(lastDay))
       return { from: latestDate(to, Number(month), Number(day)), to }
     },
   },
   {
-    words: /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日號号일]/,
+    isOfAnyYear: true,
+    words: /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日号일]/,
     read: (today, [, month, day]) => oneDay(latestDate(today, Number(month), Number(day))),
   },
   {
+    isOfAnyYear: true,
     // The month stands first, unless it can't be one.
     words: /(?<![\d/.])(\d{1,2})\/(\d{1,2})(?:\/(20\d\d))?(?![\d/.])/,
     read(today, [, first, second, year]) {
@@ -148,19 +158,19 @@ const RULES: SpanRule[] = [
   },
   {
     words:
-      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一整年|\bwhole year\b|(?<![哪第每])一年(?=[涨跌振最内])|過去1年|최근 1년/i,
+      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一整年|\bwhole year\b|(?<![哪第每])一年(?=[涨跌振最内]|的?(?:走势|表现|行情|情况|变化))|過去1年|(?:최근 )?(?:1|일) ?년(?= ?(?:동안|간))|최근 1년/i,
     read: (today) => ({ from: yearBefore(today) + 1, to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NOT_WHICH}${NUMBER}(?:周|週)(?=[涨跌振最内])|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NOT_WHICH}${NUMBER}(?:周|週)${LASTS}|(?:past|last|over)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주|${NUMBER}주(?:일)? ?(?:동안|간)|일주일 ?(?:동안|간)`,
       'i',
     ),
     read: (today, match) => ({ from: today + 1 - 7 * numberOf(match.slice(1).find(Boolean)), to: today }),
   },
   {
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?月|${NOT_WHICH}${NUMBER}个月(?=[涨跌振最内])|(?:past|last)\\s+${NUMBER}\\s+months|past month|(?:直近|过去|過去|ここ)${NUMBER}[ヶケかカヵ]月|최근 ${NUMBER}개월`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?月|${NOT_WHICH}${NUMBER}个月${LASTS}|(?:past|last|over)\\s+${NUMBER}\\s+months|past month|(?:直近|过去|過去|ここ)${NUMBER}[ヶケかカヵ]月|최근 ${NUMBER}개월|${NUMBER}개월 ?(?:동안|간)`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
@@ -168,12 +178,13 @@ const RULES: SpanRule[] = [
   {
     // Not "25年涨幅", which is about 2025.
     words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}年|${NOT_WHICH}(?<![\\d十])(\\d|[一二两三四五六七八九十])年(?=[涨跌振最内])|(?:past|last)\\s+${NUMBER}\\s+years`,
+      `(?:过去|過去|最近|近)\\s*${NUMBER}年|${NOT_WHICH}(?<![\\d十])(\\d|[一二两三四五六七八九十])年${LASTS}|(?:past|last|over)\\s+${NUMBER}\\s+years`,
       'i',
     ),
     read: (today, match) => monthsBefore(today, 12 * numberOf(match.slice(1).find(Boolean))),
   },
   {
+    isOfAnyYear: true,
     words:
       /(?:(20\d\d)[年년]? ?)?([上下]半[年期]|[상하]반기|H[12](?<=20\d\d ?H\d)(?!\d))|\b(first|second|1st|2nd) half(?: of)?(?: the year)?,?(?: (20\d\d))?\b|\b(H[12]),? (20\d\d)\b/i,
     read(today, [, year, half, ordinal, ordinalYear, short, shortYear]) {
@@ -227,13 +238,16 @@ const RULES: SpanRule[] = [
     read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
   },
   {
+    isOfAnyYear: true,
     words: new RegExp(
-      `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])[月월](?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)`,
+      `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])[月월](?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)|${MONTH_OF_SPAN}`,
       'i',
     ),
-    read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? numberOf(number) : monthNamed(name), 1)),
+    read: (today, [, number, ...names]) =>
+      wholeMonth(latestDate(today, number ? numberOf(number) : monthNamed(names.find(Boolean)), 1)),
   },
   {
+    isOfAnyYear: true,
     words: new RegExp(
       [
         String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q([1-4])|(${QUARTER_NAMES.join('|')}) quarter)\b(?: of)?,?(?: (20\d\d)\b)?`,
@@ -308,7 +322,7 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<![月到至~～–-]\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
@@ -341,9 +355,18 @@ const ALL_WORDS = new RegExp(
 
 /** "Since Monday" and "3月2日以来" go on until now. */
 const SINCE = /^since\b/i
-const SINCE_BEFORE = /\bsince(?: the)?\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
+const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
 const SINCE_AFTER =
   /^\s*(?:以来|至今|到现在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
+
+/** "After January 12" begins with the day behind it. */
+const AFTER_BEFORE = /\bafter(?: the)?\s*$/i
+const AFTER_AFTER = /^\s*(?:之后|以后)/
+
+/** Stands between the two ends of a span. */
+const UNTIL = /^\s*(?:to|until|till|through|[-–—~〜～至到]|から|부터)\s*(?:the )?$/i
+const BETWEEN = /\bbetween(?: the)?\s*$/i
+const AND = /^\s*and\s*(?:the )?$/i
 
 /** "The end of January" and "去年年底" are about one day of the time between them. */
 const END_BEFORE = /\b(?:end|last (?:trading )?day)(?: of)?(?: the)?\s*$/i
@@ -351,10 +374,58 @@ const END_AFTER = /^\s*的?(?:年?[底末]|最后一个?(?:交易)?[天日]|말)
 const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: the)?\s*$/i
 const START_AFTER = /^\s*的?(?:年?初|第一个?(?:交易)?[天日]|초)/
 
+/** `RULES` with words that are found wherever they stand. */
+const ALL_RULES = RULES.map((rule) => ({ ...rule, words: new RegExp(rule.words, 'gi') }))
+
+/** A date that a question names, and its place there. */
+interface NamedDate {
+  start: number
+  end: number
+  rule: SpanRule
+  match: RegExpExecArray
+}
+
+/** All of them, those of the first rules first. No two overlap. */
+function findDates(question: string): NamedDate[] {
+  const found: NamedDate[] = []
+  for (const rule of ALL_RULES) {
+    for (const match of question.matchAll(rule.words)) {
+      const [start, end] = [match.index, match.index + match[0].length]
+      if (end > start && found.every((other) => end <= other.start || start >= other.end)) {
+        found.push({ start, end, rule, match })
+      }
+    }
+  }
+  return found
+}
+
+/** The date that a question is about, or the two ends of its span. */
+function findAskedDates(question: string): [NamedDate, NamedDate?] | undefined {
+  const dates = findDates(question)
+  const [asked] = dates
+  if (!asked) return undefined
+  const inOrder = dates.toSorted((a, b) => a.start - b.start)
+  const place = inOrder.indexOf(asked)
+  for (const [one, other] of [
+    [inOrder[place - 1], asked],
+    [asked, inOrder[place + 1]],
+  ]) {
+    if (one && other && areJoined(question, one, other)) return [one, other]
+  }
+  return [asked]
+}
+
+function areJoined(question: string, { start, end }: NamedDate, other: NamedDate): boolean {
+  const joint = question.slice(end, other.start)
+  const behindEdge = joint.replace(END_AFTER, '').replace(START_AFTER, '')
+  return UNTIL.test(behindEdge) || (AND.test(behindEdge) && BETWEEN.test(question.slice(0, start)))
+}
+
 /** The words by which a question names days, as they were written. "These days" names none. */
 export function dateWordsIn(question: string): string | undefined {
-  const rows = [LAST_DAYS, ...RULES.map(({ words }) => words)]
-  return rows.reduce<string | undefined>((found, words) => found ?? words.exec(question)?.[0], undefined)
+  const lastDays = LAST_DAYS.exec(question)?.[0]
+  const [first, last = first] = findAskedDates(question) ?? []
+  return lastDays ?? (first && question.slice(first.start, last!.end))
 }
 
 /** What a question names beside days, as it was written. No figures are known by it. */
@@ -427,22 +498,33 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
 
 /** As `datesInQuestion`, with the days that are still to come. */
 export function spanNamed(question: string, today: Day): DaySpan | undefined {
-  for (const { words, read } of RULES) {
-    const match = words.exec(question)
-    if (!match) continue
-    const [before, after] = [question.slice(0, match.index), question.slice(match.index + match[0].length)]
-    const span = read(today, match)
-    const isEnd = END_BEFORE.test(before) || END_AFTER.test(after)
-    const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after))
-    const beforeEdge = before.replace(END_BEFORE, '').replace(START_BEFORE, '')
-    const behindEdge = after.replace(END_AFTER, '').replace(START_AFTER, '')
-    const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(beforeEdge) || SINCE_AFTER.test(behindEdge)
-    // "去年年底到现在" counts from the last close of the year.
-    const from = isEnd ? span.to + (lasts ? 1 : 0) : span.from
-    const to = isStart ? span.from : span.to
-    return { from, to: lasts ? today : to, isStart }
+  const [first, last] = findAskedDates(question) ?? []
+  if (!first) return undefined
+  if (!last) return readDate(question, first, today)
+  // "November to February 2026": whichever has no year takes the one that makes the span shortest.
+  const isOpen = ({ rule, match }: NamedDate) => rule.isOfAnyYear === true && !/20\d\d/.test(match[0])
+  const follows = isOpen(last) && !isOpen(first)
+  const end = readDate(question, last, follows ? readDate(question, first, today).from + DAYS_OF_YEAR : today)
+  const begin = readDate(question, first, isOpen(first) ? end.to : today)
+  return { from: Math.min(begin.from, end.from), to: Math.max(begin.to, end.to) }
+}
+
+function readDate(question: string, { start, end, rule, match }: NamedDate, today: Day): DaySpan {
+  const [before, after] = [question.slice(0, start), question.slice(end)]
+  const span = rule.read(today, match)
+  const isEnd = END_BEFORE.test(before) || END_AFTER.test(after)
+  const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after))
+  const beforeEdge = before.replace(END_BEFORE, '').replace(START_BEFORE, '')
+  const behindEdge = after.replace(END_AFTER, '').replace(START_AFTER, '')
+  const isAfter = AFTER_BEFORE.test(beforeEdge) && !/^['’]s\b/.test(after)
+  if (span.to < today && (isAfter || AFTER_AFTER.test(behindEdge))) {
+    return { from: (isStart ? span.from : span.to) + 1, to: today }
   }
-  return undefined
+  const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(beforeEdge) || SINCE_AFTER.test(behindEdge)
+  // "去年年底到现在" counts from the last close of the year.
+  const from = isEnd ? span.to + (lasts ? 1 : 0) : span.from
+  const to = isStart ? span.from : span.to
+  return { from, to: lasts ? today : to, isStart }
 }
 
 /** With their month and day. */
@@ -552,7 +634,9 @@ export function spansCompared(
 }
 
 export function withoutDates(question: string): string {
-  return question.replaceAll(ALL_WORDS, ' ')
+  const [first, last] = findAskedDates(question) ?? []
+  const joined = first && last ? question.slice(first.start, last.end) : ''
+  return (joined ? question.replace(joined, ' ') : question).replaceAll(ALL_WORDS, ' ')
 }
 
 /** Also without the times that a comparison names, as in "more than yesterday". */
@@ -568,9 +652,8 @@ function dayOf(parts: string[]): Day {
 
 /** "3", "two", "十二" and "二十五". */
 export function numberOf(text = '1'): number {
-  const [tens, units] = text.split('十')
-  if (units === undefined) return NUMBERS[text.toLowerCase()] ?? Number(text)
-  return 10 * numberOf(tens || '一') + (units ? numberOf(units) : 0)
+  const english = ENGLISH_NUMBERS.indexOf(text.toLowerCase())
+  return english < 0 ? Number(toDigits(text)) : english + 1
 }
 
 /** By its English name or the short form of that. */

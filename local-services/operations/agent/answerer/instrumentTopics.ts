@@ -8,6 +8,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import type { AskedIndicator } from './indicatorsInQuestion.ts'
 import { isAtRest, tellState } from './instrumentState.ts'
 import { OVER_LEVELS } from './requests/overLevels.ts'
@@ -206,7 +207,7 @@ export const comparisonTopic: Topic = {
     const { language } = answering.reading
     if (CORRELATION.test(answering.question)) return answering.say(NO_CORRELATION)
     // "How does it compare with …" names only the others.
-    const isAboutOther = instrumentIds.length === 1 || ITSELF.test(answering.question)
+    const isAboutOther = instrumentIds.length === 1 || ITSELF.test(withoutDates(answering.question))
     const compared = isAboutOther ? [...earlierIds, ...instrumentIds] : instrumentIds
     if (new Set(compared).size < 2) return answering.say(NEEDS_TWO)
     const found = await answering.use('compare_instruments', {

@@ -1,5 +1,5 @@
 // How people describe the stocks that they look for, put into the names of the screener's fields.
-import { NUMERALS, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+import { NUMERALS, toDigits, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 
 /** "New highs", "at a 52-week low". The screener knows those of a year, which the answer tells with its conditions. */
 const NEW_EXTREMES: readonly Rewording[] = [
@@ -45,8 +45,6 @@ export const BEFORE_CUTTING: readonly Rewording[] = [
 ]
 
 const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
-const CHINESE_DIGITS = '一二三四五六七八九'
-const digitOf = (character: string) => CHINESE_DIGITS.indexOf(character.replaceAll(/两/g, '二')) + 1 || character
 
 /** Trading days of the spans that people name: the screener knows the change over 5, 20 and 60 of them. */
 const SPANS: readonly Rewording[] = [
@@ -65,11 +63,11 @@ const CHINESE: readonly Rewording[] = [
   [/(?<=[涨跌][幅了超过]*[\d到至.~-]*\d)\s*个点/g, '%'],
   [/(?<=涨[幅了]*(?:排名)?)(?:排在?前面|靠前|居前)/g, '排名前10%'],
   [/(?<=\d日涨幅?)翻倍/g, '至少100%'],
-  [/连续([一二两三四五六七八九\d])[天日]放量上涨/g, (_, days) => `连涨天数至少${digitOf(days!)},量比至少1.5`],
+  [/连续([一二两三四五六七八九\d])[天日]放量上涨/g, (_, days) => `连涨天数至少${toDigits(days!)},量比至少1.5`],
   [
     /([一二两三四五六七八九])([二三四五六七八九十])块钱?(?:一股)?/g,
     (words, low, high) => {
-      const [from, to] = [low, high].map((digit) => (digit === '十' ? 10 : Number(digitOf(digit!))))
+      const [from, to] = [low, high].map((numeral) => Number(toDigits(numeral!)))
       return to === from! + 1 ? `股价${from}到${to}元` : words
     },
   ],
@@ -93,7 +91,7 @@ const CHINESE: readonly Rewording[] = [
   [/(?:[把将])([^，,]{1,8}?)(?:去掉|剔除|排除|拿掉)/g, '排除$1'],
   [/(\d+(?:\.\d+)?)([万亿元块倍%]*钱?)左右/g, (_, amount, unit) => aroundAmount(Number(amount), unit!)],
   [/腰斩|[从距]?(?:最?高点|高位)跌了?(?:一半|50%)/g, '距一年高点至多-50%'],
-  [/([一二两三四五六七八九\d])成(?=以上|以下|以内|的|$|\s|[^\p{L}])/gu, (_, digit) => `${digitOf(digit!)}0%`],
+  [/([一二两三四五六七八九\d])成(?=以上|以下|以内|的|$|\s|[^\p{L}])/gu, (_, digit) => `${toDigits(digit!)}0%`],
   [/往上|(?<=\d%?)上面/g, '以上'],
   [/^涨的?$/g, '上涨'],
   [/往下/g, '以下'],
@@ -103,10 +101,10 @@ const CHINESE: readonly Rewording[] = [
   [/(?:最近|近)?(\d+)[日天]([涨跌])[了掉幅]*(?=(?:超过?|超过|超過|大于|至少|不到)?\s*\d)/g, '$1日$2幅'],
   [
     /(?:连续?(?:着|著)?|连)(?:收)?(涨)了?([一二两三四五六七八九\d])[天日](以上)?/g,
-    (_, _up, days) => `连涨天数至少${digitOf(days!)}`,
+    (_, _up, days) => `连涨天数至少${toDigits(days!)}`,
   ],
-  [/连续(?:收)?([二两三四五六七八九\d])[天日](?:都|收)?红/g, (_, days) => `连涨天数至少${digitOf(days!)}`],
-  [/([二两三四五六七八九\d])连[阳涨]/g, (_, days) => `连涨天数至少${digitOf(days!)}`],
+  [/连续(?:收)?([二两三四五六七八九\d])[天日](?:都|收)?红/g, (_, days) => `连涨天数至少${toDigits(days!)}`],
+  [/([二两三四五六七八九\d])连[阳涨]/g, (_, days) => `连涨天数至少${toDigits(days!)}`],
   [/(?:市净率)?跌?破净(?:资产|股)?|股价比每?股?净资产还?低/g, '市净率低于1'],
   [/(市盈率|本益比|pe)(?:是|在)?个位数/gi, '$1低于10'],
   [/市赢率/g, '市盈率'],

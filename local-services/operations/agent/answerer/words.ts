@@ -1,3 +1,4 @@
+import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
 
 const LATIN = /^[a-z]/i
@@ -88,15 +89,11 @@ export function pricesIn(text: string): number[] {
 /** "前十大股东", "top 10 gainers", "成交额最大的5只". */
 const COUNT_ASKED =
   /(?:前|排名前)\s*(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])(?![\d天日周月年%％])|\b(?:top|first) (\d{1,2})\b(?!%)|\b(\d{1,2}) (?:largest|biggest|best|worst|strongest|weakest|smallest|top|most|stocks|companies)\b|(\d{1,2}|[二三四五六七八九]?十|[三四五六七八九])[只支档家](?!均)|(\d{1,2}) ?(?:銘柄|社|종목|개(?!월))|上位(\d{1,2})|상위 ?(\d{1,2})/i
-const CHINESE_DIGITS = '一二三四五六七八九'
 
 /** How many lines the answer is to have. */
 export function countAskedIn(question: string): number | undefined {
   const written = COUNT_ASKED.exec(question)?.slice(1).find(Boolean)
-  if (!written) return undefined
-  const [tens, units] = written.split('十')
-  if (units === undefined) return Number(written) || CHINESE_DIGITS.indexOf(written) + 1
-  return 10 * (tens ? CHINESE_DIGITS.indexOf(tens) + 1 : 1)
+  return written === undefined ? undefined : Number(toDigits(written))
 }
 
 /** Numbers that count something or tell a time: "3 lines", "the 20-day average", "60均线", "10:30", "March 3". */

@@ -5,7 +5,9 @@ const PLACES: Record<string, number> = { 十: 10, 百: 100, 千: 1000 }
 const NUMERAL =
   /(?<![\d几幾数數第])[零一二两兩三四五六七八九十百千]+(?=\s*(?:[万萬亿億兆%元倍天日手]|[块塊][钱錢]?|[个個][点點]|[个個]?百分[点點]|[个個]?交易日|[连連]板))/g
 
-function toDigits(numeral: string): string {
+/** "三十五" becomes "35", and a number in figures stays. */
+export function toDigits(numeral: string): string {
+  if (/^\d/.test(numeral)) return numeral
   let [total, digit] = [0, 0]
   for (const character of numeral.replaceAll(/[两兩]/g, '二')) {
     const place = PLACES[character]

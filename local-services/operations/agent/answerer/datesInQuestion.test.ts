@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { dateWordsIn, lastDaysIn, spanNamed, withYears } from './datesInQuestion.ts'
+
+const today = dayOfDateKey('2026-03-06')
+
+test.each<[written: string, from: string, to: string, words?: string]>([
+  // Both ends, whichever of them names the year
+  ['How much did it rise from March to June 2025?', '2025-03-01', '2025-06-30', 'March to June 2025'],
+  ['November to February 2026', '2025-11-01', '2026-02-28'],
+  ['显示2025年3月到6月', '2025-03-01', '2025-06-30', '2025年3月到6月'],
+  ['1月到2月涨了多少', '2026-01-01', '2026-02-28'],
+  ['2023年到2025年', '2023-01-01', '2025-12-31'],
+  ['1/10 to 2/20', '2026-01-10', '2026-02-20'],
+  ['between May and July', '2025-05-01', '2025-07-31'],
+  ['3月から6月まで', '2025-03-01', '2025-06-30'],
+  ['March 3 and 5', '2026-03-03', '2026-03-05'],
+  ['2026-02-05到2026-01-05', '2026-01-05', '2026-02-05'],
+  // Until today
+  ['After January 12', '2026-01-13', '2026-03-06'],
+  ['1月12日之后涨了多少', '2026-01-13', '2026-03-06'],
+  ['自1月12日', '2026-01-12', '2026-03-06'],
+  ['看看瀚辰银行一年的走势', '2025-03-07', '2026-03-06'],
+  ['how did AAPL do over three months', '2025-12-07', '2026-03-06'],
+  ['일주일 동안 얼마나 올랐어', '2026-02-28', '2026-03-06'],
+  // One day alone
+  ['2月13日涨了多少', '2026-02-13', '2026-02-13'],
+  ['9月30日和10月10日', '2025-09-30', '2025-09-30', '9月30日'],
+  ['the structure after yesterday’s drop', '2026-03-05', '2026-03-05'],
+])('%s', (written, from, to, words) => {
+  const asked = withYears(written, today)
+  const span = spanNamed(asked, today)!
+  expect([span.from, span.to].map(dateKeyOfDay)).toEqual([from, to])
+  if (words) expect(dateWordsIn(asked)).toBe(words)
+  expect(lastDaysIn(asked)).toBeUndefined()
+})
+
+test.each(['5日均线', '周线怎么样', '哪一天涨得最多', '半年报', 'what may happen'])('%s names no day', (asked) => {
+  expect(dateWordsIn(asked)).toBeUndefined()
+})
