@@ -5,7 +5,8 @@ import { useRealService } from '#services/auth/session.testing.ts'
 import { noAnswer, success } from '#services/page.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { requestLogin } from '#features/account/requestLogin.ts'
+import { leaveLogin, requestLogin } from '#features/account/requestLogin.ts'
+import { loginWithSocial } from '#services/auth/actions/accountActions.ts'
 import { pollWechatRelayLogin } from '#services/auth/actions/wechatActions.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { classifyAuthError, type AuthField, type AuthLayout, type AuthValues } from './authFields.ts'
@@ -151,6 +152,13 @@ test('a name that cannot be checked or is taken stops the registration, until it
 
 type FormOfTest = Pick<Awaited<ReturnType<typeof openForm>>, 'page' | 'form' | 'countdown'>
 
+/** Returns the session that the service gives for a sign-in that has been proved elsewhere. */
+function answerAsElsewhere(page: FormOfTest['page']) {
+  const user = { id: world.ada.id, createdAt: '2026-01-02T00:00:00Z' }
+  page.answer('users/me', () => success(user))
+  return { sessionMode: 'cookie', token: 'access', refreshToken: null, user }
+}
+
 const WAYS_IN: Record<string, { open: () => Promise<FormOfTest>; signIn: (opened: FormOfTest) => Promise<unknown> }> = {
   'a password': {
     open: () => openForm('single-page', {}, { account: world.ada.username, password: world.ada.password }),
@@ -168,12 +176,19 @@ const WAYS_IN: Record<string, { open: () => Promise<FormOfTest>; signIn: (opened
     open: () => reachProfile(`${crypto.randomUUID()}@kestrune.example`, { username: `u${Date.now()}` }),
     signIn: ({ form, countdown }) => submitRegistration(form, countdown),
   },
+  'an account from elsewhere': {
+    open: () => openForm('single-page', {}, {}),
+    async signIn({ page }) {
+      const session = answerAsElsewhere(page)
+      page.answer('users/login/google', () => success(session))
+      await loginWithSocial({ provider: 'google', idToken: 'id', nonce: 'n' })
+      leaveLogin()
+    },
+  },
   'WeChat on a phone': {
     open: () => openForm('single-page', {}, {}),
     async signIn({ page }) {
-      const user = { id: world.ada.id, createdAt: '2026-01-02T00:00:00Z' }
-      const session = { sessionMode: 'cookie', token: 'access', refreshToken: null, user }
-      page.answer('users/me', () => success(user))
+      const session = answerAsElsewhere(page)
       page.answer('oauth/wechat/relay/poll', () => success({ status: 'confirmed', ...session }))
       await pollWechatRelayLogin('relay', 'poll')
     },
