@@ -42,19 +42,21 @@ const ABOUT_ALL = anyWordOf({
   ko: '작업 공간|이 프로그램|이 앱|무엇을 할 수',
 })
 
+export const NO_ORDERS: Texts = {
+  'zh-CN': '这里不能下单。已经成交的，可以记进自选股旁的「持仓」；想等一个价位，可以说「到 2000 提醒我」。',
+  'zh-TW': '這裡不能下單。已經成交的，可以記進自選股旁的「持股」；想等一個價位，可以說「到 2000 提醒我」。',
+  en: 'No orders can be placed here. Record a trade that you have made under "Holdings" beside the watchlist, or wait for a price: "Alert me at 2000".',
+  ja: 'ここでは注文できません。約定した取引はウォッチリストの隣の「保有」に記録できます。価格を待つ場合は「2000になったら知らせて」と頼めます。',
+  ko: "여기서는 주문할 수 없습니다. 체결한 거래는 관심종목 옆의 '보유'에 기록하세요. 가격을 기다리려면 '2000이 되면 알려 줘'라고 하세요.",
+}
+
 /** What no text of the program's own tells, because it is done outside of it. */
 const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
     // An order, or a trade that has been made ("I sold half of my Tesla yesterday"), but no question about one.
     words:
       /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗怎为何]*(?:[买卖]了|买[入进]|卖[掉出]|加了|加码)[^?？吗怎为何]*$|(?:买|買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|卖出|买进|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|给我)*(?:买入|买进|卖出|买|買|卖)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|place an order/i,
-    told: {
-      'zh-CN': '这里不能下单。已经成交的，可以记进自选股旁的「持仓」；想等一个价位，可以说「到 2000 提醒我」。',
-      'zh-TW': '這裡不能下單。已經成交的，可以記進自選股旁的「持股」；想等一個價位，可以說「到 2000 提醒我」。',
-      en: 'No orders can be placed here. Record a trade that you have made under "Holdings" beside the watchlist, or wait for a price: "Alert me at 2000".',
-      ja: 'ここでは注文できません。約定した取引はウォッチリストの隣の「保有」に記録できます。価格を待つ場合は「2000になったら知らせて」と頼めます。',
-      ko: "여기서는 주문할 수 없습니다. 체결한 거래는 관심종목 옆의 '보유'에 기록하세요. 가격을 기다리려면 '2000이 되면 알려 줘'라고 하세요.",
-    },
+    told: NO_ORDERS,
   },
   {
     words:

@@ -3,12 +3,13 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { QuestionDetails, tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { showAnalysis } from './analysisRequests.ts'
@@ -42,7 +43,7 @@ import {
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
-import { namesStandingLine } from './drawingsInRequest.ts'
+import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
 import {
   changeAskedBy,
   cutException,
@@ -76,7 +77,7 @@ import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
-import { forbids, requestIn } from './requestIn.ts'
+import { forbids, isOrder, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
 import { changeSettings } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
@@ -308,6 +309,9 @@ const PARTS_OF_CHART =
 const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
+/** "Switch to 1h, unless it's already there" */
+const UNLESS_DONE =
+  /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
 /** Needs no answer once a request is carried out. */
 const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
 /**
@@ -345,7 +349,13 @@ export async function carryOutRequests(
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
   const found = await reading.turns.run(clausesOf(question, reading.request, catalogue))
-  const clauses = withThingsForbidden(withoutCorrected(withoutSettled(found), catalogue), catalogue)
+  const all = withThingsForbidden(withoutCorrected(withoutSettled(found), catalogue), catalogue)
+  const clauses = all.filter(({ text }) => !isOrder(text))
+  if (clauses.length < all.length) {
+    answering.say(NO_ORDERS)
+    if (!clauses.some(({ text }) => /[\p{L}\d]/u.test(text))) return undefined
+    answering.startParagraph()
+  }
   const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
   const wishes = clauses.flatMap((clause): Wish[] => {
@@ -372,7 +382,9 @@ export async function carryOutRequests(
   let isChartUnknown = false
   let chartsBefore: string[] = []
   const tell = async () => {
-    const needsAnswer = (part: string) => /[\p{L}\d]/u.test(part) && !THANKS.test(part) && !REASON.test(part)
+    const needsAnswer = (part: string) => {
+      return /[\p{L}\d]/u.test(part) && ![THANKS, REASON, UNLESS_DONE].some((words) => words.test(part))
+    }
     const text = asked.filter(needsAnswer).join('\n')
     asked = []
     if (text) await answer(text)
@@ -392,7 +404,7 @@ export async function carryOutRequests(
       if (isReason || refersBack(cutException(next.text).rest)) continue
     }
     if (!asksForChange(clause)) {
-      asked.push(clause.text)
+      asked.push(aboutBefore(answering, clause.text, before))
       continue
     }
     // "I don't need RSI. Remove it." tells what is to go, and needs no answer.
@@ -443,6 +455,22 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
   }, [])
 }
 
+/** "Add RSI and tell me what it means" asks about the indicator, and "how is it doing" about the chart. */
+function aboutBefore({ reading }: Answering, text: string, before: string): string {
+  const [id, ...others] = indicatorsNamedIn(withIndicatorNames(before), reading.request.indicators)
+  const isAbout = id && others.length === 0 && ASKS_MEANING.test(text)
+  return isAbout ? fillText(WHAT_IT_IS[reading.language], { name: id }) : text
+}
+const ASKS_MEANING =
+  /\b(?:what (?:it|they|that)(?: is| are|['’]s)?(?: for| mean\w*| do(?:es)?| says?)?|explain(?: it| them| that)?)\W*$|(?:它|这个?|那个?)?(?:是?干[嘛什]|什么意思|是什么|怎么[看用])[\s\S]{0,4}$|^[\s，]*(?:解释|说明)(?:一下|下)?它?[\s。]*$|(?:意味|説明)[^、。]{0,8}$|(?:뭔지|의미|설명)[^,.]{0,8}$/i
+const WHAT_IT_IS: Texts = {
+  'zh-CN': '什么是{name}',
+  'zh-TW': '什麼是{name}',
+  en: 'What does {name} mean?',
+  ja: '{name}とは',
+  ko: '{name}가 뭐예요?',
+}
+
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
 function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
   return clauses.map((clause, index) => {
@@ -468,7 +496,9 @@ function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): b
 function refersBack(text: string): boolean {
   return (
     REFERS_BACK.test(text) ||
-    !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, PAUSE, OTHERS).replaceAll(PLEASE, ' '))
+    // "画线全删了" names the drawings.
+    (findDrawingType(text) === undefined &&
+      !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, PAUSE, OTHERS).replaceAll(PLEASE, ' ')))
   )
 }
 

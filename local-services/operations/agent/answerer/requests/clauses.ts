@@ -31,13 +31,13 @@ import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 import { ALERTS } from './manageAlerts.ts'
-import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
+import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -149,6 +149,10 @@ export function* clausesOf(
     const removal = (plain: string): Clause => {
       return { text, guesses: [{ kind: 'indicator.remove', probability: 1 }], plain }
     }
+    // "均线只留20和60的"
+    const periods = onlyPeriodsIn(text, request)
+    if (periods) return { text, guesses: [{ kind: 'indicator.change', probability: 1 }], plain: periods }
+    if (ONLY_CANDLES.test(text)) return removal('remove all indicators')
     if (unwanted) return removal(`remove ${unwanted}`)
     if (OTHERS_UNWANTED.test(text)) return removal('remove the rest')
     const { spared } = cutException(text)
@@ -181,7 +185,9 @@ export function* clausesOf(
       if (HIDES_THINGS.test(kind) && probability > SURE_TO_HIDE) return { text, guesses: guesses.slice(0, 1), plain }
     }
     if (asksForTimeframe(rest)) return { text, guesses: [TIMEFRAME] }
-    const guesses = classifyClause(rest, catalogue)
+    const asked = classifyClause(rest, catalogue)
+    // "加ma60，红色"
+    const guesses = asked[0]!.probability < SURE ? classifyClause(withoutLooks(rest), catalogue) : asked
     const plain = chartsInRequest(rest, request)?.rest
     // "5m on the right"
     if (plain !== undefined && isTimeframeAlone(plain)) return { text, guesses: [TIMEFRAME] }
@@ -294,6 +300,18 @@ function namesColors(...texts: string[]): boolean {
   return texts.every((text) => colorIn(text) !== undefined)
 }
 
+/** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
+function onlyPeriodsIn(text: string, { indicators }: TurnRequest): string | undefined {
+  const numbers = ONLY_THESE.test(text) ? (text.match(/\d+/g) ?? []) : []
+  const [id, ...others] = numbers.length > 0 ? indicatorsNamedIn(withIndicatorNames(text), indicators) : []
+  const shown = indicators?.active.find((entry) => entry.id === id)?.params['periods']
+  return id && others.length === 0 && Array.isArray(shown) ? `set ${id} to ${numbers.join(' ')}` : undefined
+}
+const ONLY_THESE =
+  /只(?:要|留|保留|剩)|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|だけ(?:残|に)|만 (?:남기|남겨)/i
+const ONLY_CANDLES =
+  /[只就][留剩][下着]?(?:K线|蜡烛图?)[\s。！]*$|\b(?:leave|keep) (?:only|just) the (?:candles|bars)\W*$/i
+
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
   const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
@@ -319,6 +337,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   const dateless = withoutDates(other.text)
   if (dateless !== other.text && saysOnly(dateless.replace(/[里内]/, ' '))) return false
   if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
+  if (isOrder(one.text) !== isOrder(other.text)) return true
   // "加ma60，红色", "跌破1700提醒我，3月20日前有效"
   if (looksIn(other.text).length > 0 && saysOnly(withoutLooks(other.text))) return false
   if (one.guesses[0]!.kind === 'alert.add' && ENDS_ON.test(other.text)) return false

@@ -135,6 +135,9 @@ const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
   { words: anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
   { words: anyWord('缩小|縮小|拉远|拉遠|zoom out|ズームアウト|축소'), factor: 2 },
 ]
+/** "Zoom out to two years", "缩小到三年" */
+const ZOOMS_TO_SPAN =
+  /\b(zoom(?:ed)? (?:in|out) to)(?= (?:an? |\w+ )(?:days?|weeks?|months?|years?)\b)|(?:缩小|放大|缩放|拉[远近])(?:到|成)(?=.{1,5}(?:年|个月|周|天))/i
 const NEWEST = anyWord(
   '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|最新那根|最右边|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
 )
@@ -165,7 +168,8 @@ export const setChartType: RequestHandler = async (answering, request) => {
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
 export const changeView: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { quote } = request
+  const text = request.text.replace(ZOOMS_TO_SPAN, (_, english?: string) => (english ? 'show the last' : '显示最近'))
   const rows = viewsIn(text, answering.reading.request.chartDisplay?.scale)
   // "看最近三个月" names nothing else that could be changed.
   const isToDays = holdsAny(text, ZOOM) || rows.length === 0

@@ -67,7 +67,7 @@ const COLORS: Record<string, RegExp> = {
 const LOOKS: readonly { look: Look; words: RegExp }[] = [
   ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words })),
   { look: { lineStyle: 'dashed' }, words: /虚[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
-  { look: { lineStyle: 'dotted' }, words: /点[线線]|\bdotted\b|\bdots\b|点線|점선/gi },
+  { look: { lineStyle: 'dotted' }, words: /点[线線]|\bdotted\b|\b(?:to|as|with|in) dots\b|点線|점선/gi },
   { look: { lineStyle: 'solid' }, words: /实[线線]|\bsolid\b|実線|실선/gi },
   // "太细了" complains, and wants the opposite.
   {

@@ -62,6 +62,21 @@ const TALKS = joined(
   '(?:削除|追加|変更|设定|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|闭|閉|変え|開い|消し|外し)(?:した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
 )
 
+/**
+ * Something is to be bought or sold: "帮我买0.1个比特币", "sell half my holdings". Neither "buy signals" nor "买点" is, and an
+ * alert may wait until it is time to buy.
+ */
+const ORDERS = joined(
+  '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|再|把[^，。]{1,12}|用[^，。]{1,8})*(?:买(?![卖点盘方家力量什哪谁啥])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压什哪谁啥]))(?!.*(?:信号|提醒|预警|规则|理由|什么|哪|怎|[吗呢][?？]?$)).+',
+  String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:buy|sell|short)\b(?!\W*(?:signals?|points?|sides?|volumes?|orders?|pressure|zones?|alerts?|ratings?|or\b|stop)\b)(?!.*\b(?:alert|signals?|strategy)\b)\s+[^?]+$`,
+  '(?:買|売)って(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で(?:買|売)',
+  '(?:사|팔아|매수해|매도해) ?(?:줘|주세요)[\\s.]*$',
+)
+
+export function isOrder(text: string): boolean {
+  return ORDERS.test(text)
+}
+
 /** Removes what stands in quotation marks. */
 export function withoutQuotations(text: string): string {
   return text.replaceAll(/["“「『][^"”」』]*["”」』]/gu, ' ')
