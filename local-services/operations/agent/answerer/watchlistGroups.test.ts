@@ -10,7 +10,10 @@ const agent = new AgentClient(services, account)
 afterAll(() => services.close())
 
 const docs = services.operations.documentsOf(account.id)
-docs.put('store', 'watchlistGroups', [{ id: 'grp-1', name: 'Drinks' }])
+docs.put('store', 'watchlistGroups', [
+  { id: 'grp-1', name: 'Drinks' },
+  { id: 'grp-2', name: 'Oil and gas' },
+])
 const entry = (symbol: string, groupIds: string[]) => ({ symbol, stockName: symbol, groupIds })
 docs.put('watchlist', 'list', { entries: [entry('600519.SH', ['grp-1']), entry('AAPL', [])], hasRemoved: false })
 
@@ -31,6 +34,16 @@ test.each([
   ['Create a group called Tech and put AAPL in it', { op: 'create', name: 'Tech', items: [{ displaySymbol: 'AAPL' }] }],
   ['Rename the Drinks group to Spirits', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
   ['把Drinks组改名叫白酒', { op: 'rename', groupId: 'grp-1', name: '白酒' }],
+  // Names are neither cut nor read as words, and nothing around them belongs to them.
+  ['Create a group called Coal and steel', { op: 'create', name: 'Coal and steel' }],
+  ['Create a group called "Gold, silver"', { op: 'create', name: 'Gold, silver' }],
+  ['Add AAPL to my Oil and gas group', { op: 'move', direction: 'in', groupId: 'grp-2' }],
+  ['Delete my Oil and gas group', { op: 'delete', groupId: 'grp-2' }],
+  ['Rename the Drinks group to Spirits for me', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
+  ['把Drinks组改名为核心吧', { op: 'rename', groupId: 'grp-1', name: '核心' }],
+  ['Drinksグループをチップに改名して', { op: 'rename', groupId: 'grp-1', name: 'チップ' }],
+  ['Change the name of the Drinks group to Spirits', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
+  ['Rename my Drinks group to "Big Tech" and add AAPL to it', { op: 'rename', groupId: 'grp-1', name: 'Big Tech' }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
   expect(action?.watchlistGroupChange).toMatchObject(change)

@@ -73,6 +73,7 @@ import { leftOutOf } from './leftOut.ts'
 import { colorIn } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
+import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
@@ -348,7 +349,13 @@ export async function carryOutRequests(
   if ((isName || isAnalysisAlone(question)) && !isAskedFor) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const found = await reading.turns.run(clausesOf(question, reading.request, catalogue))
+  const signed = withNameSigns(question, reading)
+  const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
+  const found = cut.map((clause) => ({
+    ...clause,
+    text: signed.withNames(clause.text),
+    ...(clause.plain && { plain: signed.withNames(clause.plain) }),
+  }))
   const all = withThingsForbidden(withoutCorrected(withoutSettled(found), catalogue), catalogue)
   const clauses = all.filter(({ text }) => !isOrder(text))
   if (clauses.length < all.length) {

@@ -31,6 +31,7 @@ import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 import { ALERTS } from './manageAlerts.ts'
+import { RENAMES } from './memberRequests.ts'
 import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
@@ -250,6 +251,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.plain || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
+  if (kind === 'watch.arrange' && RENAMES.test(before.text) && LISTS.test(text) && GOES_ON.test(text))
+    return 'watch.add'
   // "字太小了，放大点" is no zoom.
   if (clause.guesses[0]!.kind === 'chart.view' && LETTERS.test(before.text) && COMPLAINS.test(before.text))
     return 'settings'
@@ -388,7 +391,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (KEEPS_AN_EYE.test(one.text) && other.guesses[0]!.kind === 'alert.add') return false
   if (isForAlert && !holdsAny(other.text, ALERT)) return false
   const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
-  const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add')
+  const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text))
   if (isOfOneKind && GOES_ON.test(other.text)) return false
   // "Turn off Heikin Ashi and give me candles" asks for one type.
   if (isOfOneKind && kind === 'chart.type' && !forbids(one.text)) return false

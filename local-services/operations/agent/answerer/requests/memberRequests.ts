@@ -8,6 +8,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
+import { newNameIn } from './nameSigns.ts'
 
 export const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表',
@@ -72,19 +73,8 @@ const NEW_GROUP =
   /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|(?:グループ|という組)[もを]?(?:新しく)?(?:作|追加)|그룹[을도]? ?(?:하나 ?)?(?:만들|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
-const RENAMES = /\brename\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
-const QUOTED_NAME = String.raw`\s*["“「『']?([^"”」』'，。,.!！]+?)["”」』']?(?:\s*(?:[分群]?[组組]|group))?[\s.。!！]*$`
-/** "Rename the Tech group to Big Tech", "把长线组改名为核心". */
-const NEW_NAME = new RegExp(
-  [
-    String.raw`\brename\b.*?(?<=\S)(?=\s+(?:to|as)\s)\s+(?:to|as)${QUOTED_NAME}`,
-    `(?:改名|重命名|更名|改)[叫成为為]*${QUOTED_NAME}`,
-  ].join('|'),
-  'iu',
-)
-/** "Create a group called Banks". */
-const NAME_OF_GROUP =
-  /(?:叫做?|名字?[叫为為是]|名称[为為]|\b(?:called|named)\b)\s*["“「『']?([^"”」』'，。,.!！]+?)(?=["”」』'，。,.!！]|\s+(?:and|then|with)\b|$)|["“「『]([^"”」』]+)["”」』]/iu
+export const RENAMES = /\brename\b|\bchange the name\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
+const IN_QUOTES = /["“「『]([^"”」』]+)["”」』]/u
 /** "新分组：龙头", "make a group for REITs" */
 const NAME_BEHIND_GROUP =
   /(?:新分?[组組]|建分?[组組])(?:\s*[:：]\s*|\s+|放)([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|['‘]([^'’]+)['’](?:이?라는)? ?그룹|([^\s、。]+)という(?:グループ|组|組)|([^\s]+?)이?라는 그룹/iu
@@ -100,11 +90,15 @@ const NO_GROUP: Texts = {
   ko: '관심종목에 그런 그룹이 없어 변경하지 않았습니다.',
 }
 
+const INTO_IT = /\b(?:to|in|into) it\b|[进进]去|里面/iu
+
 export const watch: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
   if (OF_OTHER_LISTS.test(text) && !holdsAny(text, WATCHLIST)) return false
-  const named = groupMeantIn(answering, text)
+  // "Rename my Tech group to Chips and add AAPL to it"
+  const spokenOf = INTO_IT.test(text) ? groupNamedIn(request.before, answering.reading) : undefined
+  const named = groupMeantIn(answering, text) ?? (spokenOf && { ...spokenOf, rest: text.replace(INTO_IT, ' ') })
   if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
   const about = named?.rest ?? text
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
@@ -173,10 +167,11 @@ function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof g
 export const arrangeWatchlist: RequestHandler = async (answering, { text, quote }) => {
   if (RENAMES.test(text)) return renameGroup(answering, { text, quote })
   const name = NEW_GROUP.test(text)
-    ? (NAME_OF_GROUP.exec(text) ?? NAME_BEHIND_GROUP.exec(text) ?? NAME_BEFORE_GROUP.exec(text))
+    ? (newNameIn(text) ??
+      (IN_QUOTES.exec(text) ?? NAME_BEHIND_GROUP.exec(text) ?? NAME_BEFORE_GROUP.exec(text))
         ?.slice(1)
         .find(Boolean)
-        ?.trim()
+        ?.trim())
     : undefined
   if (name) {
     const instrumentIds = listedInstrumentsIn(answering, text.slice(text.indexOf(name) + name.length))
@@ -206,7 +201,7 @@ async function renameGroup(
   answering: Answering,
   { text, quote }: Pick<ClauseRequest, 'text' | 'quote'>,
 ): Promise<boolean | void> {
-  const name = NEW_NAME.exec(text)?.slice(1).find(Boolean)?.trim()
+  const name = newNameIn(text)
   if (!name) return false
   const named = groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
   if (!named) return GROUP.test(text) ? answering.say(NO_GROUP) : false

@@ -1,0 +1,65 @@
+// Names that the user has given or gives: of groups, in quotation marks, behind "called". Nothing else may read their words.
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import { withoutQuotations } from './requestIn.ts'
+import { changesIn, hasChartVerb } from './verbs.ts'
+
+/** Letters of a script that nobody here writes in. Each name gets one, as often as it has characters, so places stay. */
+const FIRST_SIGN = 0xa000
+const SIGNS = /([\ua000-\ua48c])\1*/g
+const QUOTED = /["“「『]([^"”」』]+)["”」』]/gu
+/** What the user can give a name to. */
+const NAMED_THINGS = /\b(?:group|list|folder|script|strategy)\b|组|分类|脚本|策略|グループ|그룹/i
+/** A new name stands behind one of these, but before the verb in Japanese and Korean. */
+const NAMES_NEXT =
+  /\b(?:called|named)\s+|\b(?:rename|change the name of)\b.*?\s(?:to|as)\s+|(?:改名|重命名|更名)[叫成为]*\s*|(?:组|分类|名字?|名称)(?:叫做?|为|是)\s*/iu
+const NAMED_BEFORE = /を([^を、。]+?)に(?:改名|リネーム|変え|変更)|[을를] ([^\s]+?)(?:으로|로) (?:바꿔|변경)/u
+/** It ends at one of these if a verb follows there: "Oil and gas", but "Banks and add AAPL". */
+const JOINTS = /\s+(?:and|then)\s+|\s*[,，、]\s*/gu
+const SENTENCE_END = /[。.!！?？\n]|\s+with\b/u
+const IN_QUOTES = /^["“「『'‘]([^"”」』'’]+)/u
+const POLITE = /(?:\s+(?:please|for me|thanks|thank you))+\s*$|[吧呗哦啊]+\s*$/iu
+const NEXT_REQUEST = /^(?:把|将|再|放|put|then)/i
+const FIRST_WORDS = 12
+
+interface NameSigns {
+  text: string
+  /** Puts the names back into a part of the text. */
+  withNames: (part: string) => string
+}
+
+/** Puts signs in the place of such names, which count as words but mean nothing. */
+export function withNameSigns(written: string, { docs }: Pick<Reading, 'docs'>): NameSigns {
+  // Alone within the marks, a whole request was copied from an example.
+  const quoted = hasChartVerb(withoutQuotations(written)) ? [...written.matchAll(QUOTED)].map(([, name]) => name!) : []
+  const groups = readWatchlistGroups(docs).flatMap(({ name }) => (/\W/.test(name.trim()) ? name : []))
+  const names = [...quoted, newNameIn(written), ...groups].filter((name) => name !== undefined && name.trim() !== '')
+  const found: string[] = []
+  let text = written
+  for (const name of names as string[]) {
+    const place = text.toLowerCase().indexOf(name.toLowerCase())
+    if (place < 0) continue
+    const end = place + name.length
+    const sign = String.fromCharCode(FIRST_SIGN + found.length)
+    found.push(written.slice(place, end))
+    text = text.slice(0, place) + sign.repeat(name.length) + text.slice(end)
+  }
+  const nameOf = (_: string, sign: string) => found[sign.charCodeAt(0) - FIRST_SIGN] ?? ''
+  return { text, withNames: (part) => part.replaceAll(SIGNS, nameOf) }
+}
+
+/** The name that a group or a script is to have, without what stands around it. */
+export function newNameIn(written: string): string | undefined {
+  if (!NAMED_THINGS.test(written)) return undefined
+  const start = NAMED_BEFORE.test(written) ? null : NAMES_NEXT.exec(written)
+  if (!start) return NAMED_BEFORE.exec(written)?.slice(1).find(Boolean)
+  const behind = written.slice(start.index + start[0].length)
+  const [, quoted] = IN_QUOTES.exec(behind) ?? []
+  if (quoted) return quoted
+  const [rest = ''] = behind.split(SENTENCE_END)
+  const joint = [...rest.matchAll(JOINTS)].find(({ index, 0: words }) => {
+    const next = rest.slice(index + words.length)
+    return NEXT_REQUEST.test(next) || changesIn(next.slice(0, FIRST_WORDS)).length > 0
+  })
+  return rest.slice(0, joint?.index).replace(POLITE, '').trim() || undefined
+}
