@@ -303,8 +303,7 @@ export class Agent extends Owner {
   private async loadMeans(): Promise<Means> {
     const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
     const { answerByRules } = await import('./answerer/answerByRules.ts')
-    const { markKeyLevels } = await import('./answerer/requests/markKeyLevels.ts')
-    const { runPineDraft } = await import('./answerer/requests/runPineDraft.ts')
+    const { markKeyLevels, runPineDraft } = await import('./answerer/requests/answerButtons.ts')
     const { alertAtLevel } = await import('./answerer/requests/alertAtLevel.ts')
     const direct = { mark_key_levels: markKeyLevels, pine_run: runPineDraft, card: alertAtLevel }
     const { answerer, model } = this.options

@@ -7,7 +7,7 @@ const LATIN = /^[a-z]/i
  * Finds any of the words in a text, longer ones first. Each text of the lists holds words with "|" between them. People
  * mix languages, so those of all five count. A language with spaces has whole words.
  */
-export function anyWordOf(...lists: Texts[]): RegExp {
+export function anyWordOf(...lists: Partial<Texts>[]): RegExp {
   const words = lists.flatMap((list) => Object.values(list).flatMap((text) => text.split('|')))
   const longestFirst = [...new Set(words)].toSorted((a, b) => b.length - a.length)
   const latin = longestFirst.filter((word) => LATIN.test(word)).join('|')
@@ -116,9 +116,9 @@ export function findKey<Key>(question: string, words: Words<Key>): Key | undefin
   return words.find(({ word }) => holdsWord(text, word))?.key
 }
 
-export function toWords<Key extends string>(rows: Partial<Record<Key, Texts | string>>): Words<Key> {
-  const words = Object.entries<Texts | string | undefined>(rows).flatMap(([key, row]) => {
-    const lists = typeof row === 'object' ? LANGUAGES.map((language) => row[language]) : [row ?? '']
+export function toWords<Key extends string>(rows: Partial<Record<Key, Partial<Texts> | string>>): Words<Key> {
+  const words = Object.entries<Partial<Texts> | string | undefined>(rows).flatMap(([key, row]) => {
+    const lists = typeof row === 'object' ? LANGUAGES.map((language) => row[language] ?? '') : [row ?? '']
     return lists.flatMap((list) =>
       list
         .toLowerCase()

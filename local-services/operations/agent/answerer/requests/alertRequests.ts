@@ -24,16 +24,9 @@ import { withPricesInDigits } from './spokenPrices.ts'
 
 /** "Its support" is a price as well, which the report knows. */
 const AT_LEVEL = {
-  support: anyWordOf({
-    'zh-CN': '支撑位|支撑',
-    'zh-TW': '',
-    en: 'support',
-    ja: '支持線|サポート',
-    ko: '지지선|지지',
-  }),
+  support: anyWordOf({ 'zh-CN': '支撑位|支撑', en: 'support', ja: '支持線|サポート', ko: '지지선|지지' }),
   resistance: anyWordOf({
-    'zh-CN': '阻力位|阻力|压力位',
-    'zh-TW': '压力',
+    'zh-CN': '阻力位|阻力|压力位|压力',
     en: 'resistance',
     ja: '抵抗線|レジスタンス',
     ko: '저항선|저항',
@@ -44,14 +37,12 @@ const SIDES = ['support', 'resistance'] as const
 const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点)/i
 const RISES = anyWordOf({
   'zh-CN': '涨幅|涨|升',
-  'zh-TW': '',
   en: 'up|rises|rise|gains|gain|climbs|jumps',
   ja: '上がっ|上が|上昇',
   ko: '오르|상승',
 })
 const FALLS = anyWordOf({
-  'zh-CN': '跌幅|跌|降|回撤',
-  'zh-TW': '回档',
+  'zh-CN': '跌幅|跌|降|回撤|回档',
   en: 'down|falls|fall|drops|drop|loses|dips',
   ja: '下がっ|下が|下落',
   ko: '내리|떨어|하락',
@@ -59,14 +50,12 @@ const FALLS = anyWordOf({
 /** Where the price is to be from the present one. "Drops over 5%" has a verb that tells more. */
 const HIGHER = anyWordOf({
   'zh-CN': '高于现价|比现价高',
-  'zh-TW': '',
   en: 'above the current price|above|higher|over',
   ja: '現在値より\\s*高くなっ|高く',
   ko: '현재가보다\\s*높아지|높',
 })
 const LOWER = anyWordOf({
   'zh-CN': '低于现价|比现价低',
-  'zh-TW': '',
   en: 'below the current price|below|lower|under',
   ja: '現在値より\\s*安くなっ|安く',
   ko: '현재가보다\\s*낮아지|낮',

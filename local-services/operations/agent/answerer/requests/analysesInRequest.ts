@@ -2,7 +2,7 @@
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { sameText } from '#local-services/operations/api/languages.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
-import { choicesIn } from './choices.ts'
+import { choicesIn } from './verbs.ts'
 
 const ANALYSES = rowsOf<AdvancedIndicatorType>({
   CHANLUN:

@@ -3,7 +3,7 @@ import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { sameText } from '#local-services/operations/api/languages.ts'
 import type { ChartSettings, ChartType } from '#packages/core/chart/ChartSettings.ts'
-import { choicesIn } from './choices.ts'
+import { choicesIn } from './verbs.ts'
 
 /** Words that mean a type of chart in any request. */
 const TYPES: Partial<Record<ChartType, string>> = {

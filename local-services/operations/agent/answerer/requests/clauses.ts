@@ -467,8 +467,7 @@ function isTimeframeAlone(text: string): boolean {
 const FOR_CHART =
   /[图棒]|[k][线線]|\b(?:charts?|candles?|candlesticks?|bars?|please|pls|plz|instead|back|switch|go)\b|チャート|에서|차트|吧|就[好行]|[换換切改回]/i
 const CHART_WORDS = anyWordOf({
-  'zh-CN': '图表|K线图|K线|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线',
-  'zh-TW': 'K棒',
+  'zh-CN': '图表|K线图|K线|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线|K棒',
   en: 'candles|candle|candlesticks|candlestick|bar|bars|charts|timeframe|interval|instead|switch|change|make|set|show|use|view',
   ja: 'チャート|足|線',
   ko: '차트|봉',

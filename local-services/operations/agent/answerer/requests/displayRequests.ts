@@ -123,8 +123,7 @@ const LAST_BARS =
   /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
 const ZOOM = anyWordOf({
-  'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到',
-  'zh-TW': '卷动到',
+  'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到|卷动到',
   en: 'zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to',
   ja: 'ズーム|移動|スクロール',
   ko: '확대|이동|스크롤',

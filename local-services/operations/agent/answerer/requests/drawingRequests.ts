@@ -36,27 +36,19 @@ import { addIndicators, hideIndicators, INDICATORS, removeIndicators, REST } fro
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 import { lookIn } from './looks.ts'
-import { shiftIn } from './priceShifts.ts'
 import { withoutQuotations } from './requestIn.ts'
-import { withPricesInDigits } from './spokenPrices.ts'
+import { shiftIn, withPricesInDigits } from './spokenPrices.ts'
 
 const AND = /\band\b|[&和与跟及、]|と|[와과랑]\s|하고\s/i
 
 const LEVELS = anyWordOf({
   'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
-  'zh-TW': '',
   en: 'level|levels|key level|key levels|support|resistance|highs and lows|high and low',
   ja: '節目|支持線|抵抗線|サポート|レジスタンス',
   ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
 })
 
-const ALL = anyWordOf({
-  'zh-CN': '所有|全|都',
-  'zh-TW': '',
-  en: 'all|every',
-  ja: 'すべて|全部',
-  ko: '모든|전부|모두|다(?=\\s)',
-})
+const ALL = anyWordOf({ 'zh-CN': '所有|全|都', en: 'all|every', ja: 'すべて|全部', ko: '모든|전부|모두|다(?=\\s)' })
 const PRESENT_PRICE =
   /[现現最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
 /** The prices of some days that a line can be drawn at. */
@@ -224,8 +216,7 @@ const AROUND = [
   ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
   anyWordOf({
     'zh-CN':
-      '截图前|截图|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点',
-    'zh-TW': '回档',
+      '截图前|截图|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点|回档',
     en: 'first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
     ja: 'いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
     ko: '치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',

@@ -13,80 +13,54 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */
-const DRAWINGS: Record<string, Texts> = {
+const DRAWINGS: Record<string, Partial<Texts>> = {
   trendLine: {
     'zh-CN': '趋势线|斜线',
-    'zh-TW': '',
     en: 'trend line|trend lines|trendline|trendlines',
     ja: 'トレンドライン|斜め線',
     ko: '추세선',
   },
   horizontalLine: {
     'zh-CN': '水平线|横线',
-    'zh-TW': '',
     en: 'horizontal line|horizontal lines|horizontal one|horizontal ones|horizontals|hline|hlines',
     ja: '水平線|横線',
     ko: '수평선|가로선',
   },
   verticalLine: {
     'zh-CN': '竖线|垂直线|竖直线',
-    'zh-TW': '',
     en: 'vertical line|vertical lines|verticals',
     ja: '縦線|垂直線',
     ko: '세로선|수직선',
   },
   fibRetracement: {
-    'zh-CN': '斐波那契|黄金分割',
-    'zh-TW': '费波那契|费波',
+    'zh-CN': '斐波那契|黄金分割|费波那契|费波',
     en: 'fibonacci|fibonacci retracement|fib retracement|fib|fibs|retracements',
     ja: 'フィボナッチ|フィボ',
     ko: '피보나치|피보',
   },
   rectangle: {
     'zh-CN': '矩形|方框|箱体|框',
-    'zh-TW': '',
     en: 'rectangle|rectangles|box|boxes|zone|zones',
     ja: '長方形|四角|ボックス',
     ko: '사각형|박스|네모',
   },
   channel: {
     'zh-CN': '通道线|平行通道|通道',
-    'zh-TW': '',
     en: 'channel|channels|parallel channel',
     ja: 'チャネルライン|チャネル',
     ko: '채널 선|채널',
   },
-  pitchfork: {
-    'zh-CN': '音叉|叉子线',
-    'zh-TW': '',
-    en: 'pitchfork|pitchforks',
-    ja: 'ピッチフォーク',
-    ko: '피치포크',
-  },
-  gann: {
-    'zh-CN': '江恩线|江恩扇|甘氏扇形|江恩|甘氏',
-    'zh-TW': '甘氏线',
-    en: 'gann fan|gann box|gann',
-    ja: 'ギャン',
-    ko: '갠',
-  },
-  arrow: {
-    'zh-CN': '箭头标记|箭头',
-    'zh-TW': '',
-    en: 'arrow|arrows',
-    ja: '矢印',
-    ko: '화살표 표시|화살표',
-  },
+  pitchfork: { 'zh-CN': '音叉|叉子线', en: 'pitchfork|pitchforks', ja: 'ピッチフォーク', ko: '피치포크' },
+  gann: { 'zh-CN': '江恩线|江恩扇|甘氏扇形|江恩|甘氏|甘氏线', en: 'gann fan|gann box|gann', ja: 'ギャン', ko: '갠' },
+  arrow: { 'zh-CN': '箭头标记|箭头', en: 'arrow|arrows', ja: '矢印', ko: '화살표 표시|화살표' },
   text: {
-    'zh-CN': '文字标注|文字备注|文字|备注|注释|便签',
-    'zh-TW': '文字注记|注解|便利贴',
+    'zh-CN': '文字标注|文字备注|文字|备注|注释|便签|文字注记|注解|便利贴',
     en: 'text|texts|note|notes|text notes|label|labels',
     ja: 'テキスト|メモ|文字|注釈',
     ko: '메모 글자|글자|글씨|메모|텍스트',
   },
   '': {
     'zh-CN': '绘图|画线|划线|画图|画的线|画的东西|画的|标记|标注|线',
-    'zh-TW': '',
     en: 'drawing|drawings|scribbles|mark|marks|line|lines',
     ja: '描画|マーク|ライン|線',
     ko: '드로잉|그림|표시|선',
@@ -106,14 +80,12 @@ const DRAWING_WORDS = toWords(DRAWINGS)
 /** "帮我删掉" says nothing of whose they are. */
 export const OWN = anyWordOf({
   'zh-CN': '(?<![帮幫给給替])我的?',
-  'zh-TW': '',
   en: 'my|mine|i drew|i made|i have drawn',
   ja: '私の|自分の|自分で',
   ko: '내가|내|제가|제',
 })
 export const AGENTS = anyWordOf({
   'zh-CN': '你的|你画|你标|AI画|AI标|标注|标记',
-  'zh-TW': '',
   en: "your|yours|ai|ai's|agent's|you drew|you just drew|you have drawn|mark|marks|annotations",
   ja: 'あなたの|エージェントの|AIが|マーク',
   ko: '네가|에이전트|표시한',

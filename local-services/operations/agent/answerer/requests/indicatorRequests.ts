@@ -30,18 +30,11 @@ import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastCha
 
 export const ALL_INDICATORS = anyWordOf({
   'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
-  'zh-TW': '',
   en: 'all indicators|all the indicators|all my indicators|all other indicators|every indicator|the indicators|my indicators|clear the chart|clean the chart|remove everything',
   ja: '指標を全部|指標をすべて|指標全部|全部の指標|すべてのインジケーター|全部のインジケーター|インジケーターを全部|インジケーターをすべて|指標全',
   ko: '모든 지표|지표 전부|지표를 전부|지표 다|지표를 모두',
 })
-export const INDICATORS = anyWordOf({
-  'zh-CN': '指标',
-  'zh-TW': '',
-  en: 'indicators',
-  ja: 'インジケーター|指標',
-  ko: '지표',
-})
+export const INDICATORS = anyWordOf({ 'zh-CN': '指标', en: 'indicators', ja: 'インジケーター|指標', ko: '지표' })
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
   /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,4}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i

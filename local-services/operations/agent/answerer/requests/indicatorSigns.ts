@@ -6,7 +6,6 @@ import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { OVER_LEVELS } from './overLevels.ts'
 import { ABOVE, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 const TIMEFRAME_UNSUPPORTED: Texts = {
@@ -19,8 +18,7 @@ const TIMEFRAME_UNSUPPORTED: Texts = {
 
 /** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
 const TELLS_WHEN = anyWordOf({
-  'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声',
-  'zh-TW': '警示|跟我说|跟我讲',
+  'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声|警示|跟我说|跟我讲',
   en: 'when|if|once|as soon as|alert|notify|remind',
   ja: 'たら|時に|通知|アラート|時|後',
   ko: '면|때|알림',
@@ -28,45 +26,48 @@ const TELLS_WHEN = anyWordOf({
 /** What else stands in such sentences. */
 const AROUND = anyWordOf({
   'zh-CN': '就|出现|形成|发生|收盘价|收盘|线',
-  'zh-TW': '',
   en: 'makes|make|forms|there is|closes|close|crosses|on|the',
   ja: '出|形成し|なっ|終値|し|線',
   ko: '나오|발생하|생기|종가',
 })
 
+/** Where overbought and oversold begin for each indicator, as in the editor of the alerts panel. */
+export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: number }>> = {
+  RSI: { rises_to: 80, falls_to: 20 },
+  KDJ: { rises_to: 80, falls_to: 20 },
+  CCI: { rises_to: 100, falls_to: -100 },
+  WR: { rises_to: -20, falls_to: -80 },
+}
+
 const SIGN_WORDS = {
   golden_cross: anyWordOf({
-    'zh-CN': '金叉',
-    'zh-TW': '黄金交叉',
+    'zh-CN': '金叉|黄金交叉',
     en: 'golden cross|bullish cross|crosses? up(?!.{0,9}\\d)',
     ja: 'ゴールデンクロス',
     ko: '골든크로스|골든 크로스',
   }),
   death_cross: anyWordOf({
-    'zh-CN': '死叉',
-    'zh-TW': '死亡交叉',
+    'zh-CN': '死叉|死亡交叉',
     en: 'death cross|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)',
     ja: 'デッドクロス',
     ko: '데드크로스|데드 크로스',
   }),
   bullish_divergence: anyWordOf({
     'zh-CN': '底背离',
-    'zh-TW': '',
     en: 'bullish divergence',
     ja: '強気ダイバージェンス',
     ko: '상승 다이버전스',
   }),
   bearish_divergence: anyWordOf({
     'zh-CN': '顶背离',
-    'zh-TW': '',
     en: 'bearish divergence',
     ja: '弱気ダイバージェンス',
     ko: '하락 다이버전스',
   }),
 }
 const EXTREME_WORDS = {
-  rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
-  falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
+  rises_to: anyWordOf({ 'zh-CN': '超买', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
+  falls_to: anyWordOf({ 'zh-CN': '超卖', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
 }
 /** "RSI14", "MA(20)", "the 20-day MA" */
 const CODE = new RegExp(

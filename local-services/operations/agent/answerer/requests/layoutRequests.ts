@@ -13,53 +13,47 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 type Grid = (typeof CHART_GRIDS)[number]
-const GRIDS: Partial<Record<Grid, Texts>> = {
+const GRIDS: Partial<Record<Grid, Partial<Texts>>> = {
   '1x1': {
-    'zh-CN': '取消分屏|合并成一个|一个窗口|单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表',
-    'zh-TW': '取消分割',
+    'zh-CN': '取消分屏|合并成一个|一个窗口|单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表|取消分割',
     en: 'unsplit|one pane|1x1|just one chart|one chart|single chart|1 chart|a single chart',
     ja: '分割やめ|分割を解除|1枚|チャート一つだけ|チャートを1つ|1つのチャート|1画面',
     ko: '분할 해제|한 화면|하나로 합|차트 한 개|화면 하나|차트 하나|차트 1개',
   },
   '1x2': {
     'zh-CN':
-      '双屏|分两屏|分成两|分成2|一分为二|两屏|左右分屏|左右两张|分屏|两图|两张图|两个图表|2张图|双图|两个图|2个图',
-    'zh-TW': '左右两个图|分割画面|两张',
+      '双屏|分两屏|分成两|分成2|一分为二|两屏|左右分屏|左右两张|分屏|两图|两张图|两个图表|2张图|双图|两个图|2个图|左右两个图|分割画面|两张',
     en: 'side by side|in half|split screen|split the screen|1x2|two panes|two charts|2 charts',
     ja: '2分割|左右に|チャートを2つ|2つのチャート|2画面',
     ko: '화면 분할|좌우로|차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
   },
   '2x1': {
     'zh-CN': '上下分屏|上下两张图|上下两张|上下两个图|上下两屏|上下并排',
-    'zh-TW': '',
     en: 'one on top, one below|below each other|stacked vertically|stack them vertically|one above the other|one on top and one below',
     ja: '上下に2つ|上下に並べ|上下に分割',
     ko: '위아래로',
   },
   '1x3': {
     'zh-CN': '三屏|三张图|三个图表|3张图|三个图|3个图',
-    'zh-TW': '',
     en: 'three panes|1x3|three charts|3 charts',
     ja: '3分割|チャートを3つ|3つのチャート',
     ko: '차트 셋|3분할|차트 세 개|차트 3개',
   },
   '2x2': {
-    'zh-CN': '四宫格|四图|四格|一分为四|分成四|分成4|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图',
-    'zh-TW': '四分割|四个视窗',
+    'zh-CN':
+      '四宫格|四图|四格|一分为四|分成四|分成4|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图|四分割|四个视窗',
     en: 'quad|in four|into four|four per screen|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
     ja: '4分割|4画面|チャートを4つ|4つのチャート',
     ko: '네 개로|차트 넷|4분할|차트 네 개|차트 4개',
   },
   '2x3': {
     'zh-CN': '六宫格|六屏|六张图|六个图表|6张图|六个图|6个图',
-    'zh-TW': '',
     en: '2x3|six panes|grid of six|six charts|6 charts',
     ja: '6分割|6画面|チャートを6つ|6つのチャート',
     ko: '차트 여섯|6분할|차트 여섯 개|차트 6개',
   },
   '3x3': {
     'zh-CN': '九宫格|九屏|九张图|九个图表|9张图|九个图|9个图',
-    'zh-TW': '',
     en: '3x3|3 by 3|nine panes|grid of nine|nine charts|9 charts',
     ja: '9分割|9画面|チャートを9つ|9つのチャート',
     ko: '차트 아홉|9분할|차트 아홉 개|차트 9개',

@@ -12,57 +12,15 @@ export interface Look {
 }
 
 const COLORS: Record<string, RegExp> = {
-  '#f23645': anyWordOf({
-    'zh-CN': '(?<!粉)红色|红的|[调改变换标涂]红',
-    'zh-TW': '',
-    en: 'red',
-    ja: '赤(?!三)',
-    ko: '빨간|빨강',
-  }),
-  '#089981': anyWordOf({
-    'zh-CN': '绿色|绿的|[调改变换标涂]绿',
-    'zh-TW': '',
-    en: 'green',
-    ja: '緑',
-    ko: '초록|녹색',
-  }),
-  '#2962ff': anyWordOf({
-    'zh-CN': '蓝',
-    'zh-TW': '',
-    en: 'blue',
-    ja: '青',
-    ko: '파란|파랑',
-  }),
-  '#f5a623': anyWordOf({
-    'zh-CN': '黄色|黄的|[调改变换]黄',
-    'zh-TW': '',
-    en: 'yellow',
-    ja: '黄色',
-    ko: '노란|노랑',
-  }),
-  '#ff6d00': anyWordOf({
-    'zh-CN': '橙色|橘色|橙的',
-    'zh-TW': '',
-    en: 'orange',
-    ja: 'オレンジ',
-    ko: '주황',
-  }),
-  '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '', en: 'purple|violet', ja: '紫', ko: '보라' }),
-  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', 'zh-TW': '', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
-  '#9e9e9e': anyWordOf({
-    'zh-CN': '灰色|灰的|[调改变换]灰',
-    'zh-TW': '',
-    en: 'gray|grey',
-    ja: 'グレー|灰色',
-    ko: '회색',
-  }),
-  '#ffffff': anyWordOf({
-    'zh-CN': '白色|白的|[调改变换]白',
-    'zh-TW': '',
-    en: 'white',
-    ja: '白色|白く|白に',
-    ko: '흰색|하얀',
-  }),
+  '#f23645': anyWordOf({ 'zh-CN': '(?<!粉)红色|红的|[调改变换标涂]红', en: 'red', ja: '赤(?!三)', ko: '빨간|빨강' }),
+  '#089981': anyWordOf({ 'zh-CN': '绿色|绿的|[调改变换标涂]绿', en: 'green', ja: '緑', ko: '초록|녹색' }),
+  '#2962ff': anyWordOf({ 'zh-CN': '蓝', en: 'blue', ja: '青', ko: '파란|파랑' }),
+  '#f5a623': anyWordOf({ 'zh-CN': '黄色|黄的|[调改变换]黄', en: 'yellow', ja: '黄色', ko: '노란|노랑' }),
+  '#ff6d00': anyWordOf({ 'zh-CN': '橙色|橘色|橙的', en: 'orange', ja: 'オレンジ', ko: '주황' }),
+  '#9c27b0': anyWordOf({ 'zh-CN': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
+  '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
+  '#9e9e9e': anyWordOf({ 'zh-CN': '灰色|灰的|[调改变换]灰', en: 'gray|grey', ja: 'グレー|灰色', ko: '회색' }),
+  '#ffffff': anyWordOf({ 'zh-CN': '白色|白的|[调改变换]白', en: 'white', ja: '白色|白く|白に', ko: '흰색|하얀' }),
 }
 const LOOKS: readonly { look: Look; words: RegExp }[] = [
   ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words })),

@@ -12,12 +12,10 @@ import { OTHERS } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
-import { shiftIn } from './priceShifts.ts'
-import { withPricesInDigits } from './spokenPrices.ts'
+import { shiftIn, withPricesInDigits } from './spokenPrices.ts'
 
 export const ALERTS = anyWordOf({
-  'zh-CN': '价格预警|预警|提醒|闹钟',
-  'zh-TW': '到价警示|警示',
+  'zh-CN': '价格预警|预警|提醒|闹钟|到价警示|警示',
   en: 'alert|alerts|price alert|price alerts|alarm|alarms',
   ja: 'アラート',
   ko: '알림|알람',
@@ -26,15 +24,13 @@ export const ALERTS = anyWordOf({
 /** The verbs. What is asked is known already, and they name nothing. */
 const VERBS = anyWordOf({
   'zh-CN':
-    '取消静音|解除静音|停用|禁用|启用|重启|解除|重新|清掉|清了|清|撤了|撤|干掉|作废|移除|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|开起来|开回来|关着|停着|停一停|挂起|冻结|改成|改到|改为|调到|调成|移到|移动|换成|挪到',
-  'zh-TW': '拿掉',
+    '取消静音|解除静音|停用|禁用|启用|重启|解除|重新|清掉|清了|清|撤了|撤|干掉|作废|移除|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|开起来|开回来|关着|停着|停一停|挂起|冻结|改成|改到|改为|调到|调成|移到|移动|换成|挪到|拿掉',
   en: 'disable|deactivate|enable|re-enable|reactivate|unmute|kill|wipe|scrap|freeze|hold|suspend|switch|off|delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|can go|no longer needed|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
   ja: 'ミュートを解除|ミュート|無効に|有効に|解除|クリア|削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
   ko: '음소거|무음|비활성화|활성화|해제|없애|중지|삭제해(?: ?줘)?|삭제|취소해(?: ?줘)?|취소|지워|일시 중지|일시중지|일시정지|일시 정지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
 })
 const MOVES = anyWordOf({
   'zh-CN': '改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|换成|设|一点',
-  'zh-TW': '',
   en: 'change|move|set|lower|raise|drag|bump|shift|update|edit|adjust|make|put|back to|should be|up|down|instead',
   ja: '変更|変えて|移動|移し|上げて|下げて|ずらして|にして',
   ko: '변경|바꿔|옮겨|올려|내려|수정|맞춰',
@@ -47,7 +43,6 @@ export const RESUMES =
 const AROUND = anyWordOf({
   'zh-CN':
     '刚才|线(?=[拖移挪])|还是|应该是|所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
-  'zh-TW': '',
   en: 'turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with|again|then|paused|stopped',
   ja: 'すべて|全部|設定した|価格|私|この|ください|止めてた|止めた|して|円|を|の|は|に|で|へ|と|から|も|現在',
   ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|멈춘|중지한|다시|시작|켜 ?주세요|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',

@@ -11,22 +11,19 @@ import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrum
 import { newNameIn } from './nameSigns.ts'
 
 export const WATCHLIST = anyWordOf({
-  'zh-CN': '自选股|自选|观察列表',
-  'zh-TW': '观察清单',
+  'zh-CN': '自选股|自选|观察列表|观察清单',
   en: 'watchlist|watch list',
   ja: 'ウォッチリスト|ウォッチ',
   ko: '관심종목|관심 종목|관심',
 })
 const ADD_TO = anyWordOf({
-  'zh-CN': '加入|添加|加到|加上|加|放进|放到',
-  'zh-TW': '新增',
+  'zh-CN': '加入|添加|加到|加上|加|放进|放到|新增',
   en: 'add|put',
   ja: '追加|入れて',
   ko: '추가|넣어',
 })
 const REMOVE_FROM = anyWordOf({
   'zh-CN': '删掉|删除|移除|移出|去掉|拿掉|取消',
-  'zh-TW': '',
   en: 'remove|delete|drop|take',
   ja: '削除|外して|消して',
   ko: '삭제|빼|제거',
@@ -37,8 +34,7 @@ const WATCH_FIRST =
 /** The list, its place and the chart's own instrument in other words: "丢进收藏夹", "add this ticker to my favourites". */
 const AROUND_WATCHED = anyWordOf({
   'zh-CN':
-    '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不|放',
-  'zh-TW': '清单|目前|这档|档|追踪',
+    '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不|放|清单|目前|这档|档|追踪',
   en: "list|lists|favorites|favourites|favorite|favourite|fav|symbol|ticker|stock|chart's|current|one|stick|drop|throw|save|keep|for later|into|off|out|unwatch|unfollow|unstar|remove|re-add|take|wrong|watch|do",
   ja: 'リスト|お気に入り|銘柄|登録|今|見てる|スター|星|つけ|付け|監視|入れ|とい|株|これ',
   ko: '목록|즐겨찾기|즐찾|별표|종목|등록|이거|지금|저장|담아|넣어|찍어|실래요|줄래요?',

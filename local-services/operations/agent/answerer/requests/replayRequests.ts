@@ -51,8 +51,7 @@ const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)
 /** What else stands in such a request and names no place to begin. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '行情|走势|分时|历史|盘中|盘|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张',
-  'zh-TW': 'K棒|开启',
+    '行情|走势|分时|历史|盘中|盘|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张|K棒|开启',
   en: "start|open|bar|bars|candle|candles|mode|random|date|session|session's|price|prices|action|run|play|go|at|day|market|move|moves|chart|alright|can|i|begin|beginning",
   ja: 'バー|相場|動き|適当な日|日|始めて|始める|開始|スタート|したい|見せて|見たい|の',
   ko: '차트|바|아무 날짜나|골라서|시작해|시작|켜|장|모드|움직임',

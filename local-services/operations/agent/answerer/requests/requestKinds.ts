@@ -19,232 +19,137 @@ interface RequestKind {
   isAnswered?: RegExp
 }
 
+const named = (simplified: string, traditional: string, en: string, ja: string, ko: string): Texts => {
+  return { 'zh-CN': simplified, 'zh-TW': traditional, en, ja, ko }
+}
+
 export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   'indicator.add': {
-    button: {
-      'zh-CN': '添加指标',
-      'zh-TW': '新增指標',
-      en: 'Add an indicator',
-      ja: 'インジケーターを追加',
-      ko: '지표 추가',
-    },
+    button: named('添加指标', '新增指標', 'Add an indicator', 'インジケーターを追加', '지표 추가'),
     about: 'whatIsShown',
   },
   'indicator.remove': {
-    button: {
-      'zh-CN': '移除指标',
-      'zh-TW': '移除指標',
-      en: 'Remove an indicator',
-      ja: 'インジケーターを削除',
-      ko: '지표 삭제',
-    },
+    button: named('移除指标', '移除指標', 'Remove an indicator', 'インジケーターを削除', '지표 삭제'),
     about: 'whatIsShown',
     takesAway: 'remove',
   },
   'indicator.change': {
-    button: {
-      'zh-CN': '修改指标',
-      'zh-TW': '修改指標',
-      en: 'Change an indicator',
-      ja: 'インジケーターを変更',
-      ko: '지표 변경',
-    },
+    button: named('修改指标', '修改指標', 'Change an indicator', 'インジケーターを変更', '지표 변경'),
     about: 'whatIsShown',
   },
   'indicator.hide': {
-    button: {
-      'zh-CN': '显示或隐藏指标',
-      'zh-TW': '顯示或隱藏指標',
-      en: 'Show or hide an indicator',
-      ja: 'インジケーターの表示切り替え',
-      ko: '지표 표시/숨김',
-    },
+    button: named(
+      '显示或隐藏指标',
+      '顯示或隱藏指標',
+      'Show or hide an indicator',
+      'インジケーターの表示切り替え',
+      '지표 표시/숨김',
+    ),
     about: 'whatIsShown',
     takesAway: 'hide',
   },
   'chart.open': {
-    button: { 'zh-CN': '打开图表', 'zh-TW': '開啟圖表', en: 'Open a chart', ja: 'チャートを開く', ko: '차트 열기' },
+    button: named('打开图表', '開啟圖表', 'Open a chart', 'チャートを開く', '차트 열기'),
     about: 'instrument',
     onEachChart: true,
   },
   'chart.timeframe': {
-    button: {
-      'zh-CN': '切换周期',
-      'zh-TW': '切換週期',
-      en: 'Change the timeframe',
-      ja: '時間足を変更',
-      ko: '주기 변경',
-    },
+    button: named('切换周期', '切換週期', 'Change the timeframe', '時間足を変更', '주기 변경'),
     about: 'instrument',
     onEachChart: true,
   },
   'chart.type': {
-    button: {
-      'zh-CN': '切换图表类型',
-      'zh-TW': '切換圖表類型',
-      en: 'Change the chart type',
-      ja: 'チャートの種類を変更',
-      ko: '차트 유형 변경',
-    },
+    button: named('切换图表类型', '切換圖表類型', 'Change the chart type', 'チャートの種類を変更', '차트 유형 변경'),
     about: 'instrument',
   },
-  'chart.view': {
-    button: { 'zh-CN': '调整显示', 'zh-TW': '調整顯示', en: 'Change the view', ja: '表示を変更', ko: '보기 변경' },
-    about: 'chart',
-  },
-  'chart.layout': {
-    button: {
-      'zh-CN': '调整布局',
-      'zh-TW': '調整版面',
-      en: 'Change the layout',
-      ja: 'レイアウトを変更',
-      ko: '레이아웃 변경',
-    },
-  },
+  'chart.view': { button: named('调整显示', '調整顯示', 'Change the view', '表示を変更', '보기 변경'), about: 'chart' },
+  'chart.layout': { button: named('调整布局', '調整版面', 'Change the layout', 'レイアウトを変更', '레이아웃 변경') },
   'draw.add': {
-    button: {
-      'zh-CN': '画到图上',
-      'zh-TW': '畫到圖上',
-      en: 'Draw on the chart',
-      ja: 'チャートに描く',
-      ko: '차트에 그리기',
-    },
+    button: named('画到图上', '畫到圖上', 'Draw on the chart', 'チャートに描く', '차트에 그리기'),
     about: 'whatIsShown',
     onEachChart: true,
     isAnswered: RegExp(String.raw`${ASKS_CROSS.source}|^\s*\d{6}的[^画标標]*$`, ASKS_CROSS.flags),
   },
   'draw.change': {
-    button: {
-      'zh-CN': '修改绘图',
-      'zh-TW': '修改繪圖',
-      en: 'Change a drawing',
-      ja: '描画を変更',
-      ko: '드로잉 변경',
-    },
+    button: named('修改绘图', '修改繪圖', 'Change a drawing', '描画を変更', '드로잉 변경'),
     about: 'whatIsShown',
     onEachChart: true,
   },
   'draw.remove': {
-    button: {
-      'zh-CN': '删除绘图',
-      'zh-TW': '刪除繪圖',
-      en: 'Delete drawings',
-      ja: '描画を削除',
-      ko: '드로잉 삭제',
-    },
+    button: named('删除绘图', '刪除繪圖', 'Delete drawings', '描画を削除', '드로잉 삭제'),
     about: 'whatIsShown',
     onEachChart: true,
     takesAway: 'remove',
   },
   'draw.hide': {
-    button: {
-      'zh-CN': '显示或隐藏绘图',
-      'zh-TW': '顯示或隱藏繪圖',
-      en: 'Show or hide drawings',
-      ja: '描画の表示切り替え',
-      ko: '드로잉 표시/숨김',
-    },
+    button: named(
+      '显示或隐藏绘图',
+      '顯示或隱藏繪圖',
+      'Show or hide drawings',
+      '描画の表示切り替え',
+      '드로잉 표시/숨김',
+    ),
     about: 'whatIsShown',
     onEachChart: true,
     takesAway: 'hide',
   },
   'analysis.show': {
-    button: {
-      'zh-CN': '打开分析',
-      'zh-TW': '開啟分析',
-      en: 'Show an analysis',
-      ja: '分析を表示',
-      ko: '분석 표시',
-    },
+    button: named('打开分析', '開啟分析', 'Show an analysis', '分析を表示', '분석 표시'),
     about: 'whatIsShown',
   },
   'alert.add': {
-    button: { 'zh-CN': '设置预警', 'zh-TW': '設定警示', en: 'Set an alert', ja: 'アラートを設定', ko: '알림 설정' },
+    button: named('设置预警', '設定警示', 'Set an alert', 'アラートを設定', '알림 설정'),
     about: 'instrument',
     onEachChart: true,
     // An hour, and no price.
     isAnswered: /\bwake me up at \d{1,2}(?: ?[ap]m)?\W*$/i,
   },
   'alert.change': {
-    button: {
-      'zh-CN': '修改预警',
-      'zh-TW': '修改警示',
-      en: 'Change an alert',
-      ja: 'アラートを変更',
-      ko: '알림 변경',
-    },
+    button: named('修改预警', '修改警示', 'Change an alert', 'アラートを変更', '알림 변경'),
     about: 'instrument',
     onEachChart: true,
   },
   'alert.remove': {
-    button: {
-      'zh-CN': '删除预警',
-      'zh-TW': '刪除警示',
-      en: 'Delete alerts',
-      ja: 'アラートを削除',
-      ko: '알림 삭제',
-    },
+    button: named('删除预警', '刪除警示', 'Delete alerts', 'アラートを削除', '알림 삭제'),
     about: 'instrument',
     onEachChart: true,
     takesAway: 'remove',
   },
   'alert.pause': {
-    button: {
-      'zh-CN': '暂停或恢复预警',
-      'zh-TW': '暫停或恢復警示',
-      en: 'Pause or resume alerts',
-      ja: 'アラートを一時停止・再開',
-      ko: '알림 일시 중지/재개',
-    },
+    button: named(
+      '暂停或恢复预警',
+      '暫停或恢復警示',
+      'Pause or resume alerts',
+      'アラートを一時停止・再開',
+      '알림 일시 중지/재개',
+    ),
     about: 'instrument',
     onEachChart: true,
     takesAway: 'pause',
   },
   'watch.add': {
-    button: {
-      'zh-CN': '加入自选',
-      'zh-TW': '加入自選',
-      en: 'Add to the watchlist',
-      ja: 'ウォッチリストに追加',
-      ko: '관심종목에 추가',
-    },
+    button: named('加入自选', '加入自選', 'Add to the watchlist', 'ウォッチリストに追加', '관심종목에 추가'),
     about: 'instrument',
     onEachChart: true,
   },
   'watch.remove': {
-    button: {
-      'zh-CN': '移出自选',
-      'zh-TW': '移出自選',
-      en: 'Remove from the watchlist',
-      ja: 'ウォッチリストから削除',
-      ko: '관심종목에서 삭제',
-    },
+    button: named('移出自选', '移出自選', 'Remove from the watchlist', 'ウォッチリストから削除', '관심종목에서 삭제'),
     about: 'instrument',
     onEachChart: true,
     takesAway: 'remove',
   },
   replay: {
-    button: {
-      'zh-CN': '控制回放',
-      'zh-TW': '控制回放',
-      en: 'Control the replay',
-      ja: 'リプレイを操作',
-      ko: '리플레이 조작',
-    },
+    button: named('控制回放', '控制回放', 'Control the replay', 'リプレイを操作', '리플레이 조작'),
     about: 'whatIsShown',
   },
-  settings: {
-    button: { 'zh-CN': '修改设置', 'zh-TW': '修改設定', en: 'Change the settings', ja: '設定を変更', ko: '설정 변경' },
-  },
+  settings: { button: named('修改设置', '修改設定', 'Change the settings', '設定を変更', '설정 변경') },
   panel: {
-    button: { 'zh-CN': '打开面板', 'zh-TW': '開啟面板', en: 'Open a panel', ja: 'パネルを開く', ko: '패널 열기' },
+    button: named('打开面板', '開啟面板', 'Open a panel', 'パネルを開く', '패널 열기'),
     // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
     isAnswered:
       /^(?!.*(?:打[开開]|[开開]启|[看去进進回]|显示|[调調叫拉弹]出|面板|窗口|[视視]窗|页|列表|清单|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|开|開|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
   },
-  undo: {
-    button: { 'zh-CN': '撤销改动', 'zh-TW': '復原變更', en: 'Undo the change', ja: '変更を元に戻す', ko: '변경 취소' },
-  },
+  undo: { button: named('撤销改动', '復原變更', 'Undo the change', '変更を元に戻す', '변경 취소') },
   'chart.compare': {
     about: 'instrument',
     // Figures are told for "Compare it with AAPL", but neither for "Put AAPL on the same chart" nor for "取消对比".

@@ -8,34 +8,21 @@ import { requestIn } from './requestIn.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
 const WRITE = anyWordOf({
-  'zh-CN': '写|编一|创建|生成|做一个|做个|[搞弄整来]一?个(?=[^，。]{0,6}代码)',
-  'zh-TW': '写|编一|建立|产生|做一个|做个|[搞弄来]一?个(?=[^，。]{0,6}程式码)',
+  'zh-CN':
+    '写|编一|创建|生成|做一个|做个|[搞弄整来]一?个(?=[^，。]{0,6}代码)|建立|产生|[搞弄来]一?个(?=[^，。]{0,6}程式码)',
   en: 'write|code|generate|create a|create an|make a|make me a|make an|build a|build me a|build an',
   ja: '書いて|作って|作成して',
   ko: '작성해|써 줘|써줘|만들어',
 })
-const SAVE = anyWordOf({
-  'zh-CN': '保存',
-  'zh-TW': '储存',
-  en: 'save',
-  ja: '保存して',
-  ko: '저장해',
-})
+const SAVE = anyWordOf({ 'zh-CN': '保存|储存', en: 'save', ja: '保存して', ko: '저장해' })
 const SCRIPT = anyWordOf({
   'zh-CN': '脚本|策略',
-  'zh-TW': '',
   en: 'script|strategy|pine',
   ja: 'スクリプト|ストラテジー|戦略',
   ko: '스크립트|전략',
 })
 /** One can be written, but not saved: that is said of those on the chart. */
-const INDICATOR = anyWordOf({
-  'zh-CN': '指标',
-  'zh-TW': '',
-  en: 'indicator',
-  ja: 'インジケーター|指標',
-  ko: '지표',
-})
+const INDICATOR = anyWordOf({ 'zh-CN': '指标', en: 'indicator', ja: 'インジケーター|指標', ko: '지표' })
 
 /** What leads to each ready script. An average can belong to any of them, so those of averages come last. */
 const READY_SCRIPTS = Object.entries({

@@ -14,14 +14,12 @@ import { colorIn } from './looks.ts'
 
 const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
-  'zh-TW': '',
   en: 'dark|darker|night mode|night theme|black background',
   ja: 'ダーク|暗い|暗く|夜間',
   ko: '다크|어두운',
 })
 const LIGHT = anyWordOf({
   'zh-CN': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
-  'zh-TW': '',
   en: 'light|lighter|bright|day mode|day theme|white background',
   ja: 'ライト|明るい|明るく',
   ko: '라이트|밝은',

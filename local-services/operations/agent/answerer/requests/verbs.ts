@@ -9,21 +9,18 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 const VERBS = {
   add: {
     'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增',
-    'zh-TW': '',
     en: 'add|put|overlay',
     ja: '追加|加えて|入れて',
     ko: '추가|넣어',
   },
   on: {
     'zh-CN': '打开|开启|显示',
-    'zh-TW': '',
     en: 'open|turn on|switch on|display|enable',
     ja: '開いて|表示して|オンにして|出して',
     ko: '열어|켜|표시해',
   },
   remove: {
     'zh-CN': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
-    'zh-TW': '',
     // "Take the RSI away"
     en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|take away',
     ja: '削除|消[しさ]|外[しさ]|消去',
@@ -31,52 +28,41 @@ const VERBS = {
   },
   off: {
     'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
-    'zh-TW': '',
     // Not "at yesterday's close".
     en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off',
     ja: '閉じ|オフに|やめて',
     ko: '꺼|끄|닫아|닫지',
   },
-  hide: { 'zh-CN': '隐藏', 'zh-TW': '', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨[겨기]' },
+  hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨[겨기]' },
   pause: {
     'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响',
-    'zh-TW': '',
     en: 'pause|mute|silence|disable|stop(?![- ]loss)(?! alert)',
     ja: '一時停止|停止|止め|ミュート',
     ko: '일시 중지|일시중지|중지|정지|멈춰|음소거',
   },
   go: {
     'zh-CN': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
-    'zh-TW': '',
     en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|take me to',
     ja: '切り替え|にして',
     ko: '전환|로 가',
   },
   set: {
-    'zh-CN': '改成|改为|设成|设为|设置为|调为',
-    'zh-TW': '设定为',
+    'zh-CN': '改成|改为|设成|设为|设置为|调为|设定为',
     en: 'set|change|adjust|make',
     ja: '変え|変更|設定して',
     ko: '바꿔|바꾸|변경|설정해',
   },
   /** These also ask to be told. */
-  see: {
-    'zh-CN': '看|用',
-    'zh-TW': '',
-    en: 'use|show|show me',
-    ja: '見せて',
-    ko: '보여 줘|보여줘|보여|열어 줘|열어줘|열어 주세요',
-  },
+  see: { 'zh-CN': '看|用', en: 'use|show|show me', ja: '見せて', ko: '보여 줘|보여줘|보여|열어 줘|열어줘|열어 주세요' },
   mark: {
     // "画20日均线", "画MACD", "画趋势线", but neither "我画的线" nor "画布".
     'zh-CN':
       '(?<!计)画(?=\\s*[\\da-z均趋支阻压关水斐费布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
-    'zh-TW': '',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
     ja: '描いて|引いて|マークして|示して|印を',
     ko: '표시해|그려|그어',
   },
-} satisfies Record<string, Texts>
+} satisfies Record<string, Partial<Texts>>
 export type Verb = keyof typeof VERBS
 
 function wordsOf(...verbs: readonly Verb[]): RegExp {
@@ -149,4 +135,40 @@ export const OTHERS =
 
 export function hasChartVerb(text: string): boolean {
   return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
+}
+
+/** What stands right before something that is to go, and right behind it. */
+const GOES = {
+  before:
+    /(?:\b(?:instead of|not|no more|off|enough|without|get rid of|leave|exit)(?: the| them)?|不要|[别別][用看]?|关掉|退出|去掉|不[看用]|取消|从)\s*$/i,
+  behind:
+    /^\s*图?\s*(?:(?:[换換]成|[换換]回|改成|改[为為]|变成)(?!用|\s*\d)|看[着著](?:累|费|花)|太|off\b|to (?:an? |the )?\w+\W*$|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
+}
+
+interface Row<Choice> {
+  choice: Choice
+  /** Finds them all. */
+  words: RegExp
+}
+
+/** Both in the order of the text. Of words that share characters, the longest counts. */
+export function choicesIn<Choice>(
+  text: string,
+  rows: readonly Row<Choice>[],
+): { wanted: Choice[]; unwanted: Choice[] } {
+  const found = rows.flatMap(({ choice, words }) => {
+    return [...text.matchAll(words)].map(({ index, 0: word }) => ({ choice, index, end: index + word.length }))
+  })
+  const isWithin = (one: (typeof found)[number], other: (typeof found)[number]) => {
+    const isShorter = one.end - one.index < other.end - other.index
+    return isShorter && one.index < other.end && one.end > other.index
+  }
+  const named = found
+    .filter((one) => !found.some((other) => isWithin(one, other)))
+    .toSorted((one, other) => one.index - other.index)
+  const goes = ({ index, end }: (typeof found)[number]) => {
+    return GOES.before.test(text.slice(0, index)) || GOES.behind.test(text.slice(end))
+  }
+  const choicesOf = (some: typeof found) => [...new Set(some.map(({ choice }) => choice))]
+  return { wanted: choicesOf(named.filter((one) => !goes(one))), unwanted: choicesOf(named.filter(goes)) }
 }
