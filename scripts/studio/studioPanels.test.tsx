@@ -7,6 +7,7 @@ import { analyzePineCompatibility } from '#pine/engine/analyzePineCompatibility.
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { RunButtonGroup } from './bar/RunButtonGroup.tsx'
 import { ScriptOutputPanel } from './log/ScriptLog.tsx'
 import { ScriptSidebar } from './modal/ScriptSidebar.tsx'
 import { Divider } from './Divider.tsx'
@@ -38,6 +39,28 @@ test('the output counts its lines by level and by subject, and each of them can 
   await expect.poll(lines).toEqual(['Began', 'Broke'])
   await page.getByRole('button', { name: /^All/ }).click()
   await expect.poll(lines).toEqual(['Began', 'A gap', 'One lot', 'Broke'])
+})
+
+test('the output says when it shows only its last lines, and when the filters leave none', async () => {
+  const entry = { level: 'info', message: 'Line', category: 'engine' } as const
+  store().addOutputLog(...Array.from({ length: 501 }, () => entry))
+  await render(<ScriptOutputPanel onAsked={() => {}} />)
+  await expect.element(page.getByText('Only the last 500 lines are shown')).toBeInTheDocument()
+  await page.getByRole('button', { name: /^Info/ }).click()
+  await expect.element(page.getByText('The filters hide all lines')).toBeVisible()
+})
+
+test('the second click of a double click on Run stops nothing', async () => {
+  const calls: string[] = []
+  const run = () => {
+    calls.push('run')
+    useScriptStore.setState({ isRunning: true })
+  }
+  await render(<RunButtonGroup onRunClick={run} onStop={() => calls.push('stop')} onOpenCapitalSettings={() => {}} />)
+  await page.getByRole('button', { name: /^Run/ }).first().dblClick()
+  expect(calls).toEqual(['run'])
+  await page.getByRole('button', { name: 'Stop' }).click()
+  expect(calls).toEqual(['run', 'stop'])
 })
 
 test("the strips under a script tell what the engine lacks, the first error and the cursor's place", async () => {

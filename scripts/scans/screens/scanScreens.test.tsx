@@ -178,3 +178,13 @@ test('of the watchlist, the stocks that were left out are taken in again togethe
   await page.getByRole('button', { name: 'Clear' }).click()
   await expect.poll(checked).toEqual([false, false, false])
 })
+
+test('of a long watchlist, as many stocks are ticked as one scan takes', async () => {
+  offerStrategies()
+  const watchlist = Array.from({ length: 12 }, (_, index) => ({ ...SHARE, code: String(600500 + index) }))
+  useAppStore.setState({ watchlist })
+  useCrossScan.setState({ showCrossScanConfig: true })
+  await render(<ScanScreens />)
+  await expect.element(page.getByRole('button', { name: 'Scan 10 instruments' })).toBeVisible()
+  await expect.poll(() => page.getByRole('checkbox', { checked: true }).elements().length).toBe(10)
+})

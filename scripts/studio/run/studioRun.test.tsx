@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import { mountChart } from '#chart/host/mountChart.testing.tsx'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { ChartScriptFeed } from '#scripts/chart/ChartScriptFeed.ts'
@@ -81,12 +82,19 @@ test.each([
     interrupt: () => useAppStore.setState({ currentSymbol: { code: 'MSFT', name: '', market: 'US', type: 'stock' } }),
     state: 'stale',
   },
-])('$name ends the run and its worker, and no result appears', async ({ interrupt, state }) => {
-  const { worker, look } = await startRun()
-  interrupt()
-  await expect.poll(() => worker.isTerminated).toBe(true)
-  expect(await look()).toEqual({ state, plots: [], hasResult: false, isBusy: false })
-})
+])(
+  '$name ends the run and its worker, no result appears, and a notice tells what the user may not know',
+  async (end) => {
+    const { interrupt, state } = end
+    const warn = vi.spyOn(notify, 'warning')
+    onTestFinished(() => warn.mockRestore())
+    const { worker, look } = await startRun()
+    interrupt()
+    await expect.poll(() => worker.isTerminated).toBe(true)
+    expect(await look()).toEqual({ state, plots: [], hasResult: false, isBusy: false })
+    expect(warn).toHaveBeenCalledTimes(state === 'stale' ? 1 : 0)
+  },
+)
 
 test.each([
   { name: 'narrower dates', change: () => store().setBacktestWindow('1y'), isCurrent: true },

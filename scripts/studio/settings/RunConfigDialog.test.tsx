@@ -48,3 +48,13 @@ test('each field of the backtest settings stores its own value, once they are co
     backtestComputeEndDate: '2024-03-04',
   })
 })
+
+test('after a run of all history, "Custom" still has the own dates', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  useAppStore.setState({ timeframe: '1d' })
+  useScriptStore.getState().setBacktestWindow('custom', { start: '2024-01-02', end: '2024-03-04' })
+  useScriptStore.getState().setBacktestWindow('all')
+  await render(<RunConfigDialog confirmText="Run" onConfirm={() => {}} onClose={() => {}} />)
+  await page.getByRole('combobox', { name: 'Range' }).selectOptions('Custom')
+  await expect.element(page.getByLabelText('From', { exact: true })).toHaveValue('2024-01-02')
+})

@@ -69,6 +69,15 @@ test('a half-typed date is none, and neither an empty one', async () => {
   expect(typed).toEqual([HALF_TYPED_DATE, '2030-03-31', HALF_TYPED_DATE, ''])
 })
 
+test('a date has a year of four digits, also without a limit of its own', async () => {
+  await render(<Input label="Day" type="date" />)
+  const field = page.getByLabelText('Day')
+  await field.click({ position: { x: 12, y: 10 } })
+  await userEvent.keyboard('010520245')
+  await expect.element(field).toHaveAttribute('max', '9999-12-31')
+  expect((field.element() as HTMLInputElement).value.split('-')[0]).toHaveLength(4)
+})
+
 test('a growing text area stays within its rows, and follows its width and being shown', async () => {
   const area = (value: string, style = {}) => (
     <div style={{ width: 600, ...style }}>
