@@ -15,6 +15,7 @@ import { runBacktest } from '#scripts/run/runBacktest.ts'
 import { FakeScriptWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { buildScanApplyConfig, openScanRow } from './openScanRow.ts'
@@ -107,6 +108,7 @@ beforeEach(async () => {
   device.recordUser('ann')
   persistenceManager.open(device.openTab())
   useAppStore.setState({ currentSymbol: STOCKS[0]!, watchlist: STOCKS })
+  useChartPreferencesStore.setState({ klineAdjust: 'qfq' })
   barsOf = (stock) => waves(200, Number(stock.code) % 100)
   postedCount = 0
   onPosted = undefined
@@ -334,6 +336,13 @@ describe('the scan of many', () => {
     expect(scores).toEqual(scores.toSorted((a, b) => b - a))
     expect(omissions).toMatchObject(Array(10).fill({ reason: 'lookahead', strategyTitle: 'Peeks' }))
     expect(new Set(omissions.map(({ stock }) => stock?.code)).size).toBe(10)
+  })
+
+  test('goes on with the price adjustment that it began with', async () => {
+    offer({ Fast: follows(5) })
+    onPosted = () => useChartPreferencesStore.setState({ klineAdjust: 'hfq' })
+    await handleTriggerCompute(KEYS)
+    expect(new Set(cross()!.results.map(({ adjustment }) => adjustment))).toEqual(new Set(['qfq']))
   })
 
   test('after Stop no run starts, and the stored result says that it is incomplete', async () => {
