@@ -1,9 +1,10 @@
 // Which other bars a script needs beside its own, for its requests and for the bar magnifier, which fills orders through
 // the bars inside a bar. Whoever runs a script fetches them before the run.
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
-import { barBefore, barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
+import { barBefore } from '#packages/core/markets/bar-grid/barGrid.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { parsePineTimeframe, type PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
 import type { PineBarSeries } from '#pine/PineExecuteOptions.ts'
 import { treeOf } from '#pine/reading/requests/scriptTrees.ts'
@@ -156,7 +157,9 @@ function warmupStart(period: PineTimeframeInfo, instrument: SessionInstrument, t
     // No market has a day before 1970, and an instrument without trading days none at all.
     for (let count = 0; count < MAX_WARMUP_BARS && day > 0;) {
       day = schedule.previousTradingDay(day)
-      count += isIntraday(period) ? barsOfDay(schedule, day, period.seconds / 60).starts.length : 1 / period.multiplier
+      // A day has at least as many bars as fit into its hours. To cut it into them took 10 ms for 500 days.
+      const openMs = schedule.windowsOf(day).reduce((sumMs, { startMs, endMs }) => sumMs + endMs - startMs, 0)
+      count += isIntraday(period) ? Math.max(1, openMs / (period.seconds * SECOND_MS)) : 1 / period.multiplier
     }
   }
   // A future's day begins the evening before, and its daily bar carries midnight.
