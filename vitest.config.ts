@@ -15,9 +15,12 @@ const TIMEOUT_MS = 900_000
 /** Longer than a busy machine may hold up a page, a worker or a service. A wait ends as soon as its state is there. */
 const POLL_TIMEOUT_MS = 120_000
 
-/** They take two minutes or more. Begun late, each would keep the others' cores waiting at the end. */
+/**
+ * They take a minute or more. Begun late, each would keep the others' cores waiting at the end. Where tests have run before,
+ * the times of that run decide about the rest, but a fresh clone knows none.
+ */
 const LONG_JOURNEYS =
-  /e2e\/(?:desktop\/chartWindows|workbench\/(?:everyButton|screens|workbench)|week\/monday|start\/start)\.test\.ts$/
+  /e2e\/(?:desktop\/(?:chart|returning)Windows|workbench\/(?:everyButton\/\w+|screens|workbench)|week\/monday|start\/start)\.test\.ts$/
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {

@@ -1,0 +1,3 @@
+import { nothingIsDead } from './nothingIsDead.ts'
+
+nothingIsDead('in a chart tab', {}, '/?mode=chart')

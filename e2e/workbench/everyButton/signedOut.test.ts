@@ -1,0 +1,3 @@
+import { nothingIsDead } from './nothingIsDead.ts'
+
+nothingIsDead('signed out', { account: undefined })
