@@ -25,8 +25,18 @@ const LONGEST_STALL_MS = 1000
 
 /** @type {Set<number>} */
 const stopped = new Set()
-process.on('exit', () => stopped.forEach(resume))
+/** @type {Map<string, { count: number, ways: Set<string>, message: string }>} */
+const failures = new Map()
+let runCount = 0
+const folder = mkdtempSync(join(tmpdir(), 'kestrune-flaky-'))
+
+process.on('exit', () => {
+  stopped.forEach(resume)
+  rmSync(folder, { recursive: true })
+  if (runCount > 0) report()
+})
 process.on('SIGINT', () => process.exit(130))
+process.on('SIGTERM', () => process.exit(143))
 
 delete process.env['KESTRUNE_EDITION']
 process.env['KESTRUNE_SHUFFLE'] = '1'
@@ -37,10 +47,6 @@ const tests = listSources().filter((file) => /\.test\.tsx?$/.test(file) && isWit
 const journeys = tests.filter((file) => file.startsWith('e2e/'))
 const pageTests = tests.filter((file) => file.endsWith('.tsx'))
 const nodeTests = tests.filter((file) => !journeys.includes(file) && !pageTests.includes(file))
-const folder = mkdtempSync(join(tmpdir(), 'kestrune-flaky-'))
-
-/** @type {Map<string, { count: number, ways: Set<string>, message: string }>} */
-const failures = new Map()
 
 if (journeys.length > 0) runOrExit(process.execPath, ['tools/build.js'])
 for (const way of WAYS) {
@@ -48,13 +54,14 @@ for (const way of WAYS) {
   await runMany(way, nodeTests, NODE_RUNS_AT_ONCE, ['--maxWorkers=1'])
   await runMany(way, [...pageTests, ...journeys], 1, [])
 }
-rmSync(folder, { recursive: true })
-
-for (const [test, { count, ways, message }] of [...failures].sort(([, a], [, b]) => b.count - a.count)) {
-  console.log(`\n${count} of ${runs * WAYS.length}  ${test}\n  ${[...ways].join(', ')}\n  ${message}`)
-}
-console.log(failures.size > 0 ? `\n${failures.size} tests failed by chance` : 'No test failed.')
 process.exitCode = failures.size > 0 ? 1 : 0
+
+function report() {
+  for (const [test, { count, ways, message }] of [...failures].sort(([, a], [, b]) => b.count - a.count)) {
+    console.log(`\n${count} times  ${test}\n  ${[...ways].join(', ')}\n  ${message}`)
+  }
+  console.log(`\n${failures.size} tests failed in ${runCount} runs.`)
+}
 
 async function runMany(
   /** @type {Way} */ way,
@@ -76,17 +83,18 @@ async function runOnce(
   /** @type {number} */ seed,
   /** @type {string[]} */ options,
 ) {
-  const report = join(folder, `${seed}.json`)
-  rmSync(report, { force: true })
+  const outcome = join(folder, `${seed}.json`)
+  rmSync(outcome, { force: true })
   const order = ['--sequence.shuffle.files', `--sequence.seed=${seed}`]
-  const args = ['run', ...order, '--reporter=json', `--outputFile=${report}`, ...options, ...files]
+  const args = ['run', ...order, '--reporter=json', `--outputFile=${outcome}`, ...options, ...files]
   const env = { ...process.env, VITE_TESTS_OFFSET_MS: String(offsetMs), VITE_TESTS_STEP_MS: String(stepMs) }
   const child = spawn('node_modules/.bin/vitest', args, { stdio: 'ignore', env })
   const timer = stalls && setInterval(() => stallOne(child.pid ?? 0), STALL_EVERY_MS)
   const [status] = await once(child, 'exit')
   if (timer) clearInterval(timer)
+  runCount++
 
-  const { testResults = [] } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
+  const { testResults = [] } = existsSync(outcome) ? JSON.parse(readFileSync(outcome, 'utf8')) : {}
   let isExplained = status === 0
   const note = (/** @type {string} */ test, /** @type {string} */ message = '') => {
     isExplained = true
