@@ -32,6 +32,7 @@ import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { composeTurn } from './turns/composeTurn.ts'
 import { Screener } from './screener/Screener.ts'
 import { framesOfStored, LiveTurn, type TurnEvent, type TurnFrames } from './turns/LiveTurn.ts'
+import { plainQuestion } from './readTurnRequest.ts'
 import { Expiry } from './turns/Expiry.ts'
 import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn, type TurnTicket } from './turns/TurnStore.ts'
 
@@ -512,5 +513,5 @@ function directAnswererOf({ direct }: Means, { mode, directAction }: TurnRequest
 /** What is read of a request. It is stored as it was typed. */
 function withPlainWords(request: TurnRequest): TurnRequest {
   const mentions = request.mentions?.map((mention) => ({ ...mention, name: withPlainWidth(mention.name) }))
-  return { ...request, question: withPlainWidth(request.question), ...(mentions && { mentions }) }
+  return { ...request, question: plainQuestion(request.question), ...(mentions && { mentions }) }
 }

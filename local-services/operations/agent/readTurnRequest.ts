@@ -40,6 +40,7 @@ import {
   isUserDrawingsSnapshot,
 } from '#packages/core/agent/workspaceState.ts'
 import type { Guard } from '#packages/core/records/guards.ts'
+import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
 const LIMITS = DEFAULT_INPUT_LIMITS
@@ -225,4 +226,9 @@ function readWorkspace(body: Body): Pick<TurnRequest, keyof typeof WORKSPACE_CHE
 
 function optional<Value>(value: unknown, read: (value: unknown) => Value): Value | undefined {
   return value === undefined ? undefined : read(value)
+}
+
+/** What is read of a question. In its usual width a single character may become 18, so it is cut to its limit again. */
+export function plainQuestion(question: string): string {
+  return withPlainWidth(question).slice(0, LIMITS.maxQuestionChars)
 }

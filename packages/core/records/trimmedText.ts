@@ -16,6 +16,11 @@ export function withPlainWidth(text: string): string {
   return text.replaceAll(/[^，。？！：；（）]+/g, (part) => part.normalize('NFKC'))
 }
 
+/** With each run of blanks as one, or as one line break if it holds any. Many patterns try a run from each of its places. */
+export function withSingleBlanks(text: string): string {
+  return text.replaceAll(/\s{2,}/g, (run) => (run.includes('\n') ? '\n' : ' '))
+}
+
 /** The beginning of a text, at most so many Unicode code points long. */
 export function cutText(text: string, length: number): string {
   return Array.from(text).slice(0, length).join('')

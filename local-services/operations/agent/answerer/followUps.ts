@@ -1,7 +1,7 @@
 // What a question leaves out because an earlier one has said it: "And yesterday?"
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
+import { plainQuestion } from '#local-services/operations/agent/readTurnRequest.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Answering } from './Answering.ts'
@@ -60,7 +60,7 @@ export function goOn(answering: Answering): Asked {
   // On another chart, whoever names nothing means that chart.
   const ofChart = turns.slice(turns.findLastIndex(({ context }) => context?.instrumentId !== chartId) + 1)
   const before = ofChart.reduce<Asked | undefined>(
-    (earlier, turn) => follow(answering.read(withPlainWidth(turn.question)), earlier),
+    (earlier, turn) => follow(answering.read(plainQuestion(turn.question)), earlier),
     undefined,
   )
   return follow(question, before)

@@ -9,6 +9,7 @@ import { findMentions, type Mention } from '#local-services/operations/canvases/
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
 import { formatRangeWithUnit, formatWithUnit } from '#packages/core/numbers/magnitudes.ts'
+import { withSingleBlanks } from '#packages/core/records/trimmedText.ts'
 import {
   isScreenLeaf,
   membersOf,
@@ -77,7 +78,8 @@ interface Asked {
 }
 
 /** Undefined when the question names no condition, nor a figure that one could be about. */
-export function readStockConditions(question: string, asked: Asked): StockConditions | undefined {
+export function readStockConditions(asTyped: string, asked: Asked): StockConditions | undefined {
+  const question = withSingleBlanks(asTyped)
   const isOfIndustry = findMentions(question).some(({ field }) => field.id === 'industry')
   const rephrase = (clause: string) => toFields(clause, isOfIndustry)
   const { root, unmatched, typed } = readSentence(

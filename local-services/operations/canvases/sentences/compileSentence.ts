@@ -8,15 +8,19 @@ import {
   type ConditionNode,
   type ConditionOp,
 } from '#packages/core/canvas/conditions.ts'
+import { DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
 import { EMPTY_ROOT, isGroup } from '#packages/core/canvas/conditionTree.ts'
 import type { CompiledFilter } from '#packages/core/canvas/ReviewCanvas.ts'
 import { cutSentence, type Alternatives, type Clause } from './cutSentence.ts'
 import { unitIn } from './amounts.ts'
 import { readClause } from './readClause.ts'
 import { reword } from './spokenWords.ts'
+import { withSingleBlanks } from '#packages/core/records/trimmedText.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { COMPARISONS, DENIES_ALL, ENDS_WITH_NOT, findMentions, NOT, sayingOf, without } from './vocabulary.ts'
 
+/** A question's length, since one is read as a sentence, too. In its usual width a single character may become 18. */
+const LONGEST = DEFAULT_INPUT_LIMITS.maxQuestionChars
 /** Each doubles the ways in which a clause can be cut. */
 const MOST_MENTIONS = 6
 /** In a whole sentence. They take about 0.1 s, and a clause that can't be read after them counts as not understood. */
@@ -48,7 +52,8 @@ export function readSentence(sentence: string, rephrase = (clause: string) => cl
     subject: '',
   }
   // A wide comma before a number, as in "低于5，100亿以上", groups no thousands.
-  const children = compileAll(cutSentence(sentence.replaceAll('，', '， ').normalize('NFKC')), reading)
+  const plain = withSingleBlanks(sentence.replaceAll('，', '， ').normalize('NFKC')).slice(0, LONGEST)
+  const children = compileAll(cutSentence(plain), reading)
   const [only] = children
   const root = children.length === 1 && isGroup(only!) && only.op === 'any' ? { ...only, id: EMPTY_ROOT.id } : undefined
   return { root: root ?? { ...EMPTY_ROOT, children }, unmatched: reading.unmatched, typed: reading.typed }
@@ -208,7 +213,7 @@ function compileOne(text: string, reading: Reading): ConditionNode[] | undefined
 }
 
 const NEXT_BOUND = new RegExp(
-  String.raw`(?<=\d\D*)(?=(?:${COMPARISONS.map(([, words]) => words.source).join('|')})\s*\d)`,
+  String.raw`(?=(?:${COMPARISONS.map(([, words]) => words.source).join('|')})\s*\d)(?<=\d\D*)`,
   'i',
 )
 
