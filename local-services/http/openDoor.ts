@@ -27,6 +27,8 @@ const MAX_AT_WORK_OF = {
 }
 /** Beyond that, a party's requests are refused. */
 const MAX_WAITING = 1000
+/** A page that lacks one of its files doesn't open, and its requests are small. */
+const MAX_WAITING_FOR_PAGES = 20_000
 export const RETRY_AFTER_MS = 1000
 const MAX_REFUSAL_DELAY_MS = 3000
 
@@ -44,8 +46,8 @@ export type SharedParty = keyof typeof MAX_AT_WORK_OF
 interface Door {
   /** Names the account of a request, or a `SharedParty`. */
   findParty: (context: Context) => string | Promise<string>
-  /** In which line of its party a request waits. The lines take turns. A long body isn't looked at. */
-  findLine?: (context: Context, party: string, body: Buffer) => string
+  /** In which line of its party a request waits. The lines take turns. A long body isn't looked at, and counts as none. */
+  findLine?: (context: Context, party: string, body: Buffer | undefined) => string
   /** Answers 429, with `RETRY_AFTER_MS`. */
   refuse: (context: Context) => Response
 }
@@ -75,7 +77,7 @@ export function openDoor({ findParty, findLine, refuse }: Door): MiddlewareHandl
     let leave: Release | undefined
     try {
       const body = forgetBody && bodyBytes > 0 && bodyBytes <= MAX_BODY_BYTES ? await receiveBody(incoming) : undefined
-      const line = body && bodyBytes <= SHORT_BODY_BYTES ? findLine?.(context, name, body) : undefined
+      const line = findLine?.(context, name, bodyBytes <= SHORT_BODY_BYTES ? body : undefined)
       leave = forgetBody && (await party.enter({ hangUp, line }))
       if (leave) {
         await new Turns(name, hangUp).next()
@@ -100,7 +102,8 @@ class Party {
   private readonly unread = new Map<ServerResponse, number>()
 
   constructor(name: string) {
-    this.places = new Room(MAX_AT_WORK_OF[name as SharedParty] ?? MAX_AT_WORK, MAX_WAITING)
+    const maxWaiting = name === ('pages' satisfies SharedParty) ? MAX_WAITING_FOR_PAGES : MAX_WAITING
+    this.places = new Room(MAX_AT_WORK_OF[name as SharedParty] ?? MAX_AT_WORK, maxWaiting)
   }
 
   /** Returns what gives the place back. */

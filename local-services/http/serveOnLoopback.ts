@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { createServer, type Server } from 'node:http'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { acceptBetweenTurns } from './turns.ts'
@@ -71,7 +71,7 @@ export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }
   }
 }
 
-/** Closes the connections that have been idle the longest. */
+/** Closes the connections that have been idle the longest. One whose request never arrives whole is idle, too. */
 function limitIdle(server: Server): void {
   const idle = new Set<Socket>()
   const rest = (socket: Socket) => {
@@ -86,8 +86,18 @@ function limitIdle(server: Server): void {
     rest(socket)
     socket.once('close', () => idle.delete(socket))
   })
-  server.on('request', ({ socket }, response) => {
+  server.on('request', (request, response) => {
+    const { socket } = request
     idle.delete(socket)
+    if (hasBody(request)) {
+      rest(socket)
+      // Node reads what is left of a refused request after its reply.
+      request.once('end', () => response.closed || idle.delete(socket))
+    }
     response.once('close', () => rest(socket))
   })
+}
+
+function hasBody({ headers }: IncomingMessage): boolean {
+  return headers['transfer-encoding'] !== undefined || Number(headers['content-length'] ?? 0) > 0
 }

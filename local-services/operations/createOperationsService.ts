@@ -16,6 +16,7 @@ import { addSocialRoutes } from './accounts/identities/socialRoutes.ts'
 import { addTestPages } from './accounts/identities/testPages.ts'
 import { addWechatRoutes } from './accounts/identities/wechatRoutes.ts'
 import { addProfileRoutes } from './accounts/profileRoutes.ts'
+import { findCookieGrant } from './accounts/credentials.ts'
 import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
 import { addAgentRoutes } from './agent/agentRoutes.ts'
@@ -105,7 +106,7 @@ export function createOperationsService(operations: Operations, { pageFolder, is
   app.use(
     openDoor({
       findParty: (context) => findParty(context, operations),
-      findLine: (context, party, body) => (party === 'signingIn' ? findAccountNamed(context, body, operations) : ''),
+      findLine: (context, party, body) => LINES[party as SharedParty]?.(context, body, operations) ?? '',
       refuse: (context) => new Failure('TOO_MANY_REQUESTS', { retryAfterMs: RETRY_AFTER_MS }).toResponse(context),
     }),
   )
@@ -142,8 +143,8 @@ const INVENTED = ' invented'
  * thousands of guesses keep nobody from signing in. What may be invented shares one line: names that nobody has, and every
  * address and number, since whoever got in sooner with one would learn that it has an account.
  */
-function findAccountNamed(context: Context, body: Buffer, { sessions, users }: Operations): string {
-  const fields = parseJson(body.toString())
+function findAccountNamed(context: Context, body: Buffer | undefined, { sessions, users }: Operations): string {
+  const fields = parseJson(body?.toString() ?? '')
   const named = isRecord(fields) && (fields['account'] ?? fields['target'])
   if (typeof named !== 'string') return ''
   const account = normalizeAccount(named)
@@ -151,6 +152,19 @@ function findAccountNamed(context: Context, body: Buffer, { sessions, users }: O
   const line = sessions.browsers.countedAs(account, { context, userId: found?.id })
   const isUserName = found !== undefined && normalizeAccount(found.username) === account
   return isUserName || line !== account ? line : INVENTED
+}
+
+/** Thousands of invented tokens share one line, and keep nobody from renewing a real one. */
+function findSessionNamed(context: Context, body: Buffer | undefined, { sessions }: Operations): string {
+  const fields = parseJson(body?.toString() ?? '')
+  const secret = isRecord(fields) ? fields['refreshToken'] : undefined
+  const ofToken = typeof secret === 'string' ? sessions.findBySecret(secret, 'bearer') : undefined
+  return (ofToken ?? findCookieGrant(context, sessions)?.session)?.id ?? INVENTED
+}
+
+const LINES: { [party in SharedParty]?: typeof findAccountNamed } = {
+  signingIn: findAccountNamed,
+  renewing: findSessionNamed,
 }
 
 function toFailure(error: Error, context: Context): Failure {

@@ -374,6 +374,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'JPEG、PNG、GIF、WebPの画像のみ使用できます',
     ko: 'JPEG, PNG, GIF, WebP 이미지만 지원합니다',
   },
+  TOO_MANY_PIXELS: {
+    'zh-CN': '图片尺寸过大，头像最多 4000 万像素',
+    'zh-TW': '圖片尺寸過大，大頭貼最多 4000 萬像素',
+    en: 'The picture has too many pixels. A profile picture may have 40 million.',
+    ja: '画像の寸法が大きすぎます。プロフィール画像は4000万画素までです',
+    ko: '이미지 크기가 너무 큽니다. 프로필 사진은 4000만 화소까지 가능합니다',
+  },
   UPLOAD_QUOTA_EXCEEDED: {
     'zh-CN': '图片空间已用完，每个账号上限为 {limitMiB} MB',
     'zh-TW': '圖片空間已用完，每個帳號上限為 {limitMiB} MB',

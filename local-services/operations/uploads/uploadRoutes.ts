@@ -3,6 +3,7 @@ import { InvalidField } from '#local-services/http/Refusal.ts'
 import { tooLarge, type Api, type Call, type SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import { isTooLarge } from '#local-services/operations/review/screenshots/pictureSize.ts'
 import {
   MAX_IMAGE_BYTES,
   OPERATIONS_ROUTES as ROUTES,
@@ -22,6 +23,8 @@ export function addUploadRoutes(api: Api, operations: Operations): void {
 async function upload(operations: Operations, call: SignedInCall, use: ImageUse): Promise<() => UploadedImage> {
   const { database, images } = operations
   const content = await readFormFile(call.context)
+  // Every browser that shows its owner's name shows this picture, too.
+  if (use === 'avatar' && isTooLarge(content)) throw new Failure('TOO_MANY_PIXELS')
   const name = database.transaction(() => images.register(call.docs, use, content))
   try {
     await images.write(name, content)

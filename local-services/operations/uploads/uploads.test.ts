@@ -45,6 +45,25 @@ test.each([
   expect(await services.outcome(ROUTES.uploadImage, { token, body: body() })).toBe(outcome)
 })
 
+/** The beginning of a file with these bytes at these places. */
+function pictureOf(length: number, parts: Record<number, string>): string {
+  const file = Buffer.alloc(length)
+  for (const [at, text] of Object.entries(parts)) file.write(text, Number(at), 'latin1')
+  return file.toString('latin1')
+}
+
+test.each([
+  { format: 'PNG', large: pictureOf(40, { 0: PNG, 16: '\0\0\x3e\x80\0\0\x3e\x80' }) },
+  { format: 'GIF', large: pictureOf(40, { 0: 'GIF89a\x80\x3e\x80\x3e' }) },
+  { format: 'WebP', large: pictureOf(40, { 0: 'RIFF\n\0\0\0WEBPVP8X', 24: '\x7f\x3e\0\x7f\x3e\0' }) },
+  { format: 'lossless WebP', large: pictureOf(40, { 0: 'RIFF\n\0\0\0WEBPVP8L', 21: '\x7f\xfe\x9f\x0f' }) },
+  { format: 'lossy WebP', large: pictureOf(40, { 0: 'RIFF\n\0\0\0WEBPVP8 ', 26: '\x80\x3e\x80\x3e' }) },
+])('a profile picture of 256 million pixels is refused as $format', async ({ large }) => {
+  const services = await startTestServices()
+  const { token } = await services.register()
+  expect(await services.outcome(ROUTES.uploadAvatar, { token, body: formOf(large) })).toBe('422 TOO_MANY_PIXELS')
+})
+
 test('an image is served only at a signed address, which lasts ten minutes and only its owner can renew', async () => {
   const services = await startTestServices()
   const [ann, bob] = await Promise.all([services.register(), services.register()])

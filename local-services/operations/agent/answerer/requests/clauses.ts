@@ -219,11 +219,9 @@ export function* clausesOf(
     }
     found.push(...clauses)
   }
-  return found.map((clause, index) => {
-    if (
-      saysWhatStays(clause) &&
-      found.some(({ text, plain = text }) => text !== clause.text && holdsAny(plain, REMOVE))
-    ) {
+  const removing = found.filter(({ text, plain = text }) => holdsAny(plain, REMOVE))
+  const readBesideOthers = (clause: Clause, index: number): Clause => {
+    if (saysWhatStays(clause) && removing.some(({ text }) => text !== clause.text)) {
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
     }
     // "BTC 빼고 ETH 넣어줘"
@@ -237,7 +235,13 @@ export function* clausesOf(
     if (isForNext && isTimeframeAlone(clause.text)) return { ...clause, guesses: [TIMEFRAME] }
     const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
-  })
+  }
+  const read: Clause[] = []
+  for (const [index, clause] of found.entries()) {
+    read.push(readBesideOthers(clause, index))
+    yield
+  }
+  return read
 }
 
 /** "But leave the RSI", beside a request to remove others. */
