@@ -36,6 +36,7 @@ import { MAX_SCRIPT_LENGTH, MAX_SCRIPTS_OF_ACCOUNT } from '#packages/core/wire/s
 import { MAX_NOTE_OF_DAY_LENGTH, MAX_TRADES_OF_HOLDING } from '#packages/core/wire/review.ts'
 import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
 import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
+import { PineLexer } from '#pine/syntax/PineLexer.ts'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
 import { longestStall } from '#tools/testing/longestStall.ts'
 import { beijing, COIN, SHARE } from './data/dataService.testing.ts'
@@ -56,6 +57,8 @@ import { condition } from './operations/canvases/library/presets.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { addCrowd, addResult } from './operations/drills/official/crowd.testing.ts'
 import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
+import { TICKET_KIND } from './operations/support/ticketRoutes.ts'
+import { IMAGE_KIND } from './operations/uploads/Images.ts'
 import type { Settings } from './readSettings.ts'
 import { TestServices } from './services.testing.ts'
 
@@ -85,6 +88,15 @@ const searchOf = (filter: object) => ({
   limit: MAX_CATALOG_PAGE_ROWS,
   groups: listOf(MAX_SEARCH_GROUPS, (i) => ({ key: `${i}`, filters: [...listOf(49, () => filter), {}] })),
 })
+/** What a pattern might look for again from every place at which it stands. */
+const REPEATED = [' ', '\n', '1', '1 ', 'a', 'ﷺ', '股票有哪', '再表示', '换手率大于', '对比今天', '涨到1800叫我']
+const longTexts = (length: number) =>
+  ['找', '涨幅大于3%的股票'].flatMap((start) =>
+    REPEATED.map((text) => {
+      const what = `${JSON.stringify(text)} behind "${start}"`
+      return [what, start + text.repeat(Math.floor((length - start.length) / text.length))] as const
+    }),
+  )
 const reportOf = (records: unknown[]) => ({ records, environment: 'bench', release: '1', platform: 'web' })
 
 let services: TestServices
@@ -110,6 +122,7 @@ const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
 reportFigure({ name, value: heapUsed / MIB, goal: 150, unit: 'MB' })
 await timeTrainingHub()
+await timeOldPictures()
 await services!.close()
 await timeModelAnswers()
 
@@ -404,11 +417,12 @@ async function timeAgentRoutes(): Promise<void> {
   const body = { ...asked, userDrawings: 'x'.repeat(DEFAULT_INPUT_LIMITS.maxRequestBytes - 13_000) }
   await time('the largest question, about all minutes of a coin', `${CHART_AGENT_ROOT}/turns/stream`, { body })
 
-  // Words that a pattern might look for again from every place at which they stand.
-  const repeated = { 'compares days': '对比今天', 'waits for prices': '涨到1800叫我' }
-  for (const [what, words] of Object.entries(repeated)) {
-    const longest = question({ context, question: words.repeat(4000 / words.length) })
-    await time(`the longest question that ${what}`, `${CHART_AGENT_ROOT}/turns/stream`, { body: longest })
+  for (const [what, text] of longTexts(DEFAULT_INPUT_LIMITS.maxQuestionChars)) {
+    const body = question({ context, question: text })
+    await time(`the longest question of ${what}`, `${CHART_AGENT_ROOT}/turns/stream`, { body })
+  }
+  for (const [what, text] of longTexts(MAX_SCRIPT_LENGTH)) {
+    await timeStall(`the longest script of ${what}`, async () => void new PineLexer(`f(a AND b, ${text}`).tokenize())
   }
 
   const shareContext = chartOf(services, '600519.SH', { visibleFromMs: START_MS - 300 * DAY_MS, visibleToMs: START_MS })
@@ -533,6 +547,25 @@ async function timeTrainingHub(): Promise<void> {
   await timeStall('closing what 200 players have left open for 40 days', () => drills.closings.settle())
 }
 
+/** Every start of the services looks through them. Moves the time. */
+async function timeOldPictures(): Promise<void> {
+  const { database, documentsOf, agent } = services.operations
+  const { id: owner } = await services.register()
+  const nameOf = (i: number) => `image-${crypto.randomUUID().slice(0, -6)}${String(i).padStart(6, '0')}.png`
+  const names = listOf(3900, nameOf)
+  database.transaction(() => {
+    const docs = documentsOf(owner)
+    for (const name of names) docs.put(IMAGE_KIND, name, { use: 'image', type: 'image/png', bytes: 1 })
+    for (const [i, name] of names.slice(0, 1000).entries()) {
+      docs.put(TICKET_KIND, `${i}`, { objectKeys: [name], content: 'x'.repeat(4000) })
+    }
+    const turn = { conversationId: 'c', requestHash: '', state: 'answered' }
+    for (const [i, name] of names.slice(0, 3000).entries()) docs.put('agentTurn', `${i}`, { ...turn, pictures: [name] })
+  })
+  services.skipTime(31 * DAY_MS)
+  await timeStall('looking through 3,900 old pictures, 3,000 questions and 1,000 tickets', () => agent.expiry.erase())
+}
+
 async function timeReviewRoutes(): Promise<void> {
   const day = `${OPERATIONS.review}/days/2026-12-22`
   const trades = listOf(MAX_TRADES_OF_HOLDING, (i) => {
@@ -618,7 +651,7 @@ async function timeCanvasRoutes(): Promise<void> {
   await sample('a year of dragon-tiger lists', filterOf([condition('c1', 'dragonTiger', 'withinPast', { value: 250 })]))
   const gate = [{ ...condition('g1', 'advancers', 'gte'), ...ownAverage } as ConditionLeaf]
   await sample("the market's longest average", filterOf([], gate))
-  for (const [what, text] of Object.entries({ digits: '1 '.repeat(1000), words: '换手率大于'.repeat(400) })) {
+  for (const [what, text] of longTexts(CANVAS_LIMITS.promptRunes)) {
     const body = { requestId: what, text, canvasId: id, blockUid: 'x' }
     await time(`the longest sentence of ${what}`, `${REVIEW_CANVASES_ROOT}/catalog:compile`, { body })
   }

@@ -106,9 +106,9 @@ test('of a party, those who name somebody else don’t wait behind a crowd', asy
   let open = () => {}
   const opened = new Promise<void>((resolve) => (open = resolve))
   let arrivals = 0
-  const findLine = (_: unknown, __: string, body: Buffer) => {
+  const findLine = (_: unknown, __: string, body: Buffer | undefined) => {
     arrivals++
-    return body.toString()
+    return body!.toString()
   }
   app.use(openDoor({ findParty: () => 'ann', findLine, refuse: (context) => context.text('', 429) }))
   app.post('/', async (context) => {
