@@ -13,10 +13,10 @@ interface Format {
   sizeIn: (file: Buffer) => Size | undefined
 }
 
-/** By the first twelve bytes, in Latin-1. The sizes are read only from files that are long enough to have one. */
+/** Known by the first twelve bytes, in Latin-1. The sizes are read only from files that are long enough to have one. */
 const FORMATS: readonly Format[] = [
   {
-    start: /^\x89PNG\r\n\x1a\n/,
+    start: /^\x89PNG/,
     isRead: true,
     sizeIn: (file) => ({ width: file.readUInt32BE(16), height: file.readUInt32BE(20) }),
   },
