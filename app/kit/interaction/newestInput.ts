@@ -1,12 +1,13 @@
 import { listen } from '#packages/core/lifetime/listen.ts'
 
-/** Any other key acts where the focus is, and what closes then gives the focus back. */
+/** Any other key acts where the focus is. What closes then gives it back, and what opens has never had it. */
 const MOVES_FOCUS = /^(?:Tab$|Arrow|Home$|End$|Page)/
 
 let newest: Partial<KeyboardEvent> = {}
 let isReachedByKey = false
 /** What had the focus when the user left the page. The browser focuses it again on the return. */
 let left: Element | null = null
+const visited = new WeakSet<EventTarget>()
 
 function note({ type, key = '' }: Partial<KeyboardEvent>): void {
   newest = { type, key }
@@ -15,8 +16,11 @@ function note({ type, key = '' }: Partial<KeyboardEvent>): void {
 }
 
 function noteFocus({ target }: FocusEvent): void {
+  const isVisited = visited.has(target!)
+  visited.add(target!)
   if (newest.type === 'blur' && target === left) return
-  isReachedByKey = newest.type === 'keydown' ? MOVES_FOCUS.test(newest.key!) : newest.type !== 'pointerdown'
+  const isGivenBack = newest.type === 'keydown' && isVisited && !MOVES_FOCUS.test(newest.key!)
+  isReachedByKey = newest.type !== 'pointerdown' && !isGivenBack
 }
 
 if (globalThis.window) {
@@ -39,10 +43,7 @@ export function isPointerNewest(): boolean {
   return newest.type === 'pointerdown'
 }
 
-/**
- * Whether Tab or an arrow key has led the user to what has the focus. It wasn't clicked then, and did not get the focus
- * back when something closed.
- */
+/** Whether a key has led the user to what has the focus. It wasn't clicked then, nor given back when something closed. */
 export function isFocusReachedByKey(): boolean {
   return isReachedByKey
 }

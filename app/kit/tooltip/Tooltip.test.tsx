@@ -79,7 +79,16 @@ test('a focus that a key has moved shows it until the mouse moves', async () => 
 
 test.each([
   { how: 'that a click has moved', act: () => button.last().click(), isShown: false },
-  { how: 'that Enter has moved', act: () => userEvent.keyboard('{Enter}'), isShown: false },
+  { how: 'that Enter has moved on', act: () => userEvent.keyboard('{Enter}'), isShown: true },
+  {
+    how: 'that is given back',
+    async act() {
+      await button.first().click()
+      button.last().element().focus()
+      await userEvent.keyboard('{Enter}')
+    },
+    isShown: false,
+  },
   {
     how: 'that comes from the browser’s own bars',
     async act() {

@@ -36,8 +36,11 @@ test.each<{ name: string; beside?: ReactNode; act: () => Promise<unknown>; begin
     name: 'an Escape that gives the focus back to the toolbar',
     beside: toolbar(<button id="opener">1h</button>),
     async act() {
+      const opener = document.getElementById('opener')!
+      opener.focus()
+      opener.blur()
       await userEvent.keyboard('{Escape}')
-      document.getElementById('opener')!.focus()
+      opener.focus()
     },
     begins: true,
   },

@@ -104,7 +104,8 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   const [place, setPlace] = useState(0)
   const found = choices.findIndex(({ id }) => id === cursor)
   if (found >= 0 && found !== place) setPlace(found)
-  const current: Choice | undefined = choices[found >= 0 || !cursor ? Math.max(found, 0) : place] ?? choices.at(-1)
+  const left = cursor ? Math.min(place, choices.length - 1) : 0
+  const current: Choice | undefined = choices[found >= 0 ? found : left]
   const drawnColorsOf = useDrawnColors()
   const listRef = useRef<HTMLDivElement>(null)
   const cardRef = useRef<HoverCardHandle>(null)
