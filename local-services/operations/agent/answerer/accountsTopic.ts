@@ -29,6 +29,10 @@ const NEXT_UNKNOWN: Texts = {
 }
 const ASKS_NEXT = /什么时候|何时|何時|哪天|下次|下一次|\b(?:when|next)\b|いつ|次の|언제|다음/i
 
+/** Those that this topic tells. */
+export const ACCOUNTS_FIGURES =
+  /营收|营业收入|净利|利润|每股(?:收益|盈余)|赚|\b(?:revenues?|sales|income|profits?|earnings|eps)\b|売上|利益|매출|이익/i
+
 const PERIODS: Record<string, Texts> = {
   Y: { 'zh-CN': '{year}年', 'zh-TW': '{year}年', en: '{year}', ja: '{year}年', ko: '{year}년' },
   H1: {

@@ -11,6 +11,9 @@ import type { Answerer, Answering } from './Answering.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
 import { comparesTimes, dateWordsIn, withFigures, withoutDates } from './datesInQuestion.ts'
 import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
+import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
+import { namesTable, shareTablesTopic } from './datasetTopics.ts'
+import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
@@ -20,11 +23,12 @@ import {
   holdingsTopic,
   NEWS,
   scriptsTopic,
+  tellOwnListings,
   tellOwnNews,
   trainingTopic,
   TRY,
 } from './memberTopics.ts'
-import { newsTopic, quoteNews } from './publishedTopics.ts'
+import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
 import {
@@ -209,6 +213,8 @@ async function answerQuestion(
     if (isOwn && NEWS.test(part.text) && (part.topic === checkupTopic || part.topic === holdingsTopic)) {
       part.topic = newsTopic
     }
+    // "Which of my stocks rose most today?" is not about all of the market.
+    if (isOwn && part.topic === overviewTopic) part.topic = checkupTopic
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,
@@ -231,6 +237,24 @@ async function answerQuestion(
     if (part.topic === newsTopic && next.instrumentIds.length === 0 && isOwn) {
       await tellOwnNews(answering)
       continue
+    }
+    if (isOwn && next.instrumentIds.length === 0 && part.topic === dragonTopic) {
+      await tellOwnListings(answering)
+      continue
+    }
+    // "When will my stocks pay dividends?" can be told of one at a time, and the chart's need not be one of them.
+    if (isOwn && next.instrumentIds.length === 0 && part.topic && OF_ONE_COMPANY.includes(part.topic)) {
+      await (watchedInstruments(reading).length > 0 ? answering.say(UNCLEAR) : checkWatchlist(answering))
+      continue
+    }
+    // "AAPL和NILQ的市盈率对比" asks for a figure of both, and not for their prices.
+    if (part.topic === comparisonTopic && next.instrumentIds.length > 0) {
+      const topic = topicBesideComparison(part.text, catalogue)
+      if (OF_ONE_COMPANY.includes(topic) && namesFigureOf(topic, part.text)) {
+        part.topic = topic
+        const isAboutOther = next.instrumentIds.length === 1 && earlierIds.length > 0
+        if (isAboutOther) subject.instrumentIds = [...new Set([...earlierIds, ...next.instrumentIds])]
+      }
     }
     const hasSubject = subject.instrumentIds.length > 0 || request.context !== null
     if (
@@ -282,6 +306,13 @@ async function answerQuestion(
   if (answering.followUps.length === 0 && request.context && subject.instrumentIds.length === 0) {
     answering.followUps = examplesBeside(topic ?? course, answering)
   }
+}
+
+/** What companies publish, which is told of one after the other. */
+const OF_ONE_COMPANY: readonly Topic[] = [shareTablesTopic, accountsTopic]
+
+function namesFigureOf(topic: Topic, text: string): boolean {
+  return topic === accountsTopic ? ACCOUNTS_FIGURES.test(text) : namesTable(text)
 }
 
 /** The figures and names of indicators as the rules for details read them. */

@@ -130,6 +130,11 @@ const LEAD: Texts = {
   ko: '{name}{label} {ref}:',
 }
 
+/** Whether a text names one of the tables of a share. */
+export function namesTable(text: string): boolean {
+  return Object.values(SHARE_WORDS).some((words) => holdsAny(text, anyWordOf(words)))
+}
+
 export const shareTablesTopic: Topic = {
   suits: toCompanies,
   example: {

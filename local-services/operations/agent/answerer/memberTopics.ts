@@ -1,11 +1,12 @@
 // Questions about what the user has written down: holdings, the daily review and its plan, scripts, training.
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { OWN_DAYS } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { OFFICIAL_QUESTIONS } from '#packages/core/training/officialRules.ts'
@@ -281,6 +282,46 @@ export async function tellOwnNews(answering: Answering, groupId?: string): Promi
   if (own.length <= MAX_NEWS) return
   answering.startParagraph()
   answering.say(MORE_STOCKS, { count: own.length - MAX_NEWS })
+}
+
+const OWN_LISTED = {
+  some: {
+    'zh-CN': '你的股票中，{date} 上龙虎榜的有：{list} {ref}。',
+    'zh-TW': '你的股票中，{date} 上龍虎榜的有：{list} {ref}。',
+    en: 'Of your stocks, these were on the Dragon-Tiger list of {date}: {list} {ref}.',
+    ja: 'あなたの銘柄のうち、{date}の龍虎榜に載ったのは{list}です {ref}。',
+    ko: '내 종목 중 {date} 용호방에 오른 종목: {list} {ref}.',
+  },
+  none: {
+    'zh-CN': '你的股票都没有上 {date} 的龙虎榜 {ref}。',
+    'zh-TW': '你的股票都沒有上 {date} 的龍虎榜 {ref}。',
+    en: 'None of your stocks was on the Dragon-Tiger list of {date} {ref}.',
+    ja: '{date}の龍虎榜に、あなたの銘柄は載っていません {ref}。',
+    ko: '{date} 용호방에 내 종목은 없습니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+/** Which of the user's own stocks have been on the Dragon-Tiger list. */
+export async function tellOwnListings(answering: Answering): Promise<void> {
+  const { reading, details } = answering
+  const { language, markets } = reading
+  const ledger = await answering.use('read_review_workspace', {})
+  const held = (ledger?.holdings ?? []).flatMap(({ symbol }) => markets.catalogue.findBySymbol(symbol) ?? [])
+  const own = [...new Set([...held, ...watchedInstruments(reading)])]
+  if (own.length === 0) return checkWatchlist(answering)
+  const found = await answering.use('read_dragon_tiger_market', {
+    date: details.takePastDay({ schedule: MAINLAND }),
+    symbols: own.map(({ displaySymbol }) => displaySymbol),
+  })
+  if (!found) return tellUnreadable(answering)
+  const { date, listed, evidenceId } = found
+  details.missToday(dayOfDateKey(date))
+  const list = listText(
+    listed.map((instrument) => nameIn(instrument, language)),
+    language,
+  )
+  answering.say(OWN_LISTED[listed.length > 0 ? 'some' : 'none'], { date, list, ref: `[${evidenceId}]` })
+  if (listed.length > 0) answering.writeBlocks()
 }
 
 function signedAmount(value: number): string {

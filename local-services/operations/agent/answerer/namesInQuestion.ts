@@ -2,7 +2,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { lookUp, lookUpWritten } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { contractNamed, matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { contractNamed, matchName, soundingLike } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
@@ -43,12 +43,18 @@ const SHARE_CODE = /^(?:00[0-3]|30[01]|60[0135]|68[89])(?!000)\d{3}$/
 /** A shorter bare number is a year, a price or a count. */
 const SHORT_NUMBER = /^\d{1,4}$/
 const TICKER = /^[A-Z]{3,5}$/
+/** Beside these, a word in small letters is a code. */
+const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 const LATIN = /^[a-z]/i
 const MAX_NAME_LENGTH = 40
+/** Characters. A longer question says enough besides, and sounding out all of its words would hold up everybody. */
+const MAX_SOUNDED_OUT = 200
 /** Each takes a search through the whole catalogue. Nobody compares so many instruments. */
 const MAX_WORDS_LOOKED_UP = 50
 /** Shorter ones begin too many names. */
 const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
+/** "RIVN price today" */
+const UNLISTED_CODE = /^[A-Z]{4,5}$/
 /** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
@@ -120,7 +126,8 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     found.add(name)
     return ' # '
   }
-  const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue) ? take(text) : text))
+  const codes = EASTERN.test(question) ? /^[a-z]{3,5}$/i : TICKER
+  const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue, codes) ? take(text) : text))
   // "AAPL or TSLA": a symbol beside one that is listed is asked back about, or another instrument would be told in its place.
   const beside = BESIDE_SYMBOL.exec(withoutSymbols)?.slice(1).find(Boolean)
   if (beside && !INDICATOR_META_MAP.has(beside)) take(beside)
@@ -140,6 +147,12 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .trim()
   if (found.size === 0) for (const name of question.match(WELL_KNOWN) ?? question.match(COMPANY) ?? []) take(name)
   const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
+  // "砚禾气车现在什么价" has one wrong character.
+  if (found.size === 0 && !isName && question.length <= MAX_SOUNDED_OUT) {
+    const words = rest.split(' ').filter((word) => /^\p{Script=Han}{3,8}$/u.test(word))
+    const [misspelt] = words.filter((word) => soundingLike(catalogue, word).length > 0)
+    if (misspelt) take(misspelt)
+  }
   return {
     isComparison: compared !== undefined,
     ...(isName ? { names: [rest], rest: '' } : { names: [...found], rest }),
@@ -175,13 +188,15 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
   if (!/\p{L}/u.test(text) || text.length > MAX_NAME_LENGTH || SHORT_NAME.test(text)) return false
   if (matchName(catalogue, text).length > 0) return true
   if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
+  if (UNLISTED_CODE.test(text)) return true
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
   if (!question.trim().startsWith(text)) return LATIN_NAME.test(text)
   if (CHINESE_NAME.test(text)) return true
   return SHORT_CHINESE_NAME.exec(question)?.[1] === text && !holdsAny(text, GENERAL) && !NO_NAME_END.test(text)
 }
 
-function isSymbol(text: string, catalogue: Catalogue): boolean {
+/** `codes` are those of coins. */
+function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
   if (SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)) return false
   if (
     contractNamed(text) !== undefined ||
@@ -190,7 +205,7 @@ function isSymbol(text: string, catalogue: Catalogue): boolean {
     lookUpWritten(catalogue, text).length > 0
   )
     return true
-  return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
+  return codes.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
 }
 
 /** Names that aren't listed, beside one that is. Left out in silence, they would seem to be part of the answer. */

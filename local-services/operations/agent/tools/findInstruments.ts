@@ -1,3 +1,4 @@
+import { pinyin } from 'pinyin-pro'
 import { z } from 'zod'
 import { lookUp, lookUpWritten, searchCatalogue } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
@@ -77,9 +78,33 @@ export function matchName(catalogue: Catalogue, written: string): readonly Instr
       begins ? begins(spelling.toLowerCase()) : beginsWordOf(spelling.toLowerCase(), text),
     ),
   )
-  if (begun.length > 0 || !PLURAL.test(text)) return withoutOtherVenues(begun)
+  if (begun.length > 0) return withoutOtherVenues(begun)
+  if (!PLURAL.test(text)) return soundingLike(catalogue, name)
   // "Euros" and "bitcoins", but "banks" names no single bank.
   return matchName(catalogue, text.slice(0, -1)).filter(({ type }) => type === 'forex' || type === 'crypto')
+}
+
+/** Shorter names sound like many words. */
+const SOUNDED_OUT = /^\p{Script=Han}{3,}$/u
+const byReading = new WeakMap<Catalogue, Map<string, Instrument[]>>()
+
+/** The instruments whose Chinese names differ from a text by wrong characters alone: most of these sound like the right ones. */
+export function soundingLike(catalogue: Catalogue, name: string): readonly Instrument[] {
+  if (!SOUNDED_OUT.test(name)) return []
+  let known = byReading.get(catalogue)
+  if (!known) {
+    byReading.set(catalogue, (known = new Map()))
+    for (const instrument of catalogue.instruments) {
+      if (!SOUNDED_OUT.test(instrument.names.zh)) continue
+      const reading = readingOf(instrument.names.zh)
+      known.set(reading, [...(known.get(reading) ?? []), instrument])
+    }
+  }
+  return known.get(readingOf(name)) ?? []
+}
+
+function readingOf(name: string): string {
+  return pinyin(name, { toneType: 'none', type: 'array' }).join(' ')
 }
 
 /** Chinese has no spaces, so there a name may stand anywhere in a longer one. */

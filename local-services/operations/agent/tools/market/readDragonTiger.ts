@@ -30,27 +30,32 @@ const DRAGON_TEXTS = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko } satisfies Reco
 export interface DragonMarket {
   date: string
   count: number
+  listed: Instrument[]
   /** Of the stock in which the seats bought most. */
   mostBought: { instrument: Instrument; netBuy: number } | undefined
   evidenceId: string
 }
 
-const marketArgs = z.object({ date: z.iso.date().optional().describe('Without it: the latest list.') })
+const marketArgs = z.object({
+  date: z.iso.date().optional().describe('Without it: the latest list.'),
+  symbols: z.array(z.string()).optional().describe('Only these stocks of the list, such as 600519.SH.'),
+})
 
 export const readDragonTigerMarket = defineTool({
   purpose: 'The Dragon-Tiger list of a day: the A-shares that moved most, and what the listed seats bought and sold.',
   args: marketArgs,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  async run({ date }: z.output<typeof marketArgs>, reading) {
+  async run({ date, symbols }: z.output<typeof marketArgs>, reading) {
     const { markets, turns, language } = reading
     const query = { kind: 'daily', limit: String(MAX_ROWS), ...(date && { asOf: date }) }
     const { data: board, meta } = await markets.read((market, nowMs) =>
       answerDragonBoard({ market, query, nowMs }, turns),
     )
-    const listings = board.items as DragonBoardEntry[]
+    const all = board.items as DragonBoardEntry[]
+    const listings = symbols ? all.filter(({ subject }) => symbols.includes(subject.subjectId)) : all
     const day = dayOfDateKey(meta.effectiveAsOf ?? '')
-    if (listings.length === 0 || Number.isNaN(day)) throw new ToolRefusal('no_data')
+    if (all.length === 0 || Number.isNaN(day)) throw new ToolRefusal('no_data')
     const title = sourceName('dragonTiger', language)
     const table = listingTable(listings, reading)
     const evidence = describeReference(
@@ -63,11 +68,13 @@ export const readDragonTigerMarket = defineTool({
       },
       reading,
     )
+    const listed = listings.flatMap(({ subject }) => markets.catalogue.findBySymbol(subject.subjectId) ?? [])
     const [first] = listings
-    const instrument = markets.catalogue.findBySymbol(first!.subject.subjectId)
+    const [instrument] = listed
     const found: DragonMarket = {
       date: meta.effectiveAsOf!,
-      count: board.summary['count'] ?? listings.length,
+      count: symbols ? listings.length : (board.summary['count'] ?? listings.length),
+      listed,
       mostBought: instrument && { instrument, netBuy: numberOf(first!, 'netBuy') ?? 0 },
       evidenceId: evidence.id,
     }
