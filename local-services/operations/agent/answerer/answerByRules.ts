@@ -14,6 +14,7 @@ import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
 import { namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
+import { figuresNotTold } from './figureWords.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
@@ -28,7 +29,7 @@ import {
   trainingTopic,
   TRY,
 } from './memberTopics.ts'
-import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
+import { announcementsTopic, dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
 import {
@@ -277,7 +278,10 @@ async function answerQuestion(
     await answerAbout(answering, part.topic ?? course, subject.instrumentIds, earlierIds)
   }
 
-  const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut)])
+  const missing = parts.flatMap(({ topic, text }) => {
+    return topic && OF_ANY_WORDS.includes(topic) ? [] : figuresMissing(answering, text)
+  })
+  const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])
   if (leftOut.size > 0) {
     answering.startParagraph()
     answering.write(
@@ -306,6 +310,31 @@ async function answerQuestion(
   if (answering.followUps.length === 0 && request.context && subject.instrumentIds.length === 0) {
     answering.followUps = examplesBeside(topic ?? course, answering)
   }
+}
+
+/** These are about the program itself, so that nobody goes on from an answer to them, and a date in a question means nothing. */
+const ABOUT_PROGRAM: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
+
+/** These tell of words themselves, or have said already what they can't tell. */
+const OF_ANY_WORDS: readonly Topic[] = [...ABOUT_PROGRAM, newsTopic, announcementsTopic, screenTopic, backtestTopic]
+
+/** The figures that a part of the question asks for, and that the answer doesn't tell. */
+function figuresMissing(answering: Answering, text: string): string[] {
+  const { blocks, evidence, text: told, reading } = answering
+  // An answer without any source has said why.
+  if (!Object.values(evidence).some((list) => list.length > 0)) return []
+  const { names } = namesInQuestion(text, reading.markets.catalogue)
+  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
+  // The price of a currency is its exchange rate.
+  const [id] = idsNamedIn(text, reading.markets.catalogue)
+  const rate = answering.instrument(id)?.type === 'forex' ? ['exchange rate'] : []
+  return figuresNotTold(unnamed, [told, ...textsIn(blocks), ...rate].join('\n'))
+}
+
+/** All that a block shows stands in the values of its record. */
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value]
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }
 
 /** What companies publish, which is told of one after the other. */
@@ -567,9 +596,6 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
     return [...own, topic.example[language]].filter(Boolean).join(' · ')
   })
 }
-
-/** These are about the program itself, so that nobody goes on from an answer to them, and a date in a question means nothing. */
-const ABOUT_PROGRAM: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
 
 /** The topics that follow in the table, so that going on from answer to answer leads through all of them. */
 function examplesBeside(answered: Topic, answering: Answering): string[] {
