@@ -88,7 +88,6 @@ export default defineConfig({
           // Files share a browser but not a document: what one leaves on the page must not reach the next.
           isolate: true,
         }),
-        server: { headers: { 'Cache-Control': 'max-age=86400' } },
         optimizeDeps: { include: [...page.optimizeDeps!.include!, 'vitest-browser-react'] },
       },
       project({
