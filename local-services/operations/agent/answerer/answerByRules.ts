@@ -9,7 +9,8 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
-import { comparesTimes, dateWordsIn, withFigures, withoutDates } from './datesInQuestion.ts'
+import { comparesTimes, dateWordsIn, withFigures, withoutDates, withoutTimes } from './datesInQuestion.ts'
+import { takeTimeframe } from './timeframesInQuestion.ts'
 import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
 import { namesTable, shareTablesTopic } from './datasetTopics.ts'
@@ -279,7 +280,8 @@ async function answerQuestion(
   }
 
   const missing = parts.flatMap(({ topic, text }) => {
-    return topic && OF_ANY_WORDS.includes(topic) ? [] : figuresMissing(answering, text)
+    if (topic && OF_ANY_WORDS.includes(topic)) return []
+    return [...figuresMissing(answering, text), ...(topic === quoteTopic ? amountsMissing(answering, text) : [])]
   })
   const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])
   if (leftOut.size > 0) {
@@ -329,6 +331,22 @@ function figuresMissing(answering: Answering, text: string): string[] {
   const [id] = idsNamedIn(text, reading.markets.catalogue)
   const rate = answering.instrument(id)?.type === 'forex' ? ['exchange rate'] : []
   return figuresNotTold(unnamed, [told, ...textsIn(blocks), ...rate].join('\n'))
+}
+
+/** "0.35 btc", "100股": beside a price, numbers that are no date and no name. */
+const AMOUNT =
+  /(?<![\w.:/])\d+(?:[.,]\d+)*(?![\w.:/]*[.:/]\w)(?: ?(?:股|手|美元|元|块|点|株|円|주|만원|달러|(?:shares?|bucks|dollars|euros?|points?|btc|eth|usd|eur)\b))?/giu
+
+function amountsMissing({ reading, text: told }: Answering, text: string): string[] {
+  const { names } = namesInQuestion(text, reading.markets.catalogue)
+  const { rest } = takeTimeframe(withoutTimes(text))
+  const amounts = rest.match(AMOUNT) ?? []
+  return amounts.filter((amount) => {
+    const number = parseFloat(amount)
+    return (
+      !names.some((name) => name.startsWith(String(number)) || name.includes(amount)) && !told.includes(String(number))
+    )
+  })
 }
 
 /** All that a block shows stands in the values of its record. */

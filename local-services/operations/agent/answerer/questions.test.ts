@@ -95,6 +95,7 @@ test.each<[string, RegExp]>([
   // A figure that is asked for is told, or named as not told
   ['毛利率多少', /没有考虑：毛利率。/],
   ['What is its free cash flow?', /Not taken into account: free cash flow\./],
+  ['100股现在多少钱', /现价 2041\.71[^]*没有考虑：100股。/],
   ['EUR/USD exchange rate', /^Euro(?![^]*Not taken into account)/],
   ['我该不该买欧元？', /^还不清楚问的是哪个标的[^]*\? 欧元$/],
   ['Should I buy euros?', /^It is not clear[^]*\? euros$/],
