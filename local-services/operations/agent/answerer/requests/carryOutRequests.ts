@@ -187,6 +187,28 @@ const TEXTS = {
     ja: '取引と保有銘柄は、ウォッチリストの隣の「保有」に記録します。',
     ko: "거래와 보유 종목은 관심종목 옆의 '보유'에 기록합니다.",
   },
+  scripts: {
+    'zh-CN': '脚本在脚本工作室的列表里改名和删除。',
+    'zh-TW': '腳本在腳本工作室的清單裡改名和刪除。',
+    en: 'Scripts are renamed and deleted in the list of the script studio.',
+    ja: 'スクリプトの名前の変更と削除は、スクリプトスタジオの一覧で行います。',
+    ko: '스크립트 이름 변경과 삭제는 스크립트 스튜디오의 목록에서 합니다.',
+  },
+  /** One that was chosen behind "@", and deleted since. */
+  alertMissing: {
+    'zh-CN': '这个预警已经不在了：「{request}」。',
+    'zh-TW': '這個警示已經不在了：「{request}」。',
+    en: 'That alert no longer exists: "{request}".',
+    ja: 'そのアラートはもうありません：「{request}」。',
+    ko: "그 알림은 더 이상 없습니다: '{request}'.",
+  },
+  export: {
+    'zh-CN': '交易记录随「设置」里的「账号数据」一起导出。',
+    'zh-TW': '交易紀錄隨「設定」裡的「帳號資料」一起匯出。',
+    en: 'Trades are exported with everything else under "Your data" in the settings.',
+    ja: '取引の記録は、設定の「アカウントのデータ」からまとめて書き出せます。',
+    ko: "거래 기록은 설정의 '내 데이터'에서 함께 내보낼 수 있습니다.",
+  },
   share: {
     'zh-CN': '图表不能从这里保存或发送，可以用系统自带的截图。',
     'zh-TW': '圖表不能從這裡儲存或傳送，可以用系統內建的截圖。',
@@ -250,7 +272,9 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
     const isOfTrade = OF_TRADES.test(request.text) && !OF_NOTES.test(request.text)
     return namePlace(isOfTrade ? 'holdings' : 'review')(answering, request)
   },
-  share: namePlace('share'),
+  share: (answering, request) => namePlace(OF_TRADES.test(request.text) ? 'export' : 'share')(answering, request),
+  script: namePlace('scripts'),
+  backtest: namePlace('scripts'),
   undo,
 }
 /** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
@@ -659,7 +683,14 @@ async function handle(
   if (isIdle || state === 'rejected') {
     const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)
     const isMissing = errorCode === 'not_in_watchlist' && name === 'reorder_watchlist'
-    const why = isMissing ? TEXTS.notWatched : isSoAlready ? TEXTS.isSoAlready : TEXTS.nothingChanged
+    const why =
+      errorCode === 'alert_missing'
+        ? TEXTS.alertMissing
+        : isMissing
+          ? TEXTS.notWatched
+          : isSoAlready
+            ? TEXTS.isSoAlready
+            : TEXTS.nothingChanged
     tellOf(answering, errorCode === 'already_reached' ? TEXTS.isThere : why, request.quote)
   }
   return true
@@ -724,6 +755,6 @@ function asSaid({ quoteFor }: Answering, request: string): string {
   return plainText(quoteFor(request.trim()) ?? request)
 }
 
-function namePlace(place: 'compare' | 'holdings' | 'review' | 'share'): RequestHandler {
+function namePlace(place: 'compare' | 'export' | 'holdings' | 'review' | 'scripts' | 'share'): RequestHandler {
   return async (answering) => answering.say(TEXTS[place])
 }

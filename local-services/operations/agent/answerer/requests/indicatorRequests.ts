@@ -3,6 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
@@ -60,7 +61,7 @@ const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d|\d\D{1,6}\d+\W*(?:days? )?sma\b/i
  * "add a 50 line to the RSI".
  */
 const BEYOND_SETTINGS =
-  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
 /** "筹码分布放左边" is about the side on which the profile lies, and no chart. */
 const SIDE_OF_PROFILE =
   /(?:筹码|筹码|\bprofile\b|\bvpvr\b)[^，。]{0,12}(?:[左右][边侧側](?!的?图)|\b(?:left|right)\b(?! chart))/i
@@ -72,6 +73,14 @@ const REPLACES =
   /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
 
 const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)/i
+
+const NO_INDICATORS: Texts = {
+  'zh-CN': '图上没有指标。',
+  'zh-TW': '圖上沒有指標。',
+  en: 'The chart has no indicators.',
+  ja: 'チャートにインジケーターはありません。',
+  ko: '차트에 지표가 없습니다.',
+}
 
 interface Replacement {
   old: string[]
@@ -141,6 +150,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (holdsAny(text, ALL_INDICATORS) || SUB_PANELS.test(text) || (isForOthers && holdsAny(text, OTHERS))) {
     const place = placeIn(text)
     if (ONE_INDICATOR.test(text) || (!place && SOME_INDICATORS.test(text))) return tellWhichIndicator(answering)
+    if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NO_INDICATORS)
     if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
     else await close(unmistakable(indicators, place))
     return

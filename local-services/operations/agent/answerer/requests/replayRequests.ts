@@ -107,11 +107,15 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const { text, quote } = request
   const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
   const asked = names.reduce((rest, name) => rest.replaceAll(name, ' '), takeTimeframe(text).rest)
-  const rest = withoutDates(inMonths(asked).replace(BARS_BACK, ' ')).replaceAll(/['’]s\b/g, ' ')
+  const dated = inMonths(asked).replace(BARS_BACK, ' ')
+  const dateless = withoutDates(dated)
+  const rest = dateless.replaceAll(/['’]s\b/g, ' ')
   const isPlain = saysOnly(rest, ...[REPLAY, FROM].map((words) => new RegExp(words, 'gi')), AROUND)
   const back = BARS_BACK.exec(text)?.[1]
   const named = back ? (await lastBars(answering, Number(back)))?.from : startNamedIn(answering, text)
-  const isElsewhere = !named && (THERE.test(text) || namesUnlisted(answering, request.before))
+  // A day that is still to come, or that no month has.
+  const namesOther = dateless !== dated || THERE.test(text) || namesUnlisted(answering, request.before)
+  const isElsewhere = !named && namesOther
   if (!isPlain || isElsewhere) return answering.say(WHICH_DAY)
   await showNamedTimeframe(answering, request)
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
@@ -127,6 +131,6 @@ function startNamedIn(answering: Answering, text: string): string | undefined {
 /** "From June" begins with it, as "in June" does, and "from last month" with that. */
 function inMonths(text: string): string {
   return text
-    .replaceAll(/\bfrom (?=(?:20\d\d|jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec))/gi, 'in ')
+    .replaceAll(/\bfrom (?=(?:20\d\d(?!-)|jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec))/gi, 'in ')
     .replaceAll(/\bfrom /gi, '')
 }

@@ -23,6 +23,10 @@ const named = (simplified: string, traditional: string, en: string, ja: string, 
   return { 'zh-CN': simplified, 'zh-TW': traditional, en, ja, ko }
 }
 
+/** Whatever is not about the list of scripts: "Delete my Breakout script" is. */
+const NOT_OF_SCRIPT_LIST =
+  /^(?!.*(?:\b(?:rename|delete|remove|erase)\b[^,.]*\b(?:script|strategy)\b|(?:删|移除|重命名|改名)[^，。]*(?:脚本|策略)|(?:脚本|策略)[^，。]*(?:删|改名|重命名)|(?:スクリプト|ストラテジー)[^、。]*(?:削除|改名)|(?:스크립트|전략)[^,.]*(?:삭제|이름)))/is
+
 export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   'indicator.add': {
     button: named('添加指标', '新增指標', 'Add an indicator', 'インジケーターを追加', '지표 추가'),
@@ -157,6 +161,8 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
       /^(?!.*(?:[叠加放]|取消|去掉|移[除出]|清[空除]|删|关[了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
   },
   review: {},
+  script: { isAnswered: NOT_OF_SCRIPT_LIST },
+  backtest: { isAnswered: NOT_OF_SCRIPT_LIST },
   share: {},
 }
 
