@@ -95,6 +95,7 @@ test.each([
   { typed: 'sh6005', first: '600519.SH' },
   { typed: '600519.s', first: '600519.SH' },
   { typed: 'nasdaq:aa', first: 'AAPL' },
+  { typed: 'okx:btc', first: 'okx:BTCUSDT' },
   { typed: 'BTC/USDT PERP', first: 'binance:BTCUSDTPERP' },
   { typed: 'LTC/USDT · OKX', first: 'okx:LTCUSDT' },
   // The letters of an exchange alone are no code of its shares.

@@ -66,7 +66,7 @@ export function lookUpWritten(catalogue: Catalogue, written: string): readonly I
     const listed = catalogue.instruments.filter((instrument) => isCodeOf(instrument, code))
     // A coin that several exchanges trade: the text may name one of them.
     const named = listed.filter((instrument) => searchedTextsOf(instrument).codes.includes(text))
-    return named.length > 0 ? named : listed
+    if (listed.length > 0) return named.length > 0 ? named : listed
   }
   const canBeWhole = NAMES_WITHOUT_SIGNS.test(text)
   const named = catalogue.instruments.filter((instrument) => {
@@ -74,7 +74,7 @@ export function lookUpWritten(catalogue: Catalogue, written: string): readonly I
     const isWhole = canBeWhole && (texts.codes.includes(text) || texts.names.includes(text))
     return isWhole || isCodeWithName(texts, text)
   })
-  return named.length > 0 ? named : lookUp(catalogue, code.code)
+  return named.length > 0 || code.market ? named : lookUp(catalogue, code.code)
 }
 
 /**
@@ -89,10 +89,15 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
     MATCHES.flatMap((matches) => catalogue.instruments.filter((instrument) => matches(textsOf(instrument), text)))
   const code = readWrittenCode(query, { isLookedUp: true })
   const inMarket = catalogue.instruments.filter(({ market }) => market === code.market)
+  // Several exchanges trade the same coin: "okx:btc" means that of OKX.
+  const onExchange = code.type
+    ? inMarket.filter((instrument) => searchedTextsOf(instrument).codes.some((own) => own.startsWith(text)))
+    : []
   const found = new Set([
     ...lookUp(catalogue, query),
     ...rankBy(searchedTextsOf),
     ...(MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []),
+    ...onExchange,
     ...inMarket.filter((instrument) => isCodeOf(instrument, code)),
     ...inMarket.filter((instrument) => isCodeOf(instrument, code, { isBeginning: true })),
   ])
@@ -158,10 +163,10 @@ interface Completeness {
 function isCodeOf(instrument: Instrument, { code, market, type }: WrittenCode, { isBeginning }: Completeness = {}) {
   if (instrument.market !== market || (type && instrument.type !== type)) return false
   const text = lettersAndDigits(code)
-  const matches = (own: string) => (isBeginning ? own.startsWith(text) : own === text)
   const { plainCodes } = searchedTextsOf(instrument)
-  // Hong Kong's codes may lack their leading zeros.
-  return plainCodes.some((own) => matches(own) || (market === 'HK' && matches(own.replace(/^0+/, ''))))
+  // Hong Kong's codes may lack some of their leading zeros: 00700, 0700 and 700 are the same.
+  if (market === 'HK') return plainCodes.some((own) => new RegExp(`^0*${text}${isBeginning ? '' : '$'}`).test(own))
+  return plainCodes.some((own) => (isBeginning ? own.startsWith(text) : own === text))
 }
 
 function isCodeWithName({ codes, names }: SearchedTexts, text: string, { isBeginning }: Completeness = {}): boolean {
