@@ -29,10 +29,10 @@ const TEXT_OR_COMMENT = /"[^"\r\n]*"|'[^'\r\n]*'|\/\/.*/g
 const ASSIGNED_NAME = /(?<![\p{L}\p{Nd}_.])[\p{L}_][\p{L}\p{Nd}_]*(?=[ \t]*(?::=|=(?![=>])))/gu
 /**
  * `f(In, To) =>` and `[a, By] = …`. Brackets that follow no name, as in `(close > open AND TRUE) =>`, are a case of a
- * `switch`.
+ * `switch`. It looks back from brackets only, since from each of many blanks it would take minutes.
  */
 const NAME_LISTS =
-  /(?<=[\p{L}\p{Nd}_][ \t]*)(?<!(?<![\p{L}\p{Nd}_])(?:and|or|not)[ \t]*)\([^()]*\)[ \t]*=>|\[[^[\]]*\][ \t]*=(?!=)/giu
+  /\((?<=[\p{L}\p{Nd}_][ \t]*\()(?<!(?<![\p{L}\p{Nd}_])(?:and|or|not)[ \t]*\()[^()]*\)[ \t]*=>|\[[^[\]]*\][ \t]*=(?!=)/giu
 /** A case such as `f(a AND b) =>` looks like a list, but its operators stand before another word. */
 const LISTED_NAME = /(?<![\p{L}\p{Nd}_])[\p{L}_][\p{L}\p{Nd}_]*(?=\s*(?:[,)\]]|=(?!=)))/gu
 
