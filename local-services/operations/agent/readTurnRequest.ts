@@ -40,7 +40,7 @@ import {
   isUserDrawingsSnapshot,
 } from '#packages/core/agent/workspaceState.ts'
 import type { Guard } from '#packages/core/records/guards.ts'
-import { withPlainWidth } from '#packages/core/records/trimmedText.ts'
+import { withPlainWidth, withSingleBlanks } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
 const LIMITS = DEFAULT_INPUT_LIMITS
@@ -228,7 +228,10 @@ function optional<Value>(value: unknown, read: (value: unknown) => Value): Value
   return value === undefined ? undefined : read(value)
 }
 
+/** Many patterns would try it from each of its places. Shorter runs stay, since changes quote the question as it was typed. */
+const LONG_BLANK = /\s{20,}/g
+
 /** What is read of a question. In its usual width a single character may become 18, so it is cut to its limit again. */
 export function plainQuestion(question: string): string {
-  return withPlainWidth(question).slice(0, LIMITS.maxQuestionChars)
+  return withPlainWidth(question).replaceAll(LONG_BLANK, withSingleBlanks).slice(0, LIMITS.maxQuestionChars)
 }
