@@ -28,7 +28,9 @@ const SCALES: [unit: RegExp, scale: number][] = [
   [/^(?:万亿|萬億|兆|조|t|tn|trillion)$/i, 1e12],
 ]
 
-const MONTH = '(?:Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec)[a-z]*\\.?'
+/** Whole names, since "Decline 12%" and "Margin 45%" begin like months. */
+const MONTH =
+  '(?:Jan(?:uary)?|Feb(?:ruary)?|Mar(?:ch)?|Apr(?:il)?|May|June?|July?|Aug(?:ust)?|Sep(?:t(?:ember)?)?|Oct(?:ober)?|Nov(?:ember)?|Dec(?:ember)?)\\.?'
 /** Dates, times, spans of time, numbers of a list and digits that belong to a name say no measured value. */
 const YEAR = String.raw`(?:19|20)\d{2}`
 const NO_FIGURE = new RegExp(
@@ -42,7 +44,7 @@ const NO_FIGURE = new RegExp(
     String.raw`\b${MONTH} \d{1,2}(?:\s?[-–]\s?\d{1,2})?\b`,
     String.raw`\b(?:\d{1,2}\s?[-–]\s?)?\d{1,2} ${MONTH}(?![a-z])`,
     String.raw`\b\d{1,2}\.\d{1,2}\.${YEAR}\b`,
-    String.raw`(?<![\d./])(?:0?[1-9]|1[0-2])/(?:0?[1-9]|[12]\d|3[01])(?![\d/]|\.\d|\s?%)`,
+    String.raw`(?<![\d./])(?:0?[1-9]|1[0-2])/(?:0?[1-9]|[12]\d|3[01])(?:/${YEAR})?(?![\d/]|\.\d|\s?%)`,
     // "50- and 200-day" are two of them.
     String.raw`(?<![\d.,])(?:\d{1,3}-(?:,| and| or|, and) )*[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session|period)s?\b`,
     // The rest of a number with commas isn't a span of its own: "12,345주" are shares, and "日元" is money.

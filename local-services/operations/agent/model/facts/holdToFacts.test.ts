@@ -40,6 +40,7 @@ test.each([
     held: 'It closed at CNY1,712.50 [ref-1].',
   },
   { name: 'bold text', text: '**It fell by 3.46%.**', held: '**It fell by 3.46%.** [ref-1]' },
+  { name: 'a word that begins like a month', text: 'Decline 3.46%.', held: 'Decline 3.46% [ref-1].' },
   { name: 'known without a source', text: 'Over 60 of them.', held: 'Over 60 of them.' },
   { name: 'figures of the question', text: 'Yes, it passed 1,800.', held: 'Yes, it passed 1,800.' },
   {
@@ -49,8 +50,8 @@ test.each([
   },
   {
     name: 'dates in other forms',
-    text: 'On 12/15, 15.12.2026 and Dec 15–18.',
-    held: 'On 12/15, 15.12.2026 and Dec 15–18.',
+    text: 'On 12/15, 12/15/2026, 15.12.2026, Dec. 15 and Dec 15–18.',
+    held: 'On 12/15, 12/15/2026, 15.12.2026, Dec. 15 and Dec 15–18.',
   },
   ...[
     'An RSI above 70 counts as overbought.',

@@ -6,8 +6,9 @@ const HIGHEST_FREE_NUMBER = 10
 const FENCE = /^\s*```/
 /** An assignment, a comment or a call at the beginning of a line. */
 const CODE = /^\s*(?:\/\/|[\w.]+\(|(?:\w+ )?\w+\s*:?=(?!=))/
-/** Full stops of all five languages. One between digits is a decimal point. */
-const SENTENCE = /[^.!?。！？]*(?:[.!?](?!\s|$)[^.!?。！？]*)*(?:[.!?。！？]+["'”’)）」』*_]*\s*|$)/g
+/** Full stops of all five languages. One between digits is a decimal point, and "Dec. 15" is a date. */
+const SENTENCE =
+  /[^.!?。！？]*(?:(?:[.!?](?!\s|$)|\.(?<=\b(?:Jan|Feb|Mar|Apr|Aug|Sept?|Oct|Nov|Dec)\.)(?=\s\d))[^.!?。！？]*)*(?:[.!?。！？]+["'”’)）」』*_]*\s*|$)/g
 const ENDING = /[\s.!?。！？:：|"'”’)）」』]*$/
 /** Left where the model's own references stood. */
 const BLANK_BEFORE_STOP = /^\s+(?=[.!?。！？])/
