@@ -99,6 +99,17 @@ test.each<[typed: string, symbol: string, tab?: [ImportMarketId, ImportAssetId]]
   })
 })
 
+test.each([
+  { typed: 'AU9999.SHF', dialog: 'AU9999.SHF', firstMinute: 'AU9999.SHF' },
+  { typed: 'S&P', dialog: '', firstMinute: '' },
+])('an import takes no other contract for $typed', async ({ typed, ...expected }) => {
+  connectDataService(NOW_MS)
+  expect({
+    dialog: await within(10_000, importInDialog(typed, ['futures', 'futures'])),
+    firstMinute: await within(10_000, importInFirstMinute(typed)),
+  }).toEqual(expected)
+})
+
 test('an import takes no company whose code only begins like the one that was written', async () => {
   connectDataService(NOW_MS)
   const importBoth = async (text: string) => [

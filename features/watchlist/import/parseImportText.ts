@@ -4,7 +4,7 @@ import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAnd
 import { readWrittenCode, withoutGaps } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { FUTURES_PRODUCTS } from '#packages/core/markets/futures/futuresProducts.ts'
+import { FUTURES_PRODUCTS, productByMainSymbol } from '#packages/core/markets/futures/futuresProducts.ts'
 import { MAX_IMPORT_STOCKS, MAX_IMPORT_TEXT_LENGTH, type ImportAssetId, type ImportMarketId } from './importTables.ts'
 import { US_STOCK_NAMES } from './usStockNames.ts'
 
@@ -86,7 +86,9 @@ function parseToken(token: string, marketId: ImportMarketId, assetId: ImportAsse
   const written = read.code
   const market = read.market ?? (marketId === 'cn' && assetId === 'index' ? indexMarketOf(written) : ownMarkets[0])
   const type = read.type ?? (ownMarkets.includes(market) ? assetId : (USUAL_ASSETS[market ?? ''] ?? 'stock'))
-  const code = normalizeImportCode(spell(written, market), market, type)
+  // Two exchanges have an AU9999, so a main contract that is written in full keeps its exchange.
+  const main = productByMainSymbol.get(token.normalize('NFKC').toUpperCase())?.mainSymbol
+  const code = normalizeImportCode(main ?? spell(written, market), market, type)
   if (!CODE.test(code)) return null
   // A code without a quote currency may be listed against another one, or under that very code.
   const isBare = market === 'FX' && type !== 'forex' && BARE_CODE.test(written)
@@ -109,7 +111,8 @@ function canBeCode(token: string): boolean {
 /** A futures product stands for its main contract, and a well-known US company's name for its ticker. */
 function spell(code: string, market: string | undefined): string {
   if (market === 'FUTURES') {
-    const text = lettersAndDigits(code)
+    // AU(T+D) is the product AUTD, but S&P is not SP.
+    const text = code.includes('&') ? code : lettersAndDigits(code)
     const product = FUTURES_PRODUCTS.find(({ productCode }) => lettersAndDigits(productCode) === text)
     return product?.mainSymbol ?? toTsFuturesCode(code) ?? code
   }

@@ -9,6 +9,7 @@ import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAnd
 import { codeBesideName, readWrittenCode, withoutGaps } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import { searchedCodeOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { MAIN_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
@@ -119,9 +120,15 @@ export function pickImportCandidate(
   const [text, whole] = [lettersAndDigits(query), lettersAndDigits(raw)]
   const byCode = counted.filter((candidate) => {
     const { code, symbol } = searchedCodeOf(candidate.code)
-    return [code, symbol, code.replace(MAIN_CONTRACT, '')].includes(text)
+    // S&P is not the futures product SP.
+    return (
+      candidate.code.includes('&') === query.includes('&') &&
+      [code, symbol, code.replace(MAIN_CONTRACT, '')].includes(text)
+    )
   })
   const chosen =
+    // Two exchanges have an AU9999.
+    byCode.find((candidate) => lettersAndDigits(toQualifiedCode(candidate)) === whole) ??
     // A stock and an index may share a code, which then stands beside the name.
     byCode.find((candidate) => namesOf(candidate).some((name) => whole.includes(name))) ??
     byCode.find(({ type }) => type === 'stock') ??
