@@ -10,7 +10,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useLessonPatternDetection } from './detection/useLessonPatternDetection.ts'
 import { loadEducationPanelState, saveEducationPanelState, type EducationPanelState } from './educationPanelState.ts'
@@ -78,7 +78,7 @@ function Lessons({ panel, setPanel }: LessonsProps) {
   const word = toSearchText(search)
   const shown = catalog.filter((lesson) =>
     word
-      ? [lesson.title, lesson.subtitle, lesson.brief].some((text) => toSearchText(text).includes(word))
+      ? [lesson.title, lesson.subtitle, lesson.brief].some((text) => holdsSearchText(text, word))
       : lesson.category === category,
   )
   const heading = word ? undefined : LESSON_CATEGORIES.find(({ key }) => key === category)?.heading

@@ -1,7 +1,7 @@
 import { newsApi } from '#market-data/reference/news/newsApi.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 
 export const NEWS_CATEGORIES = ['all', 'cn', 'global', 'instrument'] as const
 export type NewsCategory = (typeof NEWS_CATEGORIES)[number]
@@ -33,7 +33,7 @@ export function readNews(query: NewsQuery, limit: number, signal: AbortSignal): 
 export function matchesNewsQuery(item: NewsItem, { category, instrumentCode, topic, text }: NewsQuery): boolean {
   if (text) {
     const names = item.topics.flatMap((own) => [own.name, traditionalName(own.name), own.englishName ?? '', own.code])
-    return [item.title, item.content, ...names].some((word) => toSearchText(word).includes(toSearchText(text)))
+    return [item.title, item.content, ...names].some((word) => holdsSearchText(word, toSearchText(text)))
   }
   const code = topic?.code ?? (category === 'instrument' ? instrumentCode : undefined)
   if (code !== undefined) return item.topics.some((own) => own.code.toUpperCase() === code.toUpperCase())

@@ -20,7 +20,7 @@ import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { getEffectiveShortcut } from '#packages/core/shortcuts/customShortcuts.ts'
 import { buildShortcutHelpEntries, formatShortcutForDisplay, splitShortcutKeys } from '#state/shortcuts/shortcutHelp.ts'
@@ -162,7 +162,7 @@ function useEntries(): Entry[] {
 
 function matches({ label, description, shortcuts }: Entry, search: string): boolean {
   const texts = [label, description, ...shortcuts.map((shortcut) => formatShortcutForDisplay(shortcut))]
-  return texts.some((text) => toSearchText(text).includes(toSearchText(search)))
+  return texts.some((text) => holdsSearchText(text, toSearchText(search)))
 }
 
 function categoriesOf(entries: Entry[]): ShortcutCategory[] {

@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -50,7 +50,7 @@ export function useStarredScripts(kind: ScriptKind, enabled: boolean, query: str
 function scriptsMatching(scripts: readonly CommunityScript[], query: string): CommunityScript[] {
   const text = toSearchText(query)
   return scripts.filter(({ title, description, author }) =>
-    [title, description, nameOf(author)].some((own) => toSearchText(own).includes(text)),
+    [title, description, nameOf(author)].some((own) => holdsSearchText(own, text)),
   )
 }
 

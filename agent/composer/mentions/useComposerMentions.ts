@@ -7,7 +7,7 @@ import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { searchForComposer, searchInstruments } from './instrumentSearch.ts'
@@ -161,7 +161,7 @@ function useOwnOptions(query: string, isOffered: boolean): readonly MentionOptio
     const optionsOf = (kind: Mention['kind'], items: readonly { id: string; name: string }[]) =>
       items
         .map(({ id, name }) => ({ key: `${kind}:${id}`, mention: { kind, id, name: plainMentionLabel(name) } }))
-        .filter(({ mention: { name } }) => name && toSearchText(name).includes(text))
+        .filter(({ mention: { name } }) => name && holdsSearchText(name, text))
         .slice(0, MAX_OF_KIND)
     const stored = alerts.flatMap(({ cloudAlertId, name }) => (cloudAlertId ? [{ id: cloudAlertId, name }] : []))
     // The agent reads the service's copies, so a script that has not been synced yet can't be found by it.

@@ -3,7 +3,7 @@ import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { ScreenName } from '#packages/core/screen/ScreenAnswer.ts'
 import { SCREEN_LIMITS } from '#packages/core/screen/ScreenSpec.ts'
 import type { FormEditing } from './ScreenValueEditor.tsx'
@@ -23,7 +23,7 @@ export function ScreenNamesPicker({ form, update, showsErrors, names, canExclude
   if (!names) return <p>{t('chartAgentScreen.editor.namesUnavailable')}</p>
   const chosen = names.filter(({ id }) => form.names.includes(id))
   const query = toSearchText(form.query)
-  const others = names.filter(({ id, label }) => !form.names.includes(id) && toSearchText(label).includes(query))
+  const others = names.filter(({ id, label }) => !form.names.includes(id) && holdsSearchText(label, query))
   const shown = [...chosen, ...others].slice(0, Math.max(VISIBLE_NAMES, chosen.length))
   const toggle = (id: string) =>
     update({ names: form.names.includes(id) ? form.names.filter((name) => name !== id) : [...form.names, id] })

@@ -4,7 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { buildCatalog, CATALOG_CATEGORIES, type AlertCatalogItem } from './catalog.ts'
 import type { AlertPick } from './conditionForms.ts'
 
@@ -24,9 +24,7 @@ export function AlertConditionPicker({ picks, defaultPrice, onAdd }: AlertCondit
   )
   const [search, setSearch] = useState('')
   const sought = toSearchText(search)
-  const shown = catalog.filter((item) =>
-    sought ? toSearchText(item.label).includes(sought) : item.category === category,
-  )
+  const shown = catalog.filter((item) => (sought ? holdsSearchText(item.label, sought) : item.category === category))
   return (
     <div className="alert-picker">
       <Segmented

@@ -12,7 +12,7 @@ import { drawingToolIcon } from '#features/drawings/drawingIcons.ts'
 import { useActiveChartSession } from '#market-data/freshness/useMarketDataStatus.ts'
 import { isAiDrawing, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -178,6 +178,6 @@ function namesOf({ metadata }: DrawingRecord): { ownName: string; groupName: str
 function matches(record: DrawingRecord, wanted: string): boolean {
   const { ownName, groupName } = namesOf(record)
   return [ownName, groupName, typeLabelOf(record.type), record['text']].some(
-    (text) => typeof text === 'string' && toSearchText(text).includes(wanted),
+    (text) => typeof text === 'string' && holdsSearchText(text, wanted),
   )
 }

@@ -23,7 +23,7 @@ import {
 import { toggleScript, toggleScriptStar } from '#features/indicators/picker/scripts/pickerScripts.ts'
 import { openScriptEditor } from '#features/indicators/picker/scripts/ScriptEditorHost.tsx'
 import { removeScript } from '#features/indicators/picker/scripts/ScriptList.tsx'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { installedCopyOf } from '#scripts/community/communityInstallService.ts'
 import { SignInToCommunity } from '#scripts/community/CommunityPage.tsx'
@@ -66,7 +66,7 @@ export function MobileIndicatorScripts({ onClose }: { onClose: () => void }) {
       item.kind === 'indicator' &&
       item.lifecycle !== 'available' &&
       (tab !== 'favorites' || isFavorite(item)) &&
-      [item.title, item.description].some((own) => toSearchText(own).includes(text)),
+      [item.title, item.description].some((own) => holdsSearchText(own, text)),
   )
   const items = tab === 'community' ? [] : library
   const shared = tab === 'library' ? [] : market.scripts.filter(({ id }) => tab === 'community' || !installedCopyOf(id))

@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 
 const VOLUME_ALIASES = ['成交量', 'vol', 'volume', 'cjl']
 const CATEGORIES_WITH_VOLUME = ['all', 'core', 'volume']
@@ -58,7 +58,7 @@ export function scoreIndicatorMatch(query: string, { type, label, name = label, 
   if (code.includes(query)) return 60
   if (labels.some((text) => text.includes(query))) return 50
   if (initials.some((text) => text.includes(query))) return 40
-  return toSearchText(desc).includes(query) ? 20 : 0
+  return holdsSearchText(desc, query) ? 20 : 0
 }
 
 /** The row of the chart's volume display is no entry of the catalogue, and has its own rule. */

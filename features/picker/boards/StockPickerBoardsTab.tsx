@@ -26,7 +26,7 @@ import { languageOfBoardName, useBoardNames } from '#market-data/reference/board
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { BoardMembers } from './BoardMembers.tsx'
 import { useBoardCatalogSearch } from './useBoardCatalogSearch.ts'
 import { BOARD_ORDERS, useBoardMoneyFlow, type BoardOrder, type PickerBoard } from './useBoardMoneyFlow.ts'
@@ -220,7 +220,7 @@ function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps)
   }
   const keyword = toSearchText(found.keyword)
   const boards = flow.boards.filter(({ name }) =>
-    [name, boardNameOf(name)].some((known) => toSearchText(known).includes(keyword)),
+    [name, boardNameOf(name)].some((known) => holdsSearchText(known, keyword)),
   )
   if (boards.length === 0 && found.hasFailed) {
     return <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} onRetry={found.retry} />

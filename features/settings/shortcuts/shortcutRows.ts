@@ -1,7 +1,7 @@
 // What the shortcuts tab lists, and how it changes a binding.
 import { t, type Translate } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { sanitizeCustomShortcuts } from '#state/shortcuts/bindings.ts'
 import { getEffectiveShortcut, type CustomShortcuts } from '#packages/core/shortcuts/customShortcuts.ts'
 import { availableShortcutDefinitions } from '#state/shortcuts/shortcutDispatcher.ts'
@@ -33,7 +33,7 @@ export function listShortcutGroups(
 ): { title: string; rows: ShortcutRow[] }[] {
   const typed = toSearchText(search)
   const query = DRAWING_WORDS.includes(typed) ? toSearchText(translate('shortcutCategories.drawing')) : typed
-  const matches = (...texts: string[]) => texts.some((text) => toSearchText(text).includes(query))
+  const matches = (...texts: string[]) => texts.some((text) => holdsSearchText(text, query))
   const actions = availableShortcutDefinitions()
   return SHORTCUT_CATEGORIES.flatMap((category) => {
     const title = translate(`shortcutCategories.${category}`)

@@ -10,7 +10,7 @@ import { shortSeatName } from '#packages/core/markets/dragonSeats.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import {
   DRAGON_BOARDS,
   DRAGON_SUBJECT_TYPES,
@@ -52,7 +52,7 @@ export async function answerDragonBoard(request: DragonRequest, turns: Turns): P
       // Pages write the short name, and people in Taiwan or Hong Kong type it in traditional characters.
       [displayName, shortSeatName(displayName)]
         .flatMap((name) => [name, traditionalName(name)])
-        .some((name) => toSearchText(name).includes(search)),
+        .some((name) => holdsSearchText(name, search)),
     )
     return {
       data: { items: ranked(ranking.slice(0, limit)), summary: { branchCount: ranking.length } },

@@ -2,7 +2,7 @@ import { readDay, type Dataset } from '#local-services/data/reference/Dataset.ts
 import { readChoice, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { MAX_NEWS_ITEMS, MAX_NEWS_KEYWORD_LENGTH, type NewsItem } from '#packages/core/wire/news.ts'
 
@@ -36,7 +36,7 @@ export function newsOf(source: NewsItem['source']): Dataset {
             englishName,
             own,
           ]),
-        ].some((text) => toSearchText(text).includes(keyword)))
+        ].some((text) => holdsSearchText(text, keyword)))
     function* rows() {
       let count = 0
       for (let day = last; day >= first; day--) {

@@ -12,7 +12,7 @@ import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { formatCommunityRelativeTime } from '#scripts/community/communityLabels.ts'
 import { SCRIPT_LANGUAGE_LABELS } from '#scripts/editor/translateScriptMessage.ts'
@@ -94,7 +94,7 @@ function filterOwnScripts(scripts: readonly SavedScript[], kind: ScriptKind | ''
   const text = toSearchText(search)
   return scripts
     .filter((script) => !kind || script.kind === kind)
-    .filter(({ title, code }) => [title, code].some((own) => toSearchText(own).includes(text)))
+    .filter(({ title, code }) => [title, code].some((own) => holdsSearchText(own, text)))
     .sort((first, second) => second.updatedAt - first.updatedAt)
 }
 

@@ -1,5 +1,5 @@
 import { compareNames } from '#app/i18n/compareNames.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { contentOf, keepOneOfEach, type SavedScript } from '#scripts/library/SavedScript.ts'
 import { libraryIdOf } from '#scripts/library/store/librarySlice.ts'
@@ -101,7 +101,7 @@ export function matchesCatalogFilter(item: StrategyCatalogItem, filter: CatalogF
   if (CHOICE_FIELDS.some((field) => ![undefined, 'all', item[field]].includes(filter[field]))) return false
   if ((filter.favoriteOnly && !item.favorite) || (filter.featuredOnly && !item.featured)) return false
   const text = toSearchText(filter.query ?? '')
-  return [item.title, item.description, ...item.tags].some((own) => toSearchText(own).includes(text))
+  return [item.title, item.description, ...item.tags].some((own) => holdsSearchText(own, text))
 }
 
 export function sortCatalogItems(items: StrategyCatalogItem[], { sortBy, ascending }: CatalogSort) {

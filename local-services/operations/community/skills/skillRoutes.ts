@@ -6,7 +6,7 @@ import { answerOnce } from '#local-services/operations/api/answerOnce.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { envelope, pageOf, recordReport } from '#local-services/operations/community/communityReplies.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import { COMMUNITY_LIMITS, REPORT_REASONS } from '#packages/core/wire/community.ts'
 import {
   DISLIKE_REASONS,
@@ -61,7 +61,7 @@ export function addSkillRoutes(api: Api, operations: Operations): void {
     const tab = readChoice('tab', query['tab'] ?? SKILL_TABS[0], SKILL_TABS)
     const text = toSearchText(readText('search', query['search'] ?? ''))
     const matches = ({ name, summary, text: body }: StoredSkill) =>
-      [name, summary, body].some((field) => toSearchText(field).includes(text))
+      [name, summary, body].some((field) => holdsSearchText(field, text))
     const { items, pagination } = pageOf(skills.list(tab).filter(matches), query)
     return envelope({
       data: items.map((skill) => describe(skill, session.userId)),
