@@ -145,6 +145,7 @@ test('a value in another form is taken when it can mean only one thing', async (
     ['functions.calculate_summary', 'null', '600519.SH, 1d'],
     ['calculate_sumary', {}, 'The nearest one is calculate_summary.'],
     ['calculate_summary', { interval: '1D' }, ', 1d, '],
+    ['calculate_summary', { interval: '1Q' }, ', 1q, '],
     ['calculate_summary', { interval: '60m' }, ', 1h, '],
     ['calculate_summary', { interval: '1M' }, ', 1mo, '],
     ['calculate_summary', { interval: '1m' }, ', 1m, '],

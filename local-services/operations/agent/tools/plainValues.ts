@@ -49,6 +49,8 @@ export function timeframeIn(text: string): string {
   const [, count, unit = ''] = CALENDAR_TIMEFRAME.exec(plain) ?? []
   const id = normalizeTimeframe(count ? count + CALENDAR_UNITS[unit.toLowerCase()] : plain)
   if (BUILTIN_TIMEFRAME_IDS.includes(id) || splitCustomTimeframe(id) || /\dM$/.test(plain)) return id
+  const builtIn = nameAmong(BUILTIN_TIMEFRAME_IDS, plain)
+  if (builtIn) return builtIn
   const { timeframe, word = '' } = findChartTimeframe(plain) ?? {}
   return timeframe && word.length === plain.length ? timeframe : text
 }

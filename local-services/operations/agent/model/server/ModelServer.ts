@@ -70,6 +70,12 @@ interface Content {
   hasPictures?: boolean
 }
 
+interface Patience {
+  signal: AbortSignal
+  patienceMs: number
+  onRetry?: () => void
+}
+
 const transcription = z.object({ text: z.string() })
 
 const log = createLogger('Agent')
@@ -88,7 +94,7 @@ export class ModelServer {
   async ask(question: ModelQuestion, listening: Listening): Promise<ModelReply> {
     const silence = new Silence(listening.signal)
     try {
-      const { response, bytes } = await this.sendQuestion(question, silence.signal)
+      const { response, bytes } = await this.sendQuestion(question, silence)
       const tools = question.tools?.names
       const reply = await readReply(response, listening, { silence, key: this.settings.key, tools })
       this.checkCount(reply, bytes)
@@ -113,7 +119,11 @@ export class ModelServer {
     if (prompt) form.set('prompt', prompt)
     try {
       const patience = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_TRANSCRIPTION_MS)])
-      const response = await this.send('audio/transcriptions', { body: form }, patience, LONGEST_TRANSCRIPTION_MS)
+      const response = await this.send(
+        'audio/transcriptions',
+        { body: form },
+        { signal: patience, patienceMs: LONGEST_TRANSCRIPTION_MS },
+      )
       const reply = transcription.safeParse(parseJson(await readShort(response)))
       if (!reply.success) throw unavailable('writes no speech down. See KESTRUNE_MODEL_VOICE')
       return reply.data.text.trim()
@@ -133,7 +143,7 @@ export class ModelServer {
     )
   }
 
-  private async sendQuestion(question: ModelQuestion, signal: AbortSignal) {
+  private async sendQuestion(question: ModelQuestion, silence: Silence) {
     const { model, messages, tools, isThinking, mustAnswer } = question
     const { canThink } = this.settings
     const pictures = picturesOf(question)
@@ -147,12 +157,17 @@ export class ModelServer {
     })
     const body = writeWithPictures(tools ? `{"tools":${tools.json},${json.slice(1)}` : json, pictures)
     const content = { body, isJson: true, hasPictures: pictures.length > 0 }
-    const response = await this.send('chat/completions', content, signal, LONGEST_SILENCE_MS)
+    const response = await this.send('chat/completions', content, {
+      signal: silence.signal,
+      patienceMs: LONGEST_SILENCE_MS,
+      // A model that has just been loaded needs as long for its first word as any other.
+      onRetry: () => silence.break(),
+    })
     return { response, bytes: json.length + (tools?.json.length ?? 0) }
   }
 
   /** A busy server, or one whose model is still loading, is asked again until the time is over. */
-  private async send(path: string, content: Content, signal: AbortSignal, patienceMs: number): Promise<Response> {
+  private async send(path: string, content: Content, { signal, patienceMs, onRetry }: Patience): Promise<Response> {
     const endMs = Date.now() + patienceMs
     for (let tries = 0; ; tries++) {
       const response = await this.post(path, content, signal)
@@ -162,6 +177,7 @@ export class ModelServer {
       // The user keeps the chosen model, which is there.
       if (Date.now() + delayMs >= endMs) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'busy' })
       await wait(delayMs, undefined, { signal })
+      onRetry?.()
     }
   }
 
