@@ -123,7 +123,7 @@ test("the result of the day's question tells its place, and leads to the board o
     .poll(() => linesIn(container))
     .toBe(
       'Arena, question 2 | Question ended | +2.00% | #4 today · 2.00% behind #3 | ' +
-        'Try again, 1 left | Review | Evaluate | Poster | Board',
+        'Try again, 1 left | Review | Evaluate | Poster | Leaderboard',
     )
   await page.getByRole('button', { name: 'Leaderboard' }).click()
   expect(useDrillHubStore.getState().hubRequest).toEqual({
