@@ -3,6 +3,7 @@ import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { searchedCodeOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -29,7 +30,7 @@ const NO_MATCH: InstrumentMatch = { match: false, score: 0 }
 export function scoreInstrumentMatch(stock: Searched, typed: string, pinyin?: Pinyin): InstrumentMatch {
   const query = lettersAndDigits(typed)
   if (!query) return { match: !typed.trim(), score: 0 }
-  const aliases = [...new Set((stock.aliases ?? []).map(lettersAndDigits).filter(Boolean))]
+  const aliases = [...new Set(plainAliases(stock.aliases).map(lettersAndDigits).filter(Boolean))]
   const { code, symbol } = searchedCodeOf(stock.code)
   const name = lettersAndDigits(stock.name)
   const keysOf = (text: string) => pinyin?.pinyinKeys(text) ?? { full: '', initials: '' }

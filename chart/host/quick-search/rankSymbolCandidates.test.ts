@@ -5,7 +5,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { rankSymbolCandidates } from './rankSymbolCandidates.ts'
 
 const RECORDS: StockInfo[] = [
-  { code: '000600', name: '青山能源', market: 'SZ', type: 'stock' },
+  { code: '000600', name: '青山能源', aliases: ['SZSE.000600'], market: 'SZ', type: 'stock' },
   { code: '600519', name: '岚川酒业', market: 'SH', type: 'stock' },
   { code: '600519.SH', name: '岚川酒业', market: 'SH', type: 'stock' },
   { code: '600001', name: '已退市', market: 'SH', type: 'stock', availabilityStatus: 'unsupported' },
@@ -22,6 +22,7 @@ test.each([
     codes: ['LC', 'LCX', '600519', 'ALC'],
   },
   { name: 'equal scores go by the shorter code', query: 'la', codes: ['LC', 'LCX', '600519'] },
+  { name: 'the letters of an exchange are no name', query: 'sz', codes: [] },
   { name: 'nothing matches nothing', query: ' ', codes: [] },
 ])('$name', ({ query, codes }) => {
   expect(rankSymbolCandidates(RECORDS, query, 6, scoreQuickJumpPinyin).map(({ code }) => code)).toEqual(codes)

@@ -2,6 +2,7 @@ import { instrumentLookupOf } from '#market-data/instruments/instrumentLookup.ts
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { searchedCodeOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -102,10 +103,10 @@ function scoreText({ stock, code, symbol }: Candidate, text: string, scorePinyin
 
 /** A record has one name, but its reader may see and type that of another language. */
 function scoreName(stock: StockInfo, text: string): number {
-  const { name, aliases = [], instrumentId } = stock
+  const { name, aliases, instrumentId } = stock
   const known = catalogNamesOf(instrumentId) ?? catalogNamesOf(instrumentLookupOf(stock))
   const translations = Object.values(known?.localizedNames ?? {})
-  const names = [name, ...translations, ...aliases].map(lettersAndDigits)
+  const names = [name, ...translations, ...plainAliases(aliases)].map(lettersAndDigits)
   if (names.some((each) => each.startsWith(text))) return SCORES.nameStart
   return names.some((each) => each.includes(text)) ? SCORES.inName : -Infinity
 }

@@ -2,6 +2,7 @@ import { pinyin } from 'pinyin-pro'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { readWrittenCode, type WrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import { searchedCodeOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
 import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
@@ -11,8 +12,6 @@ import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/
 const DATED_SYMBOL = /^([a-z]+)(\d{4})(\.[a-z]+)$/
 const CHINESE = /\p{Script=Han}/u
 const MAY_BE_PINYIN = /^[a-z][a-z\d]*$/
-/** An alias with one of these signs names the exchange, too: SSE.600519, KQ.m@SHFE.rb. */
-const HAS_EXCHANGE = /[.:@]/
 
 /** "btc usdt" and "科创 50" name an instrument. A shorter word such as "P/E" could become one without its sign. */
 const NAMES_WITHOUT_SIGNS = /\p{Script=Han}|^(?=.*\p{L}).{4}/u
@@ -181,10 +180,10 @@ function searchedTextsOf(instrument: Instrument): SearchedTexts {
   if (!texts) {
     const { displaySymbol, aliases, market, exchange, futures } = instrument
     const { code, symbol } = searchedCodeOf(displaySymbol)
-    const plainAliases = aliases.filter((alias) => !HAS_EXCHANGE.test(alias)).map(lettersAndDigits)
+    const ownAliases = plainAliases(aliases).map(lettersAndDigits)
     // A product's code stands for its main contract.
     const product = futures?.kind === 'main' ? [code.replace(/\d+$/, '')] : []
-    const plainCodes = [...new Set([code, ...product, ...plainAliases])]
+    const plainCodes = [...new Set([code, ...product, ...ownAliases])]
     const names = spokenNamesOf(instrument).map(lettersAndDigits)
     const withExchange = [displaySymbol, market + code, exchange + code, ...aliases].map(lettersAndDigits)
     const codes = [...new Set([symbol, code, ...withExchange])]

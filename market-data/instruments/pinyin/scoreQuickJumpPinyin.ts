@@ -1,3 +1,4 @@
+import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { matchPinyinLoose, pinyinKeys } from './pinyinKeys.ts'
 
 const SCORES = { initialsStart: 86, fullStart: 84, inInitials: 60, inFull: 55, loose: 50 }
@@ -7,10 +8,13 @@ const MIN_LOOSE_QUERY_LENGTH = 2
 
 /** `query` is trimmed and in lower case. Returns minus infinity when nothing matches. */
 export function scoreQuickJumpPinyin(
-  { name = '', aliases = [] }: { name?: string; aliases?: readonly string[] },
+  { name = '', aliases }: { name?: string; aliases?: readonly string[] },
   query: string,
 ): number {
-  return Math.max(scoreText(name, query), ...aliases.map((alias) => scoreText(alias.trim(), query) - ALIAS_PENALTY))
+  return Math.max(
+    scoreText(name, query),
+    ...plainAliases(aliases).map((alias) => scoreText(alias.trim(), query) - ALIAS_PENALTY),
+  )
 }
 
 function scoreText(text: string, query: string): number {
