@@ -421,6 +421,7 @@ export async function carryOutRequests(
     if (text) await answer(text)
   }
   for (const [index, clause] of clauses.entries()) {
+    if (reading.turns.isOver) await reading.turns.next()
     const before = clauses[index - 1]?.text ?? ''
     // "不要日线了，换月线": what is not wanted needs no answer.
     const isForbidden = !clause.plain && forbids(clause.text) && !QUESTION_END.test(clause.text)
