@@ -228,8 +228,11 @@ function optional<Value>(value: unknown, read: (value: unknown) => Value): Value
   return value === undefined ? undefined : read(value)
 }
 
-/** Many patterns would try it from each of its places. Shorter runs stay, since changes quote the question as it was typed. */
-const LONG_BLANK = /\s{20,}/g
+/**
+ * Many patterns would try it from each of its places. Shorter runs stay, as the indentation of a script does, and since
+ * changes quote the question as it was typed.
+ */
+const LONG_BLANK = /\s{100,}/g
 
 /** What is read of a question. In its usual width a single character may become 18, so it is cut to its limit again. */
 export function plainQuestion(question: string): string {

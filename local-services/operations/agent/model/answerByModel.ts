@@ -85,7 +85,10 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       talk.rounds.push({ text, thoughts, calls, results })
       // Whoever has written an answer and added to it is done.
       const otherCalls = calls.filter(({ name }) => name !== ADDITIONS)
-      if (text && otherCalls.length === 0) return finishAnswer(answering, reply, finishing)
+      if (text && otherCalls.length === 0) {
+        writing.end()
+        return finishAnswer(answering, reply, finishing)
+      }
       // An answer that came with its marks on the chart is complete. What was written before a reading only announces it.
       const hasOnlyProposed = otherCalls.length === answering.proposals.length - proposedBefore
       writing.startNext({ keeps: text !== '' && hasOnlyProposed })

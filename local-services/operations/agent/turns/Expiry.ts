@@ -11,6 +11,13 @@ const log = createLogger('Agent')
 
 const IMAGE_NAME = /image-[\da-f-]{36}\.\w+/g
 
+interface OldPictures {
+  owner: string
+  names: ReadonlySet<string>
+  /** When they were listed. */
+  sinceMs: number
+}
+
 /**
  * Erases conversations that have lain in the bin for long enough, and pictures that belong to nothing. An account may
  * have thousands of each, so this pauses between its steps. A service that ends meanwhile goes on after the next start.
@@ -43,6 +50,7 @@ export class Expiry extends Owner {
 
   private async eraseExpired(): Promise<void> {
     const turns = new Turns(undefined, this.ended.signal)
+    const sinceMs = this.operations.now()
     const pictures = this.operations.images.listOld()
     for (const { owner, id, turnIds } of this.store.conversations.listExpired()) {
       if (!pictures.has(owner)) pictures.set(owner, new Set())
@@ -52,14 +60,14 @@ export class Expiry extends Owner {
       }
       this.store.conversations.erase(owner, id)
     }
-    for (const [owner, names] of pictures) if (names.size > 0) await this.erasePictures(owner, names, turns)
+    for (const [owner, names] of pictures)
+      if (names.size > 0) await this.erasePictures({ owner, names, sinceMs }, turns)
   }
 
   /** Those that are used get a new time, and are looked at again after as long. */
-  private async erasePictures(owner: string, names: ReadonlySet<string>, turns: Turns): Promise<void> {
-    const { database, images, documentsOf, now } = this.operations
+  private async erasePictures({ owner, names, sinceMs }: OldPictures, turns: Turns): Promise<void> {
+    const { database, images, documentsOf } = this.operations
     const docs = documentsOf(owner)
-    const sinceMs = now()
     const used = await findUsed(docs, turns)
     for (const name of names) {
       database.transaction(() => {

@@ -1,6 +1,6 @@
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { figuresIn, type ReadFigures } from './figures.ts'
-import { isOfIndicator } from './indicatorFigures.ts'
+import { indicatorFiguresIn } from './indicatorFigures.ts'
 
 const HIGHEST_FREE_NUMBER = 10
 const FENCE = /^\s*```/
@@ -33,12 +33,14 @@ export function holdToFacts(
   const unfounded = new Set<string>()
   const cite = (sentence: string) => {
     const ids = new Set<string>()
+    let isOfIndicator: ReturnType<typeof indicatorFiguresIn> | undefined
     for (const figure of figuresIn(sentence)) {
       const sources = read.sourcesOf(figure)
       const isFree = figure.value <= HIGHEST_FREE_NUMBER && Number.isInteger(figure.value) && !figure.isPercent
       if (isFree || asked.has(figure.value)) continue
       if (!sources) {
-        if (!isOfIndicator(figure, sentence, indicators)) unfounded.add(figure.text)
+        isOfIndicator ??= indicatorFiguresIn(sentence, indicators)
+        if (!isOfIndicator(figure)) unfounded.add(figure.text)
       } else if (sources[0] && !sources.some((id) => ids.has(id))) ids.add(sources[0])
     }
     if (ids.size === 0) return sentence

@@ -21,20 +21,26 @@ const AVERAGE = /(?<![a-z])[es]?mas?(?![a-z])|moving average|averages?\b|均[线
 const RETRACEMENT = /fib|retrace|黄金分割|黃金分割|斐波|費波|回撤|回檔|リトレースメント|押し目|戻り|되돌림|피보/i
 const RETRACEMENT_PERCENTS = [23.6, 38.2, 50, 61.8, 78.6, 88.6, 127.2, 161.8, 261.8]
 
-/** Whether a figure of the sentence is no reading, but a usual or chosen number of what the sentence names. */
-export function isOfIndicator(
-  { value, isPercent }: Pick<Figure, 'value' | 'isPercent'>,
+/**
+ * Returns whether a figure of the sentence is no reading, but a usual or chosen number of what the sentence names. The
+ * sentence is searched once, since a model may list thousands of figures in it.
+ */
+export function indicatorFiguresIn(
   sentence: string,
   indicators: AgentIndicators | undefined,
-): boolean {
-  if (RETRACEMENT.test(sentence) && RETRACEMENT_PERCENTS.includes(value < 3 ? value * 100 : value)) return true
-  if (isPercent) return false
+): (figure: Pick<Figure, 'value' | 'isPercent'>) => boolean {
+  const isRetracement = RETRACEMENT.test(sentence)
   const named = [...indicatorsIn(sentence).map(({ id }) => id), ...(AVERAGE.test(sentence) ? AVERAGES : [])]
-  return named.some((type) => {
-    const shown = indicators?.active.filter(({ id }) => id === type) ?? []
-    const settings = [getIndicatorMeta(type)?.defaultParams ?? {}, ...shown.map(({ params }) => params)]
-    return LEVELS[type]?.includes(value) === true || settings.some((params) => numbersIn(params).includes(value))
-  })
+  const numbers = new Set(
+    named.flatMap((type) => {
+      const shown = indicators?.active.filter(({ id }) => id === type) ?? []
+      const settings = [getIndicatorMeta(type)?.defaultParams ?? {}, ...shown.map(({ params }) => params)]
+      return [...(LEVELS[type] ?? []), ...settings.flatMap(numbersIn)]
+    }),
+  )
+  return ({ value, isPercent }) =>
+    (isRetracement && RETRACEMENT_PERCENTS.includes(value < 3 ? value * 100 : value)) ||
+    (!isPercent && numbers.has(value))
 }
 
 function numbersIn(params: Readonly<IndicatorParams>): unknown[] {
