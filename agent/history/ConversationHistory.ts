@@ -49,7 +49,8 @@ interface HistoryHost {
   panel: StoreApi<PanelState>
   /** An answer is being written, or a conversation opened. */
   isOccupied(): boolean
-  startNewConversation(): void
+  /** The conversation on screen was deleted. */
+  leaveDeleted(id: string): void
 }
 
 export const IDLE: GroupStatus = { state: 'idle', error: '' }
@@ -304,7 +305,7 @@ export class ConversationHistory {
       conversations: conversations.filter((one) => one !== deleted),
       deletedConversation: deleted,
     })
-    if (this.host.panel.getState().conversation.id === id) this.host.startNewConversation()
+    if (this.host.panel.getState().conversation.id === id) this.host.leaveDeleted(id)
   }
 
   private setGroup(group: ConversationGroup, status: GroupStatus): void {

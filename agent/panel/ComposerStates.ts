@@ -86,7 +86,7 @@ export class ComposerStates extends Owner {
     const state = this.store.getState()
     this.sent = draftOf(state)
     // Whether the conversation takes this one is known by its answer.
-    if (state.conversation.id !== null) this.closed.delete(state.conversation.id)
+    if (state.conversation.id !== null) this.reopen(state.conversation.id)
     this.store.setState(NOTHING_COMPOSED)
   }
 
@@ -119,6 +119,11 @@ export class ComposerStates extends Owner {
       this.store.setState(joinQuestions(draft, composedOf(composed)))
     } else this.passOn(id)
     this.saveSoon()
+  }
+
+  /** What is typed in the conversation from now on stays in it. */
+  reopen(id: string): void {
+    this.closed.delete(id)
   }
 
   /** Keeps a closed conversation's question for the next new one, after what was begun there. */

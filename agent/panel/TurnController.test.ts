@@ -484,6 +484,17 @@ test('what was begun in a conversation that was deleted meanwhile is in the comp
   expect(look(await openPanel()).question).toBe('Half a question')
 })
 
+test('what was typed in a conversation stays in the composer when the user deletes it', async () => {
+  page.answer('chart-agent/conversations/other', () => success({ id: 'other', title: 'Other', turns: [] }))
+  const controller = await openPanel()
+  await controller.loadConversation('other')
+  controller.setQuestion('Half a question')
+  void controller.history.mutateConversation('other', { kind: 'delete' })
+  await settle()
+  const { question, conversation } = controller.store.getState()
+  expect({ question, id: conversation.id }).toEqual({ question: 'Half a question', id: null })
+})
+
 async function untilOpeningFails({ store }: TurnController): Promise<void> {
   while (store.getState().failedConversationId === null) await vi.advanceTimersByTimeAsync(1000)
 }

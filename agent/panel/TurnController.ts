@@ -93,7 +93,12 @@ export class TurnController extends Owner {
   readonly history = new ConversationHistory({
     panel: this.store,
     isOccupied: () => this.isSending || this.store.getState().loadingConversationId !== null,
-    startNewConversation: () => this.newConversation(),
+    leaveDeleted: (id) => {
+      this.composers.close(id)
+      this.newConversation()
+      // The deletion can be taken back.
+      this.composers.reopen(id)
+    },
   })
 
   /** It comes before the composers, which save what it puts back. */

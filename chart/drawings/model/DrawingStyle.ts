@@ -117,18 +117,23 @@ export function mergeDrawingStyle(style: DrawingStyle, given: unknown): DrawingS
   return { ...style, ...Object.fromEntries(others), ...sanitizeDrawingStyle(given) }
 }
 
-/**
- * Whether a drawing belongs on the timeframe. When all those on which alone it was to show were the user's own and have been
- * deleted, it shows on all that are left, like an indicator.
- */
+/** Whether a drawing belongs on the timeframe. One that has outlived its own ones shows on all, like an indicator. */
 export function isShownOnTimeframe(
   visibility: TimeframeVisibility | undefined,
   timeframe: string,
   ownTimeframes: OwnTimeframes,
 ): boolean {
   if (!visibility || (visibility[timeframe] ?? visibility['*']) !== false) return true
-  if (visibility[timeframe] === false) return false
-  const chosen = Object.keys(visibility).filter((id) => id !== '*' && visibility[id])
+  return visibility[timeframe] !== false && hasOutlivedTimeframes(visibility, ownTimeframes)
+}
+
+/** Whether all the timeframes on which alone a drawing was to show were the user's own and have been deleted. */
+export function hasOutlivedTimeframes(
+  visibility: TimeframeVisibility | undefined,
+  ownTimeframes: OwnTimeframes,
+): boolean {
+  if (visibility?.['*'] !== false) return false
+  const chosen = Object.keys(visibility).filter((id) => visibility[id])
   const isDeleted = (id: string) => splitCustomTimeframe(id) !== null && !ownTimeframes.some((own) => own.id === id)
   return chosen.length > 0 && chosen.every(isDeleted)
 }

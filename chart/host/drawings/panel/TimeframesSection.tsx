@@ -4,7 +4,11 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { isShownOnTimeframe, type TimeframeVisibility } from '#chart/drawings/model/DrawingStyle.ts'
+import {
+  hasOutlivedTimeframes,
+  isShownOnTimeframe,
+  type TimeframeVisibility,
+} from '#chart/drawings/model/DrawingStyle.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { QuickButton, restyle, type SectionProps } from './controls.tsx'
@@ -30,7 +34,9 @@ export function TimeframesSection(section: SectionProps) {
   const isShown = (timeframe: string) => isShownOnTimeframe(style.timeframeVisibility, timeframe, customTimeframes)
   const show = (timeframes: string[], shows: boolean) => {
     const changes: TimeframeVisibility = Object.fromEntries(timeframes.map((timeframe) => [timeframe, shows]))
-    restyle(section, { timeframeVisibility: { ...style.timeframeVisibility, ...changes } })
+    // A drawing that shows on all because its own timeframe was deleted would else leave those that aren't chosen here.
+    const others = hasOutlivedTimeframes(style.timeframeVisibility, customTimeframes) && { '*': true }
+    restyle(section, { timeframeVisibility: { ...style.timeframeVisibility, ...others, ...changes } })
   }
 
   return GROUPS.map(({ name, unit, timeframes: builtIn }) => {
