@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import type { HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
 import { login, logout } from '#services/auth/actions/accountActions.ts'
@@ -209,6 +210,18 @@ describe.each([1, 2, 3, 4])('of four pictures, number %i can not be read', (plac
     await fillIn()
     await eventually(() => expect(ledger()).toHaveLength(4))
     expect(confirmHoldingDay).toHaveBeenCalledTimes(1)
+  })
+
+  test('that one alone is not recorded unasked as the list of a session that has begun meanwhile', async () => {
+    const { recorder, confirmHoldingDay } = await readAllButOne()
+    setDay('09')
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 7 * DAY_MS)
+    await recorder.upload([files[place - 1]!])
+    await eventually(() => expect(recorder.store.getState().reading).toBe(false))
+    expect({ partial: recorder.store.getState().partial, confirmed: confirmHoldingDay.mock.calls.length }).toEqual({
+      partial: 'found',
+      confirmed: 0,
+    })
   })
 
   test('no row that is put right and no reload records the others unasked', async () => {

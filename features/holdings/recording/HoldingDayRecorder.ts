@@ -201,7 +201,11 @@ export class HoldingDayRecorder {
     const isOver = this.startWork()
     if (this.batches === 0) {
       const { partial } = this.store.getState()
-      this.set({ segmented: false, batchFail: null, failure: null, partial: partial === 'found' ? partial : null })
+      const hasFailed = partial === 'failed' || this.unread.length > 0
+      // A new session has begun since, and with it another list. The user may send only what the old one lacked.
+      const isOtherList = hasFailed && this.unreadDay !== latestBegunTradeDate(Date.now())
+      this.set({ segmented: false, batchFail: null, failure: null })
+      this.set({ partial: partial === 'found' || isOtherList ? 'found' : null })
       this.total = this.done = 0
     }
     this.batches++
