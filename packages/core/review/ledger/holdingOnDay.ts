@@ -72,7 +72,11 @@ export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[]
   if (trades.some((trade) => trade.date > book.date && trade.date <= date && !isDividend(trade))) return trades
   const { quantity, avgCost: price } = book
   // Whoever records each day has held as much since the first of the books that say the same.
-  const since = books[books.findLastIndex((own) => !isSameQuantity(own.quantity, quantity)) + 1]!.date
+  const place = books.findLastIndex((own) => !isSameQuantity(own.quantity, quantity)) + 1
+  const first = books[place]!
+  const { date: begun } = openingEntryOf(trades)!
+  // The very first book may only have confirmed what the ledger had said for longer.
+  const since = place === 0 && !changesQuantity(first) && begun < first.date ? begun : first.date
   const opening: LedgerTrade = { id: 'book', kind: 'opening', side: 'buy', date: since, price, quantity }
   return [opening, ...trades.filter(isDividend)]
 }

@@ -119,6 +119,19 @@ test('a book that corrects only the cost leaves what the last book before it sai
   expect(days.map((date) => positionOnDay(holding, date).quantity)).toEqual([200, 250, 250])
 })
 
+test('a corrected cost takes no profit from the day of the first book, which had confirmed an older ledger', () => {
+  const book = { source: 'screenshot', quantity: 200, previousQuantity: 200, avgCost: 10, previousAvgCost: 10 } as const
+  const holding = {
+    trades: [entry('opening 200 @11 2026-03-02')],
+    bookSnapshots: [
+      { ...book, date: '2026-03-04', recordedAt: 1 },
+      { ...book, date: '2026-03-10', avgCost: 11, recordedAt: 2 },
+    ],
+  }
+  const prices = { price: 12, previousClose: 11, rawCloseBefore: () => null }
+  expect(holdingOnDay(holding, '2026-03-04', prices).profit).toBe(200)
+})
+
 test('entries of one day take effect in the order in which they can have happened, whatever the list says', () => {
   const words = ['sell 10 @9', 'sell 1 @9 10:00', 'buy 5 @9 09:30', 'more 10', 'buy 10 @9', 'opening 10 @9']
   const sorted = tradesForDisplay(words.map((text) => entry(text))).toReversed()
