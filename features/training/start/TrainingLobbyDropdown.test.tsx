@@ -45,11 +45,11 @@ test("the lobby tells of the day's question, and leads to the board and the reco
     .toEqual([
       `Today's Arena | ${result} | Review | Try again, 1 left`,
       'Train on hidden history',
-      'Board | Day, week, month and league',
+      'Leaderboard | Day, week, month and league',
       'My records | Questions, statistics and honors',
     ])
   for (const [name, request] of [
-    [/^Board/, { tab: 'board', period: 'day' }],
+    [/^Leaderboard/, { tab: 'board', period: 'day' }],
     [/^My records/, { tab: 'mine' }],
   ] as const) {
     await page.getByRole('button', { name }).click()
