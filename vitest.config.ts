@@ -5,8 +5,6 @@ import { BROWSER_START_TIMEOUT_MS, findBrowser } from './tools/browser.js'
 import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
-const SETUP = 'tools/testing/setup.ts'
-const NODE_SETUP = ['tools/testing/setupNode.ts', SETUP]
 /**
  * It only ends a test that hangs. The longest take a minute and a half by themselves, and four times as long on a machine
  * that runs several suites at once.
@@ -42,7 +40,7 @@ function project(
       isolate: false,
       testTimeout: TIMEOUT_MS,
       hookTimeout: TIMEOUT_MS,
-      setupFiles: SETUP,
+      setupFiles: 'tools/testing/setup.ts',
       expect: { poll: { timeout: POLL_TIMEOUT_MS } },
       ...test,
     },
@@ -57,7 +55,6 @@ export default defineConfig({
     projects: [
       project({
         name: 'node',
-        setupFiles: NODE_SETUP,
         globalSetup: 'tools/trainClassifiers.js',
         include: ['**/*.test.ts'],
         exclude: [...defaultExclude, 'e2e/**', GLOBAL_EDITION_TESTS],
@@ -65,7 +62,6 @@ export default defineConfig({
       project(
         {
           name: 'global',
-          setupFiles: NODE_SETUP,
           globalSetup: 'tools/trainClassifiers.js',
           include: [GLOBAL_EDITION_TESTS],
         },

@@ -166,11 +166,11 @@ test('an export says which of its parts are missing', async () => {
 
 test('an export that fails after the settings were closed is told in a notice', async () => {
   const { unmount } = await render(<AccountTab />)
-  let answer = (_: HttpError) => {}
-  answers[`POST ${ROUTES.dataExport}`] = new Promise<HttpError>((resolve) => (answer = resolve))
+  let answer: (failure: HttpError) => void
+  answers[`POST ${ROUTES.dataExport}`] = new Promise((resolve) => (answer = resolve))
   await press('Export')
   await unmount()
-  answer(new HttpError('Too many exports'))
+  answer!(new HttpError('Too many exports'))
   await expect
     .poll(() => toastStore.getState().toasts.map(({ title }) => title))
     .toContain('Could not export: Too many exports')
