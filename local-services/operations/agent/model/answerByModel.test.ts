@@ -184,9 +184,14 @@ test('an answer stays when the model reads one thing more, and what only announc
     raw(modelEvent({ content: text, tool_calls: [call] }, { finish_reason: 'tool_calls' }))(response)
   }
   const read = { text: 'Let me look at its bars first.', calls: [['calculate_summary', {}]] } satisfies ScriptedReply
-  model.follow(read, writeClose, { text: 'That is all.' })
-  const turn = await agent.answer(question({ context }))
-  expect(turn.answer.interpretation).toMatch(/^It closed at [\d,.]+, and .* tell of it \[ref-1\]\.\n\nThat is all\.$/)
+  for (const last of [
+    { text: 'That is all.' },
+    { text: 'That is all.', calls: [['add_to_answer', { followUps: ['Why?'] }]] },
+  ] satisfies ScriptedReply[]) {
+    model.follow(read, writeClose, last)
+    const turn = await agent.answer(question({ context }))
+    expect(turn.answer.interpretation).toMatch(/^It closed at [\d,.]+, and .* tell of it \[ref-1\]\.\n\nThat is all\.$/)
+  }
 })
 
 test('a script between fences gets its card when the user has asked for one', async () => {
