@@ -106,7 +106,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
 
   if (showsHoldings) {
     return (
-      <div className="watchlist">
+      <div className="watchlist" data-shortcut-scope="chart">
         <PanelHeader title={t('rightPanel.watchlist.title')} />
         {tabs}
         <LateBoundary screen={WatchlistHoldingsPane} fallback={<SkeletonRows />}>

@@ -120,9 +120,9 @@ export interface BacktestResult {
   metrics: BacktestStatistics
   /** The settings that the run really used. */
   config: BacktestProjectionConfig
-  /** In the language that the page has when they are read. */
   /** The size of the position on the last bar. */
   readonly openQty: number
+  /** In the language that the page has when they are read. */
   readonly warnings: string[]
   interactionStats: {
     entryRejectReasons: RejectReasonCounters['entry']

@@ -36,7 +36,8 @@ const SHIFT_FOR_SIGN = /Shift\+(?=[^\p{L}\p{N}]$)/u
 const EDITOR = '[data-shortcut-scope="editor"]'
 /** The chart's toolbars and the watchlist put it around themselves: the keys stay the chart's there, although they scroll. */
 const CHART = '[data-shortcut-scope="chart"]'
-const MODAL = '[aria-modal="true"]'
+/** One that is closing stays on the page for a moment, without taking keys. */
+const MODAL = '[aria-modal="true"]:not([inert])'
 /** A window that covers the workbench writes this attribute. */
 const COVERED = 'html[data-covered]'
 const PRESSED_BY_SPACE =

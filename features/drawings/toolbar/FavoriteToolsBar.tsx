@@ -26,6 +26,7 @@ export function FavoriteToolsBar() {
     <div
       ref={panelRef}
       className="drawing-favorites"
+      data-shortcut-scope="chart"
       role="group"
       aria-label={t('configUi.drawing.favorites')}
       style={dragStyle}

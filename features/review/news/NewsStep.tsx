@@ -151,7 +151,8 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
           icon={<Icon icon={isPlanned ? Check : ClipboardPlus} size="sm" />}
           aria-label={`${planTip} · ${title}`}
           aria-pressed={isPlanned}
-          onClick={() => setNewsStatus(id, isPlanned ? 'pending' : 'planned')}
+          // Among the planned ones, the next row has moved under the pointer of a double click.
+          onClick={({ detail }) => !(isPlanned && detail > 1) && setNewsStatus(id, isPlanned ? 'pending' : 'planned')}
         />
       </Tooltip>
     </li>

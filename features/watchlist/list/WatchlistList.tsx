@@ -108,7 +108,8 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   /** Returns where the keys begin when the chart's stock has left the list, or -1 if it was never there. */
   function indexBeside(key: 'ArrowUp' | 'ArrowDown'): number {
     const last = lastPlace.current
-    if (!last || !isSameInstrument(last.row.stock, currentSymbol)) return -1
+    // Beside a single row there is only that one.
+    if (!last || rows.length === 1 || !isSameInstrument(last.row.stock, currentSymbol)) return -1
     const followers = last.rows.slice(last.row.index + 1).map((row) => row.key)
     const next = rows.findIndex((row) => followers.includes(row.key))
     const place = next < 0 ? rows.length : next

@@ -172,9 +172,11 @@ class CrossSymbolPreflight {
     switch (node.type) {
       case 'StringLiteral':
       case 'NumberLiteral':
-      case 'BooleanLiteral':
       case 'ColorLiteral':
         return textsOf([String(node.value)])
+      // A flag may change during the run, so that both sides of a choice are needed.
+      case 'BooleanLiteral':
+        return 'unknown'
       case 'NaLiteral':
         return EMPTY_TEXT
       case 'Identifier':

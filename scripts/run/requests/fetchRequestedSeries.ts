@@ -97,7 +97,8 @@ async function prefetch({ symbol, timeframe, startTime }: WantedSeries, adjust: 
     symbol,
     timeframe,
     adjust,
-    targetStartTime: startTime,
+    // A start before 1970 means the oldest bar there is, and would be taken for none.
+    targetStartTime: Math.max(1, startTime),
     countBack: 1,
   })
   return { all: toBarColumns(sanitizeBacktestCandles(candles).candles), meta: backtestMetaOf(candles) }

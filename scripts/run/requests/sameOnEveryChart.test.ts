@@ -33,6 +33,7 @@ const FIGURES = [
 
 const OWN = 'ETH/USDT'
 const OTHER = 'BTC/USDT'
+const OLD_SHARE = '600519.SH'
 
 beforeEach(() => {
   connectDataService(NOW)
@@ -43,8 +44,8 @@ function barsOf(symbol: string, timeframe: BarInterval, count: number): BarColum
   return toBarColumns(marketBars(listedStock(symbol), timeframe, count))
 }
 
-async function plotsOf(code: string, candles: BarColumns, timeframe: string, isLastBarForming = true) {
-  const subject = { code, symbol: listedStock(OWN), timeframe, candles, isLastBarForming }
+async function plotsOf(code: string, candles: BarColumns, timeframe: string, isLastBarForming = true, symbol = OWN) {
+  const subject = { code, symbol: listedStock(symbol), timeframe, candles, isLastBarForming }
   const { options } = await within(LIMIT_MS, loadScriptRunOptions(subject))
   const { plots, errors, logs } = await within(LIMIT_MS, quickRunScript(code, candles, { engineConfig: options }))
   expect([...errors, ...logs]).toEqual([])
@@ -100,4 +101,13 @@ test('cutting off the newest bars changes nothing before the new last one', asyn
     const before = (all: typeof whole) => all.map((values) => [...values.subarray(0, count - 1)])
     expect(before(cut)).toEqual(before(whole))
   }
+})
+
+test('a chart that begins before 2012 has all months of its share', async () => {
+  const chart = barsOf(OLD_SHARE, '1d', 6000)
+  const code = 'plot(request.security(syminfo.tickerid, "M", close))'
+  const [months] = await plotsOf(code, chart, '1d', true, OLD_SHARE)
+  const years = chart.time.map((time) => new Date(time).getUTCFullYear())
+  expect(years[0]).toBeLessThan(2012)
+  expect(months![years.indexOf(2013)]).toBeGreaterThan(0)
 })
