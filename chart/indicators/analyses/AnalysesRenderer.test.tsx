@@ -16,6 +16,7 @@ import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing
 import { valueTagBoxes } from '#chart/indicators/value-tags/valueTagRoom.ts'
 import { openTwins, type IndicatorChart } from '#chart/worker/openWorkerChart.testing.ts'
 import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
+import type { DowSwingPoint } from '#packages/core/analysis/DowTheoryResult.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { ChanLunRenderer } from './chanlun/ChanLunRenderer.ts'
 import { DowTheoryRenderer } from './dow/DowTheoryRenderer.ts'
@@ -158,6 +159,29 @@ test('a divergence has one badge for all its pivots, left of its bar where the p
     const badges = labelBoxes.filter(({ width, height }) => width === 24 && height === 14)
     expect(badges.map((badge) => badge.x - x)).toEqual([room > 0 ? 8 : -32])
   }
+})
+
+test.each([
+  { on: {}, labels: ['HH'] },
+  { on: { showSecondary: true }, labels: ['HH', 'HL'] },
+  { on: { showPrimary: true, showMinor: true }, labels: ['HH', 'LH'] },
+])("with $on Dow theory's swing labels are $labels", ({ on, labels }) => {
+  const { context } = openIndicatorChart(SIZE)
+  const params = { ...defaults.dowTheoryParams, showPrimary: false, showSwingLabels: true, ...on }
+  Object.assign(context, { dowTheoryParams: params })
+  const swing = (level: DowSwingPoint['level'], label: DowSwingPoint['label'], idx: number): DowSwingPoint => {
+    const { time, high: price } = bars[idx]!
+    return { level, label, idx, time, price, fxIdx: idx, provisional: false }
+  }
+  const swingPoints = [swing('primary', 'HH', 560), swing('secondary', 'HL', 570), swing('minor', 'LH', 580)]
+  const board = new LabelBoard(context)
+  board.beginAmong([])
+  const layout = new DowTheoryRenderer(context, board).render({
+    ...new DowTheoryCalculator().calculate(toBarColumns([])),
+    swingPoints,
+  })
+  const texts = layout.labels.flatMap((shape) => (shape.kind === 'text' ? shape.text : []))
+  expect(texts).toEqual(labels)
 })
 
 test('a click on a ChanLun mark tells the host; a drag from it moves the chart instead', async () => {

@@ -38,7 +38,6 @@ const DOW_SWING_LABEL_OFFSET = 8
 const DOW_VOLUME_BADGE_RADIUS = 7
 const ARROWHEAD_PX = 8
 const STEP_KEYS = ['indicatorsUi.dow.stepBreakout', 'indicatorsUi.dow.stepRetest', 'indicatorsUi.dow.stepConfirm']
-const LEVEL_SWITCHES = { primary: 'showPrimary', secondary: 'showSecondary', minor: 'showMinor' } as const
 
 /** Dow theory: the three trends, trend lines, reversal patterns, swings and volume. `DowLegend` sums them up. */
 export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
@@ -62,8 +61,8 @@ export class DowTheoryRenderer extends AnalysisLayout<DowTheoryResult> {
       else this.drawDow2BBadge(pattern)
     }
     const swings = this.visible(result.swingPoints, ({ idx }) => [idx, idx])
-    if (params.showSwingLabels)
-      for (const swing of swings) if (params[LEVEL_SWITCHES[swing.level]]) this.drawSwing(swing)
+    const isLabelled = { primary: true, secondary: params.showSecondary, minor: params.showMinor }
+    if (params.showSwingLabels) for (const swing of swings) if (isLabelled[swing.level]) this.drawSwing(swing)
     if (params.showVolumeConfirms) {
       for (const volume of this.visible(result.volumeConfirmations, ({ idx }) => [idx, idx])) {
         this.drawVolumeConfirmationBadge(
