@@ -88,6 +88,17 @@ test('a period that goes takes its look along, and the others keep theirs', () =
   expect(withoutGoneLines(hidden, MA, before, { periods: [5, 10, 20, 10] }), 'a field in typing').toBe(hidden)
 })
 
+test.each(Object.values(THEMES))('every line keeps its colour when the first of five goes, in $name', (theme) => {
+  const [before, after] = [{ periods: [5, 10, 20, 60, 90] }, { periods: [10, 20, 60, 90] }]
+  const five = withColorsFor(createIndicatorInstance('MA').style, MA, before)
+  // Somebody has chosen for the second line what the catalogue has for the first, where it is drawn calmer.
+  const chosen = withLineStyle(five, MA, 1, { color: MA.defaultColors[0]! })
+  for (const style of [five, chosen]) {
+    const drawn = ({ colors }: IndicatorStyle) => indicatorColors('MA', colors, theme).map((color) => parseRgba(color))
+    expect(drawn(withoutGoneLines(style, MA, before, after))).toEqual(drawn(style).slice(1))
+  }
+})
+
 test.each(Object.values(THEMES))('lines that differ in the catalogue still differ in $name', (theme) => {
   const merged = AVAILABLE_INDICATORS.filter(({ type, defaultColors }) => {
     return new Set(indicatorColors(type, defaultColors, theme)).size < new Set(defaultColors).size

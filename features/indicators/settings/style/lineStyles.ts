@@ -86,11 +86,14 @@ export function withoutGoneLines(
   const missing = before.flatMap((period, index) => (after.includes(period) ? [] : index))
   const gone = new Set(missing.slice(after.length - before.length))
   const withoutGone = <Value>(list: readonly Value[]) => list.filter((_, index) => !gone.has(index))
-  // A catalogue colour is drawn calmer only in its own place, so the calmer one moves with its line.
-  const colors = mapDefaultIndicatorColors(type, style.colors.length > 0 ? style.colors : defaultColors)
+  // The chart draws a catalogue colour calmer only in its own place, so a line takes along the colour that it was drawn in.
+  const calmer = mapDefaultIndicatorColors(type, defaultColors)
+  const drawn = (style.colors.length > 0 ? style.colors : defaultColors).map((color, index) =>
+    color === defaultColors[index] ? calmer[index]! : color,
+  )
   return {
     ...style,
-    colors: withoutGone(colors),
+    colors: withoutGone(drawn).map((color, index) => asChosen(color, defaultColors[index])),
     ...(style.lineWidths && { lineWidths: withoutGone(style.lineWidths) }),
     ...(style.lineVisibility && { lineVisibility: withoutGone(style.lineVisibility) }),
     ...(style.lineStyles && { lineStyles: withoutGone(style.lineStyles) }),
