@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
+import { memorySettings } from '#chart/drawings/style/memorySettings.testing.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { CLASSIC_LIGHT_THEME } from '#packages/core/theme/themes.ts'
 
@@ -317,6 +318,12 @@ test('a saved default styles new drawings only, until it is reset', () => {
   expect(made.hexToRgba(made.style.lineColor, 0.5)).toBe('rgba(255, 0, 0, 0.5)')
   manager.resetStyleToFactoryDefault(made.id)
   expect(draw('trendLine', A, B).style.lineColor).toBe('auto')
+})
+
+test("a stored default of a tool that has none doesn't apply", () => {
+  const stored = { 'drawing-style-defaults': { volumeProfileRegion: { extendRight: true } } }
+  const { draw } = openDrawingChart({}, memorySettings(stored))
+  expect(draw('volumeProfileRegion', A, B).style.extendRight).toBe(false)
 })
 
 test('a drawing and a look say which switches are off, whatever the user’s default has on', () => {

@@ -1,4 +1,5 @@
 // What the user has made the default of a tool. The manager gives it to every new drawing.
+import type { DrawingType } from '#chart/drawings/catalogue/drawingTypes.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import {
   readFibLevels,
@@ -8,13 +9,28 @@ import {
 } from '#chart/drawings/model/DrawingStyle.ts'
 import { SavedByType, type DrawingSettings } from './SavedByType.ts'
 
+/**
+ * What the user sets for these tools are fields of their own. A saved style would hold none of them, so the tools have no
+ * saved looks.
+ */
+const TOOLS_WITHOUT_SAVED_LOOKS: ReadonlySet<string> = new Set<DrawingType>([
+  'longPosition',
+  'shortPosition',
+  'volumeProfileRegion',
+])
+
+export function canSaveLook(type: string): boolean {
+  return !TOOLS_WITHOUT_SAVED_LOOKS.has(type)
+}
+
 export class DrawingStyleDefaultsStore extends SavedByType<Partial<DrawingStyle>> {
   constructor(settings: DrawingSettings) {
     super(settings, 'drawing-style-defaults')
   }
 
+  /** An older version may have stored a default for a tool that has none any more, and nobody could reset it. */
   applyTo(drawing: DrawingObject): void {
-    drawing.style = { ...drawing.style, ...this.get(drawing.type) }
+    if (canSaveLook(drawing.type)) drawing.style = { ...drawing.style, ...this.get(drawing.type) }
   }
 
   save(type: string, style: unknown): void {

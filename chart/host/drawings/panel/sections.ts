@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import type { DrawingType } from '#chart/drawings/catalogue/drawingTypes.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { lineFieldsOf } from '#chart/drawings/style/drawingColor.ts'
+import { canSaveLook } from '#chart/drawings/style/toolDefaults.ts'
 import type { SectionProps } from './controls.tsx'
 import { LevelBandsSection, LevelsSection } from './LevelsSection.tsx'
 import { CoordinatesSection, ExtendSection, FillSection, LineSection, TextSection } from './lookSections.tsx'
@@ -77,7 +78,7 @@ export const SECTIONS: readonly SectionRow[] = [
   // A measurement has no look that could be saved.
   {
     tab: 'templates',
-    when: (drawing) => STYLE_SECTIONS.some(({ when }) => when?.(drawing)),
+    when: (drawing) => canSaveLook(drawing.type) && STYLE_SECTIONS.some(({ when }) => when?.(drawing)),
     Section: TemplatesSection,
   },
 ]
