@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { coverOf } from '#chart/engine/axes/AxisLabel.ts'
 import { scaleBadgeRect } from '#chart/engine/axes/price/scaleBadge.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { ManualClock } from '#chart/engine/context/ManualClock.testing.ts'
 import { mainPaneBottom } from '#chart/engine/frames/getPlotClipRect.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import {
@@ -10,6 +12,7 @@ import {
   type TestChart,
   type TestChartOptions,
 } from '#chart/engine/openTestChart.testing.ts'
+import { at } from '#packages/core/markets/sessions/sessions.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { currentPrice } from './currentPrice.ts'
@@ -83,6 +86,21 @@ test('a price out of sight pins the badge to that end, with the pill inside', ()
   const [badge, pill] = pass.getAxisLabelObstacles()
   expect(badge!.bottom).toBe(Math.floor(mainPaneBottom(viewport.getConfig())))
   expect(pill!.bottom).toBeLessThan(badge!.top)
+})
+
+test.each([
+  { candleX: 600, text: 'Opens in 3:29:59' },
+  { candleX: 715, text: '3:29:59' },
+])('the wait for the market reads "$text" beside a latest candle at $candleX px', async ({ candleX, text }) => {
+  await speak('en')
+  const { chart, context, viewport, settle, bars } = openTestChart({
+    clock: new ManualClock(at('03-02 06:00', 'America/New_York')),
+  })
+  chart.setSymbol('AAPL', 'Apple', 'US')
+  settle()
+  viewport.pan(candleX - viewport.indexToX(bars.length - 1))
+  const texts = recordTexts(context.ctx, () => context.renderers.priceLinePass.drawCurrentPriceLine())
+  expect(texts.map((drawn) => drawn.text)).toContain(text)
 })
 
 test('at the foot of the axis the badge stays on its line, and the scale badge gives way whole', () => {

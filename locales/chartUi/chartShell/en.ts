@@ -1,4 +1,5 @@
 export default {
+  countdownDays: '{days}d',
   countdownDaysClock: '{days}d {clock}',
   countdownOpensIn: 'Opens in {time}',
   countdownOpensInDays: 'Opens in {days}d',

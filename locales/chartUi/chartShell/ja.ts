@@ -1,4 +1,5 @@
 export default {
+  countdownDays: '{days}日',
   countdownDaysClock: '{days}日 {clock}',
   countdownOpensIn: '開始まで{time}',
   countdownOpensInDays: '{days}日後に開始',

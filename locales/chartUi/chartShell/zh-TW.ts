@@ -1,4 +1,5 @@
 export default {
+  countdownDays: '{days}天',
   countdownDaysClock: '{days}天 {clock}',
   countdownOpensIn: '距開盤 {time}',
   countdownOpensInDays: '{days}天後開盤',

@@ -44,16 +44,19 @@ export function computeBarCountdown(instrument: CountdownInstrument, nowMs: numb
   return Number.isFinite(remainingMs) ? formatBarRemaining(remainingMs) : HIDDEN_COUNTDOWN
 }
 
-/** Returns the countdown in the interface language, or the empty text when it is hidden. */
-export function formatBarCountdownText(countdown: BarCountdown): string {
+/**
+ * Returns the countdown in the interface language, or the empty text when it is hidden. With `isShort`, the wait for the
+ * market to open is the time alone.
+ */
+export function formatBarCountdownText(countdown: BarCountdown, { isShort = false } = {}): string {
   if (countdown.phase === 'bar' && countdown.barDays && countdown.barClock) {
     return t('chartUi.chartShell.countdownDaysClock', { days: countdown.barDays, clock: countdown.barClock })
   }
   if (countdown.phase !== 'session_wait') return countdown.text
-  const { waitMs, waitCalendarDays: days } = countdown
-  return waitMs > LONG_WAIT_MS && days >= 1
-    ? t('chartUi.chartShell.countdownOpensInDays', { days })
-    : t('chartUi.chartShell.countdownOpensIn', { time: formatWaitDuration(waitMs) })
+  const { waitMs, waitCalendarDays: days, text: time } = countdown
+  if (waitMs > LONG_WAIT_MS && days >= 1)
+    return t(`chartUi.chartShell.${isShort ? 'countdownDays' : 'countdownOpensInDays'}`, { days })
+  return isShort ? time : t('chartUi.chartShell.countdownOpensIn', { time })
 }
 
 function waitForOpen(profile: SessionProfile, nowMs: number): BarCountdown {

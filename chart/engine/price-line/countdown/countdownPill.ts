@@ -4,6 +4,7 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
+import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { computeBarCountdown, formatBarCountdownText, type BarCountdown } from './BarCountdown.ts'
 
@@ -17,7 +18,10 @@ interface CountdownPill extends AxisLabel {
   fill: string
 }
 
-/** Places the countdown above the price badge, or below it where the pane ends. */
+/**
+ * Places the countdown above the price badge, or below it where the pane ends. A text that would reach over the latest
+ * candle is shortened.
+ */
 export function layoutCountdownPill(
   context: PassContext,
   badge: Rect,
@@ -25,7 +29,21 @@ export function layoutCountdownPill(
 ): CountdownPill | undefined {
   const countdown = countdownOf(context)
   if (countdown.phase === 'hidden') return undefined
-  const text = formatBarCountdownText(countdown)
+  const candle = latestCandleBox(context.viewport)
+  const pill = placePill(context, countdown, badge, bounds)
+  return candle && pill.x < candle.x + candle.width
+    ? placePill(context, countdown, badge, bounds, { isShort: true })
+    : pill
+}
+
+function placePill(
+  context: PassContext,
+  countdown: Exclude<BarCountdown, { phase: 'hidden' }>,
+  badge: Rect,
+  bounds: VerticalSpan,
+  length?: { isShort: boolean },
+): CountdownPill {
+  const text = formatBarCountdownText(countdown, length)
   const textWidth = measureTextInFont(context.ctx, canvasFont(10, 500), asZeros(text))
   const width = Math.max(
     PILL.minWidth,
