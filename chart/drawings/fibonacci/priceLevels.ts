@@ -13,6 +13,8 @@ import { FibonacciDrawing, type ShownLevel } from './FibonacciDrawing.ts'
 
 /** Leaves room for the handle that may sit at the end of the line. */
 const LABEL_INSET_PX = 12
+/** There is a label at every level, and the candles below must stay visible. */
+const LABEL_GROUND_OPACITY = 0.6
 
 interface PriceLevel extends ShownLevel {
   price: number
@@ -40,7 +42,7 @@ abstract class PriceLevelsDrawing extends FibonacciDrawing {
     const x = Math.min(right, this.plotRight) - LABEL_INSET_PX
     for (const { value, price, y, color } of levels) {
       const text = `${formatDrawingPrice(scene, price)} (${formatShare(value)})`
-      pen.renderLabelWithBg(text, { x, y }, { color, align: 'right' })
+      pen.renderLabelWithBg(text, { x, y }, { color, align: 'right', groundOpacity: LABEL_GROUND_OPACITY })
     }
   }
 

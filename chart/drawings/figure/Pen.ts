@@ -15,6 +15,7 @@ import type { LabelAlign, LabelBaseline } from '#chart/drawings/model/labels/lab
 import { asZeros, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import { contains, overlaps, type Rect, type Surface } from '#chart/engine/frames/Surface.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
+import { withAlpha } from '#packages/core/theme/colorText.ts'
 
 const FULL_TURN = 2 * Math.PI
 const SOLID: readonly number[] = []
@@ -39,6 +40,8 @@ export interface LabelLook extends Ink {
   baseline?: LabelBaseline
   size?: number
   weight?: number
+  /** The opacity of the ground. Without one, the theme's own is used, which hides nearly all of what lies below. */
+  groundOpacity?: number
 }
 
 /**
@@ -186,13 +189,14 @@ export class Pen {
    */
   renderLabelWithBg(text: string, at: Point, look: LabelLook = {}): boolean {
     if (!isNear(at, this.area)) return false
-    const { align = 'center', baseline = 'middle', size: fontSize = 11, weight = 400 } = look
+    const { align = 'center', baseline = 'middle', size: fontSize = 11, weight = 400, groundOpacity } = look
     const font = drawingFont(fontSize, weight)
     const wanted = placeValueLabel(this.ctx, { text, x: at.x, y: at.y, align, baseline, fontSize, font })
-    const box = this.drawing.scene.besideFigures(keepInside(wanted, this.area))
+    const box = this.drawing.scene.besideFigures(keepInside(wanted, this.area), this.area)
     if (!overlaps(wanted, this.area) || this.labelBoxes.some((other) => overlaps(box, other))) return false
     this.beginLabel(box)
-    fillBox(this.ctx, box, this.drawing.scene.colors.tooltipBg)
+    const { tooltipBg } = this.drawing.scene.colors
+    fillBox(this.ctx, box, groundOpacity === undefined ? tooltipBg : withAlpha(tooltipBg, groundOpacity))
     this.write(text, { x: box.x + box.width / 2, y: box.y + box.height / 2 + 0.5 }, font, this.resolve(look))
     return true
   }
@@ -205,8 +209,10 @@ export class Pen {
     const font = drawingFont(size)
     const width = Math.max(...lines.map(({ text }) => measureTextInFont(ctx, font, asZeros(text)))) + 2 * insetX
     const height = lines.length * lineHeight + 2 * insetY
-    const y = Math.max(centre.y - height / 2, this.area.y + LEGEND_ROW_PX)
-    const box = this.drawing.scene.besideFigures(keepInside({ x: centre.x - width / 2, y, width, height }, this.area))
+    const { x, width: areaWidth, y: top, height: areaHeight } = this.area
+    const belowLegend = { x, width: areaWidth, y: top + LEGEND_ROW_PX, height: areaHeight - LEGEND_ROW_PX }
+    const wanted = { x: centre.x - width / 2, y: centre.y - height / 2, width, height }
+    const box = this.drawing.scene.besideFigures(keepInside(wanted, belowLegend), belowLegend)
     this.beginLabel(box)
     fillBox(ctx, box, this.drawing.scene.colors.tooltipBg, radius)
     if (tint) {

@@ -82,10 +82,10 @@ abstract class PriceLevelLine extends EndlessLine {
     const font = canvasFont(fontSize, 500)
     const width = measureTextInFont(ctx, font, text) + inset
     const top = Math.max(plot.y, y - height)
-    const box = scene.besideFigures({ x: plot.x + plot.width - width, y: top, width, height })
+    const box = scene.besideFigures({ x: plot.x + plot.width - width, y: top, width, height }, plot)
     ctx.setLineDash([])
     const color = this.resolveColor(this.style.lineColor)
-    drawText(ctx, text, box.x, top + height / 2, { font, color, halo: scene.chart.theme.colors.background })
+    drawText(ctx, text, box.x, box.y + height / 2, { font, color, halo: scene.chart.theme.colors.background })
   }
 }
 

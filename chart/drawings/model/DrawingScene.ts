@@ -1,6 +1,6 @@
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { figuresAmong, getPlotClipRect, type LabelBox } from '#chart/engine/frames/getPlotClipRect.ts'
-import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
+import { contains, overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import type { VerticalSpan } from '#chart/engine/parts.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { DrawingAnchor } from '#packages/core/drawings/DrawingRecord.ts'
@@ -45,6 +45,17 @@ export interface SceneSource extends Readonly<
 
 const NO_AREA: Rect = { x: 0, y: 0, width: 0, height: 0 }
 
+/** The ways in which a label can pass a figure, the preferred one first. */
+const WAYS_ASIDE: {
+  nearestFirst: (a: Rect, b: Rect) => number
+  pass: (label: Rect, figure: Rect) => Partial<Point>
+}[] = [
+  { nearestFirst: (a, b) => b.x - a.x, pass: ({ width }, figure) => ({ x: figure.x - width }) },
+  { nearestFirst: (a, b) => a.x + a.width - b.x - b.width, pass: (_, { x, width }) => ({ x: x + width }) },
+  { nearestFirst: (a, b) => b.y - a.y, pass: ({ height }, figure) => ({ y: figure.y - height }) },
+  { nearestFirst: (a, b) => a.y + a.height - b.y - b.height, pass: (_, { y, height }) => ({ y: y + height }) },
+]
+
 /** All that a drawing knows of the chart it is on. The drawings of one chart share one scene. */
 export class DrawingScene implements DrawingPriceAxis {
   /** Null until the chart has projected its drawings once. Until then every conversion gives NaN. */
@@ -67,13 +78,20 @@ export class DrawingScene implements DrawingPriceAxis {
     return drawingThemeColors(this.chart.theme)
   }
 
-  /** Moves a label to the left of the chart's figures that it would cover. */
-  besideFigures(label: Rect): Rect {
+  /**
+   * Moves a label off the chart's figures that it would cover: to the left of them or, where it would leave the area, to
+   * the right, above or below.
+   */
+  besideFigures(label: Rect, area: Rect): Rect {
     const figures = figuresAmong(this.chart.labelBoxes ?? [], this.plot)
-    // From right to left, since another one may be in the way at the new place.
-    return figures
-      .toSorted((a, b) => b.x - a.x)
-      .reduce((box, figure) => (overlaps(box, figure) ? { ...box, x: figure.x - box.width } : box), label)
+    if (!figures.some((figure) => overlaps(label, figure))) return label
+    const places = WAYS_ASIDE.map(({ nearestFirst, pass }) =>
+      // Another figure may be in the way at the new place. It is farther on, so it comes later.
+      figures
+        .toSorted(nearestFirst)
+        .reduce((box, figure) => (overlaps(box, figure) ? { ...box, ...pass(box, figure) } : box), label),
+    )
+    return places.find((box) => isInside(box, area)) ?? label
   }
 
   follow(viewport: ReadonlyViewport): void {
@@ -136,6 +154,10 @@ export class DrawingScene implements DrawingPriceAxis {
     if (from === to) return (price) => price
     return this.isLog() && from > 0 && to > 0 ? (price) => price * (to / from) : (price) => price + (to - from)
   }
+}
+
+function isInside(box: Rect, area: Rect): boolean {
+  return contains(area, box) && contains(area, { x: box.x + box.width, y: box.y + box.height })
 }
 
 /** The scene of a drawing that is on no chart. */

@@ -66,6 +66,21 @@ test("a level's name stands beside the price at the chart's low", () => {
   expect(name.x + name.width).toBeLessThanOrEqual(low.x)
 })
 
+test.each([
+  { price: { x: 300, y: 200 }, label: { x: 310, y: 205 }, to: { x: 150, y: 205 } },
+  { price: { x: 70, y: 200 }, label: { x: 10, y: 205 }, to: { x: 130, y: 205 } },
+  { price: { x: 70, y: 200 }, tags: 170, label: { x: 10, y: 205 }, to: { x: 10, y: 180 } },
+  { price: { x: 70, y: 10 }, tags: 170, label: { x: 10, y: 8 }, to: { x: 10, y: 22 } },
+])('a label of 150 px beside a price at $price goes to $to', ({ price, tags, label, to }) => {
+  const { context, manager } = openDrawingChart()
+  const { scene } = manager
+  const right = scene.plot.x + scene.plot.width
+  context.labelBoxes = [{ ...price, width: 60, height: 12, isExtreme: true }]
+  if (tags) context.labelBoxes.push({ x: tags, y: 0, width: right - tags, height: 400 })
+  const size = { width: 150, height: 20 }
+  expect(scene.besideFigures({ ...label, ...size }, scene.plot)).toEqual({ ...to, ...size })
+})
+
 test('a date tag names the bar as the crosshair does, and hides its date in blind training', () => {
   const { chart, draw } = openDrawingChart()
   const line = draw('verticalLine', { x: 300, y: 200 })
