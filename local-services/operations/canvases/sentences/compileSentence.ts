@@ -227,21 +227,33 @@ function compileBounds(text: string, reading: Reading): ConditionNode[] | undefi
   return bounds.every((nodes) => nodes !== undefined) ? bounds.flat() : undefined
 }
 
-/** "换手率大于3%的半导体股票" holds two conditions without a word between them. */
+/**
+ * "换手率大于3%的半导体股票" holds two conditions without a word between them. So does "MA5>MA10>MA20", whose second figure
+ * belongs to both.
+ */
 function compileParts(text: string, reading: Reading): ConditionNode[] | undefined {
   const mentions = findMentions(text)
   if (mentions.length > MOST_MENTIONS) return undefined
-  for (const { start } of mentions.slice(1)) {
+  for (let next = 1; next < mentions.length; next++) {
     if (reading.cutsLeft-- <= 0) return undefined
-    const before = text.slice(0, start).replace(ENDS_WITH_NOT, '')
+    const [last, { start }] = [mentions[next - 1]!, mentions[next]!]
+    const isShared = isComparison(text.slice(last.end, start))
+    // The two are one comparison.
+    if (isShared && next === 1) continue
+    const before = isShared ? text.slice(0, last.end) : text.slice(0, start).replace(ENDS_WITH_NOT, '')
     // Nobody knows how far an earlier "not" reaches: "不要跌停的银行股" may still want banks, or may not.
     if (isDenying(before)) return undefined
-    const parts = [before, text.slice(before.length)].map((part) => compileText(part, reading))
+    const parts = [before, text.slice(isShared ? last.start : before.length)].map((part) => compileText(part, reading))
     if (parts.every((nodes) => nodes !== undefined && nodes.length > 0)) {
       return joinNames(parts[0]!, parts[1]!, reading, ONE_OF)
     }
   }
   return undefined
+}
+
+/** Whether the words between two figures compare them, and do nothing else. */
+function isComparison(between: string): boolean {
+  return COMPARISONS.some(([, words]) => words.test(between) && !/[\p{L}\p{N}]/u.test(between.replace(words, '')))
 }
 
 /** Whether a "not" is left beside the names of the fields and comparisons such as "不低于". */

@@ -38,7 +38,7 @@ const EVERY = /(?:所有|全部|\ball|\bevery|すべて|全て|모든)(?:\s*(?:�
 const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
 /** What may stand between names that are denied together. */
 const NAMES_JOINT = /^\s*(?:和|及|与|與|跟|and|や|と|및|와|과)?\s*$/i
-const AHEAD = /未来|未來|接下来|即将|將|next|coming|今後|앞으로/i
+const AHEAD = /未来|未來|接下来|即?[将將]|next|(?:up)?coming|今後|앞으로/i
 
 const PRICE = findCanvasField('price')!
 const AVERAGE = findCanvasField('ma')!
@@ -72,9 +72,9 @@ export function readClause(clause: string): ReadClause | undefined {
   if (field.kind === 'flag') return { field, args: [], op: 'isTrue', operands: {}, rest: without(clause, mentions) }
   if (field.kind !== 'event') return undefined
   const days = WITHIN_DAYS.exec(clause)
-  if (!days && PAYS_DIVIDEND.test(clause)) return undefined
-  const value = Math.min(250, Number(days?.[1] ?? days?.[2] ?? 1) || 1)
   const isAhead = field.isAnnounced === true && AHEAD.test(clause)
+  if (!days && !isAhead && PAYS_DIVIDEND.test(clause)) return undefined
+  const value = Math.min(250, Number(days?.[1] ?? days?.[2] ?? 1) || 1)
   const rest = without(clause, mentions).replace(WITHIN_DAYS, '').replace(AHEAD, '')
   return { field, args: [], op: isAhead ? 'withinNext' : 'withinPast', operands: { value }, rest }
 }

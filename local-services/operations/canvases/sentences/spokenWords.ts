@@ -1,9 +1,15 @@
 // People say it shorter than the fields are called.
 const DIGITS = '零一二三四五六七八九'
 const PLACES: Record<string, number> = { 十: 10, 百: 100, 千: 1000 }
-/** "两百亿", "五个点" and "三天", but neither the "一年" of a field's name nor the "三" of a company's. */
-const NUMERAL =
-  /(?<![\d几幾数數第零一二两兩三四五六七八九十百千])[零一二两兩三四五六七八九十百千]+(?=\s*(?:[万萬亿億兆%元倍天日手]|[块塊][钱錢]?|[个個][点點]|[个個]?百分[点點]|[个個]?交易日|[连連]板))/g
+const NUMERAL_DIGITS = '零一二两兩三四五六七八九十百千'
+/** "两百亿", "五个点", "三天" and "前十", but neither the "一年" of a field's name nor the "三" of a company's. */
+const NUMERAL = new RegExp(
+  [
+    String.raw`(?<![\d几幾数數第${NUMERAL_DIGITS}])[${NUMERAL_DIGITS}]+(?=\s*(?:[万萬亿億兆%元倍天日手]|[块塊][钱錢]?|[个個][点點]|[个個]?百分[点點]|[个個]?交易日|[连連]板))`,
+    String.raw`(?<=[前后後])[${NUMERAL_DIGITS}]+(?![${NUMERAL_DIGITS}]|\s*[个個]?(?:[周週月年季]|小[时時]|分[钟鐘]))`,
+  ].join('|'),
+  'g',
+)
 
 /** "三十五" becomes "35", and a number in figures stays. */
 export function toDigits(numeral: string): string {
@@ -48,8 +54,8 @@ const SPOKEN: readonly Rewording[] = [
   [/(?<!\d)(\d+)\s*[连連]板(?:[及或]?以上)?/g, '连板天数至少$1'],
   [/[连連][续續]?\s*(\d+)\s*[天日]\s*(?:都|收)?(?:上[涨漲]|[涨漲]|[阳陽])/g, '连涨天数至少$1'],
   // "连涨3天" counts days, and is no rise of 3.
-  [new RegExp(`(?<![连連続續下涨漲])下?跌[了幅]?${FIGURE}`, 'g'), '跌幅'],
-  [new RegExp(`(?<![连連続續上])上?[涨漲][了幅]?${FIGURE}`, 'g'), '涨幅'],
+  [new RegExp(`(?<![连連续続續下涨漲])(?:下跌幅?|跌)了?${FIGURE}`, 'g'), '跌幅'],
+  [new RegExp(`(?<![连連续続續上])(?:上[涨漲]幅?|[涨漲])了?${FIGURE}`, 'g'), '涨幅'],
   [new RegExp(String.raw`(?<!\bcross(?:es|ed)? )\bup\b${FIGURE}`, 'gi'), 'rose '],
   [new RegExp(String.raw`(?<!\bcross(?:es|ed)? )\bdown\b${FIGURE}`, 'gi'), 'fell '],
   [/超(?=\s*\d)/g, '超过'],

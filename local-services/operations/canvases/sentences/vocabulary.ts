@@ -7,6 +7,7 @@ import { BOARD_NAMES } from '#local-services/operations/agent/screener/fields/co
 import {
   CANVAS_FIELDS,
   isMarketField,
+  isMemberField,
   type CanvasField,
 } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import type { ConditionOp } from '#packages/core/canvas/conditions.ts'
@@ -16,7 +17,7 @@ import { LruMap } from '#packages/core/records/LruMap.ts'
 /** A "not" that stands before what it denies. The words that merely begin with one, such as "不仅" and "未来", don't count. */
 export const NOT_BEFORE = [
   String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉|[过過][滤濾]掉?|避[开開]|跳[过過]|忽略|淘汰|[回规規]避|屏蔽|[筛篩踢删刪扔]掉|勿|莫|(?<![级級类類特分])[别別](?:要|[买買选選])?`,
-  String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能|包括|包含)?`,
+  String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能|包括|包含|含有?)?`,
   String.raw`非(?!常)|[无無](?![论論线線])|未(?![来來必満])`,
   String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing)|avoid(?:ing)?|remov(?:e|ing)|skip(?:ping)?|ignor(?:e|ing)|other than|(?:all|any|(?:any|every)thing)(?:\s+stocks?)? but|(?:leav(?:e|ing)|filter(?:ing)?|throw(?:ing)?) out|get(?:ting)? rid of|discard(?:ing)?|omit(?:ting)?|hid(?:e|ing))\b-?`,
 ].join('|')
@@ -29,7 +30,7 @@ export const ENDS_WITH_NOT = new RegExp(String.raw`(?:${NOT_BEFORE})\s*$`, 'i')
 
 /** Longer ones go first, since "股票" holds "股". */
 const FILLING =
-  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|株|本日|오늘|が|は|の|で|を|に|종목|인|이|가|은|는|의|선|에|에서|을|를|있는|있다|한'
+  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|距|离|離|为|為|中|所属|所屬|处于|處於|位于|位於|单日|單日|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|株|本日|오늘|が|は|の|で|を|に|종목|인|이|가|은|는|의|선|에|에서|을|를|있는|있다|한'
     .split('|')
     .toSorted((a, b) => b.length - a.length)
     .join('|')
@@ -80,8 +81,11 @@ const MOVES: readonly { id: string; words: string; isFall?: boolean; isMove?: bo
   { id: 'auctionGap', words: '高开|高開', isMove: true },
   { id: 'auctionGap', words: '低开|低開', isFall: true, isMove: true },
   { id: 'netInflow', words: '净流出|淨流出|主力净流出|主力淨流出|资金净流出|資金淨流出', isFall: true, isMove: true },
-  { id: 'holdingProfit', words: '浮亏|浮虧|持仓亏损|持股虧損', isFall: true, isMove: true },
+  { id: 'holdingProfit', words: '浮亏|浮虧|持仓亏损|持仓中亏损|持股虧損|持股中虧損', isFall: true, isMove: true },
 ]
+
+/** "我的持仓" is "持仓", while "我的股票" may mean the holdings or the watchlist, and is not understood. */
+const WHOSE = ['', '我的', 'my ']
 
 const WORDS: readonly Word[] = [
   ...MOVES.flatMap(({ id, words, ...move }) => {
@@ -94,7 +98,7 @@ const WORDS: readonly Word[] = [
     // The agent reads all Chinese in simplified characters.
     return words.flatMap((own) => [own.word, simplifiedText(own.word)].map((word) => ({ ...own, word, field })))
   }),
-]
+].flatMap((own) => (isMemberField(own.field) ? WHOSE.map((whose) => ({ ...own, word: whose + own.word })) : own))
 
 /** Names with a number, such as "20-day average". They go first, since they hold shorter names. */
 const NUMBERED = WORDS.filter(({ word }) => word.includes('{n}'))
