@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { defineConfig, transformWithOxc, type Plugin, type Rolldown } from 'vite'
+import { defineConfig, normalizePath, transformWithOxc, type Plugin, type Rolldown } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { LOCALES } from './tools/check/compareLanguages.js'
 import { parseEdition, type Edition } from './packages/core/markets/parseEdition.ts'
@@ -47,9 +47,12 @@ function serviceWorker(): Plugin {
   }
 }
 
-/** A file that has moved would silently lose its place in the groups below. */
+/**
+ * Returns the path of a file or folder as the bundler names it, with forward slashes on every system. Whatever has moved
+ * would silently lose its place in the groups below.
+ */
 function pathOf(file: string): string {
-  const path = fileURLToPath(new URL(file, import.meta.url))
+  const path = normalizePath(fileURLToPath(new URL(file, import.meta.url)))
   if (!existsSync(path)) throw new Error(`vite.config.ts names ${file}, which is no more.`)
   return path
 }
@@ -272,7 +275,7 @@ function collectModules(
   return found
 }
 
-const ICONS = fileURLToPath(new URL('./node_modules/lucide-react/dist/esm/', import.meta.url))
+const ICONS = pathOf('node_modules/lucide-react/dist/esm/')
 const ICON_IMPORT = /import \{([^}]+)\} from 'lucide-react'/
 
 /**
@@ -349,7 +352,7 @@ const LANGUAGE = /\/locales\/([\w-]+)\.ts$/
  * module.
  */
 function joinedTexts(): Plugin {
-  const folder = fileURLToPath(new URL('./locales/', import.meta.url))
+  const folder = pathOf('locales/')
   return {
     name: 'joined-texts',
     apply: 'serve',
@@ -397,6 +400,10 @@ function refusePageCodeInWorker(): Plugin {
     name: 'refuse-page-code-in-worker',
     applyToEnvironment: ({ name }) => name === 'client',
     generateBundle(_, bundle) {
+      const ids = [...this.getModuleIds()]
+      const worker = ids.find((id) => /[\\/]chart\.worker\.ts$/.test(id))
+      // The groups of files, and all below, would then find none of the worker's modules.
+      if (worker && !ids.includes(CHART_WORKER)) this.error(`${worker} is not known as ${CHART_WORKER}.`)
       const modules = collectModules(this, [CHART_WORKER], { withLate: true })
       const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
       const loaded = new Set(chunks.filter(({ moduleIds }) => moduleIds.includes(CHART_WORKER)))
