@@ -5,7 +5,7 @@ import { runTool } from './runTool.js'
 import { namedPaths } from './sources.js'
 
 const paths = namedPaths()
-const faultsOf = async (/** @type {string} */ tool, /** @type {string[]} */ args) => {
+const faultsOf = async (/** @type {'oxfmt' | 'oxlint'} */ tool, /** @type {string[]} */ args) => {
   const { ok, output } = await runTool(tool, [...args, '--no-error-on-unmatched-pattern', ...paths])
   return ok ? [] : [output]
 }

@@ -5,7 +5,7 @@ import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
-import { runOrExit } from './runTool.js'
+import { runOrExit, scriptOf } from './runTool.js'
 import { isWithin, listSources, namedPaths } from './sources.js'
 
 /** @typedef {{ name: string, offsetMs?: number, stepMs?: number, stalls?: boolean }} Way */
@@ -48,7 +48,7 @@ const journeys = tests.filter((file) => file.startsWith('e2e/'))
 const pageTests = tests.filter((file) => file.endsWith('.tsx'))
 const nodeTests = tests.filter((file) => !journeys.includes(file) && !pageTests.includes(file))
 
-if (journeys.length > 0) runOrExit(process.execPath, ['tools/build.js'])
+if (journeys.length > 0) runOrExit('tools/build.js')
 for (const way of WAYS) {
   console.log(`${runs} runs ${way.name}`)
   await runMany(way, nodeTests, NODE_RUNS_AT_ONCE, ['--maxWorkers=1'])
@@ -88,7 +88,7 @@ async function runOnce(
   const order = ['--sequence.shuffle.files', `--sequence.seed=${seed}`]
   const args = ['run', ...order, '--reporter=json', `--outputFile=${outcome}`, ...options, ...files]
   const env = { ...process.env, VITE_TESTS_OFFSET_MS: String(offsetMs), VITE_TESTS_STEP_MS: String(stepMs) }
-  const child = spawn('node_modules/.bin/vitest', args, { stdio: 'ignore', env })
+  const child = spawn(process.execPath, [scriptOf('vitest'), ...args], { stdio: 'ignore', env })
   const timer = stalls && setInterval(() => stallOne(child.pid ?? 0), STALL_EVERY_MS)
   const [status] = await once(child, 'exit')
   if (timer) clearInterval(timer)

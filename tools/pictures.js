@@ -1,5 +1,5 @@
 // Runs the journeys and the *.pictures.ts sweeps, and saves their screenshots. With folder names, only those.
-import { runOrExit } from './runTool.js'
+import { runOrExit, scriptOf } from './runTool.js'
 import { isWithin, listSources, namedPaths } from './sources.js'
 
 // The journeys expect the default edition.
@@ -13,5 +13,5 @@ if (journeys.length === 0) {
   process.exit(1)
 }
 
-runOrExit(process.execPath, ['tools/build.js'])
-runOrExit('node_modules/.bin/vitest', ['run', '--project', 'journeys', ...journeys])
+runOrExit('tools/build.js')
+runOrExit(scriptOf('vitest'), 'run', '--project', 'journeys', ...journeys)

@@ -1,7 +1,7 @@
 // Runs the long trials of e2e/trials/ one after the other: npm run trials -- [name...] [--seed=N] [--share=0.1]
 import { basename } from 'node:path'
 import { parseArgs } from 'node:util'
-import { runOrExit } from './runTool.js'
+import { runOrExit, scriptOf } from './runTool.js'
 import { listSources } from './sources.js'
 
 const ENDING = '.trial.ts'
@@ -24,8 +24,8 @@ process.env['KESTRUNE_TRIAL_SEED'] = values.seed
 process.env['KESTRUNE_TRIAL_SHARE'] = values.share
 
 const chosen = names.flatMap((name) => trials.get(name) ?? [])
-runOrExit(process.execPath, ['tools/build.js'])
-runOrExit('node_modules/.bin/vitest', ['run', '--project', 'trials', '--no-file-parallelism', ...chosen])
+runOrExit('tools/build.js')
+runOrExit(scriptOf('vitest'), 'run', '--project', 'trials', '--no-file-parallelism', ...chosen)
 
 function refuse(/** @type {string} */ message) {
   console.error(message)

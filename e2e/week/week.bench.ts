@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { scriptOf } from '#tools/runTool.js'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
 import type { Holdup } from './recordHoldups.ts'
 
@@ -32,7 +33,8 @@ try {
 
 /** Returns the longest holdup of each input, by days. */
 function spendWeek(file: string): Map<string, Map<string, number>> {
-  execFileSync('node_modules/.bin/vitest', ['run', '--project', 'week', '--maxWorkers', '2', '-t', JOURNEYS], {
+  const options = ['--project', 'week', '--maxWorkers', '2', '-t', JOURNEYS]
+  execFileSync(process.execPath, [scriptOf('vitest'), 'run', ...options], {
     env: { ...process.env, KESTRUNE_HOLDUPS: file },
     stdio: ['ignore', 'ignore', 'inherit'],
   })

@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, relative } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { checkTypes } from './checkTypes.js'
 
@@ -12,7 +12,7 @@ test.each([
   { name: 'a fault elsewhere is not ours', ours: SOUND, theirs: MISTYPED, named: [] },
   { name: 'a file elsewhere that stops the compiler is named', ours: MISTYPED, theirs: '(', named: ['theirs.ts'] },
 ])('$name', async ({ ours, theirs, named }) => {
-  const folder = relative('.', mkdtempSync(join(tmpdir(), 'types-')))
+  const folder = relative('.', mkdtempSync(join(tmpdir(), 'types-'))).replaceAll(sep, '/')
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const config = JSON.stringify({ compilerOptions: { noEmit: true, lib: ['es5'] } })
   for (const [file, text] of Object.entries({ 'tsconfig.json': config, 'ours.ts': ours, 'theirs.ts': theirs }))
