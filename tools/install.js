@@ -1,6 +1,6 @@
 // Gets a fresh clone ready: the packages that package-lock.json names and, for the tests, a browser and fonts.
 // Plain JavaScript without packages, because it runs before they are installed.
-import { execSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { FASTEST_BROWSER, findBrowser, findProgram } from './browser.js'
 import { whenChanged } from './whenChanged.js'
@@ -22,10 +22,17 @@ if (!fits(process.versions.node, engines.node)) {
   console.error(`This project needs Node ${engines.node}, and this is ${process.versions.node}.`)
   process.exit(1)
 }
+if (/[#?]/.test(process.cwd())) {
+  // The bundler takes what follows these signs for a part of an address, and would find no file.
+  console.error(`This project can't be built in ${process.cwd()}. Move it to a path without "#" and "?".`)
+  process.exit(1)
+}
 
-const run = (/** @type {string} */ command) => execSync(command, { stdio: 'inherit' })
-
-await whenChanged('node_modules/.installed', [readFileSync('package-lock.json')], () => run('npm ci --include=dev'))
+await whenChanged('node_modules/.installed', [readFileSync('package-lock.json')], () => {
+  if (succeeds('npm ci --include=dev')) return
+  console.error('The packages could not be installed; npm says why above.')
+  process.exit(1)
+})
 if (process.argv[2] === 'browser') installBrowser()
 
 function installBrowser() {
@@ -35,13 +42,20 @@ function installBrowser() {
     ...Object.entries(DESKTOP_PROGRAMS).flatMap(([name, names]) => (findProgram(name, ...names) ? [] : [name])),
   ]
   if (missing.length > 0 && process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
-    run('apt-get update')
-    run(`apt-get -o DPkg::Lock::Timeout=300 install -y --no-install-recommends fontconfig ${missing.join(' ')}`)
+    const install = 'apt-get -o DPkg::Lock::Timeout=300 install -y --no-install-recommends'
+    // Not every relative of Debian has all of these packages. What counts is whether there is a browser afterwards.
+    succeeds('apt-get update')
+    succeeds(`${install} fontconfig ${missing.join(' ')}`)
   }
   if (!existsSync(findBrowser() ?? '')) {
     console.error('The tests need Chromium or Chrome on PATH, or its path in the setting BROWSER_PATH.')
     process.exit(1)
   }
+}
+
+/** Runs a command, which says by itself why it fails. */
+function succeeds(/** @type {string} */ command) {
+  return spawnSync(command, { stdio: 'inherit', shell: true }).status === 0
 }
 
 /**

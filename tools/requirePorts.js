@@ -3,9 +3,17 @@ import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { DEFAULT_PORTS } from './ports.js'
 
-for (const { name, standard } of [
-  { name: 'KESTRUNE_PAGE_PORT', standard: DEFAULT_PORTS.page },
-  { name: 'KESTRUNE_DATA_PORT', standard: DEFAULT_PORTS.data },
+for (const { name, standard, otherPorts } of [
+  {
+    name: 'KESTRUNE_PAGE_PORT',
+    standard: DEFAULT_PORTS.page,
+    otherPorts: 'Or choose another port with KESTRUNE_PAGE_PORT.',
+  },
+  {
+    name: 'KESTRUNE_DATA_PORT',
+    standard: DEFAULT_PORTS.data,
+    otherPorts: 'Another port, chosen with KESTRUNE_DATA_PORT, serves the desktop window only.',
+  },
 ]) {
   const port = Number(process.env[name] || standard)
   // The services tell what is wrong with a port that is none.
@@ -13,8 +21,10 @@ for (const { name, standard } of [
   const server = createServer()
   try {
     await once(server.listen(port, '127.0.0.1'), 'listening')
-  } catch {
-    console.error(`Port ${port} is taken. End the program that uses it, or choose another port with ${name}.`)
+  } catch (error) {
+    const { code } = /** @type {NodeJS.ErrnoException} */ (error)
+    const reason = code === 'EADDRINUSE' ? 'is taken. End the program that uses it.' : `can't be opened (${code}).`
+    console.error(`Port ${port} ${reason} ${otherPorts}`)
     process.exit(1)
   }
   server.close()
