@@ -1,6 +1,6 @@
 // The page with instant reload, and the local services, which start anew when one of their files changes.
 import { mkdirSync } from 'node:fs'
-import { createServer, createServerModuleRunner, runnerImport } from 'vite'
+import { createServer, createServerModuleRunner, normalizePath, runnerImport } from 'vite'
 import { DEFAULT_PORTS } from './ports.js'
 import trainClassifiers from './trainClassifiers.js'
 
@@ -44,8 +44,12 @@ try {
 const signInLines = (await services?.offerFirstAccount(origin)) ?? []
 console.log([`Open ${origin}, or ${origin}/showcase/ for the parts at work`, ...signInLines].join('\n'))
 
-vite.watcher.on('change', (file) => {
-  if (ssr.moduleGraph.getModulesByFile(file)) restarts = restarts.then(restartServices).catch(report)
+vite.watcher.on('change', (path) => {
+  const file = normalizePath(path)
+  if (!ssr.moduleGraph.getModulesByFile(file)) return
+  // Vite itself forgets the old code only later, and the services would start with it.
+  ssr.moduleGraph.onFileChange(file)
+  restarts = restarts.then(restartServices).catch(report)
 })
 
 async function restartServices() {

@@ -79,29 +79,39 @@ async function listen(path: string, answer: (socket: Socket) => void): Promise<S
   return server.unref()
 }
 
-/** Reads what a later instance says, and answers so that it can end. */
+/** Reads what a later instance says, up to a line break or its end, and answers so that it can end. */
 function receive(socket: Socket, hear: (argv: string[]) => void) {
   let text = ''
+  let isAnswered = false
+  const answer = () => {
+    if (isAnswered) return
+    isAnswered = true
+    const argv = parseJson(text)
+    if (!Array.isArray(argv)) return socket.destroy()
+    socket.end(RECEIVED)
+    hear(argv.filter((argument) => typeof argument === 'string'))
+  }
   socket.setEncoding('utf8')
   socket.on('error', () => {})
   socket.on('data', (chunk: string) => {
     text += chunk
     if (text.length > MAX_MESSAGE_LENGTH) socket.destroy()
+    else if (text.endsWith('\n')) answer()
   })
-  socket.on('end', () => {
-    const argv = parseJson(text)
-    if (!Array.isArray(argv)) return socket.destroy()
-    socket.end(RECEIVED)
-    hear(argv.filter((argument) => typeof argument === 'string'))
-  })
+  socket.on('end', answer)
 }
 
 async function tell(path: string, argv: string[]): Promise<boolean> {
   const socket = createConnection({ path, allowHalfOpen: true })
   try {
-    socket.end(JSON.stringify(argv))
+    socket.write(`${JSON.stringify(argv)}\n`)
+    // Elsewhere the first instance may be of an earlier build, which answers only at the end. A pipe on Windows has no end
+    // of one direction: it would close before the answer.
+    if (process.platform !== 'win32') socket.end()
     return (await text(socket)) === RECEIVED
   } catch {
     return false
+  } finally {
+    socket.destroy()
   }
 }
