@@ -301,6 +301,24 @@ test("a structure analysis's button proposes an alert at the price that the anal
   expect((await press(99)).answer.interpretation).toBe('That answer has no such level any more.')
 })
 
+test('such a price is lowered by what has been paid out since the analysis', async () => {
+  const agent = await openAgent()
+  const { services } = agent
+  services.clock.set({ startMs: Date.parse('2026-05-08T15:30+08:00'), speed: 0 })
+  await agent.signInAgain()
+  const context = chartOf(services, '000064.SZ', { adjustment: 'qfq' })
+  const analysis = await agent.answer(question({ context, preset: 'structure_analysis' }))
+  const evidence = analysis.analysisEvidence!.find(
+    ({ kind }) => kind === 'structure_analysis',
+  ) as StructureAnalysisEvidence
+  services.clock.set({ startMs: Date.parse('2026-12-30T15:30+08:00'), speed: 0 })
+  await agent.signInAgain()
+  const directAction = { kind: 'price_alert', turnId: analysis.id, evidenceId: evidence.id, levelRef: 0 } as const
+  const { action } = await agent.answer(question({ question: 'Alert at 1', context, origin: 'card', directAction }))
+  // Since a bonus issue in between, 3.13 are 2.38.
+  expect(action!.alertProposal!.price! / evidence.levels[0]!.price).toBeCloseTo(2.38 / 3.13, 2)
+})
+
 test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'])(
   "the empty panel's example of an alert leads to one (%s)",
   async (language) => {

@@ -33,7 +33,7 @@ export async function tellDrawing(
   const prices = listOf(fieldsOf(drawing)['points']).map((point) => fieldsOf(point)['price'])
   const known = [...new Set(prices.filter(isFiniteNumber))].filter((price) => price > 0).slice(0, MAX_PRICES)
   if (object !== 'drawing' || typeof instrumentId !== 'string' || known.length === 0) return false
-  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
+  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId], terms: 'chart' })) ?? []
   if (!quoted) return false
   const { instrument, quote, evidenceId } = quoted
   const { language } = answering.reading

@@ -3,6 +3,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { BarPage, BarQuery } from '#local-services/market/readings/readBars.ts'
+import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { barAt } from '#packages/core/markets/bar-grid/barGrid.ts'
@@ -11,6 +12,7 @@ import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfi
 import { sourceIntervalOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
 import { CUSTOM_TIMEFRAME_PREFIX } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { isBarInterval, type Adjustment, type BarInterval } from '#packages/core/wire/bars.ts'
+import { adjustPrice } from '#packages/core/wire/staticBars.ts'
 
 const BARS_PER_PAGE = 500
 /** More than any chart shows at once. */
@@ -89,8 +91,40 @@ export class MarketMoment {
     return { leading: bars.slice(Math.max(0, start - lead), start), bars: bars.slice(start) }
   }
 
+  /**
+   * Returns the latest quote, or that of an earlier time, in the terms of bars with this adjustment. Only such a price
+   * can stand beside them, their levels and what is drawn on them. Holdings and alerts know prices as they were traded.
+   */
+  quoteIn(instrument: Instrument, adjustment: Adjustment, atMs = this.nowMs): MarketQuote {
+    const quote = this.market.quote(instrument, atMs)
+    if (adjustment === 'raw') return quote
+    const scale = this.factorAt(instrument, atMs) / (adjustment === 'qfq' ? this.factorAt(instrument, this.clockMs) : 1)
+    const scaled = <Price extends number | null>(price: Price) => {
+      return (price === null ? null : adjustPrice(price, scale)) as Price
+    }
+    const { last, open, high, low, previousClose } = quote
+    return {
+      ...quote,
+      last: scaled(last),
+      open: scaled(open),
+      high: scaled(high),
+      low: scaled(low),
+      previousClose: scaled(previousClose),
+    }
+  }
+
+  /** What a price of one time is multiplied by to be compared with one of a later time: each payout lowers it. */
+  loweredBetween(instrument: Instrument, fromMs: number, toMs = this.nowMs): number {
+    const [before, after] = [fromMs, toMs].map((ms) => this.factorAt(instrument, Math.min(ms, this.nowMs)))
+    return before! / after!
+  }
+
   isClosed(bar: MarketBar): boolean {
     return bar.endMs <= this.endMs
+  }
+
+  private factorAt(instrument: Instrument, timeMs: number): number {
+    return this.market.exDates(instrument, timeMs).at(-1)?.factor ?? 1
   }
 
   /** A replay too shows its bars in the prices of today. */

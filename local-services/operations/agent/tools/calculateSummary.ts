@@ -169,8 +169,8 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   const last = bars.at(-1)!
   const before =
     sinceMs === undefined
-      ? (leading.at(-1)?.close ?? closeBefore(bars[0]!, instrument, markets))
-      : priceBefore(sinceMs, instrument, markets)
+      ? closeComparedWith(bars, leading.at(-1), { ...subject, markets })
+      : markets.quoteIn(instrument, adjustment, sinceMs - 1).last
   const closes = [...leading, ...bars].map(({ close }) => close)
   const changed = bars.map((bar, i) => {
     const previous = bars[i - 1] ?? leading.at(-1)
@@ -202,13 +202,19 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
   }
 }
 
-/** The last price before a moment, lowered by what has been paid out since, as the forward-adjusted bars are. */
-function priceBefore(timeMs: number, instrument: Instrument, markets: MarketMoment): number {
-  return markets.read((market, nowMs) => {
-    const exDates = market.exDates(instrument, nowMs)
-    const factorThen = exDates.findLast(({ openingMs }) => openingMs < timeMs)?.factor ?? 1
-    return (market.quote(instrument, timeMs - 1).last * factorThen) / (exDates.at(-1)?.factor ?? 1)
-  })
+/**
+ * The close that the change of the bars counts from. Unadjusted prices step down at each payout, which costs nobody
+ * anything, so that the close is lowered by what has been paid out since.
+ */
+function closeComparedWith(
+  bars: readonly MarketBar[],
+  before: MarketBar | undefined,
+  { instrument, adjustment, markets }: Subject & { markets: MarketMoment },
+): number {
+  const [first, last] = [bars[0]!, bars.at(-1)!]
+  const close = before?.close ?? closeBefore(first, instrument, markets)
+  if (adjustment !== 'raw') return close
+  return close * markets.loweredBetween(instrument, (before ?? first).endMs - 1, last.endMs - 1)
 }
 
 /** Before its first bar, an instrument has the price at which it was issued. Its quote knows that, unadjusted. */

@@ -4,11 +4,13 @@ import { TestServices } from '#local-services/services.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { answerBlockToTable } from '#agent/answers/turns/answerBlockToTable.ts'
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { EvidenceKind, EvidenceOf } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { RESEARCH_EVIDENCE_FIELDS } from '#packages/core/agent/evidenceChecks.ts'
 import { toolTextKey } from '#packages/core/agent/toolTexts.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { EntryData, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { WyckoffResult } from '#packages/core/analysis/wyckoff.ts'
 import type { PatternRecognitionResult } from '#packages/core/wire/analyses.ts'
 import type { MarketOverviewReply } from '#packages/core/wire/marketBoards.ts'
@@ -112,6 +114,34 @@ test('the volume ratio of a watched share is that of this morning, and a suspend
   const { rows } = answerBlockToTable(turn.answerBlocks![0]!)
   // After 61 of the day's 240 minutes.
   expect(rows.map((row) => row.at(-1))).toEqual([expect.closeTo(today! / (usual * (61 / 240)), 1), null])
+})
+
+test('beside adjusted bars, the present price is in their terms, and no payout is a loss', async () => {
+  const atMs = Date.parse('2026-05-08T15:00+08:00')
+  const told = async (text: string, context: AgentChartContext, fields: Partial<TurnRequest> = {}) => {
+    const { answer } = await agent.answer(question({ question: text, context, ...fields }))
+    return answer.interpretation
+  }
+  const replay = chartOf(services, '000064.SZ', { adjustment: 'qfq', visibleToMs: atMs, replayCutoffMs: atMs })
+  const back = chartOf(services, '600519.SH', { adjustment: 'hfq', visibleToMs: services.clock.now() })
+  const [, close] = / to ([\d.]+) over /.exec(await told('How does the chart stand?', back))!
+  const drawing = { points: [{ price: Number(close) }] }
+  const data: EntryData = { kind: 'chart_object', object: 'drawing', instrumentId: SHARE, drawing }
+  const entry = { scene: 'chart.drawing', intent: 'distance', dispatch: 'fill' as const, data }
+  const raw = chartOf(services, '000064.SZ', { adjustment: 'raw' })
+  expect({
+    replayed: await told('What is the latest price?', replay),
+    bars: await told('How does the chart stand?', replay),
+    fromLine: await told('How far is it?', back, { entry }),
+    year: await told('How much did it move this year?', raw),
+    yearAdjusted: await told('How much did it move this year?', { ...raw, adjustment: 'qfq' }),
+  }).toEqual({
+    replayed: expect.stringContaining(' 2.38, +4.33%') as string,
+    bars: expect.stringContaining(' to 2.38 over ') as string,
+    fromLine: expect.stringContaining('(0.00%)') as string,
+    year: expect.stringContaining('fell 0.32% to 2.18') as string,
+    yearAdjusted: expect.stringContaining('fell 0.32% to 2.18') as string,
+  })
 })
 
 test('results are those of the company’s accounts', async () => {

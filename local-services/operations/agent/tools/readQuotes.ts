@@ -27,6 +27,7 @@ import { deriveQuoteChange, usesSettlementBasis } from '#packages/core/quotes/qu
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
+import { chooseSeries } from './chosenSeries.ts'
 
 const MAX_INSTRUMENTS = 20
 /** A longer break within a day parts its night from its daytime hours. */
@@ -42,8 +43,19 @@ export interface QuotedInstrument {
   evidenceId: string
 }
 
+/** Prices as the market has traded them, or as the bars of a chart have them, whose adjustment may change all of them. */
+const PRICE_TERMS = ['traded', 'chart'] as const
+type PriceTerms = (typeof PRICE_TERMS)[number]
+
 const args = z.object({
   instrumentIds: z.array(z.string().max(191)).min(1).max(MAX_INSTRUMENTS).describe("The instruments' ids."),
+  terms: z
+    .enum(PRICE_TERMS)
+    .optional()
+    .describe(
+      'Adjusted charts show other prices than those that were traded. "chart": to compare with bars, levels and ' +
+        'drawings. "traded": to compare with holdings and alerts. Without it: "chart" in a replay, else "traded".',
+    ),
 })
 
 export const readQuotes = defineTool({
@@ -52,14 +64,14 @@ export const readQuotes = defineTool({
   gives: 'analysisEvidence',
   hasOthersWords: false,
   digest: (quoted: QuotedInstrument[]) => quoted.map(tellQuote),
-  run({ instrumentIds }: z.output<typeof args>, reading) {
+  run({ instrumentIds, terms }: z.output<typeof args>, reading) {
     const { markets } = reading
     const instruments = [...new Set(instrumentIds)].flatMap((id) => markets.catalogue.find(id) ?? [])
     if (instruments.length === 0) throw new ToolRefusal('unknown_instrument')
     const sessions = new Map(instruments.map((instrument) => [instrument, sessionStateOf(instrument, markets.endMs)]))
     const groups = [...new Set(sessions.values())].map((session) => {
       const members = instruments.filter((instrument) => sessions.get(instrument) === session)
-      return quoteGroup(session, members, reading)
+      return quoteGroup(session, members, { reading, terms })
     })
     return {
       data: groups.flatMap(({ quoted }) => quoted),
@@ -93,11 +105,25 @@ interface QuoteGroup {
   quoted: QuotedInstrument[]
 }
 
-function quoteGroup(sessionState: SessionState, instruments: Instrument[], reading: Reading): QuoteGroup {
+/** In a replay, the prices of its time would stand beside bars in those of today. */
+export function latestQuote(
+  { instrumentId }: Instrument,
+  reading: Reading,
+  terms: PriceTerms = reading.request.context?.replayCutoffMs === undefined ? 'traded' : 'chart',
+): MarketQuote {
+  const { instrument, adjustment } = chooseSeries({ instrumentId }, reading)
+  return reading.markets.quoteIn(instrument, terms === 'chart' ? adjustment : 'raw')
+}
+
+function quoteGroup(
+  sessionState: SessionState,
+  instruments: Instrument[],
+  { reading, terms }: { reading: Reading; terms: PriceTerms | undefined },
+): QuoteGroup {
   const { markets, language, retrievedAt } = reading
   const id = reading.newEvidenceId()
   const quoted = instruments.map((instrument): QuotedInstrument => {
-    const quote = markets.read((market, nowMs) => market.quote(instrument, nowMs))
+    const quote = latestQuote(instrument, reading, terms)
     const { last: price, previousClose, previousSettlement } = quote
     const { instrumentId } = instrument
     const measured = deriveQuoteChange({ instrumentId, price, preClose: previousClose, previousSettlement })

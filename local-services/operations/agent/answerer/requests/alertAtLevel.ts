@@ -18,18 +18,22 @@ export const alertAtLevel: Answerer = async (answering) => {
   const { reading } = answering
   const { request } = reading
   const { evidenceId, levelRef } = request.directAction!
-  const evidence = reading
-    .sourceTurn()
-    ?.analysisEvidence?.filter(isKnownEvidence)
-    .find(({ id }) => id === evidenceId)
+  const source = reading.sourceTurn()
+  const evidence = source?.analysisEvidence?.filter(isKnownEvidence).find(({ id }) => id === evidenceId)
   const level = evidence?.kind === 'structure_analysis' ? evidence.levels[levelRef] : undefined
   if (evidence?.kind !== 'structure_analysis' || !level) return answering.say(NO_LEVEL)
   const { instrumentId, asOf } = evidence
+  const instrument = answering.instrument(instrumentId)
+  const isBackAdjusted = asOf.adjustment === 'hfq'
+  // A payout since then has lowered what the share costs. A replay's adjusted prices are those of today already.
+  const isOfToday = asOf.adjustment === 'qfq' && source?.context?.replayCutoffMs !== undefined
+  const isStale = instrument && !isBackAdjusted && !isOfToday
+  const scale = isStale ? reading.markets.loweredBetween(instrument, asOf.time - 1) : 1
   await answering.use('create_price_alert', {
     quote: request.question,
     instrumentId,
-    price: level.price,
-    isBackAdjusted: asOf.adjustment === 'hfq',
+    price: level.price * scale,
+    isBackAdjusted,
   })
 }
 

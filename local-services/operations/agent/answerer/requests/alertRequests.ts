@@ -222,7 +222,8 @@ async function alertAtPercents(
   )
   const [instrumentId] = await instrumentOf(answering, request, words)
   if (!instrumentId) return
-  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
+  const [quoted] =
+    (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId], terms: 'traded' })) ?? []
   if (!quoted) return tellUnreadable(answering)
   for (const percent of percents) {
     const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))

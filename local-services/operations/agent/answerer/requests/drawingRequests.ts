@@ -348,7 +348,7 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
 
 async function markPresentPrice(answering: Answering, request: ClauseRequest): Promise<void> {
   const { instrumentId } = answering.reading.request.context!
-  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
+  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId], terms: 'chart' })) ?? []
   return quoted ? drawLines(answering, request, [quoted.quote.last]) : tellUnreadable(answering)
 }
 

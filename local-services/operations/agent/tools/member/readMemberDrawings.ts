@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
-import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { instrumentIdArg } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import { latestQuote } from '#local-services/operations/agent/tools/readQuotes.ts'
 import { DRAWINGS } from '#local-services/operations/workspace/drawingRoutes.ts'
 import { isAiDrawing, readDrawingRecords, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { scalarText } from '#packages/core/records/readFields.ts'
@@ -27,7 +27,7 @@ export const readMemberDrawings = defineTool({
     const untilMs = knownUntilMs(reading)
     // In a replay, what was drawn on later bars tells where they lie.
     const known = drawings.filter(({ points }) => points.every(({ time }) => !(time > untilMs)))
-    const last = lastPriceOf(instrument, reading)
+    const { last } = latestQuote(instrument, reading, 'chart')
     return {
       data: {
         symbol: instrument.displaySymbol,
@@ -52,8 +52,4 @@ function describe(drawing: DrawingRecord, last: number) {
     points: points.map(({ time, price: value }) => ({ time: isoOrNull(time), price: value })),
     ...(price !== undefined && prices.size === 1 && { distancePercent: percentBetween(last, price) }),
   }
-}
-
-function lastPriceOf(instrument: Instrument, { markets }: Reading): number {
-  return markets.read((market, nowMs) => market.quote(instrument, nowMs).last)
 }

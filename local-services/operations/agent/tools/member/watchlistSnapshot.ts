@@ -6,6 +6,7 @@ import { volumeRatio } from '#local-services/operations/agent/screener/fields/vo
 import { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
+import { latestQuote } from '#local-services/operations/agent/tools/readQuotes.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
@@ -116,8 +117,8 @@ export function watchedInstruments(
   })
 }
 
-function moveOf(instrument: Instrument, { markets }: Reading): Move {
-  const quote = markets.read((market, nowMs) => market.quote(instrument, nowMs))
+function moveOf(instrument: Instrument, reading: Reading): Move {
+  const quote = latestQuote(instrument, reading)
   const { last: price, previousClose: preClose, previousSettlement } = quote
   const { changePercent } = deriveQuoteChange({
     instrumentId: instrument.instrumentId,
@@ -128,8 +129,9 @@ function moveOf(instrument: Instrument, { markets }: Reading): Move {
   return { instrument, price, changePercent }
 }
 
-function lookInto({ instrument, price }: Move, { markets }: Reading): Omit<WatchedInstrument, keyof Move> {
+function lookInto({ instrument }: Move, { markets }: Reading): Omit<WatchedInstrument, keyof Move> {
   const bars = markets.newestBars(instrument, '1d', YEAR_BARS, 'qfq')
+  const price = markets.quoteIn(instrument, 'qfq').last
   const low = Math.min(...bars.map((bar) => bar.low))
   const high = Math.max(...bars.map((bar) => bar.high))
   const ratio = markets.read((market, nowMs) =>
