@@ -326,6 +326,14 @@ test('all six steps of a saved question are answered, and the instruments that a
   expect(many.answer.interpretation).toMatch(/Not taken into account: \S+\.$/)
 })
 
+test.each(['显示最近三个月', 'Mark the current price', 'Start a replay from last month'])(
+  'without a chart, "%s" is refused with the reason',
+  async (asked) => {
+    const { answer } = await agent.answer(question({ question: asked, origin: 'typed' }))
+    expect(answer.interpretation).toMatch(/since no chart came with this request/)
+  },
+)
+
 test('without a chart, the questions that are offered name an instrument', async () => {
   const turn = await agent.answer(question({ question: 'What now?' }))
   for (const next of turn.followUps!) {

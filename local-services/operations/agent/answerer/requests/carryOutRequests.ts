@@ -106,6 +106,13 @@ const TEXTS = {
     ja: '変更はありません。ここではできない操作です：「{request}」。',
     ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
   },
+  noChart: {
+    'zh-CN': '没有改动，因为这个提问没有附带图表：「{request}」。',
+    'zh-TW': '沒有變更，因為這個提問沒有附帶圖表：「{request}」。',
+    en: 'Nothing has changed, since no chart came with this request: "{request}".',
+    ja: '変更はありません。この依頼にはチャートが添えられていません：「{request}」。',
+    ko: "변경 사항이 없습니다. 이 요청에는 차트가 없습니다: '{request}'.",
+  },
   /** One answer holds only so many changes. */
   notAll: {
     'zh-CN': '一次回答放不下全部改动，还没有做完：「{request}」。确认后请再说一遍。',
@@ -548,7 +555,8 @@ async function carryOut(
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
-  const { takesAway } = REQUEST_KINDS[likeliest] ?? {}
+  const { about, takesAway } = REQUEST_KINDS[likeliest] ?? {}
+  if (!answering.reading.request.context && (about === 'chart' || about === 'whatIsShown')) return refuse(TEXTS.noChart)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
   const said = clause.plain ?? clause.text.trim()
   const { rest, spared } = cutException(said)
