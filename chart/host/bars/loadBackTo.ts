@@ -24,24 +24,33 @@ export const UNREACHED_TEXTS: Record<Unreached, string> = {
   outOfReach: 'chartUi.chartShell.barsFromThenNotLoaded',
 }
 
+interface LoadBackOptions {
+  isWanted: () => boolean
+  /** Runs before each page is asked for. */
+  beforePage?: () => void
+  /** How many bars must lie before `timeMs`, unless the series has fewer. */
+  barsBefore?: number
+}
+
 /**
- * Loads earlier pages until the chart's bars reach back to `timeMs`, or no more come. `beforePage` runs before each page
- * is asked for. While the chart still reads its series, this waits for the end of that.
+ * Loads earlier pages until the chart's bars reach back to `timeMs`, or no more come. While the chart still reads its
+ * series, this waits for the end of that.
  */
 export async function loadBackTo(
   chart: HostedChart,
   timeMs: number,
-  { isWanted, beforePage }: { isWanted: () => boolean; beforePage?: () => void },
+  { isWanted, beforePage, barsBefore = 0 }: LoadBackOptions,
 ): Promise<Reach> {
-  const firstTime = () => chart.controller.getViewport().getAllCandles().time[0] ?? Infinity
+  const timeOfBar = (index: number) => chart.controller.getViewport().getAllCandles().time[index] ?? Infinity
+  const firstTime = () => timeOfBar(0)
   for (let page = 0; page < MAX_PAGES; page++) {
     if (chart.session.loading) {
       await seriesIsRead(chart)
       if (chart.isDisposed || !isWanted()) return 'overtaken'
     }
     const before = firstTime()
-    if (timeMs >= before) return 'reached'
-    if (chart.session.noMoreHistory) return 'beginsLater'
+    if (timeMs >= timeOfBar(barsBefore)) return 'reached'
+    if (chart.session.noMoreHistory) break
     beforePage?.()
     await chart.history.nextPage()
     if (chart.isDisposed || !isWanted() || firstTime() === Infinity) return 'overtaken'

@@ -2,8 +2,9 @@ import { useHostedChart } from '#chart/host/HostedChart.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+import { jumpToDate } from './jumpToDate.ts'
 import { ReplayControls } from './ReplayControls.tsx'
-import { barIndexOfDate, getDateAtIndex } from './replayDates.ts'
+import { getDateAtIndex } from './replayDates.ts'
 import { ScissorsHint } from './ScissorsHint.tsx'
 import { replaySituationOf } from './shownSession.ts'
 import { handleExitReplay } from './useReplayChartBridge.ts'
@@ -17,7 +18,6 @@ export function ReplayTrainingHost() {
   const chart = useHostedChart()
   const seriesOf = (state: AppState): ChartSession => state.replaySnapshot ?? state.getChartSession(chart.chartId)
   const isSelecting = useAppStore((state) => replaySituationOf(chart.chartIndex, state) === 'selecting')
-  const minDate = useAppStore((state) => getDateAtIndex(seriesOf(state), 0))
   const maxDate = useAppStore((state) => getDateAtIndex(seriesOf(state), -1))
   const exit = () => handleExitReplay(chart)
   const cancel = () => {
@@ -25,12 +25,7 @@ export function ReplayTrainingHost() {
     if (isChoosingTrainingStart) chooseTrainingStart(false)
     else exit()
   }
-  const onJumpToDate = (date: string) => {
-    const state = useAppStore.getState()
-    const index = barIndexOfDate(seriesOf(state), date)
-    if (index !== undefined) state.setReplayIndex(index)
-  }
-  const jump = { minDate, maxDate, onJumpToDate }
+  const jump = { maxDate, onJumpToDate: (date: string) => void jumpToDate(chart, date) }
   return (
     <div className="replay-bar">
       {isSelecting ? <ScissorsHint {...jump} onCancel={cancel} /> : <ReplayControls {...jump} onExitReplay={exit} />}

@@ -10,9 +10,8 @@ import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { filmPosterUrl, filmUrl } from '#packages/core/wire/teachVideos.ts'
 
-/** The dates are written "YYYY-MM-DD". */
+/** The dates are written "YYYY-MM-DD". An earlier one than the chart has is looked for. */
 export interface DateJumpProps {
-  minDate: string | undefined
   maxDate: string | undefined
   onJumpToDate: (date: string) => void
 }
@@ -48,13 +47,8 @@ export function ScissorsHint({ onCancel, ...jump }: DateJumpProps & { onCancel: 
   )
 }
 
-/** The browser refuses a date outside the limits, and says so. */
-export function DateJump({
-  minDate,
-  maxDate,
-  onJumpToDate,
-  initialDate = '',
-}: DateJumpProps & { initialDate?: string }) {
+/** The browser refuses a later date than `maxDate`, and says so. */
+export function DateJump({ maxDate, onJumpToDate, initialDate = '' }: DateJumpProps & { initialDate?: string }) {
   const { t } = useI18n()
   const [date, setDate] = useState(initialDate)
   return (
@@ -69,7 +63,6 @@ export function DateJump({
         type="date"
         size="sm"
         aria-label={t('chartUi.scissors.dateAria')}
-        min={minDate}
         max={maxDate}
         value={date}
         onChange={(event) => setDate(event.target.value)}

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { notify } from '#app/kit/toast/notify.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { compareSymbolsStore } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { COIN, hoverBar, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
+import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
@@ -77,6 +79,18 @@ test('the buttons step, and a date that is typed is the one that the bar then na
   await press('Go')
   await expect.element(page.getByRole('button', { name: dateOf(100) })).toBeVisible()
   expect(workspace().replayIndex).toBe(100)
+})
+
+test('a date before the series begins is refused with the reason, and the replay stays', async () => {
+  await replayAt(CURSOR)
+  chartSnapshotStore.markNoMoreHistory('chart-0')
+  const dateOf = (timeMs: number) => new Date(timeMs).toISOString().slice(0, 10)
+  await page.getByRole('button', { name: dateOf(BARS[CURSOR]!.time) }).click()
+  await page.getByLabelText('Replay date').fill(dateOf(BARS[0]!.time - DAY_MS))
+  const shown = vi.spyOn(notify, 'info')
+  await page.getByRole('button', { name: 'Go', exact: true }).click()
+  await expect.poll(() => shown.mock.calls).toEqual([['This chart has no bars from that time']])
+  expect(workspace().replayIndex).toBe(CURSOR)
 })
 
 test('another chart of the instrument is covered for as long as the replay lasts', async () => {

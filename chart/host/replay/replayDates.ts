@@ -6,7 +6,7 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { dateKeyOfDay, DAY_MS, dayOfDateKey, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
-import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
+import { instantOnDay, zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 
@@ -30,12 +30,27 @@ export function getMomentAtIndex(series: Series, index: number): string | undefi
 /** Returns the first bar of the date, or the next one when there is none. Returns nothing for a text that is no date. */
 export function barIndexOfDate(series: Series, date: string): number | undefined {
   const { candles, timeframe } = series
-  const day = dayOfDateKey(date)
-  if (Number.isNaN(day) || candles.length === 0) return undefined
-  const period = calendarPeriodOf(timeframe)
-  const firstDay = period ? periodStartDay(day, period) : day
+  const firstDay = periodStart(timeframe, dayOfDateKey(date))
+  if (Number.isNaN(firstDay) || candles.length === 0) return undefined
   const lastBefore = lastIndexWhere(candles.length, (index) => dayOfBar(series, candles[index]!.time) < firstDay)
   return Math.min(lastBefore + 1, candles.length - 1)
+}
+
+/** Whether the date lies before every bar. */
+export function beginsAfter(series: Series, date: string): boolean {
+  const { candles, timeframe } = series
+  const firstDay = periodStart(timeframe, dayOfDateKey(date))
+  return !!candles[0] && periodStart(timeframe, dayOfBar(series, candles[0].time)) > firstDay
+}
+
+/** Returns the time with which the date begins, or its week, month, quarter or year where a bar is as long as that. */
+export function startOfDate({ symbol, timeframe }: Series, date: string): number {
+  return instantOnDay(periodStart(timeframe, dayOfDateKey(date)), 0, marketTimeZone(symbol))
+}
+
+function periodStart(timeframe: string, day: Day): Day {
+  const period = calendarPeriodOf(timeframe)
+  return period ? periodStartDay(day, period) : day
 }
 
 function dayOfBar({ symbol, timeframe }: Series, timeMs: number): Day {

@@ -1,5 +1,5 @@
 import { localeStore } from '#app/i18n/i18n.ts'
-import { preserveNewerTail } from '#market-data/bars/candleFacts.ts'
+import { countBefore, preserveNewerTail } from '#market-data/bars/candleFacts.ts'
 import { BAR_SIZES, MAX_CANDLES_PER_ENTRY } from '#market-data/bars/options.ts'
 import { priceBasisOf } from '#market-data/bars/Series.ts'
 import type { ChartDataItem } from '#market-data/charts/chartEvents.ts'
@@ -220,11 +220,16 @@ export class SeriesLoad extends Owner {
     const { datafeed, item } = this
     const period = { signal: this.lifetime.signal, requestPriority: this.priorityOf(), countBack: BAR_SIZES.firstPage }
     const answer = await readBars(datafeed, item, { ...period, firstDataRequest: true, bypassLocalCache: !trustsCache })
-    const cutoffMs = this.replayCutoffMs ?? Infinity
+    const cutoffMs = this.replayCutoffMs
     let { bars } = answer
-    // A replay that changes its timeframe needs a bar that has ended by its moment, so the second one must begin by then.
-    while (bars[1] && bars[1].time > cutoffMs && bars.length < MAX_CANDLES_PER_ENTRY) {
-      const earlier = await readBars(datafeed, item, { ...period, firstDataRequest: false, toMs: bars[0]!.time })
+    // A replay that changes its timeframe needs a bar that has ended by its moment, and as many before that as a live chart
+    // begins with, or its indicators would have other values.
+    const lacksBars = (momentMs: number) => {
+      const count = countBefore(bars, momentMs)
+      return count > 0 ? count < BAR_SIZES.firstPage : bars.length < MAX_CANDLES_PER_ENTRY
+    }
+    while (cutoffMs !== undefined && bars[0] && lacksBars(cutoffMs)) {
+      const earlier = await readBars(datafeed, item, { ...period, firstDataRequest: false, toMs: bars[0].time })
       bars = earlier.bars.concat(bars)
       if (earlier.meta.noData || earlier.bars.length === 0) break
     }

@@ -61,9 +61,9 @@ export function applyViewOp(chartIndex: number, op: ViewOp): ViewSnapshot | Prom
 }
 
 /** Throws when the chart has none, or when the user has opened something else on it meanwhile. */
-export async function loadEarlierBars(chart: HostedChart, timeMs: number): Promise<void> {
+export async function loadEarlierBars(chart: HostedChart, timeMs: number, barsBefore = 0): Promise<void> {
   const isWanted = whileSeriesStays(chart)
-  if ((await loadBackTo(chart, timeMs, { isWanted })) !== 'overtaken') return
+  if ((await loadBackTo(chart, timeMs, { isWanted, barsBefore })) !== 'overtaken') return
   throw new ChartOpError(isWanted() ? 'chart_unavailable' : 'chart_changed')
 }
 

@@ -2,6 +2,7 @@
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
 import { getReplayPlayback, type ReplayPlaybackController } from '#chart/host/replay/replayPlaybackSlot.ts'
+import { BAR_SIZES } from '#market-data/bars/options.ts'
 import { MAX_REPLAY_STEPS, type ReplayOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { isReplaySpeed } from '#packages/core/chart/replaySpeed.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
@@ -167,7 +168,8 @@ function startReplay(barMs: number, before: ReplayRunUndo, isActive: boolean): R
   if (firstBar.time <= barMs) return begin()
   // Only the active chart gets earlier pages.
   workspace().setActiveChartIndex(chartIndex)
-  return loadEarlierBars(chart, barMs).then(begin)
+  // The indicators need the past of the first bar that shows.
+  return loadEarlierBars(chart, barMs, BAR_SIZES.firstPage).then(begin)
 }
 
 /** A replay on another chart ends. */
