@@ -5,7 +5,7 @@ import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { growBounds } from '#chart/drawings/model/geometry.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
-import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { isAiDrawing, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { ALL_TYPES, isStroke, placeSample, RETIRED_TYPES, samplePlaces } from './placeSample.testing.ts'
 
@@ -119,6 +119,70 @@ function bodyPlaceOf(drawing: DrawingObject): Point {
       if (drawing.hitTest(x, y, 4) && drawing.hitTestControlPoint(x, y, 9) < 0) return { x, y }
   }
   throw new Error(`${drawing.type} has no place to grab.`)
+}
+
+test.each([
+  { name: 'beside drawings in view', panPx: 0, timeframe: '1m' },
+  { name: 'when their anchors lie left of the view', panPx: -600, timeframe: '1m' },
+  { name: 'on a timeframe on which they are hidden', panPx: 0, timeframe: '5m' },
+])('$name, a copy of every kind can be seen and is the user’s own', ({ panPx, timeframe }) => {
+  const { manager, chart, viewport, mouse, settle } = openDrawingChart()
+  viewport.pan(1000)
+  settle()
+  const style = { timeframeVisibility: { '*': false, '1m': true } }
+  const metadata = { source: 'ai-analysis', aiLabel: 'Seen by the agent' }
+  const records = placeAll(manager).map((record) => ({ ...record, metadata, style: { ...record.style, ...style } }))
+  const show = (shownTimeframe: string, byPx: number) => {
+    chart.setTimeframe(shownTimeframe)
+    viewport.pan(byPx)
+    chart.render()
+    settle()
+  }
+
+  function faultOf(original: DrawingObject): string {
+    const copy = manager.getDrawings().find((drawing) => drawing !== original)
+    if (!copy) return 'not copied'
+    if (isAiDrawing(copy)) return 'still the agent’s'
+    if (!placeIn(manager, copy)) return 'out of sight'
+    const offsetPx = Math.hypot(copy.points[0]!.x - original.points[0]!.x, copy.points[0]!.y - original.points[0]!.y)
+    return placeIn(manager, original) && offsetPx > 50 ? 'far from the original' : ''
+  }
+
+  const ways: Record<string, (original: DrawingObject) => unknown> = {
+    duplicate: () => manager.duplicateSelected(),
+    paste: () => manager.pasteClipboard(),
+    Alt(original) {
+      const from = placeIn(manager, original)
+      if (from) mouse.drag(from, { x: from.x + 20, y: from.y + 20 }, { altKey: true })
+      return from
+    },
+  }
+  const faults = records.flatMap((record) =>
+    Object.entries(ways).flatMap(([way, copy]) => {
+      manager.importDrawings([record])
+      const original = manager.getDrawings()[0]!
+      manager.selectDrawing(original)
+      manager.copySelected()
+      show(timeframe, panPx)
+      manager.selectDrawing(original)
+      // What can't be seen can't be dragged either.
+      const fault = copy(original) ? faultOf(original) : ''
+      show('1m', -panPx)
+      return fault ? [`${record.type}, ${way}: ${fault}`] : []
+    }),
+  )
+  expect(faults).toEqual([])
+})
+
+/** Returns a place of the plot that hits the drawing beside its handles, if there is one. */
+function placeIn(manager: DrawingManager, drawing: DrawingObject): Point | undefined {
+  const { x: left, y: top, width, height } = manager.scene.plot
+  for (let y = top + 5; y < top + height - 5; y += 5) {
+    for (let x = left + 5; x < left + width - 5; x += 5) {
+      if (manager.hitTestAll(x, y).includes(drawing) && drawing.hitTestControlPoint(x, y, 9) < 0) return { x, y }
+    }
+  }
+  return undefined
 }
 
 const DISTORTIONS: Record<

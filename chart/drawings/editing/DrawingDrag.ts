@@ -1,12 +1,12 @@
 import type { Snapshot } from '#chart/drawings/history/rebaseHistorySnapshot.ts'
 import { step } from '#chart/drawings/history/UndoRecorder.ts'
 import type { Drag, DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
+import { asUsersOwn } from '#chart/drawings/manager/exchange.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
 import { keepInPlot } from '#chart/engine/frames/getPlotClipRect.ts'
-import { newDrawingId } from '#packages/core/drawings/DrawingRecord.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 
 interface Grip {
@@ -113,7 +113,7 @@ class DrawingDrag implements Drag {
 
   private takeCopy(): void {
     const { board } = this
-    const copy = board.load({ ...toDrawingRecord(this.grip.drawing), id: newDrawingId() })
+    const copy = board.load(asUsersOwn(toDrawingRecord(this.grip.drawing)))
     board.drawings = [...board.drawings, copy]
     board.replayMadeIds?.add(copy.id)
     board.selection.select(copy)

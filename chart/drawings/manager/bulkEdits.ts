@@ -1,7 +1,7 @@
 // Deleting, hiding, locking and copying any number of drawings, each as one undo step.
 import { cancelActiveDrawing } from '#chart/drawings/editing/placing.ts'
 import { step, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
-import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import { HIT_TOLERANCE_PX, type DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import { newDrawingId, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import type { DrawingBoard } from './DrawingBoard.ts'
@@ -42,7 +42,9 @@ export function removeDrawingsBySource(board: DrawingBoard, source: string): num
 
 /** The drawings were named one by one, so they stay selected, and the same button shows them again. */
 export function setVisibleByIds(board: DrawingBoard, ids: readonly string[], visible: boolean): boolean {
-  return setVisible(board, board.findAll(ids), visible, step('toggleVisibilityBulk')) > 0
+  const drawings = board.findAll(ids)
+  const name = step(drawings.length > 1 ? 'toggleVisibilityBulk' : 'toggleDrawingVisibility')
+  return setVisible(board, drawings, visible, name) > 0
 }
 
 export function setAllVisible(board: DrawingBoard, visible: boolean): boolean {
@@ -54,7 +56,9 @@ export function setDrawingsVisibleBySource(board: DrawingBoard, source: string, 
 }
 
 export function setLockedByIds(board: DrawingBoard, ids: readonly string[], locked: boolean): boolean {
-  return board.edit(board.findAll(ids), step('toggleLockBulk'), (drawing) => (drawing.locked = locked)) > 0
+  const drawings = board.findAll(ids)
+  const name = step(drawings.length > 1 ? 'toggleLockBulk' : 'toggleDrawingLock')
+  return board.edit(drawings, name, (drawing) => (drawing.locked = locked)) > 0
 }
 
 export function setAllLocked(board: DrawingBoard, locked: boolean): boolean {
@@ -119,7 +123,7 @@ function bringIntoView(board: DrawingBoard, copies: readonly DrawingObject[]): v
   const anchors = copies.flatMap(({ points }) => points)
   const isBeside = anchors.every((anchor) => anchor.x < x) || anchors.every((anchor) => anchor.x > x + width)
   const isBeyond = anchors.every((anchor) => anchor.y < y) || anchors.every((anchor) => anchor.y > y + height)
-  if (anchors.length === 0 || (!isBeside && !isBeyond)) return
+  if (anchors.length === 0 || (!isBeside && !isBeyond) || copies.some((copy) => reachesInto(board, copy))) return
   const middle = scene.pointUnder({ x: x + width / 2, y: y + height / 2 })
   const [times, prices] = [anchors.map(({ time }) => time), anchors.map(({ price }) => price)]
   const first = Math.min(...times)
@@ -136,9 +140,24 @@ function bringIntoView(board: DrawingBoard, copies: readonly DrawingObject[]): v
   }
 }
 
+/** Whether a drawing whose anchors lie out of sight can be seen, as a ray can: it then crosses the edge of the plot. */
+function reachesInto({ scene }: DrawingBoard, drawing: DrawingObject): boolean {
+  const [inset, step] = [HIT_TOLERANCE_PX, 2 * HIT_TOLERANCE_PX]
+  const [left, top] = [scene.plot.x + inset, scene.plot.y + inset]
+  const [right, bottom] = [scene.plot.x + scene.plot.width - inset, scene.plot.y + scene.plot.height - inset]
+  const isHit = (x: number, y: number) => !drawing.hasFailed && drawing.hitTest(x, y)
+  for (let x = left; x <= right; x += step) if (isHit(x, top) || isHit(x, bottom)) return true
+  for (let y = top; y <= bottom; y += step) if (isHit(left, y) || isHit(right, y)) return true
+  return false
+}
+
 function createOffsetCopy(board: DrawingBoard, { metadata: _name, ...record }: DrawingRecord): DrawingObject {
   const { scene } = board
   const copy = board.load({ ...record, id: newDrawingId(), visible: true, locked: false })
+  if (!board.isOnTimeframe(copy)) {
+    const timeframeVisibility = { ...copy.style.timeframeVisibility, [board.host.currentTimeframe]: true }
+    copy.style = { ...copy.style, timeframeVisibility }
+  }
   const [first, last] = [copy.points[0], copy.points.at(-1)]
   if (!first || !last) return copy
   // Moved to the right and up, the copy of a rising line would come to lie on the line.

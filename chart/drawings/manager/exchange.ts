@@ -99,8 +99,11 @@ export function addExternalDrawing(board: DrawingBoard, record: DrawingRecord): 
   return addExternalDrawings(board, [record]).length > 0
 }
 
-/** A copy of the AI's drawing leaves the AI's layer: it is saved, can be moved, and keeps its label as its name. */
-function asUsersOwn(record: DrawingRecord): DrawingRecord {
+/**
+ * The record for a copy, under an id of its own. A copy of the AI's drawing leaves the AI's layer: it is saved, can be moved,
+ * and keeps its label as its name.
+ */
+export function asUsersOwn(record: DrawingRecord): DrawingRecord {
   if (!isAiDrawing(record)) return { ...record, id: newDrawingId() }
   const { aiLabel, name = aiLabel, groupName } = record.metadata!
   const metadata = { ...(name && { name }), ...(groupName && { groupName }) }

@@ -59,6 +59,9 @@ export interface MenuEntry extends Omit<MenuRow<never>, 'when' | 'run' | 'submen
 const hasDrawing = (manager: DrawingManager | undefined, visible: boolean) =>
   manager?.getDrawings().some((drawing) => drawing.visible === visible)
 
+/** The drawing under the pointer is always among them. */
+const selectedIds = (manager: DrawingManager) => manager.getSelectedDrawings().map(({ id }) => id)
+
 const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
   drawing: [
     {
@@ -118,7 +121,7 @@ const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
       labelKey: 'chartUi.drawing.lock',
       icon: Lock,
       when: ({ drawing }) => !drawing.locked,
-      run: ({ manager, drawing }) => manager.setLockedById(drawing.id, true),
+      run: ({ manager }) => manager.setLockedByIds(selectedIds(manager), true),
     },
     {
       id: 'unlock',
@@ -126,15 +129,15 @@ const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
       labelKey: 'chartUi.drawing.unlock',
       icon: LockOpen,
       when: ({ drawing }) => drawing.locked,
-      run: ({ manager, drawing }) => manager.setLockedById(drawing.id, false),
+      run: ({ manager }) => manager.setLockedByIds(selectedIds(manager), false),
     },
     {
       id: 'hide',
       group: 'state',
       labelKey: 'chartUi.drawing.hide',
       icon: EyeOff,
-      run({ manager, drawing }) {
-        manager.setVisibleById(drawing.id, false)
+      run({ manager }) {
+        manager.setVisibleByIds(selectedIds(manager), false)
         // A Delete would take it unseen.
         manager.selectDrawing(null)
       },
@@ -145,7 +148,7 @@ const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
       labelKey: 'chartUi.drawing.delete',
       icon: Trash2,
       danger: true,
-      run: ({ manager, drawing }) => manager.deleteById(drawing.id),
+      run: ({ manager }) => manager.deleteByIds(selectedIds(manager)),
     },
   ],
   chart: [

@@ -439,6 +439,28 @@ test('each item of the menus does what it says', async () => {
   expect({ hasFocus: document.activeElement === stop, ring }, 'of a mouse').toEqual({ hasFocus: true, ring: 'none' })
 })
 
+test('the menu of one of several selected drawings is about all of them', async () => {
+  await mount({ lines: ['other', 'a', 'b'] })
+  const looks = () =>
+    managerOf()
+      .getDrawings()
+      .map(({ locked, visible }) => (locked ? 'locked' : visible ? 'shown' : 'hidden'))
+  const before = ['shown', 'shown', 'shown']
+  for (const [item, expected] of Object.entries({
+    Duplicate: [...before, 'shown', 'shown'],
+    Lock: ['shown', 'locked', 'locked'],
+    Hide: ['shown', 'hidden', 'hidden'],
+    Delete: ['shown'],
+  })) {
+    for (const id of ['a', 'b']) managerOf().selectDrawing(managerOf().getDrawingById(id)!, 'add')
+    await canvas().click({ position: ON_LINE, button: 'right', force: true })
+    await page.getByRole('menuitem', { name: item, exact: true }).click()
+    expect(looks(), item).toEqual(expected)
+    undoAppHistory()
+    expect(looks(), `${item}, undone`).toEqual(before)
+  }
+})
+
 test('the panel moves an anchor, hides the line on a group of timeframes, and gives its whole look back from a template', async () => {
   await mount({ lines: ['a'] })
   const drawing = managerOf().getDrawings()[0]!

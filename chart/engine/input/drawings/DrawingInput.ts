@@ -5,6 +5,7 @@ import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 /** The part of a drawing that pointer input needs. */
 export interface PointerDrawing extends UnfinishedDrawing {
   readonly locked: boolean
+  readonly selected: boolean
   getId(): string
   hitTest(x: number, y: number, tolerancePx: number): boolean
   /** Returns the handle's index, or −1. */

@@ -45,6 +45,7 @@ export function fakeDrawing(given: Partial<PointerDrawing> = {}): PointerDrawing
     type: 'trendLine',
     points: [{ x: 100, y: 100 }],
     locked: false,
+    selected: false,
     getId: () => 'line',
     hitTest: () => false,
     hitTestControlPoint: () => -1,

@@ -66,8 +66,9 @@ export function findDrawing(context: ChartContext, { x, y }: Point, reachPx?: nu
   return context.drawingManager?.hitTest(x, y, reachPx) ?? undefined
 }
 
+/** For what is about to be done to the drawing. One of several that are selected keeps the others, and speaks for all. */
 export function selectDrawing(context: ChartContext, drawing: PointerDrawing): void {
-  context.drawingManager?.selectDrawing(drawing, 'replace')
+  context.drawingManager?.selectDrawing(drawing, drawing.selected ? 'add' : 'replace')
   redrawDrawings(context)
 }
 
