@@ -2,11 +2,18 @@ import { useRef, type ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { QuickSymbolSearch } from './QuickSymbolSearch.tsx'
 
 vi.mock(import('#market-data/instruments/searchUniverse.ts'), () => ({
-  loadStockList: async () => [],
-  searchUniverse: async () => ({ items: [], total: 0 }),
+  loadStockList: vi.fn<() => Promise<StockInfo[]>>(async () => []),
+  searchUniverse: vi.fn<typeof searchUniverse>(async () => ({ items: [], total: 0 })),
+}))
+vi.mock(import('#state/workspace/symbols/openSymbol.ts'), async (importOriginal) => ({
+  ...(await importOriginal()),
+  selectChartSymbol: vi.fn<typeof selectChartSymbol>(async () => 'superseded'),
 }))
 
 function Chart() {
@@ -78,4 +85,18 @@ test.each<{ name: string; beside?: ReactNode; act: () => Promise<unknown>; begin
     typed: document.querySelector('.quick-search__query')?.textContent,
     hasFocus: document.activeElement === chart,
   }).toEqual({ typed: begins ? 'ETH' : undefined, hasFocus: begins })
+})
+
+test('an Enter right after the last letter opens the code that the catalogue finds, not the first name that is known', async () => {
+  const byName: StockInfo = { code: '000092', name: 'Tanner', market: 'SZ', type: 'stock' }
+  const byCode: StockInfo = { code: 'TA9999', name: 'PTA', market: 'FUTURES', type: 'futures' }
+  vi.mocked(loadStockList).mockResolvedValue([byName])
+  let answer!: (found: Awaited<ReturnType<typeof searchUniverse>>) => void
+  vi.mocked(searchUniverse).mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  await render(<Chart />)
+  await userEvent.keyboard('ta')
+  await expect.element(page.getByText('Tanner')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  answer({ items: [byCode] })
+  await expect.poll(() => vi.mocked(selectChartSymbol).mock.lastCall?.[0].code).toMatch('TA9999')
 })

@@ -16,7 +16,7 @@ const CONTROLS = 'input, textarea, select, button, [contenteditable]'
 
 /**
  * An empty query is the closed list. `highlight` is the key of the chosen candidate, which keeps it when the catalogue's
- * answer brings others; an empty one stands for the first. `isSubmitted` is an Enter that came before any candidate did.
+ * answer brings others; an empty one stands for the first. `isSubmitted` is an Enter that came before the whole list did.
  */
 const CLOSED = { query: '', highlight: '', isSubmitted: false }
 
@@ -35,6 +35,8 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
     candidates.findIndex((candidate) => toQualifiedCode(candidate) === search.highlight),
   )
   const highlighted = candidates[highlightIndex]
+  // Whoever types fast and presses Enter hasn't seen the first rows. A chosen row or a second Enter means what is there.
+  const isSettled = !isLoading || search.highlight !== '' || isSubmitted
 
   const close = () => setSearch(CLOSED)
   const type = (text: string) => setSearch({ ...CLOSED, query: text })
@@ -52,7 +54,7 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
     Escape: close,
     ArrowDown: () => move(1),
     ArrowUp: () => move(-1),
-    Enter: () => (highlighted ? handleSelect(highlighted) : setSearch({ ...search, isSubmitted: true })),
+    Enter: () => (highlighted && isSettled ? handleSelect(highlighted) : setSearch({ ...search, isSubmitted: true })),
   }
 
   const handleKeyDown = useEffectEvent((event: KeyboardEvent, root: HTMLElement) => {
