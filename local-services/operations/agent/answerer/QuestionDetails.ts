@@ -15,7 +15,6 @@ import {
   spansCompared,
   timesIn,
   withoutDates,
-  withYears,
   type DaySpan,
 } from './datesInQuestion.ts'
 import { extremeBarIn } from './extremeBarInQuestion.ts'
@@ -91,16 +90,14 @@ export class QuestionDetails {
   private lacksToday = false
 
   /**
-   * `written` is a part of the `question`. What it doesn't say itself it takes from there, as in "On the hourly chart, how is
+   * `text` is a part of the `question`. What it doesn't say itself it takes from there, as in "On the hourly chart, how is
    * the trend, and where is the support?" The dates and numbers in the text of a `menu` only describe an object.
    */
   constructor(
-    written: string,
+    text: string,
     private readonly markets: MarketMoment,
-    { question: whole = written, menu }: { question?: string; menu?: MenuDetails | undefined } = {},
+    { question = text, menu }: { question?: string; menu?: MenuDetails | undefined } = {},
   ) {
-    const text = withYears(written, markets.catalogue.day)
-    const question = withYears(whole, markets.catalogue.day)
     this.menu = menu
     const indicators = indicatorsIn(withoutDates(text))
     if (menu) {

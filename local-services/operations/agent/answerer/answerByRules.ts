@@ -9,7 +9,7 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
-import { comparesTimes, dateWordsIn, withFigures, withoutDates, withoutTimes } from './datesInQuestion.ts'
+import { comparesTimes, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
@@ -184,7 +184,7 @@ async function answerQuestion(
   const { catalogue } = reading.markets
   const asked = request.entry ? undefined : goOn(answering)
   const parts = asked ? partsOf(asked, answering) : [partOfEntry(answering.question, menu, catalogue)]
-  if (asked) answering.question = inFigures(asked.text)
+  if (asked) answering.question = withIndicatorCodes(asked.text)
   const { question } = answering
   const spokenOfIds = asked?.spokenOf ? idsNamedIn(asked.spokenOf, catalogue) : []
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
@@ -193,7 +193,7 @@ async function answerQuestion(
   for (const [index, part] of parts.entries()) {
     answering.startParagraph()
     answering.details = new QuestionDetails(part.ask ?? part.text, reading.markets, {
-      question: part.ask ?? (asked ? inFigures(asked.whole) : question),
+      question: part.ask ?? (asked ? withIndicatorCodes(asked.whole) : question),
       menu,
     })
     const { context } = request
@@ -362,11 +362,6 @@ function namesFigureOf(topic: Topic, text: string): boolean {
   return topic === accountsTopic ? ACCOUNTS_FIGURES.test(text) : namesTable(text)
 }
 
-/** The figures and names of indicators as the rules for details read them. */
-function inFigures(text: string): string {
-  return withFigures(withIndicatorCodes(text))
-}
-
 const UNSURE: Texts = {
   'zh-CN': '不确定问的是哪一项。是下面这些吗？',
   'zh-TW': '不確定問的是哪一項。是下面這些嗎？',
@@ -422,9 +417,9 @@ function partOfEntry(question: string, menu: MenuQuestion | undefined, catalogue
 function partsOf({ text: question, topic: earlier }: Asked, answering: Answering): [QuestionPart, ...QuestionPart[]] {
   const { request, markets } = answering.reading
   const { catalogue } = markets
-  if (earlier) return [{ text: inFigures(question), topic: earlier }]
+  if (earlier) return [{ text: withIndicatorCodes(question), topic: earlier }]
   // "市盈率低于20，股息率高于3%的股票" asks one thing, though each clause could be a question about the chart's share.
-  if (asksForStocksAlone(question)) return [{ text: inFigures(question), topic: screenTopic }]
+  if (asksForStocksAlone(question)) return [{ text: withIndicatorCodes(question), topic: screenTopic }]
   const parts: QuestionPart[] = []
   const clauses = question.split(CLAUSE_END).filter((clause) => clause.trim())
   for (const text of clauses.length > MAX_CLAUSES ? [question] : clauses.flatMap((one) => halvesOf(one, catalogue))) {
@@ -441,7 +436,7 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
   // One thing may be asked in many clauses, and then their punctuation belongs to names and numbers.
   if (!first || others.length === 0)
     return [wholeQuestion(question, catalogue, { isChosen: request.origin === 'follow_up' })]
-  for (const part of parts) part.text = inFigures(part.text)
+  for (const part of parts) part.text = withIndicatorCodes(part.text)
   return [first, ...others.slice(0, MAX_PARTS - 1)]
 }
 
@@ -468,7 +463,7 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
   const [{ topic }] = clearest as [NearTopic]
-  const text = inFigures(question)
+  const text = withIndicatorCodes(question)
   const isClear = isChosen || clarityOf(clearest!) >= SURE
   return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }
 }
@@ -499,7 +494,7 @@ function halvesOf(clause: string, catalogue: Catalogue): string[] {
 
 /** Those of an earlier question, which has asked back about unclear ones already. */
 function idsNamedIn(question: string, catalogue: Catalogue): string[] {
-  return namesInQuestion(inFigures(question), catalogue).names.flatMap((name) => {
+  return namesInQuestion(withIndicatorCodes(question), catalogue).names.flatMap((name) => {
     const matches = matchName(catalogue, name)
     return matches.length === 1 ? matches[0]!.instrumentId : []
   })
@@ -535,7 +530,7 @@ async function findSubject(
   const own = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
   const { rest, isComparison } = own
   const goesOn = own.names.length === 0 && spokenOf !== undefined
-  const names = goesOn ? namesInQuestion(inFigures(spokenOf), markets.catalogue).names : own.names
+  const names = goesOn ? namesInQuestion(withIndicatorCodes(spokenOf), markets.catalogue).names : own.names
   const isUnderstood = rest === ''
   // Another screen has written the question of a menu, and its text need not name them.
   const mentioned = menu ? mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id) : []

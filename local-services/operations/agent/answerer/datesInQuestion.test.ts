@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { dateWordsIn, lastDaysIn, spanNamed, withYears } from './datesInQuestion.ts'
+import { dateWordsIn, lastDaysIn, spanNamed } from './datesInQuestion.ts'
 
 const today = dayOfDateKey('2026-03-06')
 
@@ -23,12 +23,15 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['看看瀚辰银行一年的走势', '2025-03-07', '2026-03-06'],
   ['how did AAPL do over three months', '2025-12-07', '2026-03-06'],
   ['일주일 동안 얼마나 올랐어', '2026-02-28', '2026-03-06'],
+  ['今年前三季度', '2026-01-01', '2026-09-30', '今年前三季度'],
+  ['去年の3月から', '2025-03-01', '2025-03-31'],
   // One day alone
+  ['去年年底', '2025-12-31', '2025-12-31', '去年年底'],
+  ['三月三日涨了多少', '2026-03-03', '2026-03-03'],
   ['2月13日涨了多少', '2026-02-13', '2026-02-13'],
   ['9月30日和10月10日', '2025-09-30', '2025-09-30', '9月30日'],
   ['the structure after yesterday’s drop', '2026-03-05', '2026-03-05'],
-])('%s', (written, from, to, words) => {
-  const asked = withYears(written, today)
+])('%s', (asked, from, to, words) => {
   const span = spanNamed(asked, today)!
   expect([span.from, span.to].map(dateKeyOfDay)).toEqual([from, to])
   if (words) expect(dateWordsIn(asked)).toBe(words)

@@ -15,23 +15,21 @@ export interface DaySpan {
 interface SpanRule {
   words: RegExp
   /** `today` is the date where the instrument trades, and `match` the words that were found. */
-  read: (today: Day, match: string[]) => DaySpan
+  read: (today: Day, match: RegExpExecArray) => DaySpan
   /** Without a year it means the latest such day, month or quarter. */
-  isOfAnyYear?: true
+  isOfCalendar?: true
 }
 
-/** "More than last year" is about now. */
-const beforeNow = (words: string) =>
-  new RegExp(String.raw`(?<!than |from |vs |比|较|較)(?:${words})(?!同期|比| ?대비)`, 'i')
-
 const ENGLISH_NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six']
-const NUMBER = `(\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两]|${ENGLISH_NUMBERS.join('|')})`
+const NUMBER = `(?:\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两]|${ENGLISH_NUMBERS.join('|')})`
+const COUNT = `(?<count>${NUMBER})`
 /** "哪一天跌得最多" and "第一周涨了多少" count nothing. */
 const NOT_WHICH = '(?<![哪第每])'
 /** What stands behind a length of time that a question is about: "一年的走势". */
 const LASTS = '(?=[涨跌振最内]|的?(?:走势|表现|行情|情况|变化))'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+const WEEKDAY_SIGNS = ['日一二三四五六', '日月火水木金土', '일월화수목금토']
 const MONTHS = [
   'january',
   'february',
@@ -46,22 +44,132 @@ const MONTHS = [
   'november',
   'december',
 ]
-const MONTH = `(${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?${name === 'september' ? '|sept' : ''}`).join('|')})`
-/** "May" and "march" alone may be other words. */
-const MONTH_BESIDE = MONTH.replace('(', '(?:')
-const MONTH_OF_SPAN = [
-  String.raw`\b${MONTH}(?= (?:to|until|till|through) ${MONTH_BESIDE}\b)`,
-  String.raw`(?<=\b${MONTH_BESIDE}(?: 20\d\d)? (?:to|until|till|through) )${MONTH}\b`,
-  String.raw`(?<=\bbetween )${MONTH}(?= and ${MONTH_BESIDE}\b)`,
-  String.raw`(?<=\bbetween ${MONTH_BESIDE}(?: 20\d\d)? and )${MONTH}\b`,
-].join('|')
-const CHINESE_WEEKDAYS = '日一二三四五六'
-const QUARTERS = '一二三四'
-const QUARTER_NAMES = ['first', 'second', 'third', 'fourth']
+/** Also its short form. */
+const MONTH_NAME = `(?:${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?`).join('|')}|sept)`
+const ORDINALS = ['first', 'second', 'third', 'fourth']
 
-const DAYS_OF_YEAR = 365
+const THIS_OR_THAT_YEAR = String.raw`(?<year>20\d\d|(?:last|this) year)\b`
+/** Before a month or another part of it, and behind one. */
+const OF_YEAR = String.raw`(?<year>(?<!\d)20\d\d|去年|昨年|작년|今年|올해)[年년]? ?[的の]?`
+/** "去年年底", but not "今年初步" */
+const EDGE = '(?:年?[底末初](?!步))?'
+const YEAR_BEHIND = String.raw`(?:,?(?: of)? ${THIS_OR_THAT_YEAR})?`
+const MONTH = String.raw`(?<month>\d{1,2}|十[一二]?|[一二三四五六七八九])`
+const DATE = String.raw`(?<day>\d{1,2}|[二三]?十[一二三四五六七八九]?|[一二三四五六七八九])`
+const ENGLISH_DATE = String.raw`(?<day>\d{1,2})(?:st|nd|rd|th)?\b`
+/** The same parts at the end of a span: "3月3日到5日", "March 3 and 5". */
+const atEnd = (part: string) => part.replace('<day>', '<lastDay>').replace('<month>', '<lastMonth>')
+
+const DATES = inCalendar(
+  String.raw`(?<year>20\d\d)[-/.](?<month>\d{1,2})[-/.](?<day>\d{1,2})`,
+  String.raw`(?<!\d)(?<year>20\d\d)(?<month>[01]\d)(?<day>[0-3]\d)(?!\d)`,
+  String.raw`(?<year>20\d\d)[-/.](?<month>\d{1,2})(?![\d-/.])`,
+  String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
+  String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:(?<lastMonth>${MONTH_NAME})\.? )?${atEnd(ENGLISH_DATE)}${YEAR_BEHIND}`,
+  String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]`,
+  String.raw`${OF_YEAR}${MONTH}[月월]份?`,
+  String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE}${YEAR_BEHIND}`,
+  String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
+  String.raw`\b(?<month>${MONTH_NAME}),?(?: of)? ${THIS_OR_THAT_YEAR}`,
+  String.raw`(?<![\d/.])(?<month>0?\d|1[0-2])\/(?<day>\d{1,2})(?:\/(?<year>20\d\d))?(?![\d/.])`,
+  // The month stands first, unless it can't be one. "24/7" is no date.
+  String.raw`(?<![\d/.])(?!24/7\b)(?<day>\d{1,2})\/(?<month>\d{1,2})(?:\/(?<year>20\d\d))?(?![\d/.])`,
+  String.raw`(?:${OF_YEAR})?(?<half>[上下](?=半[年期])|[상하](?=반기))(?:半[年期]|반기)`,
+  String.raw`\b(?<half>first|second|1st|2nd) half(?: of)?(?: the year)?${YEAR_BEHIND}`,
+  String.raw`(?<year>20\d\d) ?H(?<half>[12])(?!\d)`,
+  String.raw`\bH(?<half>[12]),? (?<year>20\d\d)\b`,
+)
+
+const PARTS_OF_YEARS = inCalendar(
+  String.raw`(?<year>20\d\d) ?Q(?<quarter>[1-4])(?![线線足봉])`,
+  String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q(?=\d)|(?=\w+ quarter))(?<quarter>[1-4]|${ORDINALS.join('|')})(?: quarter)?\b${YEAR_BEHIND}`,
+  // "前三季度" are nine months.
+  String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线線足봉])`,
+  String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*\d|线|線|K)`,
+  // "May" and "march" alone may be other words.
+  String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTHS.join('|')})\b(?! \d)`,
+  String.raw`\b(?<month>${MONTH_NAME})(?= (?:to|until|till|through) ${MONTH_NAME}\b)`,
+  String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)? (?:to|until|till|through) )(?<month>${MONTH_NAME})\b`,
+  String.raw`(?<=\bbetween )(?<month>${MONTH_NAME})(?= and ${MONTH_NAME}\b)`,
+  String.raw`(?<=\bbetween ${MONTH_NAME}(?: 20\d\d)? and )(?<month>${MONTH_NAME})\b`,
+)
+
+const ONE_WEEKDAY: SpanRule[] = [
+  String.raw`(?<!下个?)(?<isLast>上个?)?(?:周|星期)(?<first>[一二三四五六日天])(?:[至到~～-](?:周|星期)?(?<last>[一二三四五六日天]))?(?![均线K])`,
+  '(?<!来週の?)(?<isLast>先週の?)?(?<first>[日月火水木金土])曜日?',
+  '(?<!다음 ?주 ?)(?<isLast>지난 ?주 ?)?(?<first>[일월화수목금토])요일',
+  String.raw`(?<!next )\b(?:last |on )?(?<first>${WEEKDAYS.join('|')})\b(?: (?:to|through|until) (?<last>${WEEKDAYS.join('|')})\b)?`,
+].map((words) => ({ words: new RegExp(words, 'i'), read: readWeekdays }))
+
+/** "The last three months" */
+const LENGTHS: SpanRule[] = [
+  String.raw`(?:过去|過去|最近|近|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>周|週|星期|月|年)間?`,
+  `${NOT_WHICH}${COUNT}(?<unit>周|个月)${LASTS}`,
+  // Not "25年涨幅", which is about 2025.
+  String.raw`${NOT_WHICH}(?<![\d十])(?<count>\d|[一二两三四五六七八九十])(?<unit>年)${LASTS}`,
+  String.raw`(?:past|last|over)\s+${COUNT}\s+(?<unit>week|month|year)s`,
+  String.raw`(?:past|one|1)[\s-](?<unit>year)|past (?:week|month)`,
+  `최근 ${COUNT}(?<unit>주|개월|년)`,
+  `(?:${COUNT}|일) ?(?<unit>주|개월|년)일? ?(?:동안|간)`,
+].map((words) => ({
+  words: new RegExp(words, 'i'),
+  read: (today, { 0: written, groups: { count, unit = written } = {} }) => ({
+    from: dayBefore(today, numberOf(count), unit) + 1,
+    to: today,
+  }),
+}))
+
+/**
+ * The years, quarters, months, weeks and days that people count from today, with the words for the one before the last, the
+ * last and the running one.
+ */
+const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [string, string, string] }[] = [
+  {
+    startOf: yearStart,
+    words: [
+      String.raw`(?<![目\d] ?)前年(?![线K比]|同期)|the year before last|一昨年|재작년`,
+      `last year|去年${EDGE}|昨年|작년`,
+      `this year|今年${EDGE}|올해`,
+    ],
+  },
+  {
+    startOf: quarterStart,
+    words: [
+      '上上个?季度?(?!线)|the quarter before last|지지난 분기',
+      'last quarter|上个?季度?(?!线)|前四半期|지난 분기',
+      'this quarter|本季度?|这个?季度|今四半期|이번 분기',
+    ],
+  },
+  {
+    startOf: monthStart,
+    words: [
+      '上上个?月|the month before last|先々月|지지난달',
+      'last month|上个?月|先月|지난달',
+      'this month|这个月|本月|今月|이번 달',
+    ],
+  },
+  {
+    startOf: weekStart,
+    words: [
+      '上上(?:周|个?星期)|the week before last|先々週|지지난주',
+      'last week(?! of)|上周|上个?星期|先週|지난주',
+      'this week|本周|这周|这个?星期|今週|이번 주',
+    ],
+  },
+  {
+    startOf: dayStart,
+    words: [
+      String.raw`\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제`,
+      String.raw`\byesterdays?\b|昨[天日]|어제`,
+      String.raw`\btodays?\b|今[天日]|오늘`,
+    ],
+  },
+]
+
 /** Earlier than any bar. */
 const FIRST_YEAR = 1990
+/** Within them, every date of the calendar comes once. */
+const DAYS_AHEAD = 364
 
 /** Mainland traders call the last session in New York so. */
 const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
@@ -73,256 +181,81 @@ const RULES: SpanRule[] = [
       /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市以来|all[- ]time|史上(?=最)|역대/i,
     read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
   },
+  ...DATES,
   {
-    words: /(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日?/,
-    read: (_, match) => oneDay(dayOf(match.slice(1))),
-  },
-  {
-    words: /(?<!\d)(20\d\d)([01]\d)([0-3]\d)(?!\d)/,
-    read: (_, match) => oneDay(dayOf(match.slice(1))),
-  },
-  {
-    words: /(20\d\d)[-/.年년] ?(\d{1,2})(?:月份?|월|(?![\d-/.]))/,
-    read: (_, [, year, month]) => wholeMonth(dayOfDate(Number(year), Number(month), 1)),
-  },
-  {
-    isOfAnyYear: true,
-    words: new RegExp(
-      String.raw`\b${MONTH}\.? (\d{1,2})(?:st|nd|rd|th)? ?(?:-|–|to|until|and) ?(?:${MONTH}\.? )?(\d{1,2})(?:st|nd|rd|th)?\b(?:,? (20\d\d))?`,
-      'i',
-    ),
-    read(today, [, month, day, lastMonth = month, lastDay, year]) {
-      const to = dateIn(year, today, monthNamed(lastMonth), Number(lastDay))
-      return { from: latestDate(to, monthNamed(month), Number(day)), to }
-    },
-  },
-  {
-    isOfAnyYear: true,
-    words: new RegExp(String.raw`\b${MONTH}\.? (\d{1,2})(?:st|nd|rd|th)?\b(?:,? (20\d\d))?`, 'i'),
-    read: (today, [, month, day, year]) => oneDay(dateIn(year, today, monthNamed(month), Number(day))),
-  },
-  {
-    isOfAnyYear: true,
-    words: new RegExp(String.raw`\b(\d{1,2})(?:st|nd|rd|th)?(?! may [a-z])(?: of)? ${MONTH}\b(?:,? (20\d\d))?`, 'i'),
-    read: (today, [, day, month, year]) => oneDay(dateIn(year, today, monthNamed(month), Number(day))),
-  },
-  {
-    words: new RegExp(String.raw`\b${MONTH} (20\d\d)\b`, 'i'),
-    read: (_, [, month, year]) => wholeMonth(dayOfDate(Number(year), monthNamed(month), 1)),
-  },
-  {
-    isOfAnyYear: true,
-    words:
-      /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:(\d{1,2}) ?[月월] ?)?(\d{1,2}) ?[日号일]/,
-    read(today, [, month, day, lastMonth = month, lastDay]) {
-      const to = latestDate(today, Number(lastMonth), Number(lastDay))
-      return { from: latestDate(to, Number(month), Number(day)), to }
-    },
-  },
-  {
-    isOfAnyYear: true,
-    words: /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日号일]/,
-    read: (today, [, month, day]) => oneDay(latestDate(today, Number(month), Number(day))),
-  },
-  {
-    isOfAnyYear: true,
-    // The month stands first, unless it can't be one.
-    words: /(?<![\d/.])(\d{1,2})\/(\d{1,2})(?:\/(20\d\d))?(?![\d/.])/,
-    read(today, [, first, second, year]) {
-      const [month, day] = Number(first) > 12 ? [second, first] : [first, second]
-      return oneDay(dateIn(year, today, Number(month), Number(day)))
-    },
-  },
-  {
-    words: /(?<![\d月])(\d{1,2}) ?号(?!线|線)|\bon the (\d{1,2})(?:st|nd|rd|th)\b/i,
-    read(today, [, chinese, english]) {
+    words: /(?<![\d月])(?<chinese>\d{1,2}) ?号(?!线)|\bon the (?<english>\d{1,2})(?:st|nd|rd|th)\b/i,
+    read(today, { groups: { chinese, english } = {} }) {
       const { year, month } = dateOfDay(today)
-      const asked = Number(chinese ?? english)
       // Not every month has a 31st.
-      const days = [0, 1, 2].map((back) => dayOfDate(year, month - back, asked))
-      return oneDay(days.find((day) => day <= today && dateOfDay(day).day === asked) ?? NaN)
+      const days = [0, 1, 2].map((back) => dateOfMonth(year, month - back, Number(chinese ?? english)))
+      return oneDay(days.find((day) => day <= today) ?? NaN)
     },
   },
+  ...[
+    String.raw`${COUNT}\s*个?(?<unit>天|日|周|週|星期|月|年)[之以]?前`,
+    String.raw`\b(?:an? |${COUNT} )(?<unit>day|week|month|year)s? ago\b`,
+  ].map((words): SpanRule => {
+    return {
+      words: new RegExp(words, 'i'),
+      read: (today, { groups: { count, unit = '' } = {} }) => oneDay(dayBefore(today, numberOf(count), unit)),
+    }
+  }),
   {
-    words: new RegExp(
-      String.raw`${NUMBER}\s*(?:个|個)?(天|日|周|週|星期|月|年)(?:之|以)?前|\b(?:an? |${NUMBER} )(day|week|month|year)s? ago\b`,
-      'i',
-    ),
-    read(today, [, count, unit, english, englishUnit]) {
-      const back = numberOf(count ?? english)
-      const name = unit ?? englishUnit!.toLowerCase()
-      if (name === '年' || name === 'year') return oneDay(monthsBefore(today, 12 * back).from - 1)
-      if (name === '月' || name === 'month') return oneDay(monthsBefore(today, back).from - 1)
-      return oneDay(today - back * (/[天日]|day/.test(name) ? 1 : 7))
-    },
+    words: /52[\s-]?(?:weeks?|周|週間?|주)|一整年|\bwhole year\b/i,
+    read: (today) => ({ from: dayBefore(today, 1, 'year') + 1, to: today }),
   },
-  {
-    words:
-      /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|一整年|\bwhole year\b|(?<![哪第每])一年(?=[涨跌振最内]|的?(?:走势|表现|行情|情况|变化))|過去1年|(?:최근 )?(?:1|일) ?년(?= ?(?:동안|간))|최근 1년/i,
-    read: (today) => ({ from: yearBefore(today) + 1, to: today }),
-  },
-  {
-    words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|${NOT_WHICH}${NUMBER}(?:周|週)${LASTS}|(?:past|last|over)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주|${NUMBER}주(?:일)? ?(?:동안|간)|일주일 ?(?:동안|간)`,
-      'i',
-    ),
-    read: (today, match) => ({ from: today + 1 - 7 * numberOf(match.slice(1).find(Boolean)), to: today }),
-  },
-  {
-    words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?月|${NOT_WHICH}${NUMBER}个月${LASTS}|(?:past|last|over)\\s+${NUMBER}\\s+months|past month|(?:直近|过去|過去|ここ)${NUMBER}[ヶケかカヵ]月|최근 ${NUMBER}개월|${NUMBER}개월 ?(?:동안|간)`,
-      'i',
-    ),
-    read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
-  },
-  {
-    // Not "25年涨幅", which is about 2025.
-    words: new RegExp(
-      `(?:过去|過去|最近|近)\\s*${NUMBER}年|${NOT_WHICH}(?<![\\d十])(\\d|[一二两三四五六七八九十])年${LASTS}|(?:past|last|over)\\s+${NUMBER}\\s+years`,
-      'i',
-    ),
-    read: (today, match) => monthsBefore(today, 12 * numberOf(match.slice(1).find(Boolean))),
-  },
-  {
-    isOfAnyYear: true,
-    words:
-      /(?:(20\d\d)[年년]? ?)?([上下]半[年期]|[상하]반기|H[12](?<=20\d\d ?H\d)(?!\d))|\b(first|second|1st|2nd) half(?: of)?(?: the year)?,?(?: (20\d\d))?\b|\b(H[12]),? (20\d\d)\b/i,
-    read(today, [, year, half, ordinal, ordinalYear, short, shortYear]) {
-      const isFirst = /^(?:上|상|H1|first|1st)/i.test((half ?? ordinal ?? short)!)
-      const from = dateIn(year ?? ordinalYear ?? shortYear, today, isFirst ? 1 : 7, 1)
-      return { from, to: monthStart(from, 6) - 1 }
-    },
-  },
+  ...LENGTHS,
   // Not "半年报", which is a report.
-  { words: /半年(?![线报])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
   {
-    words: new RegExp(
-      String.raw`(上个?)?(?:周|週|星期)([一二三四五六日天])(?:至|到|[-~～])(?:周|週|星期)?([一二三四五六日天])|\b(${WEEKDAYS.join('|')}) (?:to|through|until) (${WEEKDAYS.join('|')})\b`,
-      'i',
-    ),
-    read(today, [, isOfLastWeek, ...names]) {
-      const [first, last] = names.filter(Boolean).map(weekdayNamed) as [number, number]
-      const from = isOfLastWeek ? monday(today) - 7 + ((first + 6) % 7) : latestWeekday(today + 1, first).from
-      return { from, to: from + ((last - first + 7) % 7) }
-    },
+    words: /半年(?![线报])|half a year|six months/i,
+    read: (today) => ({ from: dayBefore(today, 6, 'month') + 1, to: today }),
   },
-  {
-    words: /上(?:个|個)?(?:周|週|星期)([一二三四五六日天])(?![均线K])/,
-    read: (today, [, day]) =>
-      oneDay(monday(today) - 7 + ((CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日')) + 6) % 7)),
-  },
-  {
-    words: /先週の?([日月火水木金土])曜日?|지난 ?주 ?([일월화수목금토])요일/,
-    read: (today, [, ...days]) => oneDay(monday(today) - 7 + ((weekdayNamed(days.find(Boolean)!) + 6) % 7)),
-  },
-  {
-    words: /(?<!来週の?)([日月火水木金土])曜日?|(?<!다음 ?주 ?)([일월화수목금토])요일/,
-    read: (today, [, ...days]) => latestWeekday(today, weekdayNamed(days.find(Boolean)!)),
-  },
-  {
-    words: /(?<!下个?)(?:周|週|星期)([一二三四五六日天])(?![均线K])/,
-    read: (today, [, day]) => latestWeekday(today, CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日'))),
-  },
-  {
-    words: new RegExp(`(?<!next )\\b(?:last |on )?(${WEEKDAYS.join('|')})\\b`, 'i'),
-    read: (today, [, day]) => latestWeekday(today, WEEKDAYS.indexOf(day!.toLowerCase())),
-  },
-  {
-    words: /(?<![目\d] ?)前年(?![线K])|the year before last|一昨年|재작년/i,
-    read: (today) => wholeYear(dateOfDay(today).year - 2),
-  },
-  { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
+  ...ONE_WEEKDAY,
   {
     words:
-      /this year|since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年(?:(?:年?初)?(?:以来))?|年初至今|(?<!\d)(?:从)?年初(?:到现在|以来|开始|開始)|年初来|올해/i,
-    read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
+      /since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年年?初?以来|年初至今|(?<![\d年])从?年初(?:到现在|以来|开始)|年初来/i,
+    read: (today) => ({ from: yearStart(today), to: today }),
   },
+  ...PARTS_OF_YEARS,
   {
-    isOfAnyYear: true,
     words: new RegExp(
-      `(?<![\\d一二三四五六七八九十])(\\d{1,2}|十[一二]?|[一二三四五六七八九])[月월](?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|on|since|during|for|of|last) (${MONTHS.join('|')})\\b(?! \\d)|${MONTH_OF_SPAN}`,
+      String.raw`\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-)|(?<other>20\d\d) ?[年년]${EDGE}`,
       'i',
     ),
-    read: (today, [, number, ...names]) =>
-      wholeMonth(latestDate(today, number ? numberOf(number) : monthNamed(names.find(Boolean)), 1)),
-  },
-  {
-    isOfAnyYear: true,
-    words: new RegExp(
-      [
-        String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q([1-4])|(${QUARTER_NAMES.join('|')}) quarter)\b(?: of)?,?(?: (20\d\d)\b)?`,
-        String.raw`(?:(20\d\d)[年년]? ?)?(?:第?([一二三四1-4])(?:季度?|四半期)|([1-4]) ?분기|Q([1-4])(?<=20\d\d ?Q\d))(?![线線足봉])`,
-      ].join('|'),
-      'i',
-    ),
-    read(today, [, short, name, year, yearBefore = year, ...written]) {
-      const quarter = short ?? written.find(Boolean) ?? QUARTER_NAMES.indexOf(name!.toLowerCase()) + 1
-      const from = dateIn(yearBefore, today, 3 * (QUARTERS.indexOf(String(quarter)) + 1 || Number(quarter)) - 2, 1)
-      return { from, to: monthStart(from, 3) - 1 }
+    read(_, { groups: { english, other } = {} }) {
+      const year = Number(english ?? other)
+      return { from: dayOfDate(year, 1, 1), to: dayOfDate(year, 12, 31) }
     },
   },
+  { words: /\byear[- ]end\b|(?<![\d年去今前明])年[底末]|연말/i, read: (today) => oneDay(yearStart(today) - 1) },
   {
-    words: beforeNow('last quarter|上个?季度?(?!线)|前四半期|지난 분기'),
-    read(today) {
-      const from = quarterStart(today, -1)
-      return { from, to: monthStart(from, 3) - 1 }
-    },
+    words: /(?:start|beginning) of the year|(?<![\d年去今前明])年初|연초/i,
+    read: (today) => ({ ...oneDay(yearStart(today)), isStart: true }),
   },
   {
-    words: /this quarter|本季度?|这个?季度|今四半期|이번 분기/i,
-    read: (today) => ({ from: quarterStart(today), to: today }),
-  },
-  {
-    words: /\b(?:in|of|during|for|since) (20\d\d)\b|(20\d\d) ?[年년]/i,
-    read: (_, [, english, other]) => wholeYear(Number(english ?? other)),
-  },
-  {
-    words: /上上(?:个|個)?月|the month before last|先々月|지지난달/i,
-    read: (today) => ({ from: monthStart(today, -2), to: monthStart(today, -1) - 1 }),
-  },
-  {
-    words: beforeNow('last month|上个月|上月|先月|지난달'),
-    read: (today) => ({ from: monthStart(today, -1), to: monthStart(today) - 1 }),
-  },
-  { words: /this month|这个月|本月|今月|이번 달/i, read: (today) => ({ from: monthStart(today), to: today }) },
-  {
-    words: /上上(?:周|週|个?星期)|the week before last|先々週|지지난주/i,
-    read: (today) => ({ from: monday(today) - 14, to: monday(today) - 8 }),
-  },
-  {
-    words: beforeNow('last week(?! of)|上周|上个?星期|先週|지난주'),
-    read: (today) => ({ from: monday(today) - 7, to: monday(today) - 1 }),
-  },
-  {
-    words: /this week|本周|这周|这个?星期|今週|이번 주/i,
-    read: (today) => ({ from: monday(today), to: today }),
-  },
-  {
-    words: /\byear[- ]end\b|年底|年末|연말/i,
-    read: (today) => oneDay(dayOfDate(dateOfDay(today).year - 1, 12, 31)),
-  },
-  {
-    words: /(?:start|beginning) of the year|年初|연초/i,
-    read: (today) => ({ ...oneDay(dayOfDate(dateOfDay(today).year, 1, 1)), isStart: true }),
-  },
-  {
-    words: /(?:start|beginning) of the month|月初|월초/i,
+    words: /(?:start|beginning) of the month|(?<![上个本\d])月初|월초/i,
     read: (today) => ({ ...oneDay(monthStart(today)), isStart: true }),
   },
   { words: LAST_NIGHT, read: (today) => oneDay(today - 1) },
   { words: /大前[天日]/, read: (today) => oneDay(today - 3) },
-  { words: /\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제/i, read: (today) => oneDay(today - 2) },
-  { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
+  ...PERIODS.flatMap(({ startOf, words: [beforeLast, last, running] }): SpanRule[] => [
+    { words: new RegExp(beforeLast, 'i'), read: (today) => ({ from: startOf(today, -2), to: startOf(today, -1) - 1 }) },
+    {
+      // "More than last year" is about now.
+      words: new RegExp(startOf === dayStart ? last : `(?<!than |from |vs |比)(?:${last})(?!同期|比| ?대비)`, 'i'),
+      read: (today) => ({ from: startOf(today, -1), to: startOf(today) - 1 }),
+    },
+    { words: new RegExp(running, 'i'), read: (today) => ({ from: startOf(today), to: today }) },
+  ]),
   {
-    words:
-      /\btoday\b|\bthe day['’]s (?=high|low)|当[天日](?=最[高低])|since the open\b|今天|今日|开盘(?:到现在|以来|至今)|오늘/i,
+    words: /\bthe day['’]s (?=high|low)|当[天日](?=最[高低])|since the open\b|开盘(?:到现在|以来|至今)/i,
     read: oneDay,
   },
 ]
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|前(?!一))\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}${NUMBER}\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )over ${NUMBER} days|(?<!best |worst |biggest |largest )${NUMBER}[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|前(?!一))\\s*(${NUMBER})\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )over (${NUMBER}) days|(?<!best |worst |biggest |largest )(${NUMBER})[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
@@ -343,12 +276,13 @@ const TIMES = new RegExp(
 )
 const HOLIDAYS =
   /圣诞节?|国庆节?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
-/** "1月最后一天" and "3月2日以来" name no instrument. */
+/** "1月最后一天", "3月2日以来" and "前年比" name no instrument. */
 const EDGE_DAYS =
-  /(?<=[月年周季])的?(?:最[后後]|第)一[个個]?(?:交易)?[天日]|(?<=[月年周季日天号底初末])(?:以来|至今|[开開]始)/
+  /(?<=[月年周季])的?(?:最后|第)一个?(?:交易)?[天日]|(?<=[月年周季日天号底初末])(?:以来|至今|开始)|前年(?:同期)?比/
 const ALL_WORDS = new RegExp(
   [EDGE_DAYS, TIMES, HOLIDAYS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)]
-    .map(({ source }) => source)
+    // A name may stand in one place of a pattern only.
+    .map(({ source }) => source.replaceAll(/\?<\w+>/g, '?:'))
     .join('|'),
   'gi',
 )
@@ -375,7 +309,7 @@ const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: th
 const START_AFTER = /^\s*的?(?:年?初|第一个?(?:交易)?[天日]|초)/
 
 /** `RULES` with words that are found wherever they stand. */
-const ALL_RULES = RULES.map((rule) => ({ ...rule, words: new RegExp(rule.words, 'gi') }))
+const ALL_RULES = RULES.map(anywhere)
 
 /** A date that a question names, and its place there. */
 interface NamedDate {
@@ -386,9 +320,9 @@ interface NamedDate {
 }
 
 /** All of them, those of the first rules first. No two overlap. */
-function findDates(question: string): NamedDate[] {
+function findDates(question: string, rules = ALL_RULES): NamedDate[] {
   const found: NamedDate[] = []
-  for (const rule of ALL_RULES) {
+  for (const rule of rules) {
     for (const match of question.matchAll(rule.words)) {
       const [start, end] = [match.index, match.index + match[0].length]
       if (end > start && found.every((other) => end <= other.start || start >= other.end)) {
@@ -448,37 +382,6 @@ export function minutesIn(question: string): number[] {
   })
 }
 
-const NUMERAL = '(?:[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九])'
-/** "三月三日", "二十天" and "五日均线", but not "月线", "哪一天", "周三日线" nor the soybeans "豆一日线". */
-const WRITTEN_NUMERAL = new RegExp(
-  `(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=个?(?:交易)?[天日周月年])|${NUMERAL}(?=月(?![线K]))|(?<=月|[日号][到至])${NUMERAL}(?=[日号])|(?<![周期豆])${NUMERAL}(?=日均?线)`,
-  'g',
-)
-
-/** The months, the days and the periods of averages in figures, as the rules read them. */
-export function withFigures(question: string): string {
-  return question.replaceAll(WRITTEN_NUMERAL, (numeral) => String(numberOf(numeral)))
-}
-
-/** "去年3月" and "Q3 this year" with the year in figures, as the rules read it. */
-export function withYears(question: string, today: Day): string {
-  const { year } = dateOfDay(today)
-  return withFigures(question)
-    .replaceAll(/(20\d\d年)年(?=[底末初])/g, '$1')
-    .replaceAll(
-      /(?:去年年?|昨年|작년) ?的?(?=第?[一二三四1-4]季|[上下]半年|\d{1,2} ?[月월]|[底末初])/g,
-      `${year - 1}年`,
-    )
-    .replaceAll(/(?:今年|올해) ?的?(?=第?[一二三四1-4]季|[上下]半年|\d{1,2} ?[月월])/g, `${year}年`)
-    .replaceAll(
-      new RegExp(
-        String.raw`\b(${MONTH}(?: \d{1,2}(?:st|nd|rd|th)?)?|Q[1-4]|(?:${QUARTER_NAMES.join('|')}) (?:quarter|half)),?(?: of)? (last|this) year\b`,
-        'gi',
-      ),
-      (_, date, month, which) => `${date} ${/last/i.test(which) ? year - 1 : year}`,
-    )
-}
-
 /** How many of the newest trading days a question asks about. */
 export function lastDaysIn(question: string): number | undefined {
   if (FEW_DAYS.test(question)) return FEW
@@ -502,9 +405,9 @@ export function spanNamed(question: string, today: Day): DaySpan | undefined {
   if (!first) return undefined
   if (!last) return readDate(question, first, today)
   // "November to February 2026": whichever has no year takes the one that makes the span shortest.
-  const isOpen = ({ rule, match }: NamedDate) => rule.isOfAnyYear === true && !/20\d\d/.test(match[0])
+  const isOpen = ({ rule, match }: NamedDate) => rule.isOfCalendar === true && !match.groups?.['year']
   const follows = isOpen(last) && !isOpen(first)
-  const end = readDate(question, last, follows ? readDate(question, first, today).from + DAYS_OF_YEAR : today)
+  const end = readDate(question, last, follows ? readDate(question, first, today).from + DAYS_AHEAD : today)
   const begin = readDate(question, first, isOpen(first) ? end.to : today)
   return { from: Math.min(begin.from, end.from), to: Math.max(begin.to, end.to) }
 }
@@ -512,8 +415,8 @@ export function spanNamed(question: string, today: Day): DaySpan | undefined {
 function readDate(question: string, { start, end, rule, match }: NamedDate, today: Day): DaySpan {
   const [before, after] = [question.slice(0, start), question.slice(end)]
   const span = rule.read(today, match)
-  const isEnd = END_BEFORE.test(before) || END_AFTER.test(after)
-  const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after))
+  const isEnd = END_BEFORE.test(before) || END_AFTER.test(after) || /[底末]$/.test(match[0])
+  const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after) || match[0].endsWith('初'))
   const beforeEdge = before.replace(END_BEFORE, '').replace(START_BEFORE, '')
   const behindEdge = after.replace(END_AFTER, '').replace(START_AFTER, '')
   const isAfter = AFTER_BEFORE.test(beforeEdge) && !/^['’]s\b/.test(after)
@@ -537,69 +440,51 @@ const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
 
 const SPRING_FESTIVAL = /春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i
 
+/** What is still to come, which no price tells of yet. A date without a year is the next one, and so is a weekday. */
+const AHEAD = (
+  [
+    { words: /后天|day after tomorrow|明後日|모레/i, read: (today) => oneDay(today + 2) },
+    { words: /明[天日]|tomorrow|내일/i, read: (today) => oneDay(today + 1) },
+    {
+      words: SPRING_FESTIVAL,
+      read: (today) => oneDay(SPRING_FESTIVALS.map(dayOfDateKey).find((day) => day >= today) ?? NaN),
+    },
+    ...FIXED_HOLIDAYS.map(([words, month, day]) => ({
+      words,
+      read: (today: Day) => oneDay(latestDate(today + DAYS_AHEAD, month, day)),
+    })),
+    ...DATES.map((rule) => later(rule, DAYS_AHEAD)),
+    {
+      words: /下个?(?:周|星期)(?<first>[一二三四五六日天])/,
+      read: (today, match) => readWeekdays(weekStart(today, 2), match),
+    },
+    ...ONE_WEEKDAY.map((rule) => later(rule, 7)),
+    { words: /周末|週末|weekend|주말/i, read: (today) => oneDay(Math.max(today, weekStart(today) + 5)) },
+  ] satisfies SpanRule[]
+).map(anywhere)
+
 /** The day to come that a question asks about, as in "Is it open on Monday?" */
 export function dayAheadIn(question: string, today: Day): Day | undefined {
-  if (/后天|day after tomorrow|明後日|모레/i.test(question)) return today + 2
-  if (/明[天日]|tomorrow|내일/i.test(question)) return today + 1
-  if (SPRING_FESTIVAL.test(question)) return SPRING_FESTIVALS.map(dayOfDateKey).find((day) => day >= today)
-  const holiday = FIXED_HOLIDAYS.find(([words]) => words.test(question))
-  if (holiday) {
-    const { year } = dateOfDay(today)
-    const thisYear = dayOfDate(year, holiday[1], holiday[2])
-    return thisYear >= today ? thisYear : dayOfDate(year + 1, holiday[1], holiday[2])
-  }
-  const [, year, month, date] = /(?:(20\d\d)[-/.年])?(\d{1,2})[-/.月](\d{1,2})[日号]?/.exec(question) ?? []
-  if (month && date) {
-    const { year: thisYear } = dateOfDay(today)
-    const day = dayOfDate(Number(year ?? thisYear), Number(month), Number(date))
-    return year || day >= today ? day : dayOfDate(thisYear + 1, Number(month), Number(date))
-  }
-  const [, next, chinese] = /(下个?)?(?:周|週|星期)([一二三四五六日天])/.exec(question) ?? []
-  if (next) return monday(today) + 7 + ((CHINESE_WEEKDAYS.indexOf(chinese!.replace('天', '日')) + 6) % 7)
-  const name = new RegExp(WEEKDAYS.join('|')).exec(question.toLowerCase())?.[0]
-  const isWeekend = /周末|週末|weekend|주말/i.test(question)
-  if (isWeekend && weekdayOfDay(today) === 0) return today
-  const weekday = chinese
-    ? CHINESE_WEEKDAYS.indexOf(chinese.replace('天', '日'))
-    : isWeekend
-      ? WEEKDAYS.indexOf('saturday')
-      : name && WEEKDAYS.indexOf(name)
-  return typeof weekday === 'number' ? today + ((weekday - weekdayOfDay(today) + 7) % 7) : undefined
+  const [named] = findDates(question, AHEAD)
+  return named?.rule.read(today, named.match).from
 }
 
-/** What stands between the two sides of a comparison, and the words for the earlier one. */
-const SIDES = {
-  day: ['yesterday|昨天|昨日|어제', 'today|今天|今日|오늘'],
-  week: ['last week|上周|上个?星期|先週|지난주', 'this week|本周|这周|今週|이번 주'],
-  month: ['last month|上个月|上月|先月|지난달', 'this month|这个月|本月|今月|이번 달'],
-  year: ['last year|去年|昨年|작년', 'this year|今年|올해'],
-} as const
-const COMPARED = {
-  day: comparedWith(...SIDES.day),
-  week: comparedWith(...SIDES.week),
-  month: comparedWith(...SIDES.month),
-  year: comparedWith(...SIDES.year),
-}
-const ANY_SIDE = new RegExp(Object.values(SIDES).flat().join('|'), 'gi')
 const COMPARING = /compare|对比|比较|比較|相比|비교/i
 
-interface Compared {
-  /** "Than yesterday", "和昨天" and the like. */
-  phrase: RegExp
-  sides: readonly RegExp[]
-}
-
-function comparedWith(earlier: string, now: string): Compared {
-  const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${earlier})`
-  const chinese = `(?:和|跟|与|同|比|较|較)\\s*(?:${earlier})|是\\s*(?:${earlier})的?(?:几|多少)倍`
+/** "More than yesterday", "和上周比" and the like. */
+const COMPARED = PERIODS.map(({ startOf, words: [, last, running] }) => {
+  const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${last})`
+  const chinese = `(?:和|跟|与|同|比|较)\\s*(?:${last})|是\\s*(?:${last})的?(?:几|多少)倍`
   return {
-    phrase: new RegExp(`${english}|${chinese}|(?:${earlier})(?:と比べ|より|보다|와 비교)`, 'i'),
-    sides: [new RegExp(earlier, 'i'), new RegExp(now, 'i')],
+    startOf,
+    phrase: new RegExp(`${english}|${chinese}|(?:${last})(?:と比べ|より|보다|와 비교)`, 'i'),
+    sides: [last, running].map((words) => new RegExp(words, 'i')),
   }
-}
+})
+const ANY_SIDE = new RegExp(PERIODS.flatMap(({ words: [, last, running] }) => [last, running]).join('|'), 'gi')
 
 /** Also of "compare today with yesterday". One pattern for its three words would take cubic time. */
-function compares(question: string, { phrase, sides }: Compared): boolean {
+function compares(question: string, { phrase, sides }: (typeof COMPARED)[number]): boolean {
   if (phrase.test(question)) return true
   const comparing = COMPARING.exec(question)
   const behind = comparing && question.slice(comparing.index + comparing[0].length)
@@ -607,7 +492,7 @@ function compares(question: string, { phrase, sides }: Compared): boolean {
 }
 
 export function comparesTimes(question: string): boolean {
-  return Object.values(COMPARED).some((compared) => compares(question, compared))
+  return COMPARED.some((compared) => compares(question, compared))
 }
 
 /**
@@ -621,16 +506,12 @@ export function spansCompared(
 ): { now: DaySpan; before: DaySpan } | undefined {
   // "The close of March 3 and of yesterday" compares nothing with now.
   if (dateWordsIn(question.replaceAll(ANY_SIDE, ' ')) !== undefined) return undefined
-  if (compares(question, COMPARED.day)) return { now: oneDay(today), before: oneDay(previousTradingDay(today)) }
-  if (compares(question, COMPARED.week)) return spansFrom(monday(today), monday(today) - 7)
-  if (compares(question, COMPARED.month)) return spansFrom(monthStart(today), monthStart(today, -1))
-  if (!compares(question, COMPARED.year)) return undefined
-  const { year } = dateOfDay(today)
-  return spansFrom(dayOfDate(year, 1, 1), dayOfDate(year - 1, 1, 1))
-
-  function spansFrom(start: Day, earlierStart: Day) {
-    return { now: { from: start, to: today }, before: { from: earlierStart, to: start - 1 } }
-  }
+  const compared = COMPARED.find((one) => compares(question, one))
+  if (!compared) return undefined
+  const { startOf } = compared
+  const start = startOf(today)
+  const before = startOf === dayStart ? oneDay(previousTradingDay(today)) : { from: startOf(today, -1), to: start - 1 }
+  return { now: { from: start, to: today }, before }
 }
 
 export function withoutDates(question: string): string {
@@ -644,76 +525,98 @@ export function withoutTimes(question: string): string {
   return withoutDates(question).replaceAll(ANY_SIDE, ' ')
 }
 
-/** Of the year, the month and the day as they were written. */
-function dayOf(parts: string[]): Day {
-  const [year, month, day] = parts.map(Number)
-  return existingDay(year!, month!, day!)
-}
-
 /** "3", "two", "十二" and "二十五". */
 export function numberOf(text = '1'): number {
   const english = ENGLISH_NUMBERS.indexOf(text.toLowerCase())
   return english < 0 ? Number(toDigits(text)) : english + 1
 }
 
-/** By its English name or the short form of that. */
+function anywhere<Rule extends SpanRule>(rule: Rule): Rule {
+  return { ...rule, words: new RegExp(rule.words, 'gi') }
+}
+
+/** What it names, as somebody would mean it who asks so many days later. */
+function later({ words, read }: SpanRule, days: number): SpanRule {
+  return { words, read: (today, match) => read(today + days, match) }
+}
+
+function inCalendar(...patterns: string[]): SpanRule[] {
+  return patterns.map((words) => ({ words: new RegExp(words, 'i'), read: readCalendar, isOfCalendar: true }))
+}
+
+/** From the parts of a date, which are the groups of its pattern. */
+function readCalendar(today: Day, { groups = {} }: RegExpExecArray): DaySpan {
+  const { year, day, lastDay, half, quarter } = groups
+  const month = monthNamed(groups['month'])
+  if (lastDay) {
+    const to = dateIn(year, today, groups['lastMonth'] ? monthNamed(groups['lastMonth']) : month, numberOf(lastDay))
+    return { from: latestDate(to, month, numberOf(day)), to }
+  }
+  if (day) return oneDay(dateIn(year, today, month, numberOf(day)))
+  const [part, months] = half ? [half, 6] : quarter ? [quarter, 3] : [undefined, 1]
+  const from = dateIn(year, today, part ? (placeOf(part) - 1) * months + 1 : month, 1)
+  return { from: groups['upTo'] ? yearStart(from) : from, to: monthStart(from, months) - 1 }
+}
+
+/** Of a half or a quarter in its year: "second", "2nd", "2", "二", "下". */
+function placeOf(part: string): number {
+  const ordinal = ORDINALS.indexOf(part.toLowerCase()) + 1
+  return ordinal || ('上상'.includes(part) ? 1 : '下하'.includes(part) ? 2 : parseInt(part) || numberOf(part))
+}
+
 function monthNamed(name = ''): number {
-  return MONTHS.findIndex((month) => month.startsWith(name.slice(0, 3).toLowerCase())) + 1
+  const english = MONTHS.findIndex((month) => month.startsWith(name.slice(0, 3).toLowerCase()))
+  return /^[a-z]/i.test(name) ? english + 1 : numberOf(name)
 }
 
 /** In the latest year that has reached it, unless a year is given. */
-function dateIn(year: string | undefined, today: Day, month: number, day: number): Day {
-  return year ? existingDay(Number(year), month, day) : latestDate(today, month, day)
+function dateIn(year: string | undefined, today: Day, month: number, date: number): Day {
+  if (!year) return latestDate(today, month, date)
+  return dateOfMonth(Number(year) || dateOfDay(today).year - (/last|[去昨작]/i.test(year) ? 1 : 0), month, date)
 }
 
-function latestDate(today: Day, month: number, day: number): Day {
+function latestDate(today: Day, month: number, date: number): Day {
   const { year } = dateOfDay(today)
-  const thisYear = existingDay(year, month, day)
-  return thisYear <= today ? thisYear : existingDay(year - 1, month, day)
+  const thisYear = dateOfMonth(year, month, date)
+  return thisYear <= today ? thisYear : dateOfMonth(year - 1, month, date)
 }
 
 /** No number for a date such as February 30, which would count on into March. */
-function existingDay(year: number, month: number, date: number): Day {
+function dateOfMonth(year: number, month: number, date: number): Day {
   const day = dayOfDate(year, month, date)
   return dateOfDay(day).day === date ? day : NaN
 }
 
-function monthsBefore(today: Day, months: number): DaySpan {
+/** So many of a unit such as "周" or "months" before the day. */
+function dayBefore(today: Day, count: number, unit = ''): Day {
+  if (/[天日]|day/i.test(unit)) return today - count
+  if (/[周週주]|星期|week/i.test(unit)) return today - 7 * count
   const { year, month, day } = dateOfDay(today)
-  return { from: dayOfDate(year, month - months, day) + 1, to: today }
+  return dayOfDate(year, month - count * (/[年년]|year/i.test(unit) ? 12 : 1), day)
+}
+
+/** A weekday alone is the latest one before today, which would be called by that name. */
+function readWeekdays(today: Day, { groups: { isLast, first = '', last } = {} }: RegExpExecArray): DaySpan {
+  const [begin, end] = [first, last ?? first].map(weekdayNamed) as [number, number]
+  const from = isLast ? weekStart(today, -1) + ((begin + 6) % 7) : latestWeekday(last ? today : today - 1, begin)
+  return { from, to: from + ((end - begin + 7) % 7) }
 }
 
 function weekdayNamed(name: string): number {
   if (name.length > 1) return WEEKDAYS.indexOf(name.toLowerCase())
-  const names = [CHINESE_WEEKDAYS, '日月火水木金土', '일월화수목금토']
-  return Math.max(...names.map((days) => days.indexOf(name.replace('天', '日'))))
+  return Math.max(...WEEKDAY_SIGNS.map((signs) => signs.indexOf(name.replace('天', '日'))))
 }
 
-/** Today doesn't count: it would be called by that name. */
-function latestWeekday(today: Day, weekday: number): DaySpan {
-  return oneDay(today - ((weekdayOfDay(today) - weekday + 6) % 7) - 1)
+function latestWeekday(today: Day, weekday: number): Day {
+  return today - ((weekdayOfDay(today) - weekday + 7) % 7)
 }
 
 function oneDay(day: Day): DaySpan {
   return { from: day, to: day }
 }
 
-function wholeYear(year: number): DaySpan {
-  return { from: dayOfDate(year, 1, 1), to: dayOfDate(year, 12, 31) }
-}
-
-function yearBefore(day: Day): Day {
-  const { year, month, day: date } = dateOfDay(day)
-  return dayOfDate(year - 1, month, date)
-}
-
-function monthStart(day: Day, later = 0): Day {
-  const { year, month } = dateOfDay(day)
-  return dayOfDate(year, month + later, 1)
-}
-
-function wholeMonth(from: Day): DaySpan {
-  return { from, to: monthStart(from, 1) - 1 }
+function yearStart(day: Day, later = 0): Day {
+  return dayOfDate(dateOfDay(day).year + later, 1, 1)
 }
 
 function quarterStart(day: Day, later = 0): Day {
@@ -721,6 +624,16 @@ function quarterStart(day: Day, later = 0): Day {
   return dayOfDate(year, 3 * (Math.ceil(month / 3) + later) - 2, 1)
 }
 
-function monday(day: Day): Day {
-  return day - ((weekdayOfDay(day) + 6) % 7)
+function monthStart(day: Day, later = 0): Day {
+  const { year, month } = dateOfDay(day)
+  return dayOfDate(year, month + later, 1)
+}
+
+/** Its Monday. */
+function weekStart(day: Day, later = 0): Day {
+  return latestWeekday(day, 1) + 7 * later
+}
+
+function dayStart(day: Day, later = 0): Day {
+  return day + later
 }

@@ -1,4 +1,5 @@
 // What indicators are called in a question, beside their codes.
+import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import en from '#locales/dataUi/indicatorNames/en.ts'
 import ja from '#locales/dataUi/indicatorNames/ja.ts'
@@ -68,12 +69,16 @@ const NAME = new RegExp(
   'gi',
 )
 
+/** Neither "哪一天" nor "周三日线", and no soybeans ("豆一日线"). */
+const PERIOD =
+  /(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=[天日周])|(?<![周期豆])(?:十|[一二三四五六七八九])(?=日均?线)/g
+
 /**
  * Puts codes in the place of names: "the average true range" becomes "the ATR". Otherwise a word of the name, here
- * "average", would lead to another topic.
+ * "average", would lead to another topic. Periods become figures: "二十日均线".
  */
 export function withIndicatorCodes(question: string): string {
-  return question.replaceAll(NAME, (name) => CODES.get(spell(name))!)
+  return question.replaceAll(NAME, (name) => CODES.get(spell(name))!).replaceAll(PERIOD, toDigits)
 }
 
 /** One spelling for "moving averages" and "moving-average". */

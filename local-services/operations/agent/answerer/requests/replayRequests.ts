@@ -104,10 +104,12 @@ function speedIn(text: string, present = DEFAULT_REPLAY_SPEED): number | undefin
 /** On the day that the request names. One that names none begins in the middle of what the chart shows. */
 async function startReplay(answering: Answering, request: ClauseRequest): Promise<void> {
   const { visibleFromMs, visibleToMs } = answering.reading.request.context!
-  const { text, quote } = request
+  const { quote } = request
+  // "Up from last month" compares with it, but here it is where the replay begins.
+  const text = request.text.replaceAll(/\bfrom /gi, 'on ')
   const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
   const asked = names.reduce((rest, name) => rest.replaceAll(name, ' '), takeTimeframe(text).rest)
-  const dated = inMonths(asked).replace(BARS_BACK, ' ')
+  const dated = asked.replace(BARS_BACK, ' ')
   const dateless = withoutDates(dated)
   const rest = dateless.replaceAll(/['’]s\b/g, ' ')
   const isPlain = saysOnly(rest, ...[REPLAY, FROM].map((words) => new RegExp(words, 'gi')), AROUND)
@@ -123,14 +125,6 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
 }
 
 function startNamedIn(answering: Answering, text: string): string | undefined {
-  const named = inMonths(text)
-  const [moment] = momentsIn(answering, named)
-  return moment === undefined ? spanIn(answering, named)?.from : new Date(moment).toISOString()
-}
-
-/** "From June" begins with it, as "in June" does, and "from last month" with that. */
-function inMonths(text: string): string {
-  return text
-    .replaceAll(/\bfrom (?=(?:20\d\d(?!-)|jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec))/gi, 'in ')
-    .replaceAll(/\bfrom /gi, '')
+  const [moment] = momentsIn(answering, text)
+  return moment === undefined ? spanIn(answering, text)?.from : new Date(moment).toISOString()
 }
