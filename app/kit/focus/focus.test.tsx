@@ -283,6 +283,36 @@ test('a toast does not take the focus while the page around the opener is mounte
   await expect.element(button('account')).toHaveFocus()
 })
 
+test('a trap that a shortcut opens knows nothing of an opener that went long ago', async () => {
+  const stack = (open?: string, opener?: string) => (
+    <>
+      <button>first</button>
+      {opener && (
+        <div>
+          <button>{opener}</button>
+        </div>
+      )}
+      {open && (
+        <Trap key={open}>
+          <button>{open}</button>
+        </Trap>
+      )}
+    </>
+  )
+  const { rerender } = await render(stack(undefined, 'entry'))
+  await button('entry').click()
+  await rerender(stack('one'))
+  await expect.element(button('one')).toHaveFocus()
+  await rerender(stack())
+  await button('first').click()
+  ;(document.activeElement as HTMLElement).blur()
+  await rerender(stack('two'))
+  await expect.element(button('two')).toHaveFocus()
+  await rerender(stack())
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  expect(document.activeElement).toBe(document.body)
+})
+
 test('a trap that closes leaves the focus to one that opened in its place', async () => {
   const stack = (open?: string) => (
     <>

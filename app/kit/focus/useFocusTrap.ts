@@ -37,7 +37,7 @@ interface Trap {
 }
 
 const traps = new Set<Trap>()
-/** Those of a trap that has closed, until one of them has the focus again. After a sign-in they are mounted anew first. */
+/** Those of a trap that has closed, until anything has the focus again. After a sign-in they are mounted anew first. */
 let leftOpeners: Opener[] = []
 
 /** Keeps the keyboard inside the top modal surface and gives the focus back afterwards. Attach the result to it. */
@@ -65,11 +65,11 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
   const leave = useEffectEvent((trap: Trap) => {
     if (!restoreFocus || (!trapTab && isElsewhere(containerRef.current))) return
     leftOpeners = trap.openers
+    listen(document, 'focusin', () => (leftOpeners = []), { once: true })
     const left = document.activeElement
     cancelRestore.current = beforeNextKey(() => {
       // On a busy page the user may have gone on elsewhere by then.
       if ([left, document.body].includes(document.activeElement)) giveFocusBack(trap)
-      else leftOpeners = []
     })
   })
 
@@ -183,7 +183,6 @@ function neighbourOf({ ancestors }: Opener): HTMLElement | undefined {
 function giveFocusBack({ openers, order }: Trap): void {
   const opener =
     openers.find(({ element }) => element.isConnected)?.element ?? openers.map(standInFor).find((found) => found)
-  if (opener) leftOpeners = []
   const current = latestOf(traps)
   if (current && current.order > order) return
   const below = current?.containerRef.current ?? null
