@@ -44,7 +44,7 @@ import {
 } from './namesInQuestion.ts'
 import { checkupTopic, checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
 import { comparesBoards, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { marketNamedIn, withoutMarketName } from './namedMarkets.ts'
+import { marketIndexIn, marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
@@ -224,7 +224,7 @@ async function answerQuestion(
     })
     namesLeftOut.push(...(next.leftOut ?? []))
     if (part.topic === comparisonTopic && next.instrumentIds.length === 0 && !next.isUnclear) {
-      next.instrumentIds = marketIndexIn(answering, part.text)
+      next.instrumentIds = marketIndexIn(reading, part.text)
       if (next.instrumentIds.length === 0) part.topic = topicBesideComparison(part.text, catalogue)
     }
     // "And how does it …" goes on about what was named before.
@@ -386,14 +386,6 @@ function namesOtherIndex({ reading }: Answering, text: string): boolean {
   const [match, ...others] = names.length === 1 ? matchName(catalogue, names[0]!) : []
   const told = INDICES[marketNamedIn(text) ?? marketOfChart(reading)]
   return others.length === 0 && match?.assetClass.endsWith('-index') === true && match.displaySymbol !== told
-}
-
-const MARKET_INDEX = /大盘|指数|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/i
-/** "Does it beat the market?" compares it with the index of its market. */
-function marketIndexIn({ reading }: Answering, text: string): string[] {
-  if (!MARKET_INDEX.test(text)) return []
-  const index = reading.markets.catalogue.findBySymbol(INDICES[marketOfChart(reading)])
-  return index ? [index.instrumentId] : []
 }
 
 interface QuestionPart {

@@ -58,6 +58,14 @@ const CHOOSE: Texts = {
   ko: '어떤 전략을 백테스트할까요?',
 }
 
+/** One that was chosen behind "@", and deleted since. */
+const MISSING: Texts = {
+  'zh-CN': '「{title}」已经不在了。',
+  'zh-TW': '「{title}」已經不在了。',
+  en: '"{title}" no longer exists.',
+  ja: '「{title}」はもうありません。',
+  ko: "'{title}' 스크립트는 더 이상 없습니다.",
+}
 const NO_STRATEGY: Texts = {
   'zh-CN': '你还没有保存的策略。在脚本工作室里写一个并保存，就可以在这里回测。',
   'zh-TW': '你還沒有儲存的策略。在腳本工作室裡寫一個並儲存，就可以在這裡回測。',
@@ -151,8 +159,12 @@ export const backtestTopic: Topic = {
     const { question, reading } = answering
     const { language, request } = reading
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')
+    const scripts = await readScripts(reading)
+    if (mentioned && !scripts.some(({ id }) => id === mentioned.id)) {
+      return answering.say(MISSING, { title: plainText(mentioned.name) })
+    }
     const own = mentioned?.id ?? question
-    const isNamed = findStrategy(strategiesOf(await readScripts(reading)), own) !== undefined
+    const isNamed = findStrategy(strategiesOf(scripts), own) !== undefined
     const ready = readyScriptFor(question, language)
     if (!isNamed && describesRules(answering)) return offerReady(answering, ready?.isStrategy ? ready.code : undefined)
     const strategy = isNamed || ready ? own : undefined

@@ -1,4 +1,7 @@
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { INDICES, marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { holdsAny } from './words.ts'
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
   CN: /A股|沪深(?!300)|两市|a-shares?|chinese|mainland/i,
@@ -9,6 +12,21 @@ const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
 
 export function marketNamedIn(question: string): BoardMarket | undefined {
   return BOARD_MARKETS.find((market) => NAMED_MARKETS[market].test(question))
+}
+
+const MARKET_INDEX = /大盘|(?<!板块|行业)指数(?!平|移|加)|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/gi
+
+/** "Does it beat the market?" and "switch to the index" mean the one of the chart's market, unless a text names another. */
+export function marketIndexIn(reading: Reading, text: string): string[] {
+  if (!holdsAny(text, MARKET_INDEX)) return []
+  const market = marketNamedIn(text) ?? marketOfChart(reading)
+  const index = reading.markets.catalogue.findBySymbol(INDICES[market])
+  return index ? [index.instrumentId] : []
+}
+
+/** Whether a name is no more than that: "大盘指数", but not "the Nikkei index". */
+export function isMarketIndex(name: string): boolean {
+  return !/[\p{L}\d]/u.test(name.replaceAll(MARKET_INDEX, ' '))
 }
 
 /** "港股里低估值的股票": the market is no condition on its stocks. */

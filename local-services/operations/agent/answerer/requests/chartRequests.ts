@@ -1,6 +1,7 @@
 // Requests for another instrument or timeframe on a chart, and for the chart's own analyses.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
+import { isMarketIndex, marketIndexIn } from '#local-services/operations/agent/answerer/namedMarkets.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
   findChartTimeframe,
@@ -38,10 +39,11 @@ export const openChart: RequestHandler = async (answering, request) => {
   // "What's BTC at? Put it on the chart."
   const spokenOf = SPOKEN_OF.test(text) ? namesInQuestion(request.before, reading.markets.catalogue).names : []
   const meant = spokenOf.length === 1 ? spokenOf : own
-  if (meant.length === 0) return timeframe ? setTimeframe(answering, request) : false
+  const [indexId] = meant.every(isMarketIndex) ? marketIndexIn(reading, text) : []
+  if (meant.length === 0 && !indexId) return timeframe ? setTimeframe(answering, request) : false
   const unclearBefore = answering.clarifications.length
-  const found = await answering.use('find_instruments', { names: meant })
-  const instrumentId = found?.[0]?.instrumentId
+  const found = indexId ? [] : await answering.use('find_instruments', { names: meant })
+  const instrumentId = indexId ?? found?.[0]?.instrumentId
   // "沪深300股指期货" is not the index.
   const isOther = FUTURES.test(text) && !reading.markets.catalogue.find(instrumentId ?? '')?.futures
   if (instrumentId && isOther) return answering.say(UNCLEAR)
@@ -85,7 +87,9 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
     SPANS.find(({ words }) => words.test(text))?.timeframe ??
     neighbourIn(text, context?.interval)
   if (!timeframe) return false
-  const isOther = listedInstrumentsIn(answering, text).some((id) => id !== context?.instrumentId)
+  const named = listedInstrumentsIn(answering, text)
+  const meant = named.length > 0 ? named : marketIndexIn(answering.reading, text)
+  const isOther = meant.some((id) => id !== context?.instrumentId)
   if (isOther || unlistedOwnerIn(answering, text) || namesUnlisted(answering, text))
     return openChart(answering, request)
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })

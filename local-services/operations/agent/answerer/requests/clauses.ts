@@ -19,17 +19,16 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, changesIn, GO, hasChartVerb, HIDES, REMOVE, turnsOff } from './verbs.ts'
+import { ADD, changesIn, GO, hasChartVerb, REMOVE, turnsOff } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
-import { findDrawingType, namesLineAt, takeLabel } from './drawingsInRequest.ts'
+import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './spared.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { ENDS_ON } from './alertConditions.ts'
-import { colorIn, looksIn, withoutLooks } from './looks.ts'
+import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
-import { withPricesInDigits } from './spokenPrices.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { RENAMES } from './memberRequests.ts'
 import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
@@ -42,7 +41,7 @@ const JOINT =
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
-  /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|万一|当)|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
+  /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^[\s，]*(?:怎[么样]|如何|能不能|可不可以|为什么)[\s，]*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|万一|当)|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 export const WAITS =
   /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
@@ -64,11 +63,8 @@ const BARE =
   /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$|^\W*(?!add|put|save)[a-z]+ to my\b/i
 const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
-const ONCE =
-  /^\W*(?:but )?(?:only |just )?once\W*$|^[\s，]*只?(?:提醒|通知|要)?(?:我)?一次(?:就行|即可|就好)?[\s。]*$|^[\s、]*(?:一度|一回)だけ[\s。]*$|^\s*한 번만[\s.]*$/i
 const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
 const BEGINS_AT = /^[\s，]*(?:[从自]|from\b|since\b)/i
-const ASKS_HOW = /^[\s，]*(?:怎[么样]|如何|能不能|可不可以|[为為]什么)[\s，]*$/
 const IS_CALLED = /^[\s，]*(?:就|名[字称]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i
 const KEEPS_AN_EYE = /^[^，。]{0,3}(?:盯|看[着著])|^\W*(?:please )?keep an eye on it\b/i
 const TAKES_OUT = /빼고\s*$/
@@ -206,11 +202,11 @@ export function* clausesOf(
     let joint = ''
     for (const [index, part] of withoutPoliteness(sentence).split(JOINT).entries()) {
       const last = clauses.at(-1)
-      if (index % 2 === 1 || (last && !/[\p{L}\d]/u.test(part))) {
+      if (index % 2 === 1 || !/[\p{L}\d]/u.test(part)) {
         joint += part
         continue
       }
-      const next = clauseOf(part)
+      const next = clauseOf(last ? part : joint + part)
       if (last && !isCutBetween(last, next, request, catalogue))
         clauses.splice(-1, 1, clauseOf(last.text + joint + part))
       else clauses.push(next)
@@ -334,92 +330,73 @@ function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalo
 
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
   if (kindAfter(one, other, request, catalogue)?.startsWith('watch')) return true
-  // "I want to follow bitcoin, add it", "创业板指也放进去，自选里"
-  const isForList = other.guesses[0]!.kind === 'watch.add' || namesNothing(other.text, ADD)
-  if (one.guesses[0]!.kind === 'watch.add' && isForList && !namesInstrument(other.text, catalogue)) return false
-  // "怎么同时看多个图" asks for nothing.
-  if (ASKS_HOW.test(one.text)) return false
-  if ((asks(one) && isAside(other)) || (asks(other) && isAside(one))) return false
-  // "什么日子跌得最惨，2022年里"
-  const dateless = withoutDates(other.text)
-  if (dateless !== other.text && saysOnly(dateless.replace(/[里内]/, ' '))) return false
   if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
   if (isOrder(one.text) !== isOrder(other.text)) return true
-  // "加ma60，红色", "跌破1700提醒我，3月20日前有效"
-  if (looksIn(other.text).length > 0 && saysOnly(withoutLooks(other.text))) return false
-  if (one.guesses[0]!.kind === 'alert.add' && ENDS_ON.test(other.text)) return false
-  // "I don't want to delete my alerts, just pause them"
-  if (forbids(one.text) !== forbids(other.text) && [one, other].every(({ text }) => changesIn(text).length > 0))
-    return true
+  if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
+  if (CONTRASTS.test(one.text) || [one, other].some(({ text }) => cutException(text).rest === '')) return false
+  // "I don't want to delete my alerts, just pause them"
+  if (forbids(one.text) !== forbids(other.text) && [one, other].every(speaksOfChange)) return true
   if (COMPLAINS.test(one.text) || givesReason(one.text, other, request, catalogue)) return true
-  // "Set an alert at 2150, but only once" asks for one thing.
-  if (ONCE.test(other.text)) return false
-  if (saysWhatStays(one) && cutException(one.text).rest !== '' && holdsAny(other.text, REMOVE)) return true
-  // "RSI만 남기고 다 지워줘" asks for one thing.
-  const isTakenAway = holdsAny(other.text, REMOVE) || HIDES.test(other.text)
-  if (cutException(one.text).rest === '' && isTakenAway) return false
-  // "不看均线，就说前高前低" leaves the averages aside.
-  if (isUnwanted(one) && /^[\s，]*不看[^了]+$/.test(one.text) && other.guesses[0]!.kind === 'question') return false
-  if (isUnwanted(one) && !isBare(other.text, catalogue)) return true
-  if ([one, other].some(({ text }) => cutException(text).rest === '')) return false
-  if (CONTRASTS.test(one.text)) return false
-  // "再建一个组，名字叫观察"
-  if (one.guesses[0]!.kind === 'watch.arrange' && IS_CALLED.test(other.text)) return false
-  // "打开回放，从2月18日起"
-  if (one.guesses[0]!.kind === 'replay' && BEGINS_AT.test(other.text)) return false
-  // "Rising candles blue and falling ones orange" is one setting.
-  if (one.guesses[0]!.kind === 'settings' && namesColors(one.text, other.text)) return false
-  if (namesColors(one.text, other.text) && !isBare(other.text.replace(/^\W*the /i, ''), catalogue)) return true
-  // "チャートを2つ、BTCとETHを1時間足で"
-  const contents = other.text.replace(/(?:で|に|으?로)\s*$/, '')
-  if (one.guesses[0]!.kind === 'chart.layout' && isNameAlone(contents, catalogue)) return false
-  if (waitsForSeveral(`${one.text}，${other.text}`)) return false
-  // "Daily and weekly side by side" asks for two charts.
-  const isLayout = other.guesses[0]!.kind === 'chart.layout' && takeTimeframe(other.text).timeframe !== undefined
-  if (isLayout && isTimeframeAlone(one.text)) return false
-  // "月K，对数坐标" asks for both.
-  if (isTimeframeAlone(one.text) && CHANGES_CHART.test(other.guesses[0]!.kind) && !isBare(other.text, catalogue))
+  if (isDetail(other.text) || goesOn(one, other, request, catalogue)) return false
+  const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
+  // "月K，对数坐标" asks for both, and "daily and weekly side by side" for two charts.
+  if (isTimeframeAlone(one.text) && CHANGES_CHART.test(next) && !isBare(other.text, catalogue)) {
+    return next !== 'chart.layout' || takeTimeframe(other.text).timeframe === undefined
+  }
+  if (
+    namesColors(one.text, other.text) &&
+    kind !== 'settings' &&
+    !isBare(other.text.replace(/^\W*the /i, ''), catalogue)
+  )
     return true
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
   // "Clear all indicators and drawings except RSI"
   const own = cutException(other.text).rest
   if (isCondition || isBare(one.text, catalogue) || isBare(own, catalogue)) return false
-  // "Set me an alert, if it falls to 1900" asks for one.
-  const isForAlert = [one, other].every(({ guesses }) => guesses[0]!.kind === 'alert.add')
-  // "提醒往下移一点，到1620"
-  const isPriceAlone = pricesIn(other.text).length > 0 && namesNothing(other.text.replaceAll(PRICE, ' '))
-  if (one.guesses[0]!.kind === 'alert.change' && isPriceAlone) return false
-  // "盯着点，破10块喊我" puts nothing on a list.
-  if (KEEPS_AN_EYE.test(one.text) && other.guesses[0]!.kind === 'alert.add') return false
-  if (isForAlert && !holdsAny(other.text, ALERT)) return false
-  const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
-  const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text))
-  if (isOfOneKind && GOES_ON.test(other.text)) return false
-  // "Turn off Heikin Ashi and give me candles" asks for one type.
-  if (isOfOneKind && kind === 'chart.type' && !forbids(one.text)) return false
-  // "在3500画一条线，标上压力"
-  const isLabel = !/[\p{L}\d]/u.test(takeLabel(other.text).rest)
-  if (isOfOneKind && kind === 'draw.add' && isLabel && namesLineAt(withPricesInDigits(one.text))) return false
-  // "设置一下MACD，快线10慢线20"
-  const saysNoSetting = !/\d/.test(one.text) && colorIn(one.text) === undefined
-  if (isOfOneKind && kind === 'indicator.change' && saysNoSetting && !namesIndicatorIn(other.text, request))
-    return false
-  // "A smaller timeframe, 30 minutes" says twice where to go.
-  if (isOfOneKind && kind === 'chart.timeframe' && !findChartTimeframe(one.text)) return false
-  // "还是原来的好，换回去"
-  if (kind === 'undo' && next === 'undo') return [one, other].some(({ text }) => forbids(text))
-  // "把MACD打开，隐藏KDJ"
-  const [isOneOff, isOtherOff] = [turnsOff(one.text), turnsOff(other.text)]
-  const haveVerbs = (isOneOff || holdsAny(one.text, ADD)) && (isOtherOff || holdsAny(other.text, ADD))
-  const nameIndicators = [one, other].every(({ text }) => namesIndicatorIn(text, request))
-  if (isOneOff !== isOtherOff && haveVerbs && nameIndicators) return true
   const isSure = ({ text, guesses }: Clause) => {
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }
   return isSure(one) && isSure(other)
 }
+
+function speaksOfChange({ text }: Clause): boolean {
+  return changesIn(text).length > 0 || KEEPS.test(text)
+}
+
+/** "加ma60，红色", "alert me below 1700, valid until March 20", "打开回放，从2月18日起": no more than a color, a price or a date. */
+function isDetail(text: string): boolean {
+  const { label, rest } = takeLabel(text)
+  if (label && !/[\p{L}\d]/u.test(rest)) return true
+  const plain = withoutLooks(withoutDates(text.replace(ENDS_ON, ' '))).replaceAll(PRICE, ' ')
+  return plain !== text && !hasChartVerb(text) && !holdsAny(text, ALERT) && namesNothing(plain, ABOVE, BELOW, REACHES)
+}
+
+/** Whether the second part is about the same thing as the first: "Add BTC to my list and pin it", "blue for up, red for down". */
+function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
+  const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
+  // "I want to follow bitcoin, add it"
+  if (kind === 'watch.add' && (next === kind || namesNothing(other.text, ADD)))
+    return !namesInstrument(other.text, catalogue)
+  // "盯着点，破10块喊我" puts nothing on a list.
+  if (KEEPS_AN_EYE.test(one.text) && next === 'alert.add') return true
+  if (kind === 'watch.arrange' && IS_CALLED.test(other.text)) return true
+  // "打开回放，从2月18日起"
+  if (kind === 'replay' && BEGINS_AT.test(other.text)) return true
+  if (kind === 'settings' && namesColors(one.text, other.text)) return true
+  if (waitsForSeveral(`${one.text}，${other.text}`)) return true
+  const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text))
+  if (!isOfOneKind) return false
+  if (GOES_ON.test(other.text)) return true
+  // "设置一下MACD，快线10慢线20"
+  const saysNoSetting = kind === 'indicator.change' && !/\d/.test(one.text) && colorIn(one.text) === undefined
+  return saysNoSetting
+    ? !namesIndicatorIn(other.text, request)
+    : ONE_CHOICE.has(kind) && !forbids(one.text + other.text)
+}
+/** The last word counts: "A smaller timeframe, 30 minutes", "turn off Heikin Ashi and give me candles". */
+const ONE_CHOICE = new Set<ClauseKind>(['chart.type', 'chart.timeframe', 'undo'])
 
 function asks({ text, guesses }: Clause): boolean {
   return /^(?:question|backtest)$/.test(guesses[0]!.kind) || (requestIn(text) === undefined && !forbids(text))
@@ -437,6 +414,8 @@ function isAside({ text, plain, guesses }: Clause): boolean {
     (kind === 'watch.add' && IN_LIST.test(text))
   return isNoun && !plain && !hasChartVerb(text) && !turnsOff(text) && !MOVES_VIEW.test(text)
 }
+/** "不看均线，就说前高前低" */
+const LEAVES_ASIDE = /^[\s，]*不看[^了]+$/
 const IN_LIST = /^[\s，在]*自[选選]股?[里中]?的?\s*$/
 const MOVES_VIEW = /\b(?:zoom|scroll|jump)\b|放大|[缩縮]小|拉近|跳到|ズーム|拡大|확대|축소/i
 const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这][个個条]/i
@@ -488,7 +467,7 @@ function asksForTimeframe(text: string): boolean {
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */
 function isBare(text: string, catalogue: Catalogue): boolean {
   return (
-    isNameAlone(text.replace(/^\s*[把将]/, ' ').replaceAll(NOUNS, ' '), catalogue) ||
+    isNameAlone(text.replace(/^\s*[把将]|(?:で|に|으?로)\s*$/g, ' ').replaceAll(NOUNS, ' '), catalogue) ||
     (!ASIAN.test(text) && BARE.test(withSigns(text, catalogue)))
   )
 }

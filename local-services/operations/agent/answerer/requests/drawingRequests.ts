@@ -63,8 +63,8 @@ const SUPPORT = /支撑|\bsupport|支持線|サポート|지지/i
 const RESISTANCE = /阻力|压力|\bresistance|抵抗線|レジスタンス|저항/i
 /** One of the extremes in view. "The highs and lows" are levels. */
 const EXTREMES = {
-  high: /最高|前高|(?<!高低)高点(?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|最高値|直近の?高値|최고|고점/i,
-  low: /最低|前低|(?<!高)低点|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|最安値|直近の?安値|최저|저점/i,
+  high: /最高|前高|(?<!高低)高点(?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|高値|최고|고점|고가/i,
+  low: /最低|前低|(?<!高)低点|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|安値|최저|저점|저가/i,
 }
 const CAN_DRAW: Texts = {
   'zh-CN':
@@ -84,6 +84,13 @@ const NONE_LEFT: Texts = {
   en: 'This conversation has no marks left to remove. "Agent marks" on the chart clears older ones.',
   ja: 'この会話で消せるマークはありません。以前のマークは、チャート上の「エージェントのマーク」から消せます。',
   ko: "이 대화에서 지울 표시가 없습니다. 이전 표시는 차트의 '에이전트 표시'에서 지울 수 있습니다.",
+}
+const NO_DRAWINGS: Texts = {
+  'zh-CN': '图上没有绘图。',
+  'zh-TW': '圖上沒有繪圖。',
+  en: 'The chart has no drawings.',
+  ja: 'チャートに描画はありません。',
+  ko: '차트에 드로잉이 없습니다.',
 }
 /** The page alone knows the notes that the agent has pinned inside an indicator's panel. */
 const NOTES_STAY: Texts = {
@@ -282,7 +289,7 @@ async function changeDrawings(
   // "Delete the lines" means those of the user when the agent has drawn none.
   if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
   if (isOfPanel) answering.say(NOTES_STAY)
-  else if (!isChanged) answering.say(NONE_LEFT)
+  else if (!isChanged) answering.say(areAgents || !userDrawings ? NONE_LEFT : NO_DRAWINGS)
 }
 
 /** "Clear all drawings and indicators", but not "delete the marks on the indicators". */

@@ -8,6 +8,7 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { linesCalledIn } from './indicatorDetails.ts'
+import { styleOfLines, withoutLooks } from './looks.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
@@ -103,14 +104,10 @@ export function linesNamedIn(
   const periods = shown?.params['periods']
   const called = linesCalledIn(clause, shown?.id ?? indicatorId)
   if (called.length > 0) return called
-  const named = (clause.replaceAll(NO_PERIOD, ' ').match(/\d+/g) ?? []).map(Number)
+  const named = (withoutLooks(clause).match(/\d+/g) ?? []).map(Number)
   if (!Array.isArray(periods) || named.length === 0) return undefined
   const lines = periods.flatMap((period, line) => (named.includes(period) ? line : []))
   return lines.length === periods.length ? undefined : lines
-}
-/** The value for those lines, and null for others, which stay as they are. */
-export function styleOfLines<Value>(lines: readonly number[], value: Value): (Value | null)[] {
-  return Array.from({ length: Math.max(...lines) + 1 }, (_, line) => (lines.includes(line) ? value : null))
 }
 
 /** Whether each line is to be seen. Null leaves one as it is, but "only the histogram" hides all others. */
@@ -126,7 +123,6 @@ export function visibilityOfLines(
   return Array.from({ length: count }, (_, line) => lines.includes(line))
 }
 const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
-const NO_PERIOD = /#[\da-f]{6}|\d+\s*(?:px|像素|pixels?)/gi
 
 /** "The red average", "短期均线": one of several lines that their periods don't tell. */
 const ONE_OF_LINES =

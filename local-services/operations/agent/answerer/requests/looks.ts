@@ -1,8 +1,8 @@
 // How lines are to look: their color, width and stroke.
+import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
 import type { IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { styleOfLines } from './indicatorsInRequest.ts'
 
 export interface Look {
   color?: string
@@ -30,12 +30,15 @@ const LOOKS: readonly { look: Look; words: RegExp }[] = [
   // "太细了" complains, and wants the opposite.
   {
     look: { lineWidth: 3 },
-    words: /(?<!太)粗(?![细細])|太[细細]|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太く|굵게/gi,
+    words: /(?<!太)粗(?!细)|太细|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太く|굵게/gi,
   },
-  { look: { lineWidth: 1 }, words: /(?<![太粗详詳仔])[细細]|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|얇게/gi },
+  { look: { lineWidth: 1 }, words: /(?<![太粗详仔])细|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|얇게/gi },
 ]
 /** As a page of colors writes one. */
 const COLOR_CODE = /#[\da-f]{6}\b/gi
+/** "两个像素", "3px", "line width 2", "粗细改成2" */
+const LINE_WIDTH =
+  /(?:(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10})?(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi
 
 /** In their order, with the words for them. */
 export function looksIn(text: string): { look: Look; word: string }[] {
@@ -45,7 +48,10 @@ export function looksIn(text: string): { look: Look; word: string }[] {
   const written = [...text.matchAll(COLOR_CODE)].map(({ index, 0: word }) => {
     return { look: { color: word.toLowerCase() }, word, index }
   })
-  return [...found, ...written].toSorted((one, other) => one.index - other.index)
+  const widths = [...text.matchAll(LINE_WIDTH)].map(({ index, 0: word, 1: pixels, 2: named }) => {
+    return { look: { lineWidth: numberOf(pixels ?? named) }, word, index }
+  })
+  return [...found, ...written, ...widths].toSorted((one, other) => one.index - other.index)
 }
 
 /** The last one of each sort counts: "把红色那条换成橙色", "从实线改成虚线". */
@@ -59,6 +65,11 @@ export function colorIn(text: string): string | undefined {
 
 export function withoutLooks(text: string): string {
   return looksIn(text).reduce((rest, { word }) => rest.replace(word, ' '), text)
+}
+
+/** The value for those lines, and null for others, which stay as they are. */
+export function styleOfLines<Value>(lines: readonly number[], value: Value): (Value | null)[] {
+  return Array.from({ length: Math.max(...lines) + 1 }, (_, line) => (lines.includes(line) ? value : null))
 }
 
 /** For some of an indicator's lines, or for all. */

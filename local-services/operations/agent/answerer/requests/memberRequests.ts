@@ -4,6 +4,7 @@ import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answe
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
@@ -53,7 +54,7 @@ const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|별표 ?해제|星を外/i
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =
-  /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
+  /\b(?:remove|delete|drop|clear|empty|wipe)(?: out)?\s+(?:my |the |all )?(?:whole |entire )?watch ?list|(?:所有|全部|清空)(?:我的?)?自选|自选股?(?:全|都|清空)|ウォッチリストを(?:空|クリア|全部)|관심 ?종목\S* ?(?:비워|전부|모두|다 )/i
 
 const TO_TOP =
   /置[顶頂]|[放移排挪钉拖提][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
@@ -86,6 +87,14 @@ const NO_GROUP: Texts = {
   ko: '관심종목에 그런 그룹이 없어 변경하지 않았습니다.',
 }
 
+const ONE_BY_ONE: Texts = {
+  'zh-CN': '自选股要逐个移除。',
+  'zh-TW': '自選股要逐個移除。',
+  en: 'Stocks are removed from the watchlist one by one.',
+  ja: 'ウォッチリストの銘柄は、ひとつずつ削除します。',
+  ko: '관심종목은 하나씩 삭제합니다.',
+}
+
 const INTO_IT = /\b(?:to|in|into) it\b|[进进]去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
@@ -107,7 +116,9 @@ export const unwatch: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   // "把它从图上移走" is about no list.
   if (!OF_LISTS.test(text) && listedInstrumentsIn(answering, text).length === 0) return false
-  if (WHOLE_LIST.test(text)) return answering.say(UNCLEAR)
+  if (WHOLE_LIST.test(text)) {
+    return watchedInstruments(answering.reading).length > 0 ? answering.say(ONE_BY_ONE) : undefined
+  }
   const named = groupMeantIn(answering, text)
   if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
   if (named && isAboutGroup(named.rest)) return deleteGroup(answering, { quote, groupId: named.group.id })

@@ -7,7 +7,7 @@ import ja from '#locales/settings/tabs/ja.ts'
 import ko from '#locales/settings/tabs/ko.ts'
 import zhCN from '#locales/settings/tabs/zh-CN.ts'
 import zhTW from '#locales/settings/tabs/zh-TW.ts'
-import { PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
+import { EDITION_DOWN_COLOR, EDITION_UP_COLOR, PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { colorIn } from './looks.ts'
@@ -31,6 +31,9 @@ const PRICE_COLORS = {
   green_up:
     /(?:美股|国外)[^，。]{0,4}(?:红绿|红绿|颜色|配色|习惯|習慣)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)|绿涨红跌|涨绿跌红|涨的?(?:用|为|為|是|变成|改成)绿|green (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上涨|[阳陽][线線])[^红跌]{0,6}绿|(?:上昇|陽線|上がる)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
 } as const
+/** "红绿颜色对调", "swap red and green" */
+const SWAPPED =
+  /(?:红.?绿|绿.?红|涨跌)[^，。]{0,6}(?:[对互][调换]|交换|反过来|颠倒)|\b(?:swap|switch|reverse|flip)\b.*\b(?:red\b.*\bgreen|green\b.*\bred|(?:candle|price) colou?rs)\b|(?:赤.?緑|緑.?赤)[^、。]{0,6}(?:入れ替え|逆)|(?:빨.{1,6}(?:초록|녹)|(?:초록|녹).{1,6}빨)\S* ?(?:서로 )?(?:바꿔|반대)/i
 /** What rises and what falls, in a text that names the color behind each: "up candles blue and down candles orange". */
 const RISING = /上?涨|[阳陽][线線]|\b(?:up|ris(?:ing|es?))\b|上昇|上がる|상승|양봉/i
 const FALLING = /下?跌|[阴陰][线線]|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|하락|음봉/i
@@ -71,7 +74,7 @@ const OTHERS: Texts = {
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
 export const changeSettings: RequestHandler = async (answering, { text, quote }) => {
-  const priceColors = colorPairIn(text) ?? priceColorsIn(text)
+  const priceColors = SWAPPED.test(text) ? swappedColors(answering) : (colorPairIn(text) ?? priceColorsIn(text))
   const wanted = text.replace(TOO_MUCH, ' ')
   const isDark = holdsAny(wanted, DARK)
   const namesBrightness = isDark !== holdsAny(wanted, LIGHT) && !NO_THEME.test(text)
@@ -93,18 +96,31 @@ function tellPlace(answering: Answering, text: string): void {
   answering.say(OTHERS, { tab: tab ? ` › ${TAB_NAMES[language][tab]}` : '' })
 }
 
-function colorPairIn(text: string): keyof typeof PRICE_COLORS | { up: string; down: string } | undefined {
+interface ColorPair {
+  up: string
+  down: string
+}
+
+function swappedColors({ reading }: Answering): keyof typeof PRICE_COLORS | ColorPair {
+  const { up = EDITION_UP_COLOR, down = EDITION_DOWN_COLOR } = reading.request.clientSettings?.priceColors ?? {}
+  return asPreset({ up: down, down: up })
+}
+
+function asPreset({ up, down }: ColorPair): keyof typeof PRICE_COLORS | ColorPair {
+  const preset = (['red_up', 'green_up'] as const).find((name) => {
+    return PRICE_COLOR_PRESETS[name].up === up && PRICE_COLOR_PRESETS[name].down === down
+  })
+  return preset ?? { up, down }
+}
+
+function colorPairIn(text: string): ReturnType<typeof asPreset> | undefined {
   const [rising, falling] = [text.search(RISING), text.search(FALLING)]
   const first = Math.min(rising, falling)
   if (first < 0 || colorIn(text.slice(0, first))) return undefined
   const last = Math.max(rising, falling)
   const [one, other] = [colorIn(text.slice(first, last)), colorIn(text.slice(last))]
   if (!one || !other) return undefined
-  const [up, down] = rising < falling ? [one, other] : [other, one]
-  const preset = (['red_up', 'green_up'] as const).find((name) => {
-    return PRICE_COLOR_PRESETS[name].up === up && PRICE_COLOR_PRESETS[name].down === down
-  })
-  return preset ?? { up, down }
+  return asPreset(rising < falling ? { up: one, down: other } : { up: other, down: one })
 }
 
 function priceColorsIn(text: string): keyof typeof PRICE_COLORS | undefined {

@@ -59,7 +59,8 @@ export const undo: RequestHandler = async (answering, request) => {
   const { text } = request
   if (REDOES.test(text)) return answering.say(REDO)
   if (holdsAny(text, ALERTS) && !wasAlertLast(answering)) return removeAlerts(answering, request)
-  if (RESTORES.test(text)) {
+  // "误删了，找回来"
+  if (RESTORES.test(`${request.before}\n${text}`)) {
     const isOfDrawings = findDrawingType(text) !== undefined
     return isOfDrawings ? tellUndoOnChart(answering) : takeBack(answering, request, { isMeant: isRemoval })
   }
