@@ -135,6 +135,7 @@ export async function refreshCurrentSymbolBinding(signal: AbortSignal): Promise<
     instrumentId: row.instrumentId,
     sessionProfile: row.sessionProfile,
     tickSize: row.priceTick,
+    lotSize: row.lotSize,
     currency: row.currency,
     ...(isSymbolFromAddress(symbol) && { name: catalogDisplayName(row) }),
     supportedIntervals: [...(row.dataPlan?.intervals ?? [])],

@@ -1,6 +1,7 @@
 import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import type { Snapshot } from '#chart/drawings/history/rebaseHistorySnapshot.ts'
 import { UndoRecorder, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
+import { sizingForLot } from '#chart/drawings/measures/positionSizing.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import {
   hasUsablePoints,
@@ -66,6 +67,8 @@ export class DrawingBoard extends Owner {
   stayDrawingMode = false
   timeframeScope: 'all' | 'current' = 'all'
   ownTimeframes: OwnTimeframes = []
+  /** The smallest quantity of the instrument that can be traded. */
+  lotSize = 1
   derivedAxisHidden = false
   peekHiddenOnTimeframe = false
   /** The drawings that were made in the present replay, or moved past its cursor there, and null outside one. */
@@ -159,6 +162,7 @@ export class DrawingBoard extends Owner {
     const drawing = createDrawingByType(type)
     if (!drawing) return null
     drawing.scene = this.scene
+    drawing.updateConfig?.(sizingForLot(this.lotSize))
     this.styleDefaults.applyTo(drawing)
     this.fibLevelDefaults.applyTo(drawing)
     return drawing

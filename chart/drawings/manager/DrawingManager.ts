@@ -136,6 +136,11 @@ export class DrawingManager extends Owner implements DrawingsPart {
     this.#board.repaint()
   }
 
+  /** New positions are sized by it. */
+  setLotSize(lotSize: number): void {
+    this.#board.lotSize = lotSize
+  }
+
   getMagnetMode(): MagnetMode {
     return this.#board.magnetMode
   }

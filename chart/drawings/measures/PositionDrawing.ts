@@ -93,7 +93,8 @@ export abstract class PositionDrawing extends Figure {
   }
 
   override deserializeExtra({ config }: Record<string, unknown>): void {
-    this.config = normalizePositionConfig(config)
+    // A new position has the instrument's lot by now, and a stored one the defaults.
+    this.config = normalizePositionConfig(config, this.config)
     this.normalizeOrientation()
   }
 

@@ -8,7 +8,7 @@ import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
 import type { AnchoredVwapDrawing } from './AnchoredVwapDrawing.ts'
 import type { PositionDrawing } from './PositionDrawing.ts'
-import { computePositionQuantity, DEFAULT_POSITION_CONFIG } from './positionSizing.ts'
+import { computePositionQuantity, DEFAULT_POSITION_CONFIG, sizingForLot } from './positionSizing.ts'
 import type { VolumeProfileRegionDrawing } from './VolumeProfileRegionDrawing.ts'
 
 const ENTRY = { x: 200, y: 220 }
@@ -79,6 +79,8 @@ describe('a position', () => {
     { name: 'rounding loses no lot', config: { lotSize: 100 }, entry: 1.1, stop: 1, quantity: 10_000 },
     { name: 'the margin limits it', config: { leverage: 2 }, entry: 100, stop: 99.9, quantity: 2000 },
     { name: 'a cheap coin has one', config: { accountSize: 1 }, entry: 2e-8, stop: 1e-8, quantity: 1_000_000 },
+    { name: 'a coin is bought in parts', config: sizingForLot(1e-5), entry: 90_000, stop: 88_000, quantity: 0.5 },
+    { name: 'it never exceeds the risk', config: { lotSize: 0.01 }, entry: 300, stop: 293, quantity: 142 },
     { name: 'there is none without a risk', config: {}, entry: 10, stop: 10 - 1e-8, quantity: null },
   ])('quantity: $name', ({ config, entry, stop, quantity }) => {
     expect(computePositionQuantity({ ...DEFAULT_POSITION_CONFIG, ...config }, entry, stop)).toBe(quantity)

@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { decimalsToTell } from '#packages/core/numbers/decimals.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 
 const MAX_QUANTITY_DECIMALS = 8
@@ -11,8 +12,9 @@ export interface PositionConfig {
   accountSize: number
   /** The percentage of the account that is lost at the stop. */
   riskPercent: number
-  /** The quantity is a multiple of it. Below 1 it counts as 1, and so does the leverage. */
+  /** The quantity is a multiple of it. */
   lotSize: number
+  /** Below 1 it counts as 1. */
   leverage: number
   quantityPrecision: number
 }
@@ -47,19 +49,30 @@ export function normalizePositionConfig(raw: unknown, fallback = DEFAULT_POSITIO
   }
 }
 
+/** The settings with which a position begins on an instrument that trades in such lots. */
+export function sizingForLot(lotSize: number): Pick<PositionConfig, 'lotSize' | 'quantityPrecision'> {
+  return { lotSize, quantityPrecision: decimalsToTell(lotSize, 0) }
+}
+
 /** The least distance between two prices of a position. It follows the price, so that cheap coins work. */
 export function priceEpsilon(entryPrice: number): number {
   return Math.max(Math.abs(entryPrice) * 1e-9, 1e-12)
 }
 
-/** The most whole lots that both the risk and the margin allow. Null when the prices give no answer. */
+/**
+ * The most whole lots that both the risk and the margin allow, rounded down to the decimals that are shown. Null when the
+ * prices give no answer.
+ */
 export function computePositionQuantity(config: PositionConfig, entryPrice: number, stopPrice: number): number | null {
   const riskPerUnit = Math.abs(entryPrice - stopPrice)
   // A stop that was pushed off the entry lies one epsilon away, give or take the rounding.
   if (!(entryPrice > 0 && riskPerUnit > 2 * priceEpsilon(entryPrice))) return null
-  const lot = Math.max(1, config.lotSize)
+  const { lotSize, quantityPrecision } = config
   const byRisk = (config.accountSize * config.riskPercent) / 100 / riskPerUnit
   const byMargin = (config.accountSize * Math.max(1, config.leverage)) / entryPrice
-  const lots = Math.floor((Math.min(byRisk, byMargin) / lot) * LOT_SLACK)
-  return Number((lots * lot).toFixed(config.quantityPrecision))
+  const quantity = lotSize * Math.floor((Math.min(byRisk, byMargin) / lotSize) * LOT_SLACK)
+  const rounded = Number(quantity.toFixed(quantityPrecision))
+  // A stored position may have a lot with more decimals than it shows.
+  const isRoundedUp = rounded > quantity * LOT_SLACK
+  return isRoundedUp ? Number((rounded - 10 ** -quantityPrecision).toFixed(quantityPrecision)) : rounded
 }

@@ -2,7 +2,10 @@ import { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { isReplayStart, replayPlaceOf, replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
+import { A_SHARE_PROFILE, DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
 import { drawingSettings } from '#state/drawings/drawingSettings.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -32,6 +35,7 @@ function startDrawings(chart: HostedChart): Release {
   // What the user has drawn on an instrument would give a question away.
   const showInstrument = () => {
     symbol = chart.session.symbol
+    manager.setLotSize(symbol ? lotSizeOf(symbol) : 1)
     sync.showInstrument(blindQuestionOf(chart.chartIndex) ? null : symbol)
   }
 
@@ -62,6 +66,13 @@ function startDrawings(chart: HostedChart): Release {
     useTrainingBlindStore.subscribe(showInstrument),
     () => chart.status.setState({ drawings: null }),
   )
+}
+
+/** The record of a watchlist's item may lack the lot that the catalogue knows. */
+function lotSizeOf({ lotSize, market, type }: StockInfo): number {
+  if (lotSize) return lotSize
+  if (type === 'crypto') return DEFAULT_CRYPTO_QTY_STEP
+  return isAShareMarket(market) && (type === 'stock' || type === 'etf') ? A_SHARE_PROFILE.lotSize : 1
 }
 
 function followTool(manager: DrawingManager): Release {
