@@ -11,6 +11,7 @@ const OPTIONAL_NUMBERS = [
   'settle',
   'prevClose',
   'prevSettle',
+  'adjustmentFactor',
   '_quoteTimestamp',
   '_factRevision',
   '_factUpdatedAt',

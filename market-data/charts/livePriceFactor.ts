@@ -62,6 +62,7 @@ export function scaleCandle(bar: Candle, factor: number): Candle {
     low: bar.low * factor,
     close: bar.close * factor,
     ...(bar.prevClose !== undefined && { prevClose: bar.prevClose * factor }),
+    adjustmentFactor: factor,
   }
 }
 

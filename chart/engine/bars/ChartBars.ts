@@ -6,7 +6,15 @@ export const LIMIT_CODES: Readonly<Record<LimitFlag, number>> = { up: 1, down: -
 
 const REQUIRED_COLUMNS = ['time', 'open', 'high', 'low', 'close', 'volume'] as const
 /** These columns hold NaN where a bar lacks the value. */
-const OPTIONAL_COLUMNS = ['turnover', 'tradeCount', 'oi', 'settle', 'prevClose', 'prevSettle'] as const
+const OPTIONAL_COLUMNS = [
+  'turnover',
+  'tradeCount',
+  'oi',
+  'settle',
+  'prevClose',
+  'prevSettle',
+  'adjustmentFactor',
+] as const
 const NUMBER_COLUMNS = [...REQUIRED_COLUMNS, ...OPTIONAL_COLUMNS]
 const ALL_COLUMNS = [...NUMBER_COLUMNS, 'limitFlag'] as const
 export const PACKED_BAR_FIELDS = ALL_COLUMNS.length
@@ -42,6 +50,7 @@ export class ChartBars implements BarColumns {
   settle = this.time
   prevClose = this.time
   prevSettle = this.time
+  adjustmentFactor = this.time
   /** Whether each bar closed at its price limit, encoded as in `LIMIT_CODES`. */
   limitFlag: Int8Array = new Int8Array(0)
 
@@ -218,5 +227,6 @@ function writeCandle(storage: Storage, index: number, candle: Candle): void {
   storage.settle[index] = candle.settle ?? NaN
   storage.prevClose[index] = candle.prevClose ?? NaN
   storage.prevSettle[index] = candle.prevSettle ?? NaN
+  storage.adjustmentFactor[index] = candle.adjustmentFactor ?? NaN
   storage.limitFlag[index] = candle.limitFlag ? LIMIT_CODES[candle.limitFlag] : 0
 }

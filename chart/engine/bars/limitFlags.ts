@@ -48,7 +48,7 @@ export function limitRuleFor(
  * count where a day begins.
  */
 export function applyLimitFlags(
-  { length, time, close, prevClose, limitFlag }: ChartBars,
+  { length, time, close, prevClose, adjustmentFactor, limitFlag }: ChartBars,
   rule: LimitRule | null,
 ): void {
   limitFlag.fill(0)
@@ -57,7 +57,7 @@ export function applyLimitFlags(
   for (let i = 0; i < length; i++) {
     const beginsDay = i === 0 || tradingDayIndex(time[i]!) !== tradingDayIndex(time[i - 1]!)
     if (beginsDay || rule.mode === 'daily') reference = prevClose[i]!
-    const flag = flagOf(close[i]!, reference, rule.limitPctForTime(time[i]!), rule.decimals)
+    const flag = flagOf(rule, time[i]!, close[i]!, reference, adjustmentFactor[i])
     if (flag) limitFlag[i] = LIMIT_CODES[flag]
   }
 }
@@ -66,7 +66,7 @@ export function applyLimitFlags(
 export function liveLimitFlag(bar: Candle, series: ChartBars, rule: LimitRule | null): LimitFlag | undefined {
   if (!rule) return undefined
   const reference = rule.mode === 'daily' ? bar.prevClose : previousTradingDayClose(bar, series)
-  return flagOf(bar.close, reference ?? NaN, rule.limitPctForTime(bar.time), rule.decimals)
+  return flagOf(rule, bar.time, bar.close, reference ?? NaN, bar.adjustmentFactor)
 }
 
 /**
@@ -106,11 +106,20 @@ function tradingDayIndex(time: number): number {
 
 /**
  * The exchange rounds a limit to a price that can be quoted. Adjusted prices don't lie on such steps, so a close is
- * compared with the exact limit, and may be half a step away. A limit in the middle of two prices is rounded up.
+ * compared with the exact limit, and may be half a step away. Back-adjusted, the step has grown with the prices. A limit in
+ * the middle of two prices is rounded up.
  */
-function flagOf(close: number, reference: number, pct: number, decimals: number): LimitFlag | undefined {
+function flagOf(
+  { limitPctForTime, decimals }: LimitRule,
+  time: number,
+  close: number,
+  reference: number,
+  adjustmentFactor: number | undefined,
+): LimitFlag | undefined {
+  const pct = limitPctForTime(time)
   if (!(reference > 0 && pct > 0)) return undefined
-  const stepsAbove = (price: number) => (close - price) * 10 ** decimals
+  const step = (adjustmentFactor || 1) / 10 ** decimals
+  const stepsAbove = (price: number) => (close - price) / step
   if (stepsAbove(reference * (1 + pct)) > TIE_SLACK - 0.5) return 'up'
   return stepsAbove(reference * (1 - pct)) < 0.5 + TIE_SLACK ? 'down' : undefined
 }

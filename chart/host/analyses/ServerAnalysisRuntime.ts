@@ -15,6 +15,8 @@ const UNAVAILABLE_STATUSES = [404, 501]
 
 export interface ServerAnalysisQuestion extends PatternsRequest {
   lastClosedTime: number
+  /** A payout raises it, since forward-adjusted prices are then lower in all earlier bars. */
+  seriesRevision: number
 }
 
 const log = createLogger('ServerAnalysis')
@@ -54,7 +56,9 @@ export class ServerAnalysisRuntime<Result extends { asOf: number }> extends Owne
   ask(question: ServerAnalysisQuestion | AnalysisRuntimeStatus): void {
     const hasQuestion = typeof question !== 'string'
     const series = hasQuestion ? [question.instrumentId, question.timeframe, question.adjustment].join('|') : question
-    const key = hasQuestion ? [series, question.lookback, question.lastClosedTime].join('|') : series
+    const key = hasQuestion
+      ? [series, question.seriesRevision, question.lookback, question.lastClosedTime].join('|')
+      : series
     if (key === this.asked.key) return
     const isSameSeries = series === this.asked.series
     this.asked = { series, key }
@@ -72,7 +76,7 @@ export class ServerAnalysisRuntime<Result extends { asOf: number }> extends Owne
   }
 
   private async send(question: ServerAnalysisQuestion, attempt: number): Promise<void> {
-    const { lastClosedTime, ...request } = question
+    const { lastClosedTime, seriesRevision: _revision, ...request } = question
     const { signal } = (this.request = new AbortController())
     const retry = () => {
       const delayMs = RETRY_DELAYS_MS[attempt]

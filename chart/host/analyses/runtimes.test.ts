@@ -11,6 +11,7 @@ const QUESTION = {
   adjustment: 'raw',
   lookback: 250,
   lastClosedTime: 10,
+  seriesRevision: 1,
 } as const
 
 beforeEach(() => void vi.useFakeTimers())

@@ -98,5 +98,6 @@ function questionOf(chart: HostedChart): ServerAnalysisQuestion | AnalysisRuntim
     adjustment: marketAuthority?.effectiveAdjustment ?? 'raw',
     lookback: lookbackFor(candles.length),
     lastClosedTime: lastClosedTimeOf(chart),
+    seriesRevision: marketAuthority?.seriesRevision ?? 0,
   }
 }

@@ -503,6 +503,19 @@ test('the panel moves an anchor, hides the line on a group of timeframes, and gi
   await expect.element(page.getByText('1 drawing hidden on this timeframe')).toBeVisible()
 })
 
+test.each([
+  { name: 'a coin', stock: { code: 'BTC/USDT', market: 'FX', type: 'crypto' }, lotSize: 0.00001, decimals: 5 },
+  { name: 'a mainland share', stock: { code: '600519', market: 'SH', type: 'stock' }, lotSize: 100, decimals: 0 },
+  { name: 'what the catalogue knows', stock: { ...usStock('AAPL'), lotSize: 0.1 }, lotSize: 0.1, decimals: 1 },
+] as const)('a position on $name begins with lots of $lotSize', async ({ stock, lotSize, decimals }) => {
+  await mount()
+  workspace().setCurrentSymbol({ name: '', ...stock })
+  const drawing = { id: 'a', type: 'longPosition', points: [A, B].map((place) => at(place)) }
+  managerOf().addExternalDrawing(drawing)
+  const { config } = managerOf().exportDrawings()[0]!
+  expect(config).toMatchObject({ lotSize, quantityPrecision: decimals })
+})
+
 test('a position’s fields take numbers as people type them, and drop what is unusable or escaped', async () => {
   await mount()
   const points = [100, 106, 97].map((price, index) => ({ time: at(index === 1 ? B : A).time, price }))

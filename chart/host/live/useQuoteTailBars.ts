@@ -64,6 +64,7 @@ export function deriveQuoteTailBar(input: TailInput): { kind: 'update' | 'create
     close: price,
     volume: 0,
     prevClose: last.close,
+    ...(last.adjustmentFactor && { adjustmentFactor: last.adjustmentFactor }),
     _factRevision: 0,
     _factState: 'forming',
     _factOrigin: QUOTE_TAIL_ORIGIN,

@@ -108,6 +108,7 @@ function toWireBar({ instrumentId, interval }: Series, bar: ServedBar): BarV3 {
     settle: bar.settle,
     ...(bar.previousClose !== undefined && { previous_close: bar.previousClose }),
     ...(bar.previousSettlement !== undefined && { previous_settlement: bar.previousSettlement }),
+    ...(bar.adjustmentFactor !== undefined && { adjustment_factor: bar.adjustmentFactor }),
     state: stateOf(bar),
     revision: bar.revision,
     origin: BAR_ORIGIN,

@@ -24,6 +24,8 @@ export interface MarketBar extends Prices {
    * that it stands for now.
    */
   previousSettlement?: number
+  /** Only back-adjusted bars have it: what their prices were multiplied by. */
+  adjustmentFactor?: number
   isFinal: boolean
   /** The count of revealed ticks, plus one when final. */
   revision: number

@@ -91,7 +91,7 @@ function isPeriod(interval: BarInterval): interval is Period {
 function readIntraday(
   history: PriceHistory,
   minutes: number,
-  { nowMs, limit, beforeMs = Infinity }: BarQuery,
+  { nowMs, limit, beforeMs = Infinity, adjustment }: BarQuery,
   scaleAt: ScaleAt,
 ): BarPage {
   const { schedule, futures } = history.instrument
@@ -112,6 +112,7 @@ function readIntraday(
       const span = { startMs, endMs, index, ticks: ticksBetween(windows, startMs, untilMs), openInterest }
       const prices = scaled(toPrices(history, path.between(startMs, untilMs)!), scale)
       const bar = toBar(history, prices, span, nowMs)
+      if (adjustment === 'hfq') bar.adjustmentFactor = scale
       if (i === 0) tellPreviousClose(bar, history, index, scaleAt)
       newestFirst.push(bar)
     }
@@ -122,7 +123,7 @@ function readIntraday(
 function readPeriods(
   history: PriceHistory,
   period: Period,
-  { nowMs, limit, beforeMs = Infinity }: BarQuery,
+  { nowMs, limit, beforeMs = Infinity, adjustment }: BarQuery,
   scaleAt: ScaleAt,
 ): BarPage {
   const { schedule } = history.instrument
@@ -136,6 +137,7 @@ function readPeriods(
     if (startMs < beforeMs) {
       const range = { first, last, startMs, holds: (day: Day) => startOf(day) === firstDay }
       const bar = sumDays(history, range, nowMs, scaleAt)
+      if (adjustment === 'hfq') bar.adjustmentFactor = scaleAt(last)
       if (period === '1d') {
         tellPreviousClose(bar, history, first, scaleAt)
         const settlement = history.changedSettlement(first)

@@ -135,6 +135,7 @@ export function toCandle(bar: BarV3, plane: Candle['_factPlane'] = 'history'): C
   if (typeof bar.settle === 'number') candle.settle = bar.settle
   if (bar.previous_close) candle.prevClose = bar.previous_close
   if (bar.previous_settlement) candle.prevSettle = bar.previous_settlement
+  if (bar.adjustment_factor) candle.adjustmentFactor = bar.adjustment_factor
   if (bar.lineage_id && typeof bar.lineage_id === 'string') candle._factLineageId = bar.lineage_id
   return candle
 }

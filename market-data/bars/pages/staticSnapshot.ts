@@ -111,6 +111,7 @@ function toCandles(
       close: price(lists.c),
       volume: lists.v[i]!,
       turnover: lists.a[i]!,
+      ...(adjustment === 'hfq' && { adjustmentFactor: factor }),
       _factRevision: 1,
       _factState: 'final',
       _factOrigin: ORIGIN,

@@ -68,5 +68,13 @@ test('live prices are scaled on a backward-adjusted chart only, also on the day 
   await pass(SETTLE_MS)
   expect(livePriceFactor(stock, beforeAllBars)).toBe(1)
   const bar = { time: 1, open: 3, high: 5, low: 2, close: 4, prevClose: 1, volume: 7 }
-  expect(scaleCandle(bar, 10)).toEqual({ ...bar, open: 30, high: 50, low: 20, close: 40, prevClose: 10 })
+  expect(scaleCandle(bar, 10)).toEqual({
+    ...bar,
+    open: 30,
+    high: 50,
+    low: 20,
+    close: 40,
+    prevClose: 10,
+    adjustmentFactor: 10,
+  })
 })

@@ -30,6 +30,8 @@ export interface Candle {
   prevClose?: number
   /** The earlier settlement of the contract that a main one stands for from this day on. */
   prevSettle?: number
+  /** What the traded prices of a back-adjusted bar were multiplied by. */
+  adjustmentFactor?: number
 
   /** A chart adds it to its own copies; it is never sent or stored. */
   limitFlag?: LimitFlag

@@ -76,6 +76,8 @@ export interface BarV3 {
   previous_close?: number
   /** Of the first daily bar after a main contract has changed: the settlement before it of the new contract. */
   previous_settlement?: number
+  /** What the traded prices were multiplied by. Only back-adjusted bars have it; without it, the factor is 1. */
+  adjustment_factor?: number
   state: CandleFactState
   /** The revision is at least 1, and is the same over HTTP and the stream. */
   revision: number

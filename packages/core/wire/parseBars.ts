@@ -86,6 +86,8 @@ function faultOf(bar: BarV3, instrumentId: string, interval: string): string | u
   if (!isFinite(bar.settle ?? 0)) return '.settle must be finite'
   if (!isFinite(bar.previous_close ?? 0)) return '.previous_close must be finite'
   if (!isFinite(bar.previous_settlement ?? 0)) return '.previous_settlement must be finite'
+  if (!(isFinite(bar.adjustment_factor ?? 1) && (bar.adjustment_factor ?? 1) > 0))
+    return '.adjustment_factor must be above 0'
   if (!BAR_STATES.includes(bar.state)) return ' state is invalid'
   if (!isWhole(bar.revision, 1)) return '.revision must be an integer of at least 1'
   if (typeof bar.origin !== 'string') return '.origin must be a string'
