@@ -59,8 +59,9 @@ const followReplay: RuntimeFeed<PatternScanResult> = (chart, report) => {
       const { closed, ...position } = readBars()
       const lookback = lookbackFor(closed.length)
       const found = recognizePatterns(toBarColumns(closed.slice(-barsNeededFor(lookback))), { lookback })
-      const { symbol, timeframe } = chart.session
-      const source = { instrumentId: symbol?.instrumentId ?? '', timeframe, adjustment: 'raw' }
+      const { symbol, timeframe, marketAuthority } = chart.session
+      const adjustment = marketAuthority?.effectiveAdjustment ?? 'raw'
+      const source = { instrumentId: symbol?.instrumentId ?? '', timeframe, adjustment }
       analysed = position
       report(
         found.status === 'ok'
