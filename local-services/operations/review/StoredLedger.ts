@@ -33,6 +33,15 @@ interface Cleared {
   ids: string[]
 }
 
+/** Whoever holds anything has nearly always bought some of it lately, and a holding with all of its trades may be large. */
+const NEWEST_HOLDINGS = 5
+
+/** Whether the user holds anything that isn't hidden, by the newest holdings alone. */
+export function hasHoldings(docs: Documents): boolean {
+  const newest = docs.newest<Holding>(HOLDING, NEWEST_HOLDINGS)
+  return newest.some(({ deletedAt, quantity, status }) => !deletedAt && quantity > 0 && status !== 'hidden')
+}
+
 /** A user's holdings with all their versions, and the movements of their capital. */
 export class StoredLedger {
   constructor(

@@ -33,7 +33,8 @@ export const readReviewWorkspace = defineTool({
     const today = latestBegunTradeDate(nowMs, market)
     const days = new StoredDays(docs, now)
     // A question from a replay must learn nothing of later days.
-    const latest = days.dates(market).findLast((day) => day <= today) ?? today
+    const dates = days.dates(market)
+    const latest = dates.findLast((day) => day <= today) ?? today
     const shownDate = date && date <= today ? date : latest
     const day = days.read({ market, date: shownDate })
     const { notes = {}, workflow, holdingReviews = [], session } = day
@@ -56,6 +57,7 @@ export const readReviewWorkspace = defineTool({
       data: {
         date: shownDate,
         market,
+        isBegun: dates.includes(shownDate),
         isCompleted: session?.status === 'completed',
         notes: Object.fromEntries(Object.entries(notes).filter(([, text]) => text)),
         marketBias: workflow?.marketBias ?? null,

@@ -83,6 +83,7 @@ export class QuestionDetails {
   readonly indicators: readonly AskedIndicator[]
   /** What no topic has taken yet, as it was written. */
   private readonly left = new Map<Detail | AskedIndicator, string>()
+  private readonly withoutRoom: string[] = []
   /** The part of the question that names the days. */
   private readonly dateText: string
   private readonly timeframe: string | undefined = undefined
@@ -108,7 +109,9 @@ export class QuestionDetails {
       return
     }
     this.indicators = indicators
-    for (const indicator of indicators) this.leaveOut(indicator)
+    for (const indicator of indicators) {
+      if (indicator.written) this.left.set(indicator, `${indicator.id}(${indicator.written})`)
+    }
     const named = findTimeframe(withoutDates(text))
     this.timeframe = (named ?? findTimeframe(withoutDates(question)))?.timeframe
     // What is published comes out on days, so that "daily" asks for nothing else.
@@ -261,9 +264,9 @@ export class QuestionDetails {
     for (const detail of details) this.left.delete(detail)
   }
 
-  /** For an indicator that the answer has no room for. Until a topic takes it, one with parameters counts as left out. */
-  leaveOut(indicator: AskedIndicator): void {
-    if (indicator.written) this.left.set(indicator, `${indicator.id}(${indicator.written})`)
+  /** For something that the answer has no room for, by its name. */
+  leaveOut(name: string): void {
+    this.withoutRoom.push(name)
   }
 
   /** An answer that always tells the newest day has told what was asked when that is the day. */
@@ -280,7 +283,7 @@ export class QuestionDetails {
   /** What the answer has not told about. That it tells of today needs no words. */
   get leftOut(): string[] {
     if (!this.lacksToday) this.acceptDay(this.markets.catalogue.day)
-    return [...this.left.values()].map((text) => text.trim())
+    return [...this.left.values(), ...this.withoutRoom].map((text) => text.trim())
   }
 
   private spanOn(today: Day): DaySpan | undefined {

@@ -70,7 +70,7 @@ export const accountsTopic: Topic = {
     if (!period || period.includes('Q')) details.take('timeframe')
     const asked = period && (await answering.use('read_company_financials', { instrumentId, period }))
     const found = asked || (await answering.use('read_company_financials', { instrumentId }))
-    if (!found) return tellUnreadable(answering)
+    if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
     const { instrument, quarters, evidenceId } = found
     if (period) details.take('days')
     const { period: told, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!

@@ -1,5 +1,6 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { changeText, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
@@ -56,6 +57,8 @@ const FIRED = {
   },
 } satisfies Record<string, Texts | RegExp>
 const MAX_FIRED = 8
+/** A rule may hold a whole script. */
+const NEWEST_READ = 5
 /** What a hit says of a strategy's trade, as on the page. */
 const HIT_TEXTS: Texts<Pick<typeof en.notifier, 'fill'>> = {
   'zh-CN': zhCN.notifier,
@@ -67,6 +70,7 @@ const HIT_TEXTS: Texts<Pick<typeof en.notifier, 'fill'>> = {
 
 /** A request for a new alert names a price, and is carried out before any topic is looked for. */
 export const alertsTopic: Topic = {
+  suits: (_, { docs }) => docs.newest<StoredRule>(RULE, NEWEST_READ).some(({ status }) => status === 'active'),
   example: {
     'zh-CN': '我有哪些预警？',
     'zh-TW': '我有哪些警示？',

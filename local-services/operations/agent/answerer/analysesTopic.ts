@@ -262,6 +262,16 @@ const NONE_OPEN: Texts = {
   ko: '이 분석이 차트에 없습니다. 켠 후 다시 질문하세요.',
 }
 
+const NOTHING_OPEN: Texts = {
+  'zh-CN': '图上没有打开任何分析。要打开一个吗？',
+  'zh-TW': '圖上沒有開啟任何分析。要開啟一個嗎？',
+  en: 'No analysis is open on the chart. Would you like to open one?',
+  ja: 'チャートに分析は表示されていません。どれかを表示しますか？',
+  ko: '차트에 켜진 분석이 없습니다. 하나 켤까요?',
+}
+/** They say something about every chart. */
+const OFFERED = ['dow_theory', 'smc', 'volume_profile'] as const
+
 const LINE: Texts = {
   'zh-CN': '{name}：{facts} {ref}',
   'zh-TW': '{name}：{facts} {ref}',
@@ -273,6 +283,7 @@ const LINE: Texts = {
 const KINDS = Object.keys(ANALYSES) as AnalysisKind[]
 
 export const analysesTopic: Topic = {
+  suits: (_, { request }) => (request.clientResearch?.results.length ?? 0) > 0,
   example: {
     'zh-CN': '图上的分析显示什么？',
     'zh-TW': '圖上的分析顯示什麼？',
@@ -287,6 +298,13 @@ export const analysesTopic: Topic = {
     const isOnChart = instrumentId === undefined || instrumentId === context?.instrumentId
     if (isOnChart && (await tellAnalyses(answering, { kinds: asked.length > 0 ? asked : KINDS }))) return
     if (asked.includes('resonance')) return tellResonance(answering, instrumentId)
+    if (asked.length === 0 && isOnChart && !isAnalysisAlone(question)) {
+      answering.say(NOTHING_OPEN)
+      answering.followUps = OFFERED.flatMap((kind) => {
+        return offerOf('analysis.show', ANALYSES[kind].name[reading.language], reading.language) ?? []
+      })
+      return
+    }
     answering.say(NONE_OPEN)
     // "Wyckoff" alone may have asked for it to be shown.
     const offer =

@@ -80,8 +80,8 @@ const MAX_OFFERED = 3
 const SURE_OF_CLAUSE = 0.8
 /** Of what is left of the probability without that of a comparison. */
 const SURE_BESIDE = 0.3
-/** A comma in a number has no space after it. */
-const CLAUSE_END = /[;；。！？!?，\n]|[,.](?=\s)/
+/** A comma in a number has neither a space after it nor a Chinese character beside it. */
+const CLAUSE_END = /[;；。！？!?，\n]|[,.](?=\s)|,(?=\p{Script=Han})|(?<=\p{Script=Han}),/u
 
 const NO_MODEL: Texts = {
   'zh-CN': '{reason}，所以只能回答图表上的数字。',
@@ -192,6 +192,8 @@ async function answerQuestion(
   const namesLeftOut: string[] = []
   for (const [index, part] of parts.entries()) {
     answering.startParagraph()
+    // The help tells of indicators by their names, and not by the codes that stand for them here.
+    answering.question = asked && part.topic === helpTopic ? asked.text : question
     answering.details = new QuestionDetails(part.ask ?? part.text, reading.markets, {
       question: part.ask ?? (asked ? withIndicatorCodes(asked.whole) : question),
       menu,
@@ -591,7 +593,9 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
   const days = dateWordsIn(text)?.trim()
   const instrument = answering.instrument()
   const offered = nearest.flatMap(({ topic }) => {
-    return topic === STRANGE || ABOUT_PROGRAM.includes(topic) || topic.suits?.(named ?? instrument) === false
+    return topic === STRANGE ||
+      ABOUT_PROGRAM.includes(topic) ||
+      topic.suits?.(named ?? instrument, answering.reading) === false
       ? []
       : topic
   })
@@ -604,10 +608,15 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
 
 /** The topics that follow in the table, so that going on from answer to answer leads through all of them. */
 function examplesBeside(answered: Topic, answering: Answering): string[] {
+  const { reading } = answering
   const instrument = answering.instrument()
   const next = TOPICS.indexOf(answered) + 1
-  return [...TOPICS.slice(next), ...TOPICS.slice(0, next - 1)]
-    .filter((topic) => !ABOUT_PROGRAM.includes(topic) && topic.suits?.(instrument) !== false)
-    .map(({ example }) => example[answering.reading.language])
-    .slice(0, MAX_FOLLOW_UPS)
+  const offered: string[] = []
+  for (const topic of [...TOPICS.slice(next), ...TOPICS.slice(0, next - 1)]) {
+    if (offered.length === MAX_FOLLOW_UPS) break
+    // What the account holds is read for those topics alone that are next.
+    if (ABOUT_PROGRAM.includes(topic) || topic.suits?.(instrument, reading) === false) continue
+    offered.push(topic.example[reading.language])
+  }
+  return offered
 }

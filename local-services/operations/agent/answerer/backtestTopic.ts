@@ -1,6 +1,7 @@
 // Questions about what a strategy of the user's would have earned.
 import {
   findStrategy,
+  hasStrategy,
   readScripts,
   strategiesOf,
   type StrategyRun,
@@ -18,6 +19,7 @@ import { tellUnreadable } from './instrumentTopics.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { readyScriptFor } from './requests/scriptCommand.ts'
 import { tellRisk } from './riskFigures.ts'
+import { withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import { joinSentences } from './tellSummary.ts'
 
@@ -143,6 +145,7 @@ function offerReady(answering: Answering, code: string | undefined): void {
 }
 
 export const backtestTopic: Topic = {
+  suits: (instrument, asker) => withHistory(instrument, asker) && hasStrategy(asker.docs),
   example: {
     'zh-CN': '回测我的策略',
     'zh-TW': '回測我的策略',
@@ -175,12 +178,13 @@ export const backtestTopic: Topic = {
     if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, ...how })
     // "Backtest a moving average crossover" means a strategy that anybody knows.
     if (run && !run.result && ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, ...how })
-    if (!run) return tellUnreadable(answering)
+    if (!run) return tellUnreadable(answering, answering.instrument(instrumentId))
     if (run.result) {
       answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))
       return answering.writeBlocks()
     }
     answering.say(run.titles.length > 0 ? CHOOSE : NO_STRATEGY)
+    if (!withHistory(answering.instrument(instrumentId), reading)) return
     // Whoever has saved none can try one that is ready.
     const offered = run.titles.length > 0 ? run.titles.slice(0, MAX_OFFERED) : READY_NAMES
     answering.followUps = offered.map((title) => fillText(OFFER[language], { title }))

@@ -24,6 +24,7 @@ import {
   tellExtremes,
   tellLastMove,
   tellMove,
+  tellPrices,
   tellRange,
   tellTurnoverOf,
   tellTurnovers,
@@ -126,7 +127,7 @@ export const averages: Topic = {
       answering.startLine()
       await tellAverage(answering, { ...bars, interval }, period)
     }
-    for (const period of asked.slice(MAX_AVERAGES)) answering.details.leaveOut({ id: 'MA', written: String(period) })
+    for (const period of asked.slice(MAX_AVERAGES)) answering.details.leaveOut(`MA(${period})`)
     answering.writeBlocks()
   },
 }
@@ -150,6 +151,9 @@ export const levels = {
   },
 } satisfies Topic
 
+/** "Did it close higher than it opened?" */
+const OPENING = /开盘|\bopen(?:ed|ing)?\b|始値|寄り付き|시가/i
+
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course = {
   example: {
@@ -166,7 +170,11 @@ export const course = {
     const bars = takeBars(answering, instrumentId)
     const summary =
       sinceMs === undefined
-        ? await tellBars(answering, bars, [tellMove, tellRange, tellLastMove])
+        ? await tellBars(answering, bars, [
+            tellMove,
+            OPENING.test(answering.question) ? tellPrices : tellRange,
+            tellLastMove,
+          ])
         : await tellSince(answering, instrumentId, sinceMs)
     // The present says nothing about days that are over.
     if (!summary || summary.target.rangeKind === 'selected' || bars.days?.areOver) return

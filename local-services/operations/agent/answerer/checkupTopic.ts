@@ -1,17 +1,25 @@
 import { groupNamedIn, readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import {
   watchedInstruments,
+  type Move,
   type WatchedInstrument,
 } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { changeText, listText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
+import { OWN_MARKET } from '#packages/core/markets/edition.ts'
+import type { ScreenOperator } from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
+import { leavesOf } from './searchStocks.ts'
+import { readStockConditions, tellSearch } from './stockConditions.ts'
 import { joinSentences } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 
 const MAX_NAMED = 3
+/** Of those that meet a condition. The table below the text has more of them. */
+const MAX_MET = 10
 /** In percent of the year's range. */
 const NEAR_END = 5
 /** Twice the usual volume is rare enough to be told. */
@@ -38,6 +46,20 @@ const SENTENCES = {
     en: 'Of {of}, {up} rose and {down} fell. The strongest: {list} {ref}.',
     ja: '{of}では値上がり{up}、値下がり{down}です。最も強いのは{list}です {ref}。',
     ko: '{of} 중 상승 {up}개, 하락 {down}개입니다. 가장 강한 종목: {list} {ref}.',
+  },
+  met: {
+    'zh-CN': '{of}中符合「{condition}」的有 {count} 只：{list} {ref}。',
+    'zh-TW': '{of}中符合「{condition}」的有 {count} 檔：{list} {ref}。',
+    en: 'In {of}, "{condition}" holds for {count}: {list} {ref}.',
+    ja: '{of}で「{condition}」に当てはまるのは{count}銘柄です：{list} {ref}。',
+    ko: "{of} 중 '{condition}'에 맞는 종목 {count}개: {list} {ref}.",
+  },
+  noneMet: {
+    'zh-CN': '{of}中没有符合「{condition}」的标的 {ref}。',
+    'zh-TW': '{of}中沒有符合「{condition}」的標的 {ref}。',
+    en: 'In {of}, "{condition}" holds for none {ref}.',
+    ja: '{of}に「{condition}」に当てはまる銘柄はありません {ref}。',
+    ko: "{of} 중 '{condition}'에 맞는 종목이 없습니다 {ref}.",
   },
   high: {
     'zh-CN': '接近一年高点：{list}。',
@@ -133,6 +155,8 @@ const ROSE = /涨|最[强強好]|\b(?:rose|rise|rising|gained|gainers?|best|up)\
 /** "Is AAPL on my watchlist?", but not "Is AAPL up?" */
 const ASKS_WHETHER =
   /^\W*(?:is|are|do i|have i|did i)\b|(?:在|有|加).{0,20}吗|有没有|是否|是不是|在不在|(?:あります|入ってい|登録してい).*か|(?:있|들어|추가했)[^\s]*(?:나요|어요?|습니까|지)\W*$/i
+const LIST_WORDS =
+  /\b(?:(?:stocks?|shares?|names|ones) )?(?:in|of|on|from) my (?:watch ?list|stocks|list)\b|\bmy (?:watch ?list|stocks)\b|我?的?自选股?(?:[里中]面?的?)?|我的股票[里中]?|ウォッチリスト(?:の中)?[でのに]?|관심 ?종목 ?(?:중에서?|에서)?/gi
 /** "How is my Drinks group doing?", but not "How do I delete my Drinks group?" */
 const ASKS_ABOUT_GROUP =
   /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b.*\bgroup\b|(?:检查|怎么样|如何|哪些|有什么|多少[只档]).*组|组.*(?:怎么样|如何|哪些|有什么|多少[只档])|グループ.*(?:点検|どう|どの|何|調子|様子|状況)|그룹.*(?:점검|어때|어떤|어떻|몇)/i
@@ -152,6 +176,7 @@ export const checkupTopic: Topic = {
     ja: 'ウォッチリストを点検して',
     ko: '관심종목을 점검해 줘',
   },
+  suits: (_, { docs }) => readWatchlist(docs).entries.length > 0,
   titles: async ({ docs }) => readWatchlistGroups(docs).map(({ name }) => name),
   answerMarket: (answering) => checkWatchlist(answering, groupNamedIn(answering.question, answering.reading)?.group.id),
 }
@@ -171,8 +196,25 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   const groupName = readWatchlistGroups(answering.reading.docs).find(({ id }) => id === groupId)?.name
   const of = groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName })
   if (!found) return answering.say(groupName ? EMPTY_GROUP : SENTENCES.empty, { of })
-  const { watched, up, down, isPartlyLookedInto, evidenceId } = found
-  const nameOf = ({ instrument }: WatchedInstrument) => nameIn(instrument, language)
+  const { moves: all, watched, up, down, isPartlyLookedInto, evidenceId } = found
+  const nameOf = ({ instrument }: Move) => nameIn(instrument, language)
+  const tellMoves = (list: readonly Move[]) =>
+    listText(
+      list.map((one) => `${nameOf(one)} ${changeText(one.changePercent!)}`),
+      language,
+    )
+  const asked = changeAskedIn(answering, groupName)
+  if (asked) {
+    const met = all.filter(({ changePercent }) => changePercent !== null && asked.isMet(changePercent))
+    answering.say(SENTENCES[met.length > 0 ? 'met' : 'noneMet'], {
+      of,
+      condition: asked.told,
+      count: met.length,
+      list: tellMoves(met.slice(0, MAX_MET)),
+      ref: `[${evidenceId}]`,
+    })
+    return answering.writeBlocks()
+  }
   const moves = watched.filter(({ changePercent }) => changePercent)
   const side = FELL.test(answering.question) ? 'fell' : ROSE.test(answering.question) ? 'rose' : 'moved'
   const largest = moves
@@ -182,10 +224,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
     of,
     up,
     down,
-    list: listText(
-      largest.map((one) => `${nameOf(one)} ${changeText(one.changePercent!)}`),
-      language,
-    ),
+    list: tellMoves(largest),
     ref: `[${evidenceId}]`,
   })
   const notes = [
@@ -208,6 +247,30 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   if (isPartlyLookedInto) notable.push(fillText(SENTENCES.partly[language], { count: watched.length }))
   answering.write(joinSentences([...members, moved, ...notable], language))
   answering.writeBlocks()
+}
+
+const COMPARISONS: Partial<Record<ScreenOperator, (change: number, limit: number) => boolean>> = {
+  '>': (change, limit) => change > limit,
+  '>=': (change, limit) => change >= limit,
+  '<': (change, limit) => change < limit,
+  '<=': (change, limit) => change <= limit,
+}
+
+/** "Which of my watchlist are down more than 2%?" asks for those alone, and not for the weakest three. */
+function changeAskedIn(
+  answering: Answering,
+  groupName: string | undefined,
+): { told: string; isMet: (change: number) => boolean } | undefined {
+  const { question, reading } = answering
+  const { language } = reading
+  // The conditions are those of a search, which knows no list of the user's.
+  const unnamed = groupName ? question.replaceAll(answering.read(groupName), ' ') : question
+  const { where } = readStockConditions(unnamed.replaceAll(LIST_WORDS, ' '), { market: OWN_MARKET, language }) ?? {}
+  const leaf = where && leavesOf(where).find(({ field }) => field === 'pctChg')
+  const compare = leaf?.op && COMPARISONS[leaf.op]
+  const limit = leaf?.value
+  if (!compare || typeof limit !== 'number') return undefined
+  return { told: tellSearch({ where: leaf }, language), isMet: (change) => compare(change, limit) }
 }
 
 /** What is asked about the list itself: whether it has an instrument, or how many it has. */

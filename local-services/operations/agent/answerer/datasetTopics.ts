@@ -2,6 +2,7 @@
 import type { DatasetReading } from '#local-services/operations/agent/tools/datasets/readResearchDataset.ts'
 import {
   RESEARCH_DATASETS,
+  type ResearchDataset,
   type DatasetField,
   type ResearchDatasetName,
 } from '#local-services/operations/agent/tools/datasets/researchDatasets.ts'
@@ -20,6 +21,7 @@ import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { toCompanies, toMainlandWith } from './suits.ts'
+import { joinSentences } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 import type { QuestionDetails } from './QuestionDetails.ts'
 import { anyWordOf, countAskedIn, holdsAny } from './words.ts'
@@ -215,7 +217,7 @@ async function tellTables(
   }
   const next = told.length > 0 && NEXT_DIVIDEND.test(answering.question) ? `${NEXT_UNKNOWN[language]}\n\n` : ''
   if (told.length > 0) answering.write(next + told.join('\n\n'))
-  else tellUnreadable(answering)
+  else tellUnreadable(answering, words === SHARE_WORDS ? answering.instrument(instrumentId) : undefined)
 }
 
 const FEWER: Texts = {
@@ -259,10 +261,11 @@ function tellTable(
   { rows, wanted = 0 }: AskedRows,
   language: Language,
 ): string {
-  const { label, fields } = RESEARCH_DATASETS[dataset]
+  const { label, fields, none }: ResearchDataset = RESEARCH_DATASETS[dataset]
   const currency = instrument?.currency ?? 'CNY'
   const name = instrument ? `${nameIn(instrument, language)} · ` : ''
   const lead = fillText(LEAD[language], { name, label: label[language], ref: `[${evidenceId}]` })
+  if (rows.length === 0 && none) return joinSentences([lead, none[language]], language)
   const lines = rows.map((row) => {
     const cells = row.map((cell, i) =>
       cell === null ? '' : tellCell(cell, fields[i]!, { isFirst: i === 0, currency, language }),

@@ -1,10 +1,11 @@
 // Every topic's own example, asked beside instruments that have little or nothing to tell, in whichever edition runs it.
-import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { AgentClient, CHART_DISPLAY, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { comparisonTopic } from './instrumentTopics.ts'
 import { UNCLEAR } from './namesInQuestion.ts'
-import { isAboutMarket, topicOf, TOPICS } from './topics.ts'
+import { isAboutMarket, TOPICS } from './topics.ts'
 
 interface Situation {
   name: string
@@ -32,6 +33,7 @@ export async function faultsOfEveryTopic(): Promise<string[]> {
     const context = chartOf(services, situation.symbol)
     const catalogue = services.operations.catalogue()
     const shown = catalogue.findBySymbol(situation.symbol)!
+    const offered = new Set<string>()
     for (const topic of TOPICS) {
       const asked = [situation.named, topic.example.en].filter(Boolean).join(' · ')
       const turn = await agent.answer(question({ question: asked, origin: 'follow_up', context }))
@@ -41,11 +43,17 @@ export async function faultsOfEveryTopic(): Promise<string[]> {
       if (isAboutOther && tellsOf(turn).includes(shown.instrumentId)) fault('tells of the chart')
       if (situation.named === 'Tesla' && isAboutOther && !interpretation.startsWith(UNCLEAR.en)) fault(interpretation)
       if (/could not be read/.test(interpretation)) fault(interpretation)
-      for (const next of turn.followUps ?? []) {
-        const offered = topicOf(next, catalogue)
-        // "What is the market news?" suits everybody.
-        if (offered?.suits?.(shown) === false && !('answerMarket' in offered && 'answer' in offered))
-          fault(`offers "${next}"`)
+      for (const next of turn.followUps ?? []) offered.add(next)
+    }
+    // Nobody goes on to an answer that has nothing to tell. The account is a new one, and holds nothing.
+    for (const next of offered) {
+      const turn = await agent.answer(
+        question({ question: next, origin: 'follow_up', context, chartDisplay: CHART_DISPLAY }),
+      )
+      // That a chart has no trend line is told with its source, too.
+      const { interpretation } = turn.answer
+      if (!/\d/.test(interpretation) && turnActions(turn).length === 0) {
+        faults.push(`${situation.name}, offers "${next}": ${interpretation}`)
       }
     }
   }

@@ -50,9 +50,9 @@ export const priceLimitTopic: Topic = {
     const id = instrumentId ?? request.context?.instrumentId
     const [quoted] =
       id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
-    if (!quoted) return tellUnreadable(answering)
+    if (!quoted) return tellUnreadable(answering, answering.instrument(id))
     const { instrument, quote, evidenceId } = quoted
-    if (isAtRest(instrument, answering.reading)) return tellUnreadable(answering, instrument.instrumentId)
+    if (isAtRest(instrument, answering.reading)) return tellUnreadable(answering, instrument)
     const name = nameIn(instrument, language)
     // Before the open, the quote is still that of the last day, and the limits that count are those of the next hours.
     const { schedule } = instrument
@@ -233,7 +233,7 @@ export const profileTopic: Topic = {
   async answer(answering, instrumentId) {
     const { markets, language } = answering.reading
     const instrument = answering.instrument(instrumentId)
-    if (!instrument?.industry) return tellUnreadable(answering)
+    if (!instrument?.industry) return tellUnreadable(answering, instrument)
     answering.write(tellProfile(instrument, language))
     const query = { symbol: instrument.displaySymbol, lang: language === 'zh-TW' ? 'zh-CN' : language }
     const [company] = markets.read((market, nowMs) => [...symbolInfo({ market, nowMs, query }).rows])

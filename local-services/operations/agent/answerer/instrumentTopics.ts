@@ -1,17 +1,21 @@
 // Questions about the price, the indicators and the peers of an instrument.
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { IndicatorReading } from '#local-services/operations/agent/tools/readIndicator.ts'
 import type { QuotedInstrument } from '#local-services/operations/agent/tools/readQuotes.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import type { AskedIndicator } from './indicatorsInQuestion.ts'
 import { isAtRest, tellState } from './instrumentState.ts'
+import { readersZoneOf } from './QuestionDetails.ts'
 import { OVER_LEVELS } from './requests/indicatorSigns.ts'
+import { withHistory } from './suits.ts'
 import { tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellPrices } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
@@ -41,6 +45,15 @@ const QUOTE = {
     ko: '마지막 가격은 {last}입니다 {ref}.',
   },
 } satisfies Record<string, Texts>
+
+/** Before its first trade, a share has only the price at which it was issued. */
+const FIRST_DAY: Texts = {
+  'zh-CN': '{name}将在 {time} 开始交易，发行价 {price} {ref}。',
+  'zh-TW': '{name}將在 {time} 開始交易，發行價 {price} {ref}。',
+  en: '{name} begins to trade on {time}. Its issue price is {price} {ref}.',
+  ja: '{name}の取引開始は{time}です。公開価格は{price}です {ref}。',
+  ko: '{name} 종목은 {time}에 거래를 시작합니다. 공모가는 {price}입니다 {ref}.',
+}
 
 const DAY: Texts = {
   'zh-CN': '今开 {open}，最高 {high}，最低 {low}，昨收 {before}。',
@@ -117,6 +130,16 @@ function tellDay({ instrument, quote }: QuotedInstrument, language: Language) {
 
 function tellQuote({ instrument, quote, changePercent, evidenceId }: QuotedInstrument, reading: Reading): string {
   const { language } = reading
+  const { schedule, listedDay, type } = instrument
+  if (type === 'stock' && quote.open === null && listedDay === reading.markets.catalogue.day) {
+    const [opening] = schedule.windowsOf(listedDay)
+    return fillText(FIRST_DAY[language], {
+      name: nameIn(instrument, language),
+      time: formatDateTimeInZone(opening!.startMs, readersZoneOf(instrument)),
+      price: priceText(instrument, quote.last),
+      ref: `[${evidenceId}]`,
+    })
+  }
   const state = isAtRest(instrument, reading) ? tellState(instrument, reading) : undefined
   const told = fillText(QUOTE[state ? 'atRest' : 'trading'][language], {
     name: nameIn(instrument, language),
@@ -196,6 +219,7 @@ const NO_CORRELATION: Texts = {
 const ITSELF = /\b(?:it|this)\b|它|这[只个张]|这[档个张]|これ|この銘柄|이 종목|이것/i
 
 export const comparisonTopic: Topic = {
+  suits: withHistory,
   example: {
     'zh-CN': '和沪深300相比如何？',
     'zh-TW': '和 SPY 相比如何？',
@@ -345,6 +369,7 @@ export const indicatorTopic: Topic = {
       answering.startLine()
       await tellIndicator(answering, indicator, instrumentId)
     }
+    for (const { id, written } of asked.slice(MAX_INDICATORS)) details.leaveOut(written ? `${id}(${written})` : id)
     answering.writeBlocks()
   },
 }
@@ -363,7 +388,7 @@ async function tellIndicator(
   if (params) details.take(indicator)
   const toDate = days?.areOver ? days.toDate : undefined
   const found = await answering.use('read_indicator', { indicatorId, instrumentId, interval, params, toDate })
-  if (!found) return tellUnreadable(answering, instrument?.instrumentId)
+  if (!found) return tellUnreadable(answering, instrument)
   const name = params ? `${found.indicatorId}(${written})` : found.indicatorId
   const last = found.lines.flatMap((line) => {
     const value = line.values.at(-1)
@@ -404,9 +429,8 @@ export function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading
   return fillText(CROSSES[last ? 'golden' : 'death'][language], { fast: fast.name, slow: slow.name, when })
 }
 
-/** `instrumentId` is what the question is about, if that is why something can be missing. */
-export function tellUnreadable(answering: Answering, instrumentId?: string): void {
+/** `instrument` is what the question is about, if that is why something can be missing. */
+export function tellUnreadable(answering: Answering, instrument?: Instrument): void {
   const { reading } = answering
-  const instrument = instrumentId === undefined ? undefined : reading.markets.catalogue.find(instrumentId)
   answering.write(tellState(instrument, reading) ?? UNREADABLE[reading.language])
 }

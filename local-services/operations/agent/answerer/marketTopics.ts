@@ -235,8 +235,9 @@ export const sectorTopic: Topic = {
     if (await searchStocks(answering, marketOfChart(answering.reading))) return
     answering.details.acceptDay(MAINLAND.lastOpenedDay(answering.reading.markets.endMs))
     const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
-    const named = boardsIn(answering.question, marketOfChart(answering.reading)).slice(0, MAX_BOARDS)
-    if (named.length > 0) return tellBoards(answering, named)
+    const named = boardsIn(answering.question, marketOfChart(answering.reading))
+    for (const board of named.slice(MAX_BOARDS)) answering.details.leaveOut(nameIn(board, language))
+    if (named.length > 0) return tellBoards(answering, named.slice(0, MAX_BOARDS))
     const found = await answering.use('read_sector', { kind })
     if (!found) return tellUnreadable(answering)
     const [, unknown] = NAMED_BOARD.exec(withoutDates(answering.question)) ?? []

@@ -6,6 +6,8 @@ import { changeText, listText, nameIn, priceText } from '#local-services/operati
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { DAY as REVIEW_DAY } from '#local-services/operations/review/StoredDays.ts'
+import { hasHoldings } from '#local-services/operations/review/StoredLedger.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
@@ -22,8 +24,8 @@ import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import { WHY } from './words.ts'
 
-/** As many quotes as one tool call reads. */
-const MAX_HOLDINGS = 20
+/** Of one call. */
+const MAX_QUOTES = 20
 const MAX_SCRIPTS = 8
 /** Each has a list of its own below the answer. */
 const MAX_NEWS = 3
@@ -121,6 +123,7 @@ function nameHeld({ symbol, name, accountName }: DayProfit | Held['holding'], { 
 }
 
 export const holdingsTopic: Topic = {
+  suits: (_, { docs }) => hasHoldings(docs),
   example: {
     'zh-CN': '我的持仓怎么样？',
     'zh-TW': '我的持股怎麼樣？',
@@ -159,11 +162,10 @@ export const holdingsTopic: Topic = {
       )
       answering.write(`${fillText(HOLDINGS.notHeld[language], { names })}\n\n`)
     }
-    const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)
-    const quoted = instrumentIds.length > 0 ? await answering.use('read_realtime_quote', { instrumentIds }) : undefined
-    const lines = sortHeld(held, quoted ?? [], question).map(({ holding, instrument }) => {
+    const quoted = await quotesOf(answering, held)
+    const lines = sortHeld(held, quoted, question).map(({ holding, instrument }) => {
       const { quantity, avgCost, currency } = holding
-      const found = quoted?.find((one) => one.instrument === instrument)
+      const found = quoted.find((one) => one.instrument === instrument)
       const known = {
         name: nameHeld(holding, reading),
         quantity: formatPlainNumber(quantity, 4),
@@ -183,6 +185,16 @@ export const holdingsTopic: Topic = {
     const lead = held === all ? [fillText(HOLDINGS.lead[language], { count: holdings.length }), ''] : []
     answering.write([...lead, ...lines].join('\n'))
   },
+}
+
+async function quotesOf(answering: Answering, held: readonly Held[]): Promise<ToolData<'read_realtime_quote'>> {
+  const ids = [...new Set(held.flatMap(({ instrument }) => instrument?.instrumentId ?? []))]
+  const quoted: ToolData<'read_realtime_quote'> = []
+  for (let start = 0; start < ids.length; start += MAX_QUOTES) {
+    const instrumentIds = ids.slice(start, start + MAX_QUOTES)
+    quoted.push(...((await answering.use('read_realtime_quote', { instrumentIds, terms: 'traded' })) ?? []))
+  }
+  return quoted
 }
 
 function tellNoHoldings(ledger: Workspace | undefined, language: Language): string {
@@ -350,6 +362,13 @@ const REVIEW = {
     ja: '{date}の振り返りは完了しています。',
     ko: '{date} 복기를 마쳤습니다.',
   },
+  missing: {
+    'zh-CN': '{date} 没有复盘记录。',
+    'zh-TW': '{date} 沒有複盤紀錄。',
+    en: 'There is no review of {date}.',
+    ja: '{date}の振り返りはありません。',
+    ko: '{date}의 복기가 없습니다.',
+  },
   open: {
     'zh-CN': '{date} 的复盘还没有完成。说「打开复盘」就能继续。',
     'zh-TW': '{date} 的複盤還沒有完成。說「開啟複盤」就能繼續。',
@@ -369,6 +388,7 @@ const STANCES: Record<BattlePlanItem['stance'], Texts> = {
 }
 
 export const reviewTopic: Topic = {
+  suits: (_, { docs }) => docs.keys(REVIEW_DAY).length > 0,
   example: {
     'zh-CN': '明天的作战单上有什么？',
     'zh-TW': '明天的作戰單上有什麼？',
@@ -379,24 +399,25 @@ export const reviewTopic: Topic = {
   async answerMarket(answering) {
     const { details, question, reading } = answering
     const { language } = reading
+    const asksPlan = PLAN.test(question)
     // The plan for today was written the evening before.
     const today = zonedDay(reading.markets.endMs, OWN_DAYS.profile.timezone)
     const day =
-      PLAN.test(question) && details.asksToday
+      asksPlan && details.asksToday
         ? dateKeyOfDay(OWN_DAYS.previousTradingDay(today))
         : details.takePastDay({ schedule: OWN_DAYS })
     const found = await answering.use('read_review_workspace', { date: day })
     if (!found) return tellUnreadable(answering)
-    const { date, isCompleted, plan, memo } = found
+    const { date, isBegun, isCompleted, plan, memo } = found
+    // That of the present day can still be written.
+    if (!isBegun && !asksPlan && day !== undefined) return answering.say(REVIEW.missing, { date })
     const lines = plan.map(({ name, symbol, stance = 'observe', priceLevel, condition, reason }) => {
       const texts = [`${plainText(name)} ${symbol}`, STANCES[stance][language], priceLevel, condition, reason]
       return `- ${texts.flatMap((text) => (text ? plainText(text) : [])).join(' · ')}`
     })
     const told = lines.length > 0 || memo ? REVIEW.plan : REVIEW.noPlan
     // Whoever asks for the plan doesn't ask how far the review has come.
-    const state = PLAN.test(answering.question)
-      ? []
-      : [fillText(REVIEW[isCompleted ? 'done' : 'open'][language], { date })]
+    const state = asksPlan ? [] : [fillText(REVIEW[isCompleted ? 'done' : 'open'][language], { date })]
     answering.write(
       [
         ...state,

@@ -7,6 +7,7 @@ import { nameIn, priceText } from '#local-services/operations/agent/wording/figu
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 const PATTERNS = {
@@ -109,6 +110,7 @@ const VOTES: Texts = {
 const SEMICOLONS: Texts = { 'zh-CN': '；', 'zh-TW': '；', en: '; ', ja: '、', ko: ', ' }
 
 export const patternsTopic: Topic = {
+  suits: withHistory,
   example: {
     'zh-CN': '图上有哪些形态？',
     'zh-TW': '圖上有哪些型態？',
@@ -130,7 +132,7 @@ export async function tellPatterns(
     instrumentId,
     interval: answering.details.takeTimeframe(),
   })
-  if (!found) return tellUnreadable(answering)
+  if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
   const { series, patterns, evidenceId } = found
   const { instrument, interval } = series
   const isOfLesson = ({ id }: FoundPattern) => lesson?.ids.includes(id) === true
@@ -154,6 +156,7 @@ export async function tellPatterns(
 }
 
 export const trendLineTopic: Topic = {
+  suits: withHistory,
   example: {
     'zh-CN': '趋势线在哪里？',
     'zh-TW': '趨勢線在哪裡？',
@@ -174,7 +177,7 @@ export async function tellTrendLine(
   const { language } = answering.reading
   const found = await answering.use('read_trend_line', { instrumentId, interval: answering.details.takeTimeframe() })
   if (!found) {
-    tellUnreadable(answering)
+    tellUnreadable(answering, answering.instrument(instrumentId))
     return undefined
   }
   const { series, line, evidenceId } = found
@@ -192,6 +195,7 @@ export async function tellTrendLine(
 }
 
 export const wyckoffTopic: Topic = {
+  suits: withHistory,
   example: {
     'zh-CN': '威科夫结构怎么看？',
     'zh-TW': '威科夫結構怎麼看？',
@@ -204,7 +208,7 @@ export const wyckoffTopic: Topic = {
       instrumentId,
       interval: answering.details.takeTimeframe(),
     })
-    if (!found) return tellUnreadable(answering)
+    if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
     answering.write(tellWyckoff(found, answering.reading.language))
     answering.writeBlocks()
   },
@@ -215,7 +219,7 @@ export async function tellResonance(answering: Answering, instrumentId: string |
   const { language } = answering.reading
   const timeframe = answering.details.takeTimeframe()
   const found = await answering.use('read_resonance_score', { instrumentId, timeframes: timeframe && [timeframe] })
-  if (!found) return tellUnreadable(answering)
+  if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
   const { series, votes, evidenceId } = found
   const texts = votes.map(({ interval, indicatorCounts: { bullish, bearish } }) => {
     return fillText(VOTES[language], { timeframe: timeframeName(interval, language), bullish, bearish })

@@ -206,9 +206,9 @@ function tellNews(
   wording: Record<'some' | 'none', Texts>,
   { instrumentId, scope }: { instrumentId?: string | undefined; scope?: string | undefined } = {},
 ): void {
-  if (!found) return tellUnreadable(answering, instrumentId)
-  const { language } = answering.reading
   const instrument = answering.instrument(instrumentId)
+  if (!found) return tellUnreadable(answering, instrument)
+  const { language } = answering.reading
   const name = instrument ? nameIn(instrument, language) : ''
   const { items, evidenceId } = found
   const title = plainText(items[0]?.title ?? '')
@@ -286,7 +286,9 @@ export const dragonTopic: Topic = {
     const found = await answering.use('read_stock_reference', { instrumentId, topic: 'dragon_tiger', date })
     if (!found || !('days' in found)) {
       // Only A-shares can be on the list, so on another chart the question is about the list itself.
-      return instrumentId === undefined ? tellDragonMarket(answering) : tellUnreadable(answering)
+      return instrumentId === undefined
+        ? tellDragonMarket(answering)
+        : tellUnreadable(answering, answering.instrument(instrumentId))
     }
     const { appearances, seats, id } = found.evidence
     const [newest] = appearances
@@ -402,7 +404,8 @@ export const chipsTopic: Topic = {
   async answer(answering, instrumentId) {
     const { language } = answering.reading
     const found = await answering.use('read_stock_reference', { instrumentId, topic: 'chips' })
-    if (found?.evidence.kind !== 'chip_distribution') return tellUnreadable(answering)
+    if (found?.evidence.kind !== 'chip_distribution')
+      return tellUnreadable(answering, answering.instrument(instrumentId))
     const { tradeDate, winnerRatePct, weightAvgCost, id } = found.evidence
     answering.details.acceptDay(dayOfDateKey(tradeDate))
     answering.say(CHIPS, {
@@ -444,7 +447,7 @@ export const bookTopic: Topic = {
   async answer(answering, instrumentId) {
     const { language } = answering.reading
     const found = await answering.use('read_order_book', { instrumentId })
-    if (!found) return tellUnreadable(answering)
+    if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
     const { instrument, evidence, flow, pastDate } = found
     if (pastDate) answering.details.acceptDay(dayOfDateKey(pastDate))
     const { depth, id } = evidence

@@ -486,6 +486,17 @@ test.each<[string, RegExp]>([
   ["What was the day's high?", / reached 2053\.37 at the highest .* on 2026-03-06 /],
   ['Which day had the lowest volume?', /traded [^]*: Which day had the lowest\.$/],
   ['Which day had the highest RSI?', /^RSI of [^]*: Which day had the highest\.$/],
+  ['Did SURQ close higher than it opened yesterday?', /on 2026-03-05 .*Open 1/],
+  ['AAPL open and close yesterday', /^Qiaomo Software .* on 2026-03-05 .*Open 2/],
+  ['How much did AAPL rise on February 13?', /^Qiaomo Software rose .* on 2026-02-13 /],
+  ['NILQ dividends', /^Tangyuan Semiconductor · Dividends \[ref-1\]: None has been paid so far\.$/],
+  ['MACD怎么看', /\*\*MACD 交叉\*\*/],
+  ['布林带怎么用', /\*\*布林带收窄\*\*/],
+  ['What are MACD, RSI, KDJ, BOLL, CCI and OBV now?', /BOLL of [^]*Not taken into account: CCI, OBV\.$/],
+  ['今天哪个板块领涨,北向资金流入多少', /涨幅居前：[^]*北向资金\[ref/],
+  ['还能拿吗', /没有设置语言模型，所以只能回答图表上的数字。$/],
+  ['What did I review yesterday?', /^There is no review of 2026-03-05\.$/],
+  ['What do the analyses on the chart show?', /^No analysis is open on the chart\./],
   // No rule carries these out, and what they name is not what they ask for.
   ['把AAPL放到科技分组', /^[^。]*这项改动做不了：「把AAPL放到科技分组」。$/],
   ['Take the moving averages away again', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
@@ -624,6 +635,34 @@ test('a change meant for the alert at one price leaves the others alone', async 
     other: [2200],
     ofInstrument: [2100, 2200],
     ofChart: [2100, 2200],
+  })
+})
+
+test('questions about the lists of the user go through all that they hold, and name what is asked for alone', async () => {
+  const member = new AgentClient(services, await services.register())
+  const { token } = member
+  const shares = services.operations.catalogue().instruments.filter(({ assetClass }) => assetClass === 'cn-stock')
+  // The first one is the last in the list.
+  for (const [index, { displaySymbol: symbol }] of shares.slice(0, 25).entries()) {
+    const holding = holdingOf([entry(`buy 100 @${index === 0 ? 100_000 : 1}`)], { id: `held${index}`, symbol })
+    const body = { writeId: `w${index}`, series: 's', ts: index + 1, holding, changed: [] }
+    await services.call(`${OPERATIONS_ROUTES.review}/holdings/${holding.id}`, { method: 'PUT', token, body })
+  }
+  for (const symbol of ['600519.SH', '000001.SZ', '300022.SZ']) {
+    await services.call(OPERATIONS_ROUTES.watchlist, {
+      token,
+      body: { symbol, stockName: symbol, stockMarket: 'SH', stockType: 'stock' },
+    })
+  }
+  const tell = async (text: string) => (await member.answer(question({ question: text }))).answer.interpretation
+  expect({
+    worst: (await tell('Which of my holdings is the worst?')).split('\n')[2],
+    risen: await tell('Which stocks in my watchlist are up more than 1% today?'),
+    none: await tell('自选里今天跌超过9%的有哪些'),
+  }).toEqual({
+    worst: expect.stringMatching(/^- Lanchuan Spirits: 100 at 100000, now 2041\.71, /),
+    risen: expect.stringMatching(/^In your watchlist, "Change > 1%" holds for 1: Lanchuan Spirits \+1\.56% \[ref-1\]/),
+    none: expect.stringMatching(/ holds for none \[ref-1\]/),
   })
 })
 

@@ -120,7 +120,7 @@ export function writeLeftOut(answering: Answering, unmatched: string[]): void {
   )
 }
 
-function leavesOf(node: ScreenNode): ScreenLeaf[] {
+export function leavesOf(node: ScreenNode): ScreenLeaf[] {
   return isScreenLeaf(node) ? [node] : (membersOf(node) ?? []).flatMap(leavesOf)
 }
 

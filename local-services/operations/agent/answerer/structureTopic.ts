@@ -1,4 +1,6 @@
 // Questions about how several timeframes of an instrument stand together.
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { StructureReading } from '#local-services/operations/agent/tools/analyzeStructure.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
@@ -9,7 +11,9 @@ import type { TrendDirection } from '#packages/core/agent/evidence/instrumentEvi
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { STRUCTURE_INTERVALS, type StructureAnalysisV2 } from '#packages/core/agent/evidence/structureEvidence.ts'
 import type { StructureChoice } from '#packages/core/agent/TurnRequest.ts'
+import { tellState } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { withHistory } from './suits.ts'
 import { joinSentences } from './tellSummary.ts'
 import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
@@ -46,6 +50,7 @@ const LEVELS: Texts = {
 }
 
 export const timeframesTopic: Topic = {
+  suits: withHistory,
   example: {
     'zh-CN': '各周期的方向一致吗？',
     'zh-TW': '各週期的方向一致嗎？',
@@ -57,7 +62,13 @@ export const timeframesTopic: Topic = {
     const { language } = answering.reading
     answering.details.take('timeframe', 'otherTimeframe')
     const found = await answering.use('read_timeframes', { instrumentId })
-    if (!found) return tellUnreadable(answering)
+    if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
+    const state = stateInPlaceOf(
+      found.timeframes.map(({ trend }) => trend),
+      found.instrument,
+      answering.reading,
+    )
+    if (state) return answering.write(state)
     answering.say(TRENDS, {
       name: nameIn(found.instrument, language),
       list: listText(
@@ -71,6 +82,7 @@ export const timeframesTopic: Topic = {
 }
 
 export const structureTopic: Topic = {
+  suits: withHistory,
   example: {
     'zh-CN': '分析这张图表的结构',
     'zh-TW': '分析這張圖表的結構',
@@ -101,10 +113,24 @@ export async function analyzeStructure(
 ): Promise<void> {
   const { language } = answering.reading
   const found = await answering.use('analyze_structure', structureArguments(instrumentId, choice))
-  if (!found) return tellUnreadable(answering)
-  answering.write(tellStructure(found, language))
+  if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
+  const state = stateInPlaceOf(
+    found.evidence.timeframes.map(({ direction }) => direction),
+    found.series.instrument,
+    answering.reading,
+  )
+  answering.write(state ?? tellStructure(found, language))
   if (instrumentId === undefined) answering.addLevels(tellKeyLevels(found.evidence, language))
   answering.writeBlocks()
+}
+
+/** A share in its first days has bars, but no trend yet. When it was listed says more than an "unknown" for each timeframe. */
+function stateInPlaceOf(
+  trends: readonly TrendDirection[],
+  instrument: Instrument,
+  reading: Reading,
+): string | undefined {
+  return trends.every((trend) => trend === 'unknown') ? tellState(instrument, reading) : undefined
 }
 
 function tellTrend(interval: BarInterval, trend: TrendDirection, language: Language): string {

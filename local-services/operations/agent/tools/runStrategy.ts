@@ -33,6 +33,7 @@ declare const KESTRUNE_VERSION: string
 
 /** The kind under which the account's scripts are stored. */
 const SCRIPT = 'script'
+const NEWEST_SCRIPTS = 5
 const LIBRARY_DECLARATION = /^[ \t]*library\s*\(/m
 
 /** Why the figures are not to be relied on. The studio's report says the same. */
@@ -218,6 +219,12 @@ export function readInstalledScripts(docs: Documents): OwnScript[] {
       tags: listOf(tags).flatMap((tag) => scalarText(tag) ?? []),
     }
   })
+}
+
+/** Whether there is any strategy to run, by the newest scripts and the installed ones. */
+export function hasStrategy(docs: Documents): boolean {
+  const newest = docs.newest<ScriptContent>(SCRIPT, NEWEST_SCRIPTS)
+  return [...newest, ...readInstalledScripts(docs)].some(({ kind }) => kind === 'strategy')
 }
 
 /** Those of the user that the script may import. */

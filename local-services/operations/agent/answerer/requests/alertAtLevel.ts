@@ -43,7 +43,7 @@ export async function alertAtNearest(
   { quote, instrumentId, side }: { quote: string; instrumentId: string; side: 'support' | 'resistance' },
 ): Promise<void> {
   const found = await addReport(answering, instrumentId)
-  if (!found) return tellUnreadable(answering)
+  if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
   const { levels, series } = found
   const level = nearestLevel(side === 'support' ? levels.supports : levels.resistances)
   if (!level) return

@@ -224,7 +224,7 @@ async function alertAtPercents(
   if (!instrumentId) return
   const [quoted] =
     (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId], terms: 'traded' })) ?? []
-  if (!quoted) return tellUnreadable(answering)
+  if (!quoted) return tellUnreadable(answering, answering.instrument(instrumentId))
   for (const percent of percents) {
     const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))
     const told = { change: changeText(percent), price: priceText(quoted.instrument, price) }

@@ -356,7 +356,7 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
 async function markPresentPrice(answering: Answering, request: ClauseRequest): Promise<void> {
   const { instrumentId } = answering.reading.request.context!
   const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId], terms: 'chart' })) ?? []
-  return quoted ? drawLines(answering, request, [quoted.quote.last]) : tellUnreadable(answering)
+  return quoted ? drawLines(answering, request, [quoted.quote.last]) : tellUnreadable(answering, answering.instrument())
 }
 
 async function drawLines(
@@ -378,7 +378,7 @@ async function drawLines(
 
 async function markExtremes(answering: Answering, request: ClauseRequest, sides: readonly Side[]): Promise<void> {
   const extremes = await extremesInView(answering)
-  if (!extremes) return tellUnreadable(answering)
+  if (!extremes) return tellUnreadable(answering, answering.instrument())
   await drawLines(
     answering,
     request,
@@ -413,7 +413,7 @@ async function drawBetweenExtremes(
   type: 'trendLine' | 'fibRetracement',
 ): Promise<void> {
   const extremes = await extremesInView(answering)
-  if (!extremes) return tellUnreadable(answering)
+  if (!extremes) return tellUnreadable(answering, answering.instrument())
   const points = [extremes.high, extremes.low].toSorted((one, other) => one.time.localeCompare(other.time))
   await answering.use('draw_on_chart', { quote, shapes: [{ type, points }] })
 }

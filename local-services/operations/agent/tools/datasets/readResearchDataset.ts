@@ -105,7 +105,7 @@ export const readResearchDataset = defineTool({
     if (!isResearchDataset(wanted)) {
       throw new ToolRefusal('dataset_unavailable', 'There is no such table. See discover_research_datasets.')
     }
-    const { label, about, fields, days }: ResearchDataset = RESEARCH_DATASETS[wanted]
+    const { label, about, fields, days, none }: ResearchDataset = RESEARCH_DATASETS[wanted]
     const instrument = about === 'share' ? chooseSeries({ instrumentId }, reading).instrument : undefined
     const { day } = markets.catalogue
     const abroad = instrument && instrument.assetClass !== 'cn-stock' ? ABROAD[wanted] : undefined
@@ -117,7 +117,8 @@ export const readResearchDataset = defineTool({
         }
     const found = abroad ? await abroad.read(instrument!, reading) : await readDataset(wanted, query, reading)
     const read = found.map((row) => fields.map((field) => cellOf(row, field, language)))
-    if (read.length === 0) throw new ToolRefusal('no_data', 'The table has no rows about this.')
+    const isNone = read.length === 0 && none !== undefined && instrument?.type === 'stock'
+    if (read.length === 0 && !isNone) throw new ToolRefusal('no_data', 'The table has no rows about this.')
     // The first column tells the time, and not every table begins with the newest.
     const rows = read.toSorted(([a], [b]) => String(b).localeCompare(String(a))).slice(0, MAX_ROWS)
 
@@ -128,7 +129,7 @@ export const readResearchDataset = defineTool({
       dataset: wanted,
       label: label[language],
       source: `${DATA_ROUTES.reference}/${abroad?.dataset ?? wanted}`,
-      scopeNote: '',
+      scopeNote: isNone ? none[language] : '',
       retrievedAt,
       cutoffDate:
         dates

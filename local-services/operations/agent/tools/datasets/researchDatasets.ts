@@ -24,6 +24,8 @@ export interface ResearchDataset {
   fields: readonly DatasetField[]
   /** How many days back the service has to be asked for. Without it: what it gives by itself. */
   days?: number
+  /** What a company without any row is told to have. Without it, the figures are missing here. */
+  none?: Texts
 }
 
 const WAN_YUAN = 1e4
@@ -152,6 +154,13 @@ export const RESEARCH_DATASETS = {
   dividend: {
     label: { 'zh-CN': '分红', 'zh-TW': '股利', en: 'Dividends', ja: '配当', ko: '배당' },
     about: 'share',
+    none: {
+      'zh-CN': '还没有派过股息。',
+      'zh-TW': '還沒有配發過股利。',
+      en: 'None has been paid so far.',
+      ja: 'これまでに配当はありません。',
+      ko: '지금까지 지급한 배당이 없습니다.',
+    },
     fields: [
       date('end_date', PERIOD),
       {

@@ -185,7 +185,7 @@ function wordsIn(text: string): Set<string> {
     simplifiedText(text.toLowerCase()),
   )
   for (const [run] of plain.matchAll(
-    /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{L}\p{N}]+/gu,
+    /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{Script=Latin}\p{N}]+/gu,
   )) {
     if (/^[\p{Script=Latin}\p{N}]+$/u.test(run)) words.add(run.replace(/(?<=\w{3})s$/, ''))
     else for (let start = 0; start < Math.max(1, run.length - 1); start++) words.add(run.slice(start, start + 2))

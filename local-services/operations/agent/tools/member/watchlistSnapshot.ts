@@ -26,7 +26,7 @@ const LABELS = {
   volume: { 'zh-CN': '量比', 'zh-TW': '量比', en: 'Vol ratio', ja: '出来高倍率', ko: '거래량 비율' },
 } satisfies Record<string, Texts>
 
-interface Move {
+export interface Move {
   instrument: Instrument
   price: number
   changePercent: number | null
@@ -94,6 +94,7 @@ export const watchlistSnapshot = defineTool({
     const sources = [sourceOf(evidence, sourceName('quotes', language), reading.retrievedAt)]
     return {
       data: {
+        moves,
         watched,
         up: moves.filter(({ changePercent }) => (changePercent ?? 0) > 0).length,
         down: moves.filter(({ changePercent }) => (changePercent ?? 0) < 0).length,
