@@ -48,6 +48,8 @@ export function clipTo(ctx: Surface, rects: readonly Rect[], pixelRatio: number)
 /** Clears the canvas, drops any clip or style that a failed frame left on it, and restores the scale to CSS px. */
 export function clearSurface(ctx: Surface, pixelRatio: number): void {
   ctx.reset()
+  // Safari's engine goes on showing the old picture after a reset alone, until something is drawn.
+  ctx.clearRect(0, 0, ctx.canvas.width, ctx.canvas.height)
   ctx.scale(pixelRatio, pixelRatio)
 }
 
