@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
@@ -49,11 +49,11 @@ test('unsaved content holds a normal upgrade for as long as it is there, also ag
   expect([await statusAfter(30), await statusAfter(1)]).toEqual(['counting', 'upgrading'])
 })
 
-test('busy work defers an upgrade three times', async () => {
+test('busy work defers an upgrade for a day', async () => {
   const { statusAfter } = openPrompt()
   BusyWorkRegistry.register('backtest', 'A backtest')
   announce()
-  expect([await statusAfter(4 * 30 - 1), await statusAfter(1)]).toEqual(['counting', 'upgrading'])
+  expect([await statusAfter(DAY_MS / 1000 + 29), await statusAfter(1)]).toEqual(['counting', 'upgrading'])
 })
 
 test('a snooze holds for its version under either name, and ends after an hour', async () => {

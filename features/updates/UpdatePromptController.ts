@@ -3,7 +3,7 @@ import { tabStore } from '#app/platform/browserStores.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { HOUR_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -13,7 +13,8 @@ import { PENDING_VERSION, type UpgradeAvailableDetail } from '#services/updates/
 const COUNTDOWN_SEC = 30
 const FORCED_COUNTDOWN_SEC = 5
 const SNOOZE_MS = HOUR_MS
-const MAX_BUSY_DEFERRALS = 3
+/** One countdown each, for a day: a backtest's report and a replay stay for as long as somebody looks at them. */
+const MAX_BUSY_DEFERRALS = DAY_MS / SECOND_MS / COUNTDOWN_SEC
 const UPGRADE_FALLBACK_RELOAD_MS = 8000
 /** A page that is still there this long after its reload was asked for has been kept by its user. */
 const RELOAD_WAIT_MS = 10_000
@@ -35,7 +36,7 @@ interface PromptActions {
 
 /**
  * Decides when an announced upgrade is applied. A normal one counts down, waits for unsaved content for as long as it
- * takes and for busy work a few rounds, and can be put off. A forced one does none of that.
+ * takes and for busy work up to a day, and can be put off. A forced one does none of that.
  */
 export class UpdatePromptController {
   readonly store = createStore<PromptState>(() => ({ status: 'idle' }))

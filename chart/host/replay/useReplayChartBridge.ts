@@ -1,9 +1,11 @@
 import { useEffect } from 'react'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
+import { t } from '#app/i18n/i18n.ts'
 import { clearIndicatorCache } from '#chart/host/indicators/indicatorCode.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { followBusyWork } from '#services/BusyWorkRegistry.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore, type KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -31,6 +33,11 @@ const log = createLogger('ChartReplay')
 const workspace = useAppStore.getState
 
 provideQuestionGuard(() => confirmTrainingExit('exit-replay'))
+// A reload would end it, and the chart would show the very bars that it hides.
+followBusyWork(useAppStore, ({ replayMode }) => replayMode, {
+  reason: 'replay',
+  describe: () => t('chartUi.replay.title'),
+})
 
 /** Connects a chart with the workspace's replay: its guards, its cursor and its commands. */
 export function useReplayChartBridge(chart: HostedChart): void {

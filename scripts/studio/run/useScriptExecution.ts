@@ -1,18 +1,21 @@
 import { useEffect, useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
 import { registerChartScriptTarget } from '#chart/host/scripts/chartScriptRunner.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { prewarmBacktestCandles } from '#scripts/run/loadRunBars.ts'
 import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
+import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { canRunOn, captureRunRequest, STUDIO_CHART_INDEX, windowOf } from './RunRequest.ts'
 import { showStudioChart } from './studioChart.ts'
 import { clearStudioDrawing, isRunActive, redrawLastRun, redrawScript, runEditorScript, stopRun } from './studioRun.ts'
-import { useStudioRunStore } from './studioRunStore.ts'
+import { useCurrentBacktestResult, useStudioRunStore } from './studioRunStore.ts'
 
 const PREWARM_DELAY_MS = 250
+const REPORT_REASON = 'script-report'
 
 /** The run as the studio's buttons use it. While it is mounted, the chart can have its drawing brought up to date. */
 export function useScriptExecution() {
@@ -30,6 +33,7 @@ export function useScriptExecution() {
   const showsOneChart = useAppStore((state) => state.showsOneChart)
   useEffect(showStudioChart, [showsOneChart])
   usePrewarmedBars()
+  useKeptReport()
 
   async function runOrAskForSettings(): Promise<void> {
     // Nobody should fill in the settings of a script that cannot run.
@@ -50,6 +54,16 @@ export function useScriptExecution() {
     handleRunConfirm,
     handleStop: stopRun,
   }
+}
+
+/** A reload would take away the report, and with it what the optimiser has found, which opens from there. */
+function useKeptReport(): void {
+  const hasReport = useCurrentBacktestResult() !== undefined
+  useEffect(() => {
+    if (!hasReport) return undefined
+    BusyWorkRegistry.register(REPORT_REASON, t('scriptStudio.backtestExport.csvReportTitle'))
+    return () => BusyWorkRegistry.unregister(REPORT_REASON)
+  }, [hasReport])
 }
 
 /** Fetches the bars of the next backtest ahead, once the chart has come to rest on a series. */
