@@ -18,7 +18,7 @@ interface RequestEntry {
   initiatorType?: string
 }
 
-/** The file is there, but this page cannot load it any more. A reloaded page can. */
+/** This page can load the file no more, or an update has taken it away. A reloaded page has what it needs. */
 export class UnrecoverableImportError extends Error {}
 
 /**
@@ -92,10 +92,20 @@ function failedAddress(failure: unknown): string | undefined {
   return address?.startsWith(`${location?.origin}/`) ? address : undefined
 }
 
-/** Servers answer for a missing file with the start page, so the status alone says little. */
+/** Servers may answer for a missing file with the start page, so a good status alone says little. */
 async function isServed(address: string): Promise<boolean> {
-  const response = await fetch(address, PROBE).catch(() => undefined)
+  const response = await askForLostFile(address)
   return response?.ok === true && /javascript/.test(response.headers.get('content-type') ?? '')
+}
+
+/**
+ * Asks the server for a file that did not load. Throws an `UnrecoverableImportError` when the file is gone, as it is after
+ * the second update of an open page.
+ */
+export async function askForLostFile(address: string): Promise<Response | undefined> {
+  const response = await fetch(address, PROBE).catch(() => undefined)
+  if (response?.status === 404) throw new UnrecoverableImportError(`${address} is gone`)
+  return response
 }
 
 function importCopy(address: string): Promise<unknown> {

@@ -79,6 +79,22 @@ describe.each(BROWSERS)('in a browser that $kind', ({ args }) => {
     expect(navigation).toMatchObject({ type: reloads ? 'reload' : 'navigate' })
   })
 
+  test('a screen whose file an update has taken away comes back with the page, which asks about unsaved work', async () => {
+    const page = await openEmptyPage()
+    let isGone = true
+    await page.route('**/Screen-*', (route) => (isGone ? route.fulfill({ status: 404 }) : route.continue()))
+    await page.goto(address)
+    await button(page, 'Reload').first().waitFor()
+    await page.evaluate('beginDraft()')
+    const asked = page.waitForEvent('dialog')
+    await button(page, 'Reload').first().click({ noWaitAfter: true })
+    const question = await asked
+    expect(question.type()).toBe('beforeunload')
+    isGone = false
+    await question.accept()
+    await page.getByRole('heading').first().waitFor()
+  })
+
   test('a network that comes and goes between two tries leaves one instance of the screen', async () => {
     const page = await openEmptyPage()
     await page.route(/\/Screen-[^?]*\.js$/, (route) =>

@@ -1,3 +1,5 @@
+import { askForLostFile } from '#app/platform/importWithRecovery.ts'
+
 /** By address, the links of the stylesheets that did not arrive. */
 const failedLinks = new Map<string, HTMLLinkElement>()
 /** By address. Screens that ask at the same time share one request. */
@@ -22,7 +24,9 @@ export async function reloadFailedStylesheets(others: ReadonlySet<string>): Prom
     try {
       await reload(link)
     } catch (failure) {
-      if (!others.has(link.href)) throw failure
+      if (others.has(link.href)) return
+      await askForLostFile(link.href)
+      throw failure
     }
   }
   await Promise.all([...failedLinks.values()].map(reloadOne))

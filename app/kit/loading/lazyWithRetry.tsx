@@ -5,7 +5,6 @@ import type { TextScope } from '#app/i18n/catalog/catalogLoaders.ts'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { isOffline } from '#services/http/reachability.ts'
 import { ReturnRetry } from '#services/http/readThroughOutage.ts'
-import { leaveUnasked } from '#services/updates/unsavedContentRegistry.ts'
 import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
 import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
 import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
@@ -122,6 +121,7 @@ async function loadComponent<Name extends string>(
   return component
 }
 
+/** Where work is unsaved, the browser asks first. */
 function reloadIfUnrecoverable(outcome: LoadOutcome<unknown>): void {
-  if (!outcome.ok && outcome.failure instanceof UnrecoverableImportError) leaveUnasked(() => location.reload())
+  if (!outcome.ok && outcome.failure instanceof UnrecoverableImportError) location.reload()
 }

@@ -4,6 +4,7 @@ import { localeStore } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import { askBeforeLeaving, unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 
 const Screen = lazyWithRetry(() => import('./Screen.tsx'), 'Screen', 'The screen', { retries: 0 })
 
@@ -12,7 +13,9 @@ async function importAgain(): Promise<number> {
   await importWithRecovery(() => import('./Screen.tsx'))
   return (await import('./visits.ts')).countVisit()
 }
-Object.assign(window, { importAgain })
+const beginDraft = () => unsavedContentRegistry.register('draft', 'A draft')
+Object.assign(window, { importAgain, beginDraft })
+askBeforeLeaving()
 
 function Page() {
   const { t } = useI18n()
