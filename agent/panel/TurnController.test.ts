@@ -511,6 +511,37 @@ function takeServiceAway() {
 }
 
 test.each([
+  { name: 'is asked again', answers: ['How does it stand?'], state: 'settled', posts: 2 },
+  {
+    name: 'and was stopped is left alone',
+    act: async (controller: TurnController) => controller.stopTurn(),
+    answers: [],
+    state: 'unresolved',
+    posts: 1,
+  },
+  {
+    name: 'waits while another conversation is shown',
+    act: (controller: TurnController) => settle().then(() => controller.newConversation()),
+    answers: [],
+    state: 'unresolved',
+    posts: 1,
+  },
+])('a question that got no answer $name once the service is back', async ({ act, answers, state, posts }) => {
+  page.answer(ASK, noAnswer)
+  page.answer(STOP, noAnswer)
+  const bringBack = takeServiceAway()
+  const controller = await openPanel()
+  ask(controller)
+  await act?.(controller)
+  await settle()
+  page.answer(ASK, answerInFull)
+  await bringBack()
+  expect(look(controller)).toMatchObject({ answers, state })
+  const sent = page.requests.filter(({ route }) => route === ASK).map(({ body }) => body)
+  expect(sent).toEqual(Array.from({ length: posts }, () => sent[0]))
+})
+
+test.each([
   {
     name: 'what was typed meanwhile',
     act: (controller: TurnController) => controller.setQuestion('Typed'),

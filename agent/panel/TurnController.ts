@@ -50,6 +50,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { trackAiAnalysisEvent } from '#services/reporting/trackEvent.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
@@ -130,6 +131,8 @@ export class TurnController extends Owner {
       onFailure: (request, reason) => this.noteFailedOnServer(request, reason),
     }),
   )
+  /** Armed by a question that got no answer while the service had not named its turn, which nobody could look for. */
+  private readonly returnRetry = this.own(new ReturnRetry(() => this.askAfterOutage()))
 
   constructor(private readonly charts: AskedCharts) {
     super()
@@ -275,6 +278,12 @@ export class TurnController extends Owner {
   lookForAnswer(): void {
     const { unresolved } = this.store.getState()
     if (unresolved) this.submitTurn({ recovery: unresolved })
+  }
+
+  private askAfterOutage(): void {
+    const { unresolved, isUnresolvedHere } = this.store.getState()
+    if (unresolved && isUnresolvedHere && !this.isSending && !this.unresolved.isStopped(unresolved))
+      this.lookForAnswer()
   }
 
   /** Gives up on the unresolved question, which returns to the composer. */
@@ -435,6 +444,8 @@ export class TurnController extends Owner {
     }
     // What a lost stop of an earlier question says would stand above this one's answer.
     this.stop.finish()
+    if (isRecovery) this.returnRetry.clear()
+    else this.returnRetry.reset()
     this.unresolved.begin(input, account, isRecovery)
     this.run = run
     this.answer.reset()
@@ -519,6 +530,7 @@ export class TurnController extends Owner {
       this.store.setState({ live: null, isContextToReview: isRecovery })
     } else {
       this.store.setState({ recoveryState })
+      if (recoveryState === 'unknown' && run.turnId === undefined) this.returnRetry.after(failure)
     }
     if (flags.consent) this.askForConsent({})
     if (flags.replaceable || flags.consent) void refreshPolicy()
@@ -616,6 +628,7 @@ export class TurnController extends Owner {
     this.history.reset()
     this.run?.stream.abort()
     this.run = undefined
+    this.returnRetry.reset()
     this.stop.finish()
     this.unresolved.leave()
     this.answer.reset()
