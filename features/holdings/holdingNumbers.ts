@@ -33,9 +33,10 @@ export function sharedDecimals(values: readonly number[], fewest = 0): number {
   return values.reduce((most, value) => Math.max(most, new Decimal(value).decimalPlaces()), fewest)
 }
 
-/** The `data-tone` that colours a gain or a loss. */
+/** The `data-tone` that colours a gain or a loss, of money or in percent. What rounds to zero is neither. */
 export function valueTone(value: number | null): 'up' | 'down' | 'flat' {
-  return !value ? 'flat' : value > 0 ? 'up' : 'down'
+  const rounded = new Decimal(value ?? 0).toDecimalPlaces(MONEY_DECIMALS)
+  return rounded.isZero() ? 'flat' : rounded.gt(0) ? 'up' : 'down'
 }
 
 /** "Dec 25" */

@@ -1,5 +1,6 @@
 import { memo, useMemo, useSyncExternalStore } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useStableValue } from '#app/kit/useStableValue.ts'
 import { closedSinceText } from '#features/market/closedSinceText.ts'
@@ -16,6 +17,7 @@ import { CvdChart } from './CvdChart.tsx'
 import { buyShareOf, flowFiguresOf, type FlowFigures } from './flowFigures.ts'
 import { FlowBody, FlowSection } from './FlowSection.tsx'
 import {
+  FLOW_PERCENT_DECIMALS,
   fmtPct,
   formatClockShortInZone,
   formatSignedFlowNumber,
@@ -127,7 +129,7 @@ function FlowOverview({ stock, view, retry }: FlowOverviewProps) {
 }
 
 function Signed({ value }: { value: number | null }) {
-  return <span data-sign={Math.sign(value ?? 0)}>{withRealMinus(fmtPct(value))}</span>
+  return <span data-sign={percentSign(value, FLOW_PERCENT_DECIMALS)}>{withRealMinus(fmtPct(value))}</span>
 }
 
 interface SharesBarProps extends FlowFigures {

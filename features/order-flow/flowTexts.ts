@@ -13,6 +13,7 @@ import { formatCount, formatFixed, MISSING_NUMBER, type MaybeNumber } from '#pac
 export { formatClockShortInZone }
 
 const SHARES_PER_LOT = 100
+export const FLOW_PERCENT_DECIMALS = 1
 /** From each size on, so many decimals at most. */
 const DECIMALS = [
   { from: 1, most: 2 },
@@ -41,7 +42,7 @@ export function formatSignedFlowNumber(value: number): string {
 }
 
 export function fmtPct(value: MaybeNumber): string {
-  return formatPercentLabel(value, 1)
+  return formatPercentLabel(value, FLOW_PERCENT_DECIMALS)
 }
 
 /** Hours, minutes and seconds. */

@@ -1,5 +1,5 @@
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import type { ComparisonSeries } from '#chart/engine/bars/comparisons.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
@@ -43,13 +43,14 @@ function piecesOf(
 ): [TextPiece, TextPiece] {
   const { text, textSecondary, bullish, bearish } = theme.colors
   const { changePct } = comparisonChangeAt(viewport.getVisibleRange(), series.aligned, index)
+  const sign = percentSign(changePct)
   const font = canvasFont(12, 500)
   return [
     { text: fitTextToWidth(ctx, series.symbol.trim(), LEGEND.comparison.maxNameWidth, font), font, color: text },
     {
       text: withRealMinus(formatPercentLabel(changePct)),
       font: canvasFont(12, 600),
-      color: !changePct ? textSecondary : changePct > 0 ? bullish : bearish,
+      color: sign === 0 ? textSecondary : sign > 0 ? bullish : bearish,
       gap: LEGEND.comparison.gap,
       ticks: true,
     },

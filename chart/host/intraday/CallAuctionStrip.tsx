@@ -3,7 +3,7 @@ import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
-import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { askParts } from '#chart/host/askParts.ts'
@@ -49,7 +49,7 @@ export function CallAuctionStrip({ symbol, date, pastDate, chartIndex, ...prices
   const model = buildAuctionStripModel({ row: useAuctionRow({ tsCode: toTsCode(symbol), date }), ...prices })
   if (!model) return null
   const { market, code } = symbol
-  const direction = Math.sign(model.changePercent ?? 0)
+  const direction = percentSign(model.changePercent)
   const { Auction: AskButton } = askParts()
   const { price, changePercent: changePct, volumeRatio, turnover: amount } = model
   const textOf = (value: number | null, format: (value: number) => string) => (value === null ? '' : format(value))

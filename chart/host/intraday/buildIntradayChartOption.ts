@@ -3,7 +3,7 @@ import { formatFixed, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
-import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent, percentSign } from '#app/i18n/numbers/percent.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import { crosshairStyle } from '#chart/engine/crosshair/crosshairStyle.ts'
 import { percentFromBase } from '#packages/core/instruments/prices/priceChange.ts'
@@ -239,6 +239,7 @@ function formatIntradayPriceTooltip(points: HoveredPoint[], scene: Scene): strin
   const price = series.prices[slot]
   if (!price) return ''
   const percent = base > 0 ? percentFromBase(price, base) : 0
+  const sign = percentSign(percent)
   const { bullish, bearish, text } = theme.colors
   return tooltipTable(
     series.axis[slot] + (auctionSlots.includes(slot) ? ` · ${t('chartUi.pattern.auctionStrip')}` : ''),
@@ -247,7 +248,7 @@ function formatIntradayPriceTooltip(points: HoveredPoint[], scene: Scene): strin
       [
         t('chartUi.intradayUtils.changeLabel'),
         base > 0 ? formatChartPercent(percent) : MISSING_NUMBER,
-        percent > 0 ? bullish : percent < 0 ? bearish : text,
+        sign > 0 ? bullish : sign < 0 ? bearish : text,
       ],
       [t('chartUi.intradayUtils.average'), formatPrice(series.avgPrices[slot])],
       [t('chartUi.intradayUtils.volume'), formatVolumeByAsset(series.volumes[slot], symbol.market, symbol.code)],

@@ -5,6 +5,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { describe } from './catalog.ts'
 import { ISSUE_MESSAGES, validateAlertPick, type AlertPick } from './conditionForms.ts'
@@ -94,8 +95,9 @@ const uidOf = ({ uid }: AlertPick) => uid
  */
 function isAlreadyPast(pick: AlertPick, stock: StockInfo, quote: Quote | null): boolean {
   if (pick.type === 'change') {
-    const change = (quote?.changePercent ?? NaN) * (pick.direction === 'above' ? 1 : -1)
-    return change >= typedNumber(pick.value) && isDayUnderWay(stock)
+    const level = typedNumber(pick.value)
+    const change = roundedPercentFor([level])(quote?.changePercent ?? NaN)
+    return (pick.direction === 'above' ? change : -change) >= level && isDayUnderWay(stock)
   }
   if (pick.type !== 'price' || !quote || pick.operator === 'crossing') return false
   return pick.operator === 'crossing_up'

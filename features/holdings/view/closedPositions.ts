@@ -1,4 +1,5 @@
 import { compareNames } from '#app/i18n/compareNames.ts'
+import { percentSign } from '#app/i18n/numbers/percent.ts'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -47,7 +48,8 @@ export function buildClosedPositions(holdings: readonly Holding[]): ClosedPositi
 
 export function moveAfterSale({ sellPrice }: ClosedPosition, price: number | null): AfterSale {
   const afterPct = price && price > 0 && sellPrice > 0 ? ((price - sellPrice) / sellPrice) * 100 : null
-  return { afterPct, afterKind: !afterPct ? null : afterPct > 0 ? 'missed' : 'dodged' }
+  const sign = percentSign(afterPct)
+  return { afterPct, afterKind: sign === 0 ? null : sign > 0 ? 'missed' : 'dodged' }
 }
 
 function closedPositionOf(holding: Holding): ClosedPosition | null {

@@ -1,5 +1,6 @@
 import { Fragment, type CSSProperties } from 'react'
 import type { t as translate } from '#app/i18n/i18n.ts'
+import { percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { DatasetTable } from '#features/market/company/DatasetTable.tsx'
@@ -119,7 +120,7 @@ function InfowayItemTable({ rows, translateItems }: ItemTableProps) {
                     return <Figure key={period} value={row?.['itemValue']} row={row} />
                   })}
                   <Figure value={reference} row={latest} />
-                  <td data-sign={yoy === null ? undefined : Math.sign(yoy)}>
+                  <td data-sign={yoy === null ? undefined : percentSign(yoy)}>
                     {yoy === null ? MISSING_NUMBER : `${withRealMinus(formatResearchNumber(yoy, 2))}%`}
                   </td>
                 </tr>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { shallow } from 'zustand/shallow'
+import { percentSign } from '#app/i18n/numbers/percent.ts'
 import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
 import {
   fillMissingQuotes,
@@ -58,10 +59,11 @@ export function useBreadth(stocks: readonly StockInfo[], enabled: boolean): Brea
   return enabled ? breadth : NO_BREADTH
 }
 
-function sidesOf(figures: Readonly<Record<string, QuoteFigures>>): Breadth['sides'] {
+export function sidesOf(figures: Readonly<Record<string, Pick<QuoteFigures, 'changePercent'>>>): Breadth['sides'] {
   const sides: Record<string, BreadthSide | 'flat'> = {}
   for (const [key, { changePercent }] of Object.entries(figures)) {
-    if (changePercent !== null) sides[key] = changePercent === 0 ? 'flat' : changePercent > 0 ? 'up' : 'down'
+    const sign = percentSign(changePercent)
+    if (changePercent !== null) sides[key] = sign === 0 ? 'flat' : sign > 0 ? 'up' : 'down'
   }
   return sides
 }

@@ -2,7 +2,7 @@
 import { ChartCandlestick, Ellipsis } from 'lucide-react'
 import { useState, type ComponentProps, type ReactNode } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
-import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
+import { formatChartPercent, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -96,7 +96,7 @@ function HeadlinePrice({ onPress }: { onPress: (() => void) | undefined }) {
       <span>{formatChartPercent(changePercent)}</span>
     </>
   )
-  const look = { className: 'headline-price', 'data-sign': Math.sign(changePercent ?? 0) }
+  const look = { className: 'headline-price', 'data-sign': percentSign(changePercent) }
   if (!onPress) return <div {...look}>{texts}</div>
   return (
     <button

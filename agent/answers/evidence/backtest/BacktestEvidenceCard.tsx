@@ -91,7 +91,7 @@ export function BacktestEvidenceCard({ turnId, item }: { turnId: string; item: K
             const figure = decimals === undefined ? formatPct(value, isChange) : formatNumber(value, decimals)
             return {
               label: text(`metric.${key}`),
-              cell: { text: figure, tone: isChange ? signClass(value) : undefined },
+              cell: { text: figure, tone: isChange ? signClass(value, figure) : undefined },
             }
           })}
         />

@@ -20,9 +20,9 @@ export function formatNumber(value: Maybe, decimals = 2): string {
   return isFiniteNumber(value) ? withRealMinus(trimmedFixed(value, decimals)) : EMPTY_VALUE
 }
 
-/** Neither direction for zero and for nothing. */
-export function signClass(value: Maybe): Exclude<AnswerTone, 'flat'> | undefined {
-  if (!isFiniteNumber(value) || value === 0) return undefined
+/** The direction of a value that is written as `text`. What reads as zero has none, nor has nothing. */
+export function signClass(value: Maybe, text: string): Exclude<AnswerTone, 'flat'> | undefined {
+  if (!isFiniteNumber(value) || !/[1-9]/.test(text)) return undefined
   return value > 0 ? 'up' : 'down'
 }
 
@@ -37,7 +37,7 @@ export function commonPriceDecimals(prices: readonly unknown[]): number {
 }
 
 export function toned(text: string, value: Maybe) {
-  return { content: text, tone: signClass(value) }
+  return { content: text, tone: signClass(value, text) }
 }
 
 function withSign(text: string, isPlus: boolean): string {

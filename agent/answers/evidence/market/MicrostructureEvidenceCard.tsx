@@ -120,6 +120,7 @@ export function OrderFlowSection({ flow }: { flow: OrderFlow }) {
   const prices = (flow.cvd ?? []).map(({ price }) => price).filter(isFiniteNumber)
   const volume = (value: number | null, signed = false) =>
     formatAnswerNumber(value, { style: 'volume', signed }, locale)
+  const netBuying = volume(flow.netBuyVolume, true)
   return (
     <Section title={text('title')} state={flow.state}>
       <AnswerMetricGridView
@@ -128,7 +129,7 @@ export function OrderFlowSection({ flow }: { flow: OrderFlow }) {
           { label: text('activeSell'), cell: { text: volume(flow.activeSellVolume) } },
           {
             label: text('netBuy'),
-            cell: { text: volume(flow.netBuyVolume, true), tone: signClass(flow.netBuyVolume) },
+            cell: { text: netBuying, tone: signClass(flow.netBuyVolume, netBuying) },
           },
           {
             label: text('vwap'),

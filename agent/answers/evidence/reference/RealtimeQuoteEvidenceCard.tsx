@@ -77,6 +77,7 @@ export function QuoteRow({ quote }: { quote: QuoteRowData }) {
   const hasPrices = state === 'ready' || state === 'stale'
   const decimals = commonPriceDecimals([last, open, high, low])
   const range = [open, high, low].map((price) => formatPrice(price, decimals)).join(' / ')
+  const change = formatPct(changePct, true)
   const time = readingTimeText(asOfMs)
   return (
     <tr data-state={state}>
@@ -92,8 +93,8 @@ export function QuoteRow({ quote }: { quote: QuoteRowData }) {
               <span>{formatPrice(last, decimals)}</span>
             </Tooltip>
           </td>
-          <td data-numeric data-tone={signClass(changePct)}>
-            {formatPct(changePct, true)}
+          <td data-numeric data-tone={signClass(changePct, change)}>
+            {change}
           </td>
           <td data-numeric data-minor>
             {range}

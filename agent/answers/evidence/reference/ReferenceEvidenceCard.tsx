@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { AnswerMetricGridView } from '#agent/answers/blocks/figures/AnswerMetricGridView.tsx'
 import { EvidenceTable } from '#agent/answers/evidence/cards/EvidenceTable.tsx'
-import { commonPriceDecimals, signClass } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
+import { commonPriceDecimals, formatPct, signClass } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
 import { MarketEvidenceFrame, QualityBadge } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
 import { FoldSection } from '#agent/answers/FoldSection.tsx'
@@ -80,14 +80,11 @@ export function ReferenceSectionBody({ section }: { section: ReferenceSection })
     <>
       {metrics.length > 0 && (
         <AnswerMetricGridView
-          items={metrics.map(({ key, label, value, unit, asOf }) => ({
-            label,
-            cell: {
-              text: plainCellText(value, unit, namesPrice(key) ? metricDecimals : undefined),
-              tone: unit === '%' && isFiniteNumber(value) ? signClass(value) : undefined,
-            },
-            hint: [label, asOf].filter(Boolean).join(' · '),
-          }))}
+          items={metrics.map(({ key, label, value, unit, asOf }) => {
+            const text = plainCellText(value, unit, namesPrice(key) ? metricDecimals : undefined)
+            const tone = unit === '%' && isFiniteNumber(value) ? signClass(value, text) : undefined
+            return { label, cell: { text, tone }, hint: [label, asOf].filter(Boolean).join(' · ') }
+          })}
         />
       )}
       {rows.length > 0 && (
@@ -105,7 +102,8 @@ export function ReferenceSectionBody({ section }: { section: ReferenceSection })
             columns.map((column, index) => {
               const cell = row[index] ?? null
               const content = <ReferenceCell column={column} cell={cell} priceDecimals={decimals[index]} />
-              return { content, tone: column.kind === 'percent' && isFiniteNumber(cell) ? signClass(cell) : undefined }
+              const isChange = column.kind === 'percent' && isFiniteNumber(cell)
+              return { content, tone: isChange ? signClass(cell, formatPct(cell)) : undefined }
             }),
           )}
         />

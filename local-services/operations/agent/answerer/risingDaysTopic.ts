@@ -1,6 +1,7 @@
 // Questions about how many days an instrument has risen or fallen: "How many days did it rise?", "连涨几天了".
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
 import { numberOf } from './datesInQuestion.ts'
 import { tellLeftOut } from './QuestionDetails.ts'
 import { takeBars, tellBars } from './tellBars.ts'
@@ -74,8 +75,9 @@ export const risingDaysTopic: Topic = {
 }
 
 function bigDaysTeller(percent: number) {
+  const rounded = roundedPercentFor([percent])
   return (summary: BarSummary, language: Language): string => {
-    const countOf = (sign: number) => summary.bars.filter((bar) => bar.changePercent * sign >= percent).length
+    const countOf = (sign: number) => summary.bars.filter((bar) => rounded(bar.changePercent) * sign >= percent).length
     return fillText(COUNT_BIG[language], {
       ...subjectOf(summary, language),
       percent,

@@ -5,11 +5,9 @@ import type { CrossConfig, ValueOperator } from '#packages/core/alerts/Alert.ts'
 import { divergenceKindOf, type AlertTimeframe, type DivergenceKind } from '#packages/core/alerts/alertIndicators.ts'
 import { normalizeDivergenceConfig } from '#packages/core/analysis/divergence.ts'
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
+import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
 import { changeBasisPrice } from '#packages/core/quotes/quoteChange.ts'
 import { HISTORY_BARS, type ClosedBars, type Feed, type Line } from './Feed.ts'
-
-/** Percentages are rounded to this many parts, so that 11 against 10 is exactly 10 %. */
-const PERCENT_PARTS = 1e8
 
 /** "happens" holds at this check only and is a new event each time. "unknown" means too few bars. */
 export type Verdict = 'no' | 'holds' | 'happens' | 'unknown'
@@ -34,7 +32,7 @@ const QUOTE_READINGS = {
   volume: (_: Feed, quote: MarketQuote) => quote.volume,
   change: ({ instrument }: Feed, { last, previousClose, previousSettlement }: MarketQuote) => {
     const basis = changeBasisPrice(instrument, previousClose, previousSettlement) ?? NaN
-    return Math.round(((last - basis) / basis) * 100 * PERCENT_PARTS) / PERCENT_PARTS
+    return ((last - basis) / basis) * 100
   },
 }
 
@@ -42,8 +40,10 @@ export type QuoteReading = keyof typeof QUOTE_READINGS
 
 /** Each trading day's change is a new reading: it may begin beyond the level at which the day before has ended. */
 export function quoteCondition(reading: QuoteReading, operator: ValueOperator, level: number): Condition {
-  const read = QUOTE_READINGS[reading]
   const isOfDay = reading === 'change'
+  const exact = QUOTE_READINGS[reading]
+  const rounded = roundedPercentFor([level])
+  const read = isOfDay ? (feed: Feed, quote: MarketQuote) => rounded(exact(feed, quote)) : exact
   return {
     isOfDay,
     hitsAtOnce: hitsAtOnce(operator),
