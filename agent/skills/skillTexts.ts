@@ -44,20 +44,22 @@ export function fillSkill(text: string, instrument: string): string {
 
 /**
  * Makes a question reusable: the first instrument that it names gives way to the slot, wherever it is named. Others stay,
- * or a comparison would compare an instrument with itself. Each instrument comes with all its names. `others` are what
- * else may be mentioned, such as scripts.
+ * or a comparison would compare an instrument with itself. Each instrument comes with all its names. `otherNames` are of
+ * what else may be mentioned, such as scripts.
  */
 export function skillTextFromQuestion(
   question: string,
   instruments: readonly (readonly string[])[],
-  others: readonly string[] = [],
+  otherNames: readonly string[] = [],
 ): string {
   const slot = slotToken()
   const named = new Map<string, unknown>()
   for (const names of instruments) {
     for (const name of names) if (Array.from(name.trim()).length >= 2) named.set(name.trim().toLowerCase(), names)
   }
-  const mentioned = new Set(others.map((name) => `@${name}`.toLowerCase()))
+  // An alert may be named after its instrument.
+  const others = otherNames.map((name) => name.trim().toLowerCase()).filter((name) => name && !named.has(name))
+  const mentioned = new Set(others.map((name) => `@${name}`))
   const known = [...named.keys(), ...mentioned].toSorted((a, b) => b.length - a.length).map(patternOf)
   let first: unknown
   const text = question.trim().replaceAll(new RegExp([...known, UNKNOWN_MENTION].join('|'), 'gi'), (found) => {

@@ -25,9 +25,10 @@ test.each([
   },
   { question: '@蓝川酒业走势如何？', names: [], text: '@蓝川酒业走势如何？' },
   { question: 'Is AI in MAIN?', names: ['AI'], text: 'Is [instrument] in MAIN?' },
+  { question: 'Is @ABC Steel cheap?', names: ['ABC Steel'], text: 'Is [instrument] cheap?' },
   { question: '茅台今天如何', names: ['茅台'], text: '[instrument]今天如何' },
 ])('"$question" can be asked again as "$text"', ({ question, names, text }) => {
-  expect(skillTextFromQuestion(question, [names], ['RSI dip'])).toBe(text)
+  expect(skillTextFromQuestion(question, [names], ['RSI dip', 'ABC Steel', ''])).toBe(text)
 })
 
 test('a text in steps comes back as it was, and the slot takes the instrument', () => {

@@ -246,6 +246,28 @@ test('a pane without rows says why, and one that counts a share twice says so', 
   await expect.element(page.getByText('Entered twice')).toBeInTheDocument()
 })
 
+test('the wide view says why it is empty, and reads screenshots before anything mainland is held', async () => {
+  const [own, abroad] = [PRICED[0]![0], PRICED[3]![0]]
+  await render(<HoldingsView />)
+  const buttons = () =>
+    ['Read screenshots', 'Show hidden'].filter((name) => page.getByRole('button', { name }).elements().length === 1)
+  for (const { holdings, title, offered } of [
+    { holdings: [{ ...own, deletedAt: 1 }], title: 'Your holdings from a screenshot', offered: ['Read screenshots'] },
+    { holdings: [abroad], title: 'AAPL', offered: ['Read screenshots'] },
+    {
+      holdings: [{ ...own, status: 'hidden' as const }],
+      title: 'All holdings are hidden',
+      offered: ['Read screenshots', 'Show hidden'],
+    },
+  ]) {
+    useReviewWorkspaceStore.setState({ holdings })
+    await expect.element(page.getByText(title)).toBeVisible()
+    expect(buttons()).toEqual(offered)
+  }
+  await page.getByRole('button', { name: 'Show hidden' }).click()
+  await expect.element(page.getByRole('cell', { name: /600001/ }).first()).toBeVisible()
+})
+
 test('what lacks a price comes last in both orders and is counted, and a price from a screenshot says so', async () => {
   const [unpriced, shot, hidden] = ['600005.SH', '600006.SH', '600007.SH'].map((symbol) =>
     holding(symbol, ['buy 100 @3 2024-03-04']),
@@ -636,7 +658,7 @@ test('an added holding shows at once, in its own currency and among the open one
   ])
   await render(<HoldingsView />)
   await page.getByRole('button', { name: 'USD' }).click()
-  await page.getByRole('button', { name: 'Hidden' }).click()
+  await page.getByRole('button', { name: 'Hidden 1' }).click()
   await page.getByRole('button', { name: 'Add holding' }).click()
   await page.getByLabelText('Search stocks and funds').fill('600005')
   await page.getByRole('button', { name: /^Share 600005/ }).click()

@@ -562,14 +562,19 @@ test('a watched stock is kept, dropped and restored by the words on its button, 
   }
 })
 
-test('each rule changes its own setting', async () => {
+test('each rule changes its own setting, and a reset takes all of them back', async () => {
   const screen = await render(<ConvergeRulesDialog onClose={() => {}} />)
   const settings = () => {
     const { convergeRules, convergeTarget, resonanceDirection } = review().preferences
     const { watchResonanceTimeframe } = workflowOf(review())
     return { ...convergeRules, convergeTarget, resonanceDirection, watchResonanceTimeframe }
   }
+  const before = settings()
   expect(await findMiswiredControls(screen.baseElement, settings)).toEqual([])
+  review().updatePreferences({ convergeTarget: 5, resonanceDirection: 'short' })
+  review().updateWorkflow((workflow) => ({ ...workflow, watchResonanceTimeframe: '15m' }))
+  await page.getByRole('button', { name: 'Reset' }).click()
+  expect(settings()).toEqual(before)
 })
 
 test('rules come back under the name that they were saved with, and those of another name stay', async () => {

@@ -28,6 +28,18 @@ test('a polled quote that cannot be read is called offline, which says nothing a
   expect(result.current.freshnessTag?.text).not.toMatch(/offline/i)
 })
 
+test('a quote that needs an account is no outage', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  useAuthStore.setState({ isLoggedIn: false })
+  const answer = vi.fn(() => Promise.resolve(new Response('{}', { status: 401 })))
+  vi.stubGlobal('fetch', answer)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  workspace().setCurrentSymbol({ ...COIN, code: 'ETH/USDT' })
+  const { result } = await renderHook(() => useMarketDataStatus())
+  await expect.poll(() => result.current.quoteError).toBeTruthy()
+  expect(result.current.freshnessTag?.text).not.toBe('Offline')
+})
+
 test('without bars, a share whose quote cannot be read is not called loading for ever', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   adoptCredentials('ann', 'ann')

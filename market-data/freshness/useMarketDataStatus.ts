@@ -5,6 +5,7 @@ import { useIsResting } from '#app/kit/useIsResting.ts'
 import { useStableValue } from '#app/kit/useStableValue.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { isBackwardAdjusted } from '#market-data/charts/livePriceFactor.ts'
+import { toMarketDataError } from '#market-data/facade/MarketDataError.ts'
 import { fetchQuoteSnapshots, quoteMapKey, type FacadeQuote } from '#market-data/facade/quoteSnapshots.ts'
 import { MarketInstrumentResolutionError } from '#market-data/instruments/resolveInstrument.ts'
 import { isPollingFallbackSymbol, usePollingFallbackSet } from '#market-data/live/liveStatus.ts'
@@ -57,6 +58,8 @@ interface HttpQuote {
   error?: string
   /** The service has answered, and has no quote. */
   isMissing?: boolean
+  /** The service has answered, and gives quotes to accounts alone. */
+  asksToSignIn?: boolean
 }
 
 /** With `includeCandles`, the calling component renders again at every tick. */
@@ -81,19 +84,20 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   const symbol = enabled ? currentSymbol : null
   const quote = useQuote(symbol)
   const asked = useIsResting(symbolCodeKey(symbol)) ? symbol : null
-  const { item, error, isMissing, updatedAt } = useHttpQuote(asked)
+  const { item, error, isMissing, asksToSignIn = false, updatedAt } = useHttpQuote(asked)
   const dailyBasic = useDailyBasic(asked)
   const seriesTag = useSeriesTag(symbol, timeframe, lastCandle?.time)
   usePollingFallbackSet()
 
-  const quoteDegraded = error !== undefined && classifyQuoteSource(symbol) === 'poll'
+  const hasFailed = error !== undefined && !asksToSignIn
+  const quoteDegraded = hasFailed && classifyQuoteSource(symbol) === 'poll'
   const isSameQuote = !!item && item.time === quote?.timestamp && item.price === quote?.price
 
   function tag(): FreshnessTag | null {
     if (!enabled) return freshnessTag('loading', 'panelExtras.marketData.loading')
     if (!symbol) return freshnessTag('loading', 'panelExtras.marketData.notSelected')
     // Without bars either, "loading" would never end.
-    const hasNothing = error !== undefined && seriesTag?.level === 'loading'
+    const hasNothing = hasFailed && seriesTag?.level === 'loading'
     if (quoteDegraded || hasNothing) {
       if (quoteDegraded ? item : quote)
         return freshnessTag('delayed', 'panelExtras.marketData.delayed', 'panelExtras.marketData.delayedDetail')
@@ -213,6 +217,8 @@ async function readQuote(symbol: StockInfo): Promise<Omit<HttpQuote, 'symbol'> &
     return item ? { item } : { error: t('panelExtras.marketData.quoteMissing'), isMissing: true }
   } catch (failure) {
     const isMissing = failure instanceof MarketInstrumentResolutionError
-    return { error: messageOf(failure) || t('panelExtras.marketData.quoteUnavailable'), isMissing, failure }
+    const error = messageOf(failure) || t('panelExtras.marketData.quoteUnavailable')
+    const asksToSignIn = toMarketDataError(failure, error).code === 'AUTH_REQUIRED'
+    return { error, isMissing, asksToSignIn, failure }
   }
 }

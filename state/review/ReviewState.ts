@@ -110,6 +110,7 @@ export interface ReviewActions extends DayActions {
   selectStock(candidate: StockCandidate | null): void
   consumePlanStageRequest(): void
   updatePreferences(patch: Partial<ReviewPreferences>): void
+  /** Resets what the settings offer. The stock step's rules have a reset of their own. */
   resetPreferences(): void
   /** Returns the template's id, or null for a name without text and when there are too many. */
   saveConvergeRuleTemplate(name: string): string | null

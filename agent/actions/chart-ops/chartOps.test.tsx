@@ -16,6 +16,7 @@ import { turnStatusForActionState } from '#packages/core/agent/actions/planTurn.
 import { hashAgentContext, type AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import { sampleContext, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -240,6 +241,23 @@ test('what the user has changed since stays, and the rest goes back', async () =
     analysis: false,
     smc: [33, true],
   })
+})
+
+test('a cleanup ends, also when the user has changed the same things since', async () => {
+  await openChart()
+  const turn = turnWith([{ kind: 'display', op: 'set_chart_type', chartType: 'line' }])
+  const body = { error: { reason: 'action_settled' } }
+  const refusal = new HttpError('Settled', { status: 409, code: 'CHART_AGENT_ACTION_CONFLICT', body })
+  vi.spyOn(chartAgentApi, 'actionReceipt').mockRejectedValue(refusal)
+  vi.spyOn(chartAgentApi, 'getTurn').mockRejectedValue(refusal)
+  await apply(turn)
+  expect(chartOpsView(turn).canCleanup).toBe(true)
+  workspace().updateChartSettings({ chartType: 'area' })
+  await undoChartOps(turn)
+  expect({
+    chartType: workspace().chartSettings.chartType,
+    canCleanup: chartOpsView(turn).canCleanup,
+  }).toEqual({ chartType: 'area', canCleanup: false })
 })
 
 test('the volume stays on the chart while another answer has noted something on it', async () => {

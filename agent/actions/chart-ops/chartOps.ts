@@ -269,7 +269,8 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
       delete result.undo
       delete result.residueIds
     }
-    if (!hasReverted && results.some(({ errorCode }) => errorCode === CHANGED_SINCE)) {
+    // What a cleanup can't revert is the user's own by now, and leaves nothing to clean up.
+    if (!isCleanup && !hasReverted && results.some(({ errorCode }) => errorCode === CHANGED_SINCE)) {
       // The user may still bring back what the action has set, and then undo it.
       await journal.keep(owner, ticket, { ...kept, local: before })
       throw refusal('undoChanged')

@@ -96,12 +96,8 @@ export function answerSurfaceView(node: SurfaceNode, context: SurfaceContext): R
       )
     case 'ComparisonTable':
       return (
-        <AnswerDataTableView
-          {...comparisonTable(node.comparison, context)}
-          label={label}
-          roomy={expanded}
-          isExcerpt={isExpandable}
-        />
+        // A comparison without one of its instruments would be another one, so it scrolls.
+        <AnswerDataTableView {...comparisonTable(node.comparison, context)} label={label} roomy={expanded} />
       )
     case 'SeriesChart':
       return (

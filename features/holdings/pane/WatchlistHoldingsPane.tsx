@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronRight, EyeOff, Maximize2, Plus, ScanText, Wallet } from 'lucide-react'
+import { ChevronDown, ChevronRight, Maximize2, Plus, ScanText, Wallet } from 'lucide-react'
 import { memo, useEffect, useMemo, useState } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -37,7 +37,8 @@ import { useLedgerIsKnown, useReviewWorkspaceStore } from '#state/review/useRevi
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
-import { countsInTotals, heldInstrumentsOf, isOpenHolding, type HeldInstrument } from './heldInstruments.ts'
+import { AllHidden } from './AllHidden.tsx'
+import { countsInTotals, heldInstrumentsOf, isFinished, isOpenHolding, type HeldInstrument } from './heldInstruments.ts'
 import { HoldingRowMenu } from './HoldingRowMenu.tsx'
 import { sumPaneTotals } from './holdingValues.ts'
 import { useHeldRow, useHeldRows } from './useHeldRows.ts'
@@ -125,11 +126,7 @@ function HoldingsPane() {
       {isEmpty && isKnown && (
         <div className="holdings-pane__empty">
           {areHidden ? (
-            <EmptyState
-              icon={<Icon icon={EyeOff} size="lg" />}
-              title={t('holdingDay.pane.allHidden')}
-              action={{ label: t('holdingDay.pane.showHidden'), onClick: () => setWide({ listed: 'hidden' }) }}
-            />
+            <AllHidden onShow={() => setWide({ listed: 'hidden' })} />
           ) : (
             <EmptyState
               icon={<Icon icon={Wallet} size="lg" />}
@@ -175,11 +172,6 @@ function HoldingsPane() {
       )}
     </div>
   )
-}
-
-/** A holding that lost its only purchase has nothing left to show or to put right. */
-function isFinished(holding: Holding): boolean {
-  return !holding.deletedAt && holding.status === 'closed' && ledgerTradesOf(holding).length > 0
 }
 
 function HeadButton({ icon, label, onClick }: { icon: Glyph; label: string; onClick: () => void }) {

@@ -46,6 +46,11 @@ export function isOpenHolding({ deletedAt, quantity, status }: Holding): boolean
   return !deletedAt && quantity > 0 && status !== 'hidden'
 }
 
+/** A holding that lost its only purchase has nothing left to show or to put right. */
+export function isFinished(holding: Holding): boolean {
+  return !holding.deletedAt && holding.status === 'closed' && ledgerTradesOf(holding).length > 0
+}
+
 /** Whether a holding adds to the totals: all that is held, hidden or not, and what was sold on the day of its price. */
 export function countsInTotals(holding: Holding): boolean {
   const { deletedAt, quantity, market } = holding

@@ -7,7 +7,13 @@ import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { LedgerStatus, LedgerSync } from '#features/holdings/LedgerStatus.tsx'
-import { countsInTotals, heldInstrumentsOf, isOpenHolding } from '#features/holdings/pane/heldInstruments.ts'
+import { AllHidden } from '#features/holdings/pane/AllHidden.tsx'
+import {
+  countsInTotals,
+  heldInstrumentsOf,
+  isFinished,
+  isOpenHolding,
+} from '#features/holdings/pane/heldInstruments.ts'
 import { pricedRowOf } from '#features/holdings/pane/holdingValues.ts'
 import { HoldingDayChangeBar } from '#features/holdings/recording/HoldingDayChangeBar.tsx'
 import { HoldingsEmptyDrop } from '#features/holdings/recording/HoldingsEmptyDrop.tsx'
@@ -96,9 +102,11 @@ export function HoldingsView(props: HoldingsViewProps) {
   const listed = chosenList && countOf(chosenList) > 0 ? chosenList : null
   useMobileWatchlistQuotes(counted.map(({ stock }) => stock))
 
-  // Screenshots are of mainland positions.
-  const listsMainland = countsInReview(day.market, 'SH') && (currency ?? 'CNY') === 'CNY'
-  const canRecord = isSignedIn && recording.canRead && listsMainland
+  // Screenshots are of mainland positions, which may be the first in their currency.
+  const countsMainland = countsInReview(day.market, 'SH')
+  const listsMainland = countsMainland && (currency ?? 'CNY') === 'CNY'
+  const canRecord =
+    isSignedIn && recording.canRead && (listsMainland || (countsMainland && !currencies.includes('CNY')))
   const { rootProps, dragging, notice, choose } = useImageDrop<HTMLDivElement>({
     enabled: canRecord,
     onFiles: (files) => void recorder.upload(files),
@@ -110,10 +118,11 @@ export function HoldingsView(props: HoldingsViewProps) {
   const changes = useMemo(() => buildChangeMap(record?.diff), [record])
   const draft = recording.day?.status === 'draft' && !isComplete(recording.day) ? recording.day : null
 
-  const isEmpty = holdings.length === 0 && !draft
+  const isEmpty = held.length === 0 && !ofCurrency.some(isFinished) && !listed && !draft && !past
+  const areHidden = countOf('hidden') > 0
   const isKnown = useLedgerIsKnown()
   const error = useReviewWorkspaceStore((review) => review.cloudError)
-  const invitesDrop = isEmpty && isKnown && canRecord
+  const invitesDrop = isEmpty && isKnown && canRecord && !areHidden
 
   useEffect(() => {
     const review = useReviewWorkspaceStore.getState()
@@ -167,7 +176,7 @@ export function HoldingsView(props: HoldingsViewProps) {
           <Button size="sm" onClick={() => open({ kind: 'capital' })}>
             {t('reviewFlow.capital.aria')}
           </Button>
-          {canRecord && holdings.length > 0 && (
+          {canRecord && !invitesDrop && (
             <Button size="sm" loading={recording.reading} onClick={choose}>
               {t('holdingDay.view.upload')}
             </Button>
@@ -186,8 +195,11 @@ export function HoldingsView(props: HoldingsViewProps) {
         />
       )}
       {isEmpty && !isKnown && !error && <SkeletonRows />}
-      {isEmpty && isKnown && <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={choose} />}
-      {isSignedIn && listsMainland && (holdings.length > 0 || record) && (
+      {isEmpty && isKnown && areHidden && <AllHidden onShow={() => setListed('hidden')} />}
+      {isEmpty && isKnown && !areHidden && (
+        <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={choose} />
+      )}
+      {isSignedIn && listsMainland && (!isEmpty || record) && (
         <HoldingDayChangeBar
           {...days}
           state={recording.loading ? 'loading' : recording.loadFailed ? 'failed' : 'ready'}

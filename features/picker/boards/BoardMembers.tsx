@@ -1,17 +1,16 @@
 // The members of one board: live prices beside the limit facts of the last closed day.
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
-import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatPercentLabel, percentSign } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { PickerListPlaceholder, PickerLoading } from '#features/picker/list/PickerListPlaceholder.tsx'
-import { StarButton } from '#features/picker/list/PickerRows.tsx'
+import { RowStar } from '#features/picker/list/PickerRows.tsx'
+import { usePickerWatchlistStar, type PickerStar } from '#features/picker/list/usePickerWatchlistStar.tsx'
 import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
-import { usePickerSelect } from '#features/picker/select/usePickerSelect.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
@@ -30,11 +29,11 @@ import {
   type BoardMember,
   type MemberQuote,
 } from './boardLoaders.ts'
+import { LIMIT_FACTS, limitFactsOf } from './limitFacts.ts'
 import { useBoardMemberQuotes } from './useBoardMemberQuotes.ts'
 import type { PickerBoard } from './useBoardMoneyFlow.ts'
 
 const NEW_MEMBER_DAYS = 30
-const LIMIT_FACTS = ['chartUi.picker.highestBoard', 'chartUi.picker.sealAmount', 'chartUi.picker.firstLimitTime']
 const MEMBER_LOADERS = { industry: loadIndustryMembers, concept: loadConceptMembers }
 
 interface BoardMembersProps {
@@ -49,7 +48,7 @@ interface BoardMembersProps {
 export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMembersProps) {
   const { t } = useI18n()
   const boardName = useBoardNames()(board.name)
-  const picker = usePickerSelect()
+  const star = usePickerWatchlistStar()
   const current = useAppStore(selectCurrentStock)
   const [reloads, setReloads] = useState(0)
   const loaded = useAnswer(() => MEMBER_LOADERS[board.kind](board.code, board.name), reloads)
@@ -89,7 +88,7 @@ export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMe
         <span>{t('chartUi.picker.change')}</span>
         {!isPhone && LIMIT_FACTS.map((key) => <span key={key}>{t(key)}</span>)}
       </div>
-      <ul ref={listAsOneStop} className="boards__scroll" aria-label={boardName}>
+      <ul ref={listAsOneStop} className="boards__scroll" aria-label={boardName} onScroll={star.closeGroupMenu}>
         {members.map((member) => (
           <BoardMemberRow
             key={member.tsCode}
@@ -99,10 +98,11 @@ export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMe
             isActive={!!current && toQualifiedCode(current) === member.tsCode}
             isLocated={member.tsCode === locatedCode}
             isPhone={isPhone}
-            picker={picker}
+            star={star}
           />
         ))}
       </ul>
+      {star.groupMenu}
     </>
   )
 }
@@ -114,10 +114,10 @@ interface BoardMemberRowProps {
   isActive: boolean
   isLocated: boolean
   isPhone: boolean
-  picker: ReturnType<typeof usePickerSelect>
+  star: PickerStar
 }
 
-function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, picker }: BoardMemberRowProps) {
+function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, star }: BoardMemberRowProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const { tsCode, inDate = '', stock } = member
@@ -127,7 +127,6 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
     if (isLocated) ref.current?.scrollIntoView({ block: 'center' })
   }, [isLocated])
   const [today] = useState(() => zonedDay(Date.now(), BEIJING_TIME_ZONE))
-  const isWatched = picker.watchlistCodes.has(toQualifiedCode(stock))
   const joinedDay = dayOfDateKey(inDate)
   const isNew = today - joinedDay <= NEW_MEMBER_DAYS
   const facts = limitFactsOf(limit)
@@ -140,8 +139,8 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
       aria-current={isActive}
       data-located={isLocated || undefined}
       data-sealed={limit?.limit === 'U' || undefined}
-      onClick={() => picker.handleSelect(stock)}
-      onKeyDown={(event) => event.key === 'Enter' && event.target === event.currentTarget && picker.handleSelect(stock)}
+      onClick={() => star.fallbackSelect(stock)}
+      onKeyDown={(event) => event.key === 'Enter' && event.target === event.currentTarget && star.fallbackSelect(stock)}
     >
       <span className="board-member__name">
         <span title={name}>{name}</span>
@@ -164,12 +163,7 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
             {fact}
           </span>
         ))}
-      <StarButton
-        isWatched={isWatched}
-        aria-pressed={isWatched}
-        aria-label={t(isWatched ? 'chartUi.picker.removeFromWatchlist' : 'chartUi.picker.addToWatchlist')}
-        onClick={(event) => picker.handleToggleStar(event, stock)}
-      />
+      <RowStar item={stock} star={star} />
       {isPhone && limit && (
         <small className="board-member__facts">
           {LIMIT_FACTS.map((key, index) => `${t(key)} ${facts[index]}`).join(' · ')}
@@ -177,19 +171,6 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
       )}
     </li>
   )
-}
-
-/** The facts are those of a limit up. A row of the limit down counts its days and its sealed orders too. */
-export function limitFactsOf(
-  row: Pick<LimitListRow, 'limit' | 'limitTimes' | 'fdAmount' | 'firstTime'> | undefined,
-): string[] {
-  const isSealed = row?.limit === 'U'
-  const time = row && row.limit !== 'D' && row.firstTime.padStart(6, '0')
-  return [
-    isSealed ? String(row.limitTimes) : MISSING_NUMBER,
-    isSealed ? formatTurnoverText(row.fdAmount) : MISSING_NUMBER,
-    time && row.firstTime ? `${time.slice(0, 2)}:${time.slice(2, 4)}` : MISSING_NUMBER,
-  ]
 }
 
 /** Loads again whenever `subject` changes. The loader must not reject. */

@@ -10,6 +10,7 @@ import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { StockPickerBoardsTab } from './StockPickerBoardsTab.tsx'
 
@@ -88,7 +89,7 @@ test('the members of a sector show their prices and limit facts under the heads,
   }
 })
 
-test('a sector whose limit facts cannot be had says so, and its members are watched from their rows', async () => {
+test('a sector whose limit facts cannot be had says so, and its members are watched from their rows, in a group if there are any', async () => {
   vi.mocked(marketDataApi.fetchLimitList).mockRejectedValue(new Error('Down'))
   await render(<StockPickerBoardsTab />)
   await page.getByRole('button', { name: /^Banks/ }).click()
@@ -97,7 +98,12 @@ test('a sector whose limit facts cannot be had says so, and its members are watc
   await expect.element(star).toHaveAccessibleName('Remove from watchlist')
   await star.click()
   await expect.element(star).toHaveAccessibleName('Add to watchlist')
-  expect(workspace().watchlist.some(({ code, market }) => code === '000001' && market === 'SZ')).toBe(false)
+  const isWatched = () => workspace().watchlist.map(watchlistEntryKey).includes('000001.SZ')
+  expect(isWatched()).toBe(false)
+  workspace().addWatchlistGroup('Swing')
+  await star.click()
+  await page.getByRole('menuitemcheckbox', { name: 'Swing' }).click()
+  await expect.poll(isWatched).toBe(true)
 })
 
 test('on a phone the limit facts stand under a member with their names, and the back button leads to the sectors', async () => {

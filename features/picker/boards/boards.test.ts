@@ -6,7 +6,7 @@ import { beijing, connectDataService, pass, within } from '#market-data/dataServ
 import { queryReferenceDataset } from '#market-data/reference/referenceClient.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { loadBoardMoneyFlow, loadIndustryMembers } from './boardLoaders.ts'
-import { limitFactsOf } from './BoardMembers.tsx'
+import { limitFactsOf } from './limitFacts.ts'
 import { flowRefreshDelayMs } from './useBoardMoneyFlow.ts'
 
 const HOUR_MS = 3_600_000

@@ -130,7 +130,7 @@ export function PickerRows({ label, isBusy, isStale, ...rows }: PickerRowsProps)
   )
 }
 
-export function StarButton({
+function StarButton({
   isWatched,
   ...button
 }: { isWatched: boolean } & Omit<ComponentProps<typeof IconButton>, 'icon'>) {

@@ -18,12 +18,13 @@ import {
   BOARD_SCOPES,
   CONVERGE_RANGES,
   DEFAULT_CONVERGE_RULES,
+  DEFAULT_REVIEW_PREFERENCES,
   LIMIT_DIRECTIONS,
   MAX_TEMPLATE_NAME_LENGTH,
   type ConvergeRules,
 } from '#packages/core/review/records/ReviewPreferences.ts'
 import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
-import { RESONANCE_TIMEFRAMES } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { RESONANCE_TIMEFRAMES, type ResonanceTimeframe } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
 type RangeName = keyof typeof CONVERGE_RANGES
@@ -62,6 +63,11 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
       onCommit={(value) => change({ [name]: value ?? DEFAULT_CONVERGE_RULES[name] })}
     />
   )
+  function reset(): void {
+    const { convergeRules, convergeTarget, resonanceDirection } = DEFAULT_REVIEW_PREFERENCES
+    review().updatePreferences({ convergeRules, convergeTarget, resonanceDirection })
+    setTimeframe(review().preferences.defaultTimeframe)
+  }
   return (
     <TitledDialog open size="md" onOpenChange={onClose} title={label('title')}>
       <DialogBody className="converge-rules">
@@ -79,9 +85,7 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
               label: t(`reviewFlow.convergeSettings.tf.${value}`),
             }))}
             value={watchResonanceTimeframe}
-            onChange={(value) =>
-              review().updateWorkflow((workflow) => ({ ...workflow, watchResonanceTimeframe: value }))
-            }
+            onChange={setTimeframe}
           />
           <Segmented
             fullWidth
@@ -155,15 +159,17 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
         <RuleTemplates onUse={change} />
       </DialogBody>
       <DialogFooter>
-        <Button onClick={() => review().updatePreferences({ convergeRules: DEFAULT_CONVERGE_RULES })}>
-          {label('reset')}
-        </Button>
+        <Button onClick={reset}>{label('reset')}</Button>
         <Button variant="primary" onClick={onClose}>
           {label('done')}
         </Button>
       </DialogFooter>
     </TitledDialog>
   )
+}
+
+function setTimeframe(watchResonanceTimeframe: ResonanceTimeframe): void {
+  review().updateWorkflow((workflow) => ({ ...workflow, watchResonanceTimeframe }))
 }
 
 interface RuleGroupProps {

@@ -83,18 +83,20 @@ test('watch items are carried over in their order, but for those that were remov
   expect(watchItems[1]!.sourceLabel).toBe(t('residualUi.review.carriedFromYesterday'))
 })
 
-test('a saved set of rules is replaced by its name, a 21st is refused, and a reset of the settings keeps them all', async () => {
+test('a saved set of rules is replaced by its name, a 21st is refused, and a reset of the settings keeps all rules', async () => {
   const { tab } = await openReview()
   const ids = Array.from({ length: 20 }, (_, index) => tab.state.saveConvergeRuleTemplate(`n${index}`))
   const convergeRules = altered(DEFAULT_REVIEW_PREFERENCES.convergeRules)
-  tab.state.updatePreferences({ convergeRules, defaultTimeframe: '1h', carryWatchItems: false })
+  tab.state.updatePreferences({ convergeRules, convergeTarget: 5, resonanceDirection: 'short' })
+  tab.state.updatePreferences({ candidateLimit: 40, defaultTimeframe: '1h', carryWatchItems: false })
   expect(tab.state.saveConvergeRuleTemplate(' n3 ')).toBe(ids[3])
   expect([tab.state.saveConvergeRuleTemplate('new'), tab.state.saveConvergeRuleTemplate(' ')]).toEqual([null, null])
   const { convergeRules: chosen, convergeRuleTemplates } = tab.state.preferences
   expect(chosen).not.toEqual(DEFAULT_REVIEW_PREFERENCES.convergeRules)
   expect(convergeRuleTemplates.filter(({ rules }) => isSameStoredValue(rules, chosen))).toMatchObject([{ name: 'n3' }])
   tab.state.resetPreferences()
-  expect(tab.state.preferences).toEqual({ ...DEFAULT_REVIEW_PREFERENCES, convergeRuleTemplates })
+  const rules = { convergeRules: chosen, convergeRuleTemplates, convergeTarget: 5, resonanceDirection: 'short' }
+  expect(tab.state.preferences).toEqual({ ...DEFAULT_REVIEW_PREFERENCES, ...rules })
 })
 
 test('money moves by entries, and nothing is no entry', async () => {

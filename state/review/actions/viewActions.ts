@@ -88,11 +88,10 @@ export function createViewActions({ store, days, whenRead }: ReviewContext): Vie
 
     updatePreferences: (patch) =>
       set(({ preferences }) => ({ preferences: normalizeReviewPreferences({ ...preferences, ...patch }) })),
-    /** The rule sets that the user has saved are no setting. */
-    resetPreferences: () =>
-      set(({ preferences: { convergeRuleTemplates } }) => ({
-        preferences: { ...DEFAULT_REVIEW_PREFERENCES, convergeRuleTemplates },
-      })),
+    resetPreferences() {
+      const { candidateLimit, defaultTimeframe, carryWatchItems } = DEFAULT_REVIEW_PREFERENCES
+      get().updatePreferences({ candidateLimit, defaultTimeframe, carryWatchItems })
+    },
 
     saveConvergeRuleTemplate(text) {
       const name = text.trim().slice(0, MAX_TEMPLATE_NAME_LENGTH)
