@@ -58,5 +58,7 @@ test('a day at the upper limit is counted as a rise of 10 %', async () => {
     question: 'How many days did it rise 10% or more in March?',
     context: chartOf(services, LIMIT_UP.symbol),
   })
-  expect((await agent.answer(asked)).answer.interpretation).toMatch(/^Days up 10% or more .*: 1\. Days down 10% or more: 0/)
+  expect((await agent.answer(asked)).answer.interpretation).toMatch(
+    /^Days up 10% or more .*: 1\. Days down 10% or more: 0/,
+  )
 })

@@ -130,6 +130,17 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
   },
 )
 
+test('a comparison keeps every instrument in a narrow panel, and scrolls', async () => {
+  const names = ['Lanchuan Spirits', 'Jingzhou Bank', 'Tinggu Software', 'Bitcoin']
+  const entities = names.map((name) => ({ instrumentId: name, name }))
+  const metrics = [{ label: 'Turnover', format: { style: 'price' }, values: names.map(() => bound(1_234_567.89)) }]
+  const surface = [{ component: 'ComparisonTable', data: { path: '/comparison' } }]
+  await show(blockWith('comparison', surface, { comparison: { entities, metrics } }), {}, { width: PANEL_ROOM_PX })
+  await expect.poll(() => textsOf('columnheader')).toEqual(['', ...names])
+  const { scrollWidth, clientWidth } = document.querySelector('.answer-table__scroller')!
+  expect(scrollWidth).toBeGreaterThan(clientWidth)
+})
+
 test('a faulty surface gives way to the text, which can still be copied', async () => {
   await show({ ...BLOCKS.table, a2ui: {} })
   await expect.element(page.getByText('Close: 1,700')).toBeVisible()

@@ -87,7 +87,8 @@ export function HoldingsView(props: HoldingsViewProps) {
   const [chosenCurrency, setCurrency] = useState('')
   const [chosenList, setListed] = useState<Listed | null>(initiallyListed)
   const currencies = useMemo(() => currenciesOf(holdings), [holdings])
-  const currency = currencies.includes(chosenCurrency) ? chosenCurrency : currencies[0]
+  const isKept = (value: string) => holdings.some((own) => !own.deletedAt && holdingCurrency(own) === value)
+  const currency = currencies.includes(chosenCurrency) ? chosenCurrency : (currencies.find(isKept) ?? currencies[0])
   const ofCurrency = useMemo(
     () => holdings.filter((holding) => holdingCurrency(holding) === currency),
     [holdings, currency],
@@ -105,8 +106,7 @@ export function HoldingsView(props: HoldingsViewProps) {
   // Screenshots are of mainland positions, which may be the first in their currency.
   const countsMainland = countsInReview(day.market, 'SH')
   const listsMainland = countsMainland && (currency ?? 'CNY') === 'CNY'
-  const canRecord =
-    isSignedIn && recording.canRead && (listsMainland || (countsMainland && !currencies.includes('CNY')))
+  const canRecord = isSignedIn && recording.canRead && (listsMainland || (countsMainland && !isKept('CNY')))
   const { rootProps, dragging, notice, choose } = useImageDrop<HTMLDivElement>({
     enabled: canRecord,
     onFiles: (files) => void recorder.upload(files),
@@ -123,6 +123,7 @@ export function HoldingsView(props: HoldingsViewProps) {
   const isKnown = useLedgerIsKnown()
   const error = useReviewWorkspaceStore((review) => review.cloudError)
   const invitesDrop = isEmpty && isKnown && canRecord && !areHidden
+  const invitesToShow = isEmpty && isKnown && areHidden
 
   useEffect(() => {
     const review = useReviewWorkspaceStore.getState()
@@ -181,7 +182,11 @@ export function HoldingsView(props: HoldingsViewProps) {
               {t('holdingDay.view.upload')}
             </Button>
           )}
-          <Button size="sm" variant={invitesDrop ? 'secondary' : 'primary'} onClick={() => open({ kind: 'add' })}>
+          <Button
+            size="sm"
+            variant={invitesDrop || invitesToShow ? 'secondary' : 'primary'}
+            onClick={() => open({ kind: 'add' })}
+          >
             {t('reviewFlow.addHolding.title')}
           </Button>
         </span>
@@ -195,7 +200,6 @@ export function HoldingsView(props: HoldingsViewProps) {
         />
       )}
       {isEmpty && !isKnown && !error && <SkeletonRows />}
-      {isEmpty && isKnown && areHidden && <AllHidden onShow={() => setListed('hidden')} />}
       {isEmpty && isKnown && !areHidden && (
         <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={choose} />
       )}
@@ -228,6 +232,7 @@ export function HoldingsView(props: HoldingsViewProps) {
           onAction={act}
         />
       )}
+      {invitesToShow && <AllHidden onShow={() => setListed('hidden')} />}
       {ledger.length > 0 && (
         <div className="holdings-view__foot">
           <Button size="sm" variant="ghost" onClick={() => void clearLedger()}>

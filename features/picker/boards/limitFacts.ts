@@ -3,11 +3,7 @@ import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 
 /** The heads of what `limitFactsOf` tells. */
-export const LIMIT_FACTS = [
-  'chartUi.picker.highestBoard',
-  'chartUi.picker.sealAmount',
-  'chartUi.picker.firstLimitTime',
-]
+export const LIMIT_FACTS = ['chartUi.picker.highestBoard', 'chartUi.picker.sealAmount', 'chartUi.picker.firstLimitTime']
 
 /** The facts are those of a limit up. A row of the limit down counts its days and its sealed orders too. */
 export function limitFactsOf(
