@@ -55,6 +55,32 @@ test('briefs that fail to load can be asked for again, and older ones come at th
   await expect.poll(() => days.elements().length).toBe(60)
 })
 
+test('an open dialog goes on to the next edition when it is out, unless another day was chosen', async () => {
+  await speak('en')
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-03-06T14:59+08:00')
+  const [thursday, noon] = [briefOf('2026-03-05', 'close'), briefOf('2026-03-06', 'noon')]
+  serve([noon, thursday])
+  await render(<DailyBriefDialog open onClose={() => {}} />)
+  const shows = (edition: string) =>
+    expect.element(page.getByRole('img', { name: `Market map of ${edition}` })).toBeVisible()
+  const waitUntil = (time: string) => {
+    vi.setSystemTime(time)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  await shows('2026-03-06, Noon')
+  const close = briefOf('2026-03-06', 'close')
+  serve([close, noon, thursday])
+  waitUntil('2026-03-06T15:00+08:00')
+  await shows('2026-03-06, Close')
+
+  await page.getByRole('radio', { name: 'Thu 3/5' }).click()
+  serve([briefOf('2026-03-09', 'noon'), close, noon, thursday])
+  waitUntil('2026-03-09T11:30+08:00')
+  await expect.element(page.getByRole('radio', { name: 'Mon 3/9' })).toBeVisible()
+  await shows('2026-03-05, Close')
+})
+
 test('the picture is that of the chosen day and edition, which is kept from day to day, and the newest counts as seen', async () => {
   await speak('en')
   const items = [briefOf('2026-03-06', 'close'), briefOf('2026-03-06', 'noon'), briefOf('2026-03-05', 'close')]

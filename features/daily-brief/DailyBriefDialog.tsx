@@ -68,7 +68,8 @@ interface BriefsProps {
 function Briefs({ briefs, onNearEnd, onClose, onShown }: BriefsProps) {
   const { t } = useI18n()
   const days = groupBriefsByDate(briefs)
-  const [chosen, choose] = useState<{ date: string; session?: BriefSession }>({ date: days[0]!.date })
+  // Who has chosen none, or the newest, sees the next one as soon as it is out.
+  const [chosen, choose] = useState<{ date?: string | undefined; session?: BriefSession }>({})
   const day = days.find(({ date }) => date === chosen.date) ?? days[0]!
   // A day that lacks the edition that was looked at shows the one that it has.
   const brief =
@@ -82,7 +83,7 @@ function Briefs({ briefs, onNearEnd, onClose, onShown }: BriefsProps) {
         <Segmented
           aria-label={t('shellUi.dailyBrief.daysAria')}
           value={day.date}
-          onChange={(date) => choose({ ...chosen, date })}
+          onChange={(date) => choose({ ...chosen, date: date === days[0]!.date ? undefined : date })}
           options={days.map(({ date }) => ({ value: date, label: briefDateLabel(date, t) }))}
         />
       </div>
@@ -90,7 +91,7 @@ function Briefs({ briefs, onNearEnd, onClose, onShown }: BriefsProps) {
         <Segmented
           aria-label={t('shellUi.dailyBrief.sessionsAria')}
           value={brief.session}
-          onChange={(session) => choose({ date: day.date, session })}
+          onChange={(session) => choose({ ...chosen, session })}
           options={BRIEF_SESSIONS.map((session) => ({
             value: session,
             label: briefSessionLabel(session, t),

@@ -1,9 +1,17 @@
 import { useEffect, useState } from 'react'
+import { useLateEdition, useNewestEdition } from '#features/market/useNewestEdition.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import type { DailyBrief, DailyBriefPage } from '#packages/core/wire/dailyBriefs.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { BriefSession, DailyBrief, DailyBriefPage } from '#packages/core/wire/dailyBriefs.ts'
 import { readThroughOutage } from '#services/http/readThroughOutage.ts'
 import { fetchDailyBriefs } from './briefApi.ts'
 import { hasMoreBriefs, mergeBriefPages } from './briefList.ts'
+
+/** In minutes after midnight in Beijing. */
+const PUBLISHED_AT_MINUTE = { noon: 11 * 60 + 30, close: 15 * 60 } satisfies Record<BriefSession, number>
+const EDITIONS = Object.values(PUBLISHED_AT_MINUTE)
 
 interface Held {
   briefs: DailyBrief[]
@@ -12,8 +20,9 @@ interface Held {
   failure?: { request: object; message: string }
 }
 
-/** The newest briefs, and older ones as they are asked for. */
+/** The newest briefs, also those that come out meanwhile, and older ones as they are asked for. */
 export function useDailyBriefs() {
+  const newestMs = useNewestEdition(EDITIONS)
   const [request, setRequest] = useState({ page: 1 })
   const [{ briefs, lastPage, failure }, setHeld] = useState<Held>({ briefs: [] })
   useEffect(() => {
@@ -23,6 +32,18 @@ export function useDailyBriefs() {
       (error) => setHeld((held) => ({ ...held, failure: { request, message: messageOf(error) } })),
     )
   }, [request])
+
+  const [attempts, setAttempts] = useState(0)
+  const edition = `${newestMs} ${attempts}`
+  const [openedWith] = useState(edition)
+  useEffect(() => {
+    if (edition === openedWith) return undefined
+    return readThroughOutage(
+      (signal) => fetchDailyBriefs({ signal }),
+      (page) => setHeld((held) => ({ ...held, briefs: mergeBriefPages(page.items, held.briefs) })),
+    )
+  }, [edition, openedWith])
+  useLateEdition(newestMs, briefs[0] && publishedAtMs(briefs[0]), () => setAttempts((count) => count + 1))
 
   const error = failure?.request === request ? failure.message : undefined
   const isLoading = error === undefined && lastPage?.page !== request.page
@@ -37,4 +58,8 @@ export function useDailyBriefs() {
       else if (!isLoading && hasMoreBriefs(lastPage)) setRequest({ page: request.page + 1 })
     },
   }
+}
+
+function publishedAtMs({ briefDate, session }: DailyBrief): number {
+  return instantOnDay(dayOfDateKey(briefDate), PUBLISHED_AT_MINUTE[session], BEIJING_TIME_ZONE)
 }

@@ -1,4 +1,4 @@
-import { createContext, use, useState } from 'react'
+import { createContext, use, useCallback, useState } from 'react'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** Outside the market tab, choices last as long as the page. */
@@ -15,11 +15,12 @@ export const PanelChoicesContext = createContext(pageChoices)
 export function usePanelChoice<Value>(name: string, initial: Value): [Value, (value: Value) => void] {
   const choices = use(PanelChoicesContext)
   const [value, setValue] = useState(() => (choices.has(name) ? (choices.get(name) as Value) : initial))
-  return [
-    value,
-    (next) => {
+  const choose = useCallback(
+    (next: Value) => {
       choices.set(name, next)
       setValue(next)
     },
-  ]
+    [choices, name],
+  )
+  return [value, choose]
 }

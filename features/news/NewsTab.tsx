@@ -20,6 +20,7 @@ import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { openStockPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
@@ -71,8 +72,8 @@ function News({ visible }: { visible: boolean }) {
   const names = useInstrumentNames()
   const topicNameOf = useTopicNames()
   const stock = useAppStore(selectToldStock)
-  const [category, setCategory] = useState<NewsCategory>('all')
-  const [topic, setTopic] = useState<NewsTopic>()
+  const [category, setCategory] = useKeptChoice<NewsCategory>('news category', 'all')
+  const [topic, setTopic] = useKeptChoice<NewsTopic | undefined>('news topic', undefined)
   const [isSearching, setSearching] = useState(false)
   const [typed, setTyped] = useState('')
   const text = useSettled(isSearching ? typed.trim() : '', SEARCH_DELAY_MS)
@@ -86,11 +87,14 @@ function News({ visible }: { visible: boolean }) {
   )
   const news = useNews(query, { enabled: visible, isReading })
 
-  const openTopic = useCallback((chosen: NewsTopic) => {
-    if (chosen.type === 'stock') return openTopicStock(chosen)
-    setTopic(chosen)
-    setSearching(false)
-  }, [])
+  const openTopic = useCallback(
+    (chosen: NewsTopic) => {
+      if (chosen.type === 'stock') return openTopicStock(chosen)
+      setTopic(chosen)
+      setSearching(false)
+    },
+    [setTopic],
+  )
   const choose = (next: NewsCategory) => {
     setTopic(undefined)
     setSearching(false)

@@ -1,8 +1,9 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { LoginToViewState } from '#features/account/LoginToViewState.tsx'
 import { FutHoldingSummaryPanel } from '#features/market/futures/FutHoldingSummaryPanel.tsx'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isCnFuturesSymbol } from '#packages/core/markets/sessions/futures/mainlandFutures.ts'
@@ -24,7 +25,7 @@ interface OrderFlowTabProps {
 export const OrderFlowTab = memo(function OrderFlowTab({ currentSymbol: stock, visible }: OrderFlowTabProps) {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const [wanted, setWanted] = useState<Segment>('book')
+  const [wanted, setWanted] = useKeptChoice<Segment>('order flow', 'book')
   const money = describeMoney(stock)
   const segment = wanted === 'money' && !money ? 'book' : wanted
   const segments: { value: Segment; label: string }[] = [

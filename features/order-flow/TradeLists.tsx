@@ -1,9 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import {
@@ -34,7 +35,7 @@ interface TradeListsProps {
 /** The trades of the session by the side that began them, newest first. */
 export function TradeLists({ stock, view, retry }: TradeListsProps) {
   const { t } = useI18n()
-  const [wanted, setWanted] = useState<ListName>('buys')
+  const [wanted, setWanted] = useKeptChoice<ListName>('trades', 'buys')
   const offered = LISTS.filter((name) => name !== 'neutral' || view.neutral.length > 0)
   const shown = offered.includes(wanted) ? wanted : 'buys'
   return (

@@ -49,6 +49,39 @@ test('of three marks that were pressed in a row, only the last one shows its day
   await expect.poll(dayAsked).toBe('2026-03-04')
 })
 
+test('a picked day stays until the next list is out, and one that a mark has asked for as long as the board is open', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-03-06T20:00+08:00')
+  const asked = () => requests.at(-1)?.url.searchParams.get('asOf')
+  const open = async () => {
+    requests = []
+    const board = await renderHook(() => useDragonBoard())
+    await expect.poll(() => requests.length).toBe(1)
+    return board
+  }
+  let board = await open()
+  await board.act(() => board.result.current.setSelectedTradeDate('2026-03-04'))
+  await board.act(() => requestDragonTradeDate('2026-03-03'))
+  await expect.poll(asked).toBe('2026-03-03')
+  await board.unmount()
+  board = await open()
+  expect(asked()).toBe('2026-03-04')
+  await board.act(() => board.result.current.setSelectedTradeDate('2026-03-06'))
+  await expect.poll(asked).toBe(null)
+
+  await board.act(() => board.result.current.setSelectedTradeDate('2026-03-05'))
+  await expect.poll(asked).toBe('2026-03-05')
+  // Monday's list comes out at 18:00.
+  for (const [time, date] of [
+    ['2026-03-09T17:59+08:00', '2026-03-05'],
+    ['2026-03-09T18:00+08:00', null],
+  ] as const) {
+    vi.setSystemTime(time)
+    await board.act(() => document.dispatchEvent(new Event('visibilitychange')))
+    expect(asked()).toBe(date)
+  }
+})
+
 test('seats that could not be read are not told to be none', async () => {
   const { result, act } = await renderHook(() => useDragonBoard())
   await expect.poll(() => requests.length).toBe(1)

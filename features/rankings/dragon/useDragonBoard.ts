@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useKeptChoice } from '#features/market/useKeptChoice.ts'
+import { useNewestEdition, useLateEdition } from '#features/market/useNewestEdition.ts'
 import { useKeptAnswer } from '#features/rankings/useKeptAnswer.ts'
 import {
   fetchDragonBoard,
@@ -9,6 +10,9 @@ import {
   type DragonReply,
   type DragonSummary,
 } from '#market-data/reference/dragon-tiger/dragonClient.ts'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { Quality } from '#packages/core/wire/bars.ts'
 import type { DragonBoardEntry, DragonEntitySubject, DragonItem } from '#packages/core/wire/dragonTiger.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
@@ -17,6 +21,9 @@ import { subscribeDragonTradeDate } from './dragonTradeDate.ts'
 export const DRAGON_VIEWS = ['daily', 'hm-radar', 'seat'] as const
 export type DragonView = (typeof DRAGON_VIEWS)[number]
 
+/** The list of a day comes out at this minute of Beijing time. */
+const PUBLISHED_AT_MINUTE = 18 * 60
+const EDITIONS = [PUBLISHED_AT_MINUTE]
 const LIMITS = { daily: 100, hotMoney: 50, branch: 50 }
 const TRADER_DAYS = 30
 const DEFAULT_SEAT_DAYS = 60
@@ -25,6 +32,13 @@ const REFRESH_SPACING_MS = 1200
 
 const NO_ITEMS: readonly never[] = []
 const NO_SUMMARY: DragonSummary = {}
+
+/** A day that was chosen while the list of `newestMs` was the newest. It lasts until the next one is out. */
+interface ChosenDay {
+  /** None for the newest list. */
+  date: string | undefined
+  newestMs: number
+}
 
 export interface DragonListState<Item> {
   loading: boolean
@@ -45,12 +59,22 @@ export type DragonBoardState = ReturnType<typeof useDragonBoard>
 export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
   const { t } = useI18n()
   const [view, setView] = useKeptChoice<DragonView>('dragon view', 'daily')
-  const [selectedTradeDate, setSelectedTradeDate] = useKeptChoice<string | undefined>('dragon date', undefined)
+  const [picked, setPicked] = useKeptChoice<ChosenDay | undefined>('dragon date', undefined)
+  // A day that a mark on a chart has asked for ends with the screen.
+  const [asked, setAsked] = useState<ChosenDay>()
+  const newestMs = useNewestEdition(EDITIONS)
+  const chosen = asked ?? picked
+  const selectedTradeDate = chosen?.newestMs === newestMs ? chosen.date : undefined
+  const toChosenDay = (date: string | undefined): ChosenDay => {
+    const isNewest = date === dateKeyOfDay(zonedDay(newestMs, BEIJING_TIME_ZONE))
+    return { date: isNewest ? undefined : date, newestMs }
+  }
   const [seatDays, setSeatDays] = useKeptChoice('dragon seat days', DEFAULT_SEAT_DAYS)
   const [search, setSearch] = useKeptChoice('dragon search', '')
   const [entity, setEntity] = useKeptChoice<DragonEntitySubject | null>('dragon branch', null)
   const [trader, setTrader] = useKeptChoice<DragonEntitySubject | null>('dragon trader', null)
   const [reloads, setReloads] = useState(0)
+  const reading = `${newestMs} ${reloads}`
   const lastRefreshAt = useRef(-Infinity)
   const listText = t('panelExtras.dragonBoard.loadFailed')
 
@@ -58,7 +82,7 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     useLoad(
       enabled && view === 'daily',
       () => fetchDragonBoard('daily', { asOf: selectedTradeDate, limit: LIMITS.daily }),
-      [selectedTradeDate, reloads],
+      [selectedTradeDate, reading],
     ),
     listText,
   )
@@ -66,7 +90,7 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     useLoad(
       enabled && view === 'hm-radar',
       () => fetchDragonBoard('hot-money', { asOf: selectedTradeDate, limit: LIMITS.hotMoney }),
-      [selectedTradeDate, reloads],
+      [selectedTradeDate, reading],
     ),
     listText,
   )
@@ -74,7 +98,7 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     useLoad(
       enabled && view === 'seat',
       () => fetchDragonBoard('branch', { range: seatDays, limit: LIMITS.branch, search }),
-      [seatDays, search, reloads],
+      [seatDays, search, reading],
     ),
     listText,
   )
@@ -82,7 +106,7 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     useLoad(
       enabled && entity !== null,
       () => fetchDragonSubjectHistory('branch', entity!.entityId, { range: seatDays }),
-      [entity?.entityId, seatDays, reloads],
+      [entity?.entityId, seatDays, reading],
     ),
     listText,
     entity?.entityId,
@@ -91,7 +115,7 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     useLoad(
       enabled && trader !== null,
       () => fetchDragonSubjectHistory('hot_money', trader!.entityId, { range: TRADER_DAYS }),
-      [trader?.entityId, reloads],
+      [trader?.entityId, reading],
     ),
     t('panelExtras.dragonBoard.hmDetailLoadFailed'),
     trader?.entityId,
@@ -111,9 +135,18 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
 
   const showDay = useEffectEvent((date: string) => {
     setView('daily')
-    setSelectedTradeDate(date)
+    setAsked(toChosenDay(date))
   })
   useEffect(() => subscribeDragonTradeDate((date) => showDay(date)), [])
+
+  const shownDate = { daily, 'hm-radar': hotMoney, seat: ranking }[view].effectiveAsOf
+  useLateEdition(
+    newestMs,
+    enabled && shownDate && (view === 'seat' || !selectedTradeDate)
+      ? instantOnDay(dayOfDateKey(shownDate), PUBLISHED_AT_MINUTE, BEIJING_TIME_ZONE)
+      : undefined,
+    () => setReloads((count) => count + 1),
+  )
 
   const isRefreshing = {
     daily: daily.loading || detail.isLoading,
@@ -130,7 +163,10 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     view,
     setView: show,
     selectedTradeDate,
-    setSelectedTradeDate,
+    setSelectedTradeDate(date: string | undefined): void {
+      setPicked(toChosenDay(date))
+      setAsked(undefined)
+    },
     effectiveTradeDate: daily.effectiveAsOf ?? hotMoney.effectiveAsOf ?? ranking.effectiveAsOf,
     daily: {
       ...daily,

@@ -6,6 +6,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import { ReviewMarketAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import { useReviewData } from '#features/review/data/useReviewData.ts'
@@ -33,7 +34,7 @@ export function GlobalSectorStep() {
   const { timeZone } = reviewMarketProfile(reviewMarket)
   const overview = useMarketOverview()
   const { value, isLoading, dataState } = overview
-  const [kind, setKind] = useState<'industries' | 'concepts'>('industries')
+  const [kind, setKind] = useKeptChoice<'industries' | 'concepts'>('global sectors', 'industries')
   const [openCode, setOpenCode] = useState<string>()
   const boards = value?.[kind] ?? []
   const { strong, weak } = splitBoards(boards, LISTED_BOARDS)

@@ -9,6 +9,7 @@ import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -42,7 +43,7 @@ export function NewsStep() {
   const { events, isLoading, dataState, reload } = useReviewNewsEvents()
   const { newsActions } = useReviewWorkflow()
   const selectedId = useSelectedNewsId()
-  const [filter, setFilter] = useState<Filter>('all')
+  const [filter, setFilter] = useKeptChoice<Filter>('review news', 'all')
   const hitsOf = useReviewHits()
   const shown = events.filter((event) => passes(event, newsActions[event.id], filter))
   // What was ignored here stays until the user chooses something else, or a second click would ignore the next one.

@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { useKeptChoice } from '#features/market/useKeptChoice.ts'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
 import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
@@ -26,8 +27,8 @@ export function SectorStep() {
   const { t } = useI18n()
   const kind = useReviewWorkspaceStore((state) => state.selectedSectorKind)
   const selectedId = useReviewWorkspaceStore((state) => state.selectedSectorId)
-  const [view, setView] = useState<(typeof VIEWS)[number]>('rank')
-  const [days, setDays] = useState<(typeof WINDOWS)[number]>('1')
+  const [view, setView] = useKeptChoice<(typeof VIEWS)[number]>('sector view', 'rank')
+  const [days, setDays] = useKeptChoice<(typeof WINDOWS)[number]>('sector days', '1')
   const figuresDate = useFiguresDate()
   const { value: flow, isLoading, dataState } = useReviewBoardFlows(kind, Number(days))
   const boards = flow?.boards ?? []
