@@ -1,10 +1,13 @@
-// None of these fails. A call that the service refuses is logged and changes nothing; only a failed page is shown.
+// None of these fails. A call that the service refuses is logged and changes nothing; only a failed page is shown. Alerts
+// keep a mark of their own for each hit that was read, and the two are set together.
 import { t } from '#app/i18n/i18n.ts'
+import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { AppNotification, NotificationPage } from '#packages/core/wire/notifications.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
@@ -27,6 +30,7 @@ const { getState: state, setState } = useNotificationStore
 const isLocal = ({ userId }: AppNotification) => userId === LOCAL_OWNER
 const asRead = (item: AppNotification) => (item.read ? item : { ...item, read: true, readAt: new Date().toISOString() })
 const pathOf = (id: string) => `/${encodeURIComponent(id)}`
+const hitOf = ({ metadata }: AppNotification) => trimmedText(metadata?.['triggerEventId'])
 
 /** Rises at each change of account. An answer that was asked for before is dropped. */
 let accountEpoch = 0
@@ -135,6 +139,17 @@ export function markRead(id: string): Promise<void> {
   ])
 }
 
+/** Takes the `triggerEventId` of an alert's hit. Its notice may be on a page that has not been read. */
+export async function markHitRead(triggerEventId: string): Promise<void> {
+  useAlertStore.getState().markHitsRead([triggerEventId])
+  const notice = state().items.find((item) => hitOf(item) === triggerEventId)
+  if (notice) return notice.read ? undefined : markRead(notice.id)
+  await ask(`${pathOf(triggerEventId)}/read`, 'POST', {
+    onAnswer: () => void refreshUnreadCount(),
+    onFailure: (error) => log.warn('标记已读失败:', error),
+  })
+}
+
 /** The first notice of the next page has moved up, and belongs to this one. */
 export async function remove(id: string): Promise<void> {
   await changeItem(id, { path: pathOf(id), method: 'DELETE', failure: '删除通知失败:' }, () => [])
@@ -144,7 +159,11 @@ export async function remove(id: string): Promise<void> {
 
 export function markAllRead(): Promise<void> {
   return ask('/read-all', 'POST', {
-    onAnswer: () => setItems(state().items.map(asRead), 0),
+    onAnswer() {
+      setItems(state().items.map(asRead), 0)
+      const { notifications, markHitsRead } = useAlertStore.getState()
+      markHitsRead(notifications.flatMap(({ triggerEventId }) => triggerEventId ?? []))
+    },
     onFailure: (error) => log.warn('全部标记已读失败:', error),
   })
 }
@@ -222,6 +241,7 @@ async function ask<Data>(
 
 function setItems(items: AppNotification[], serverCount: number): void {
   if (items.some(isLocal) || state().items.some(isLocal)) writeStoredJson(LOCAL_KEY, { items: items.filter(isLocal) })
+  useAlertStore.getState().markHitsRead(items.filter(({ read }) => read).map(hitOf))
   const serverUnreadCount = Math.max(0, serverCount)
   setState({ items, serverUnreadCount, unreadCount: serverUnreadCount + countUnreadLocal(items) })
 }

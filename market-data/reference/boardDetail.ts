@@ -28,7 +28,7 @@ const NO_FIGURES = { close: null, pctChg: null, limitTimes: null, fdAmount: null
 interface BoardMember extends DailyQuote, LimitMeta, SeatMeta {
   tsCode: string
   name: string
-  netMfAmount: number | null
+  mainNetAmount: number | null
 }
 
 export interface BoardDetail {
@@ -85,7 +85,7 @@ export async function fetchBoardDetail(
       generatedAt: Date.now(),
       totalMembers: members.length,
       quoteCovered: count(({ close, pctChg }) => close !== null && pctChg !== null),
-      flowCovered: count(({ netMfAmount }) => netMfAmount !== null),
+      flowCovered: count(({ mainNetAmount }) => mainNetAmount !== null),
       limitCovered: count(({ limit }) => limit),
       seatCovered: count(({ northTop10, institution, hmName }) => northTop10 || institution || hmName),
       stockFlowUnit: STOCK_FLOW_UNIT,
@@ -128,7 +128,7 @@ async function joinMembers(rows: ReferenceRow[], date: string | null): Promise<B
       name: trimmedText(row['con_name']) || trimmedText(row['name']) || tsCode,
       ...NO_FIGURES,
       ...quotes?.get(tsCode),
-      netMfAmount: flows?.get(tsCode) ?? null,
+      mainNetAmount: flows?.get(tsCode) ?? null,
       ...limits?.get(tsCode),
       ...seats?.get(tsCode),
     }

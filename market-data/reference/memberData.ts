@@ -7,6 +7,7 @@ import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { fetchReferenceDataset, toTradeDate } from './referenceClient.ts'
+import { mainNetOf, readMoneyFlowRow } from './trading/tradingStatistics.ts'
 
 const MEMBER_DATA_LIFETIME_MS = 300_000
 
@@ -54,9 +55,9 @@ export const loadLimitListMeta = cachedByDate((date) =>
   }),
 )
 
-/** Loads the net inflows, in 万元 (10,000 yuan). */
+/** Loads what the main force bought, less what it sold, in 万元 (10,000 yuan). */
 export const loadStockMoneyFlow = cachedByDate((date) =>
-  readByCode('moneyflow', date, (row) => numberOrNull(row['net_mf_amount'])),
+  readByCode('moneyflow', date, (row) => mainNetOf(readMoneyFlowRow(row))),
 )
 
 export const loadSeatMeta = cachedByDate(async (date) => {

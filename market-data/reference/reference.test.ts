@@ -104,7 +104,7 @@ test('a detail joins what there is about its members, and reads each day once, u
   expect(await read()).toMatchObject({
     name: 'Banks',
     members: [
-      { name: 'One', close: expect.any(Number) as number, netMfAmount: null, institution: true, hmName: 'First' },
+      { name: 'One', close: expect.any(Number) as number, mainNetAmount: null, institution: true, hmName: 'First' },
       { name: 'GONE.SH', close: null },
     ],
     meta: { totalMembers: 2, quoteCovered: 1, flowCovered: 0, seatCovered: 1 },
@@ -119,7 +119,7 @@ test('a member has each of its figures under its own name, and whoever traded it
     ...FLOWS,
     ths_member: [{ con_code: '600519.SH', con_name: 'One' }],
     daily: [{ ...share, close: 12, pct_chg: 9.9 }],
-    moneyflow: [{ ...share, net_mf_amount: -700, buy_lg_amount: 5 }],
+    moneyflow: [{ ...share, net_mf_amount: 9, buy_elg_amount: 5, sell_elg_amount: 705, buy_lg_amount: 1, sell_lg_amount: 1 }],
     limit_list_d: [{ ...share, limit: 'u', limit_times: 3, first_time: '93500', fd_amount: 8e7, open_times: 2 }],
     hsgt_top10: [share],
     top_inst: [],
@@ -132,7 +132,7 @@ test('a member has each of its figures under its own name, and whoever traded it
       name: 'One',
       close: 12,
       pctChg: 9.9,
-      netMfAmount: -700,
+      mainNetAmount: -700,
       limit: 'U',
       limitTimes: 3,
       firstTime: '93500',

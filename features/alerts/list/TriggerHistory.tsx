@@ -10,6 +10,7 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert, ingestLedgerEvents, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { markHitRead } from '#features/notifications/notificationActions.ts'
 import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { CloudAlertTriggerEvent, DeliveryAttempt } from '#packages/core/wire/alerts.ts'
@@ -132,7 +133,7 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
           <Button
             size="sm"
             variant="ghost"
-            onClick={() => useAlertStore.getState().markNotificationRead(notification.id)}
+            onClick={() => void markHitRead(hit.id)}
           >
             {t('panelExtras.alertCloud.markRead')}
           </Button>

@@ -85,7 +85,8 @@ interface AlertState extends StoredAlerts {
   updateAlert: (id: string, patch: AlertInput) => void
   removeAlert: (id: string) => void
   toggleAlert: (id: string) => void
-  markNotificationRead: (id: string) => void
+  /** Takes the `triggerEventId` of each hit. */
+  markHitsRead: (ids: readonly string[]) => void
   clearNotifications: () => void
   updateNotificationDeliveries: (
     alertId: string,
@@ -122,7 +123,13 @@ export const useAlertStore = create<AlertState>()(
       removeAlert: (id) => removeAlerts([id]),
       toggleAlert: (id) => get().updateAlert(id, { enabled: !findAlert(id)?.enabled }),
 
-      markNotificationRead: (id) => set({ notifications: patchEntry(get().notifications, id, { read: true }) }),
+      markHitsRead(ids) {
+        const { notifications } = get()
+        const isMeant = ({ read, triggerEventId }: AlertNotificationEntry) =>
+          !read && triggerEventId !== undefined && ids.includes(triggerEventId)
+        if (!notifications.some(isMeant)) return
+        set({ notifications: notifications.map((entry) => (isMeant(entry) ? { ...entry, read: true } : entry)) })
+      },
       clearNotifications() {
         const { notifications, notificationsClearedAt } = get()
         set({ notifications: [], notificationsClearedAt: notifications[0]?.time ?? notificationsClearedAt })

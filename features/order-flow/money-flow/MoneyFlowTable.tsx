@@ -2,8 +2,9 @@ import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { formatCompactDate } from '#features/market/panelParts.tsx'
+import { mainNetOf } from '#market-data/reference/trading/tradingStatistics.ts'
 import { withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
-import { flowStreak, mainNetOf } from './moneyFlowFigures.ts'
+import { flowStreak } from './moneyFlowFigures.ts'
 import type { MoneyFlowRow } from './useMoneyFlowSeries.ts'
 
 interface MoneyFlowTableProps {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { dayLabel, flowStreak, mainNetOf, moneyFlowBuckets } from './moneyFlowFigures.ts'
+import { mainNetOf } from '#market-data/reference/trading/tradingStatistics.ts'
+import { dayLabel, flowStreak, moneyFlowBuckets } from './moneyFlowFigures.ts'
 import { officialMoneyFlowHintState, officialMoneyFlowRefreshDelayMs } from './officialMoneyFlow.ts'
 import type { MoneyFlowRow } from './useMoneyFlowSeries.ts'
 
@@ -30,7 +31,7 @@ test('an order size with an unknown side is left out', () => {
 test('the main force trades by large and very large orders', () => {
   const row = { buyElgAmount: 5, sellElgAmount: 8, buyLgAmount: 2, sellLgAmount: 1, netMfAmount: 40 }
   const unknown = { ...row, sellLgAmount: null }
-  expect([row, unknown].map((figures) => mainNetOf(figures as unknown as MoneyFlowRow))).toEqual([-2, null])
+  expect([row, unknown].map(mainNetOf)).toEqual([-2, null])
 })
 
 test('dates and runs of days', () => {

@@ -1,4 +1,5 @@
 import { t as globalT, type Translate } from '#app/i18n/i18n.ts'
+import { mainNetOf } from '#market-data/reference/trading/tradingStatistics.ts'
 import type { MoneyFlowRow } from './useMoneyFlowSeries.ts'
 
 /** In 万元 (10,000 yuan), like all amounts of these rows. */
@@ -31,13 +32,6 @@ export function moneyFlowBuckets(row: MoneyFlowRow, t: Translate = globalT): Mon
       { key, label: t(`marketIntel.common.bucket${key[0]!.toUpperCase()}${key.slice(1)}`), buyAmount, sellAmount },
     ]
   })
-}
-
-/** What the main force bought, less what it sold: the large and the very large orders. Null when a side is unknown. */
-export function mainNetOf(row: MoneyFlowRow): number | null {
-  const { buyElgAmount, sellElgAmount, buyLgAmount, sellLgAmount } = row
-  if (buyElgAmount === null || sellElgAmount === null || buyLgAmount === null || sellLgAmount === null) return null
-  return buyElgAmount - sellElgAmount + buyLgAmount - sellLgAmount
 }
 
 export function dailyFlowsOf(rows: readonly MoneyFlowRow[]): DailyFlow[] {

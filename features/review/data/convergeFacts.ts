@@ -7,7 +7,7 @@ import { fetchDragonBoard } from '#market-data/reference/dragon-tiger/dragonClie
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
-import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
+import { mainNetOf, readMoneyFlowRow } from '#market-data/reference/trading/tradingStatistics.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { reviewMarketProfile, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
@@ -48,7 +48,7 @@ export interface ConvergeFacts {
   /** Without the day's list, nobody knows whether a stock closed at its limit. */
   limitLoaded: boolean
   dragonCodes: ReadonlySet<string>
-  /** The day's net inflow, in ten thousands. */
+  /** What the large orders of the day bought, less what they sold, in ten thousands. */
   latestMoneyflowWan: ByStock<number>
 }
 
@@ -135,8 +135,8 @@ function readMoneyflow(tradeDate: string): Promise<ByStock<number>> {
   return cachedWhenComplete(`review:converge:mf:${tradeDate}`, REVIEW_CACHE_TTL_MS, async () => {
     const rows = await fetchReferenceDataset('moneyflow', tradeDate)
     const flows = rows.flatMap((row): [string, number][] => {
-      const amount = numberOrNull(row['net_mf_amount'])
-      return amount === null ? [] : [[reviewSymbolKey(trimmedText(row['ts_code'])), amount]]
+      const mainNet = mainNetOf(readMoneyFlowRow(row))
+      return mainNet === null ? [] : [[reviewSymbolKey(trimmedText(row['ts_code'])), mainNet]]
     })
     return { value: new Map(flows), isComplete: flows.length > 0 }
   })

@@ -80,12 +80,12 @@ export function toSectorDetail({ members, tradeDate }: BoardDetail, t: Translate
 }
 
 function toSectorStock(member: Member, t: Translate): SectorStock {
-  const { tsCode, name, close, pctChg, netMfAmount, limitTimes, fdAmount } = member
+  const { tsCode, name, close, pctChg, mainNetAmount, limitTimes, fdAmount } = member
   return {
     stock: toReviewInstrument(tsCode, name, reviewMarketOfSymbol(tsCode)),
     price: close ?? 0,
     changePercent: pctChg!,
-    netInflow: netMfAmount === null ? null : netMfAmount / WAN_PER_YI,
+    netInflow: mainNetAmount === null ? null : mainNetAmount / WAN_PER_YI,
     limitTimes: limitTimes ?? 0,
     sealedAmount: fdAmount,
     tags: [...sectorStockTags(member, t), ...seatTags(member, t)],
@@ -95,10 +95,10 @@ function toSectorStock(member: Member, t: Translate): SectorStock {
 
 /** What the day's trading says for or against a member. */
 export function sectorStockTags(
-  member: Pick<Member, 'limit' | 'limitTimes' | 'fdAmount' | 'openTimes' | 'netMfAmount'>,
+  member: Pick<Member, 'limit' | 'limitTimes' | 'fdAmount' | 'openTimes' | 'mainNetAmount'>,
   t: Translate,
 ): string[] {
-  const { limit, limitTimes, fdAmount, openTimes, netMfAmount } = member
+  const { limit, limitTimes, fdAmount, openTimes, mainNetAmount } = member
   const times = limitTimes ?? 0
   const isLimitUp = limit === 'U'
   const tags = [
@@ -106,8 +106,8 @@ export function sectorStockTags(
       (times > 1 ? t('reviewDomain.sector.tag.limit', { count: times }) : t('reviewDomain.sector.tag.limitUp')),
     isLimitUp && (fdAmount ?? 0) >= STRONG_SEAL_YUAN && t('reviewDomain.sector.tag.sealStrong'),
     limit && (openTimes ?? 0) > 0 && t('reviewDomain.sector.tag.divergence'),
-    (netMfAmount ?? 0) >= STRONG_FLOW_WAN && t('reviewDomain.sector.tag.flowStrong'),
-    (netMfAmount ?? 0) < 0 && t('reviewDomain.sector.tag.outflow'),
+    (mainNetAmount ?? 0) >= STRONG_FLOW_WAN && t('reviewDomain.sector.tag.flowStrong'),
+    (mainNetAmount ?? 0) < 0 && t('reviewDomain.sector.tag.outflow'),
   ]
   return tags.filter((tag): tag is string => Boolean(tag)).slice(0, MAX_TAGS)
 }

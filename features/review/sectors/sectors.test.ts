@@ -42,7 +42,7 @@ test('a strong member stands first and says why; one without a quote is left out
     name: tsCode,
     close: 10,
     pctChg: 1,
-    netMfAmount: null,
+    mainNetAmount: null,
     limit: null,
     limitTimes: null,
     fdAmount: null,
@@ -53,8 +53,8 @@ test('a strong member stands first and says why; one without a quote is left out
     ...more,
   })
   const members = [
-    member('600001.SH', { netMfAmount: -1, pctChg: -2 }),
-    member('600002.SH', { limit: 'U', limitTimes: 2, fdAmount: 6e7, openTimes: 1, netMfAmount: 9000, pctChg: 10 }),
+    member('600001.SH', { mainNetAmount: -1, pctChg: -2 }),
+    member('600002.SH', { limit: 'U', limitTimes: 2, fdAmount: 6e7, openTimes: 1, mainNetAmount: 9000, pctChg: 10 }),
     member('600003.SH', { pctChg: null }),
     member('600004.SH', { institution: true }),
   ]
@@ -79,12 +79,12 @@ test('a strong member stands first and says why; one without a quote is left out
 })
 
 test.each([
-  { member: { netMfAmount: 4999 }, tags: [] },
-  { member: { netMfAmount: 5000 }, tags: ['flowStrong'] },
+  { member: { mainNetAmount: 4999 }, tags: [] },
+  { member: { mainNetAmount: 5000 }, tags: ['flowStrong'] },
   { member: { limit: 'U', limitTimes: 1, fdAmount: 4e7 }, tags: ['limitUp'] },
-  { member: { limit: 'D', limitTimes: 1, openTimes: 2, netMfAmount: -1 }, tags: ['divergence', 'outflow'] },
+  { member: { limit: 'D', limitTimes: 1, openTimes: 2, mainNetAmount: -1 }, tags: ['divergence', 'outflow'] },
 ])('$member is tagged $tags', ({ member, tags }) => {
-  const unknown = { limit: null, limitTimes: null, fdAmount: null, openTimes: null, netMfAmount: null }
+  const unknown = { limit: null, limitTimes: null, fdAmount: null, openTimes: null, mainNetAmount: null }
   expect(sectorStockTags({ ...unknown, ...member } as never, tell)).toEqual(tags)
 })
 

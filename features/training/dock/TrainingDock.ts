@@ -297,7 +297,8 @@ export class TrainingDock extends Owner {
     const isIdle = !run.plan && !run.position && view!.rounds.every((round) => round.accountReturnRate === null)
     if (this.wasReminded || !this.isOfficialRun || !isIdle || this.isOver) return
     const { done, unit } = drillProgress(view!, run, bars)
-    if (unit !== 'days' || done < DAYS_WITHOUT_ORDER) return
+    // The last of the days has only begun.
+    if (unit !== 'days' || done <= DAYS_WITHOUT_ORDER) return
     this.wasReminded = true
     this.playback.setPlaying(false)
     this.say('drillSessionUi.noOrderYet')

@@ -19,8 +19,13 @@ const MAX_PAGE_SIZE = 100
  * Stores a notice and pushes it to the user's open pages. While the user has switched pushing off, only alerts are pushed.
  * Call it inside the transaction of what it reports.
  */
-export function publishNotice({ documentsOf, events, now }: Operations, owner: string, fields: Fields): void {
-  const payload = { createdAt: new Date(now()).toISOString(), ...fields, id: randomUUID() }
+export function publishNotice(
+  { documentsOf, events, now }: Operations,
+  owner: string,
+  fields: Fields,
+  id: string = randomUUID(),
+): void {
+  const payload = { createdAt: new Date(now()).toISOString(), ...fields, id }
   const docs = documentsOf(owner)
   const notice: AppNotification = { ...toPushedNotification(payload), read: false, readAt: null }
   docs.put(NOTICE, payload.id, notice)

@@ -27,7 +27,8 @@ const CONNECT_DAYS = 30
 
 const dated = { tradeDate: text('trade_date') }
 
-const readMoneyFlowRow = recordReader({
+/** Amounts are in 万元 (10,000 yuan). */
+export const readMoneyFlowRow = recordReader({
   ...dated,
   ...nullableNumbers({
     buySmVol: 'buy_sm_vol',
@@ -50,6 +51,14 @@ const readMoneyFlowRow = recordReader({
     netMfAmount: 'net_mf_amount',
   }),
 })
+
+type MainAmounts = Record<'buyElgAmount' | 'sellElgAmount' | 'buyLgAmount' | 'sellLgAmount', number | null>
+
+/** What the main force bought, less what it sold: the large and the very large orders. Null when a side is unknown. */
+export function mainNetOf({ buyElgAmount, sellElgAmount, buyLgAmount, sellLgAmount }: MainAmounts): number | null {
+  if (buyElgAmount === null || sellElgAmount === null || buyLgAmount === null || sellLgAmount === null) return null
+  return buyElgAmount - sellElgAmount + buyLgAmount - sellLgAmount
+}
 
 const readMarginRow = recordReader({
   ...dated,

@@ -68,6 +68,8 @@ function dayStateOf(attempts: DayEntry['attempts']): OfficialToday['attempts']['
 
 function progressOf(docs: Documents, sessionId: string, { startIndex, barsAtDayEnd }: OfficialQuestion) {
   const progressBars = docs.get<StoredSession>(OFFICIAL_SESSION, sessionId)!.body.run.cursor - startIndex
-  const progressDays = barsAtDayEnd.filter((bars) => bars <= progressBars).length
+  // A day counts from its first bar on, as it does beside the chart.
+  const barsBeforeDay = [0, ...barsAtDayEnd.slice(0, -1)]
+  const progressDays = barsBeforeDay.filter((bars) => bars < progressBars).length
   return { progressBars, totalBars: barsAtDayEnd.at(-1)!, progressDays }
 }

@@ -26,8 +26,10 @@ test('the day has three questions, each begun once and in order; afterwards they
   expect(await outcome(2)).toBe('409 drill_challenge_unavailable')
 
   await ann.step([ann.buy()])
-  await ann.step([], { advance: { count: 20 } })
-  expect(await ann.today()).toMatchObject({ me: { status: 'active' }, progressBars: 20, progressDays: 1 })
+  await ann.step([], { advance: { count: 16 } })
+  expect(await ann.today()).toMatchObject({ me: { status: 'active' }, progressBars: 16, progressDays: 1 })
+  await ann.step([], { advance: { count: 4 } })
+  expect(await ann.today()).toMatchObject({ progressBars: 20, progressDays: 2 })
   await ann.finish()
   expect(await ann.today()).toMatchObject({
     attempts: { dayState: 'locked', used: 1, remaining: 2, nextSeq: 2, items: [{ state: 'locked', trades: 1 }] },
