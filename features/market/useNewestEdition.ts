@@ -64,7 +64,5 @@ function nextEditionMs(minutes: readonly number[], nowMs: number): number {
 }
 
 function editionsOn(day: Day, minutes: readonly number[]): number[] {
-  return isExchangeOpenOn('cn-stock', day)
-    ? minutes.map((minute) => instantOnDay(day, minute, BEIJING_TIME_ZONE))
-    : []
+  return isExchangeOpenOn('cn-stock', day) ? minutes.map((minute) => instantOnDay(day, minute, BEIJING_TIME_ZONE)) : []
 }

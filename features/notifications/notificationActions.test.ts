@@ -6,7 +6,14 @@ import { publishNotice } from '#local-services/operations/notices/notices.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
-import { loadNotifications, markHitRead, markRead, refreshUnreadCount, remove, setPanelOpen } from './notificationActions.ts'
+import {
+  loadNotifications,
+  markHitRead,
+  markRead,
+  refreshUnreadCount,
+  remove,
+  setPanelOpen,
+} from './notificationActions.ts'
 import { useNotificationStore } from './NotificationStore.ts'
 
 test('a panel that was opened before notices were followed shows its notices', async () => {
@@ -43,7 +50,10 @@ test('a hit that was read under the bell is read among the alerts, and the other
   const unreadAlerts = () => useAlertStore.getState().notifications.flatMap(({ id, read }) => (read ? [] : id))
   const unreadNotices = () => useNotificationStore.getState().unreadCount
   await refreshUnreadCount()
-  expect({ alerts: unreadAlerts().toSorted(), notices: unreadNotices() }).toEqual({ alerts: ids.toSorted(), notices: 2 })
+  expect({ alerts: unreadAlerts().toSorted(), notices: unreadNotices() }).toEqual({
+    alerts: ids.toSorted(),
+    notices: 2,
+  })
 
   // The bell has not been opened, so the page holds none of its notices.
   await markHitRead(ids[0]!)

@@ -119,7 +119,9 @@ test('a member has each of its figures under its own name, and whoever traded it
     ...FLOWS,
     ths_member: [{ con_code: '600519.SH', con_name: 'One' }],
     daily: [{ ...share, close: 12, pct_chg: 9.9 }],
-    moneyflow: [{ ...share, net_mf_amount: 9, buy_elg_amount: 5, sell_elg_amount: 705, buy_lg_amount: 1, sell_lg_amount: 1 }],
+    moneyflow: [
+      { ...share, net_mf_amount: 9, buy_elg_amount: 5, sell_elg_amount: 705, buy_lg_amount: 1, sell_lg_amount: 1 },
+    ],
     limit_list_d: [{ ...share, limit: 'u', limit_times: 3, first_time: '93500', fd_amount: 8e7, open_times: 2 }],
     hsgt_top10: [share],
     top_inst: [],

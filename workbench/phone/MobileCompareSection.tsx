@@ -16,7 +16,7 @@ import {
 import {
   compareSymbolsStore,
   MAX_COMPARE_SYMBOLS,
-  useCompareSymbols,
+  useDrawnComparisons,
   type CompareEntry,
 } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { ComparePickerSheet } from '#features/picker/phone/MobileStockPickerSheet.tsx'
@@ -33,7 +33,7 @@ export function MobileCompareSection() {
   const { t } = useI18n()
   const chartIndex = useAppStore((state) => state.activeChartIndex)
   const mainSymbol = useAppStore(selectShownStock)
-  const entries = useCompareSymbols(chartIndex)
+  const entries = useDrawnComparisons(chartIndex, mainSymbol)
   const addSymbol = useAddCompareSymbol({ chartIndex, mainSymbol })
   const unsupported = useCompareUnsupportedReason(useAppStore(selectActiveTimeframe), chartIndex)
   const [isPicking, setPicking] = useState(false)

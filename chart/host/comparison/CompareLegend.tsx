@@ -12,11 +12,15 @@ import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { RowAction, SteadyNumber } from '#chart/host/legend/ActiveIndicatorRow.tsx'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { useCompareUnsupportedReason } from './compareRules.ts'
-import { compareSymbolsStore, useCompareSymbols, type CompareEntry, type CompareStatus } from './compareSymbolsStore.ts'
+import {
+  compareSymbolsStore,
+  useDrawnComparisons,
+  type CompareEntry,
+  type CompareStatus,
+} from './compareSymbolsStore.ts'
 import '#chart/host/legend/legend.css'
 
 export function CompareLegend() {
@@ -29,7 +33,7 @@ export function CompareLegend() {
   const timeframe = useChartSession((session) => session.timeframe)
   const isUnsupported = useCompareUnsupportedReason(timeframe, chartIndex) !== null
   const statuses = compareSymbolsStore((state) => state.statuses[chartIndex])
-  const entries = useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, mainSymbol))
+  const entries = useDrawnComparisons(chartIndex, mainSymbol)
   if (isUnsupported || entries.length === 0) return null
   return (
     <div role="group" aria-label={t('chartScaleCompare.compare.legendAria')}>

@@ -104,6 +104,11 @@ export function useCompareSymbols(chartIndex: number): readonly CompareEntry[] {
   return compareSymbolsStore((state) => state.entries[chartIndex] ?? NONE)
 }
 
+/** Those that are drawn. Once the chart has changed to one of its comparisons, that one is left out, and only waits. */
+export function useDrawnComparisons(chartIndex: number, mainSymbol: StockInfo | null): readonly CompareEntry[] {
+  return useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, mainSymbol))
+}
+
 function readEntries(): CompareState['entries'] {
   if (chartOnlyQuery.isChartOnly) return {}
   const charts = Object.entries(fieldsOf(readStoredJson(STORE_KEY)))

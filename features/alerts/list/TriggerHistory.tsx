@@ -130,11 +130,7 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
       <div className="alert-row__facts">
         <p className="alert-row__note">{facts.filter(Boolean).join(' · ')}</p>
         {notification && !notification.read && (
-          <Button
-            size="sm"
-            variant="ghost"
-            onClick={() => void markHitRead(hit.id)}
-          >
+          <Button size="sm" variant="ghost" onClick={() => void markHitRead(hit.id)}>
             {t('panelExtras.alertCloud.markRead')}
           </Button>
         )}

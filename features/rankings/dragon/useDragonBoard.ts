@@ -163,7 +163,7 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     view,
     setView: show,
     selectedTradeDate,
-    setSelectedTradeDate(date: string | undefined): void {
+    setSelectedTradeDate: (date: string | undefined) => {
       setPicked(toChosenDay(date))
       setAsked(undefined)
     },

@@ -7,7 +7,7 @@ import { useAddCompareSymbol } from '#chart/host/comparison/compareRules.ts'
 import {
   compareSymbolsStore,
   MAX_COMPARE_SYMBOLS,
-  useCompareSymbols,
+  useDrawnComparisons,
   type CompareEntry,
 } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { pickerLockedCategoryKeys, pickerSearchScopes } from '#features/picker/categories/categoryRules.ts'
@@ -28,7 +28,7 @@ export function ComparePopover() {
   const { t } = useI18n()
   const chartIndex = useAppStore((state) => state.activeChartIndex)
   const mainSymbol = useAppStore(selectShownStock)
-  const entries = useCompareSymbols(chartIndex)
+  const entries = useDrawnComparisons(chartIndex, mainSymbol)
   const addSymbol = useAddCompareSymbol({ chartIndex, mainSymbol })
   const fieldRef = useRef<HTMLInputElement>(null)
   const [keyword, setKeyword] = useState('')

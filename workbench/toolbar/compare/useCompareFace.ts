@@ -1,7 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { COMPARE_UNSUPPORTED_REASON_KEYS, useCompareUnsupportedReason } from '#chart/host/comparison/compareRules.ts'
-import { MAX_COMPARE_SYMBOLS, useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
-import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
+import { MAX_COMPARE_SYMBOLS, useDrawnComparisons } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import type { Face } from '#workbench/places/rows.ts'
@@ -16,9 +15,7 @@ export function useCompareFace(): Face {
   const chartIndex = useAppStore((state) => state.activeChartIndex)
   const reason = useCompareUnsupportedReason(useAppStore(selectActiveTimeframe), chartIndex)
   const isNarrow = useIsNarrow()
-  const own = useAppStore(selectCurrentStock)
-  // The chart's own instrument isn't drawn twice.
-  const count = useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, own)).length
+  const count = useDrawnComparisons(chartIndex, useAppStore(selectCurrentStock)).length
   const title = t('chartScaleCompare.compare.title')
   return {
     label: count > 0 ? `${title} ${count}` : title,
