@@ -6,6 +6,7 @@ export default {
   noBars: 'The chart has no bars to run the script on',
   stopped: 'The run was stopped',
   stale: 'The run was dropped, because the script, the chart or the settings changed',
+  closed: 'The run was stopped, because the studio was closed',
   indicatorDone: 'Finished on {count} bars in {ms} ms',
   indicatorDone_one: 'Finished on {count} bar in {ms} ms',
   backtestDone: 'Backtest finished · Trades: {count} · Return: {returnPct}',

@@ -6,6 +6,7 @@ export default {
   noBars: '実行に使うローソク足がチャートにありません',
   stopped: '実行を停止しました',
   stale: 'スクリプト、チャートまたは設定が変わったため実行を中止しました',
+  closed: 'スクリプトスタジオを閉じたため実行を停止しました',
   indicatorDone: '{count}本を{ms}ミリ秒で実行しました',
   backtestDone: 'バックテスト完了 · 取引{count}件 · 収益率{returnPct}',
   notDrawn: '結果をチャートに描画できませんでした',

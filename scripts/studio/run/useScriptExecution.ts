@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
 import { registerChartScriptTarget } from '#chart/host/scripts/chartScriptRunner.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -89,6 +90,7 @@ function endWithStudio(): void {
   const { editorVisible, activeScriptIds } = useScriptStore.getState()
   // The workbench also mounts the studio anew, and then it has not been closed.
   if (editorVisible) return
+  if (isRunActive()) notify.warning(t('scriptStudio.run.closed'))
   stopRun()
   const { lastBacktest, lastIndicatorRun } = useStudioRunStore.getState()
   if (activeScriptIds.length === 0 && (lastBacktest ?? lastIndicatorRun)) clearStudioDrawing()
