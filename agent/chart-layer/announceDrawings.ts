@@ -28,12 +28,8 @@ export function announceDrawings(chartIndex: number, drawings: readonly DrawingR
     ...(subText && { subText }),
     color: controller.getContext().theme.colors.highlight,
   })
-  controller.flashArrowAtIndex(index, 'neutral')
+  controller.flashArrowAtIndex(index, 'neutral', { stayMs: LABEL_MS })
   const timer = timers.get(chartIndex) ?? new Timer()
   timers.set(chartIndex, timer)
-  timer.start(LABEL_MS, () => {
-    controller.setPatternGuideLabel(null)
-    // Where motion is unwanted, the arrow doesn't flash but stands until it is taken away.
-    controller.setPatternArrowMarker(null)
-  })
+  timer.start(LABEL_MS, () => controller.setPatternGuideLabel(null))
 }

@@ -225,7 +225,7 @@ test.each([false, true])('an arrow flashes above its bar on the overlay alone; i
   chart.setInvertScale(isInverted)
   settle()
   const drawCandles = vi.spyOn(context.renderers.candlestickRenderer, 'render')
-  chart.flashArrowAtIndex(150, 'bullish', MAGENTA)
+  chart.flashArrowAtIndex(150, 'bullish', { color: MAGENTA })
   for (let i = 0; i < 9; i++) frame()
   const glow = boundsOf(MAGENTA, 'overlay')!
   const barTop = viewport.priceToY(isInverted ? bars[150]!.low : bars[150]!.high)
@@ -237,7 +237,7 @@ test.each([false, true])('an arrow flashes above its bar on the overlay alone; i
 test('a flash stays on its bar when earlier ones arrive, and leaves an arrow until that is cleared', () => {
   const all = generateBars({ count: 400 })
   const { chart, context, frame, settle, boundsOf } = openTestChart({ bars: all.slice(100) })
-  chart.flashArrowAtIndex(280, 'bearish', MAGENTA)
+  chart.flashArrowAtIndex(280, 'bearish', { color: MAGENTA })
   frame()
   chart.prependCandles(all.slice(0, 100))
   settle()
@@ -253,4 +253,17 @@ test('a flash stays on its bar when earlier ones arrive, and leaves an arrow unt
   chart.setCandles(all.slice(0, 50))
   settle()
   expect(context.patternArrowMarker).toBeNull()
+})
+
+test('an arrow is shown for its own time, whatever an earlier one had left', () => {
+  const { chart, context, clock, settle } = openTestChart()
+  const arrowAfter = (ms: number) => {
+    clock.advance(ms)
+    settle()
+    return context.patternArrowMarker?.index
+  }
+  chart.flashArrowAtIndex(100, 'bullish', { stayMs: 4000 })
+  expect(arrowAfter(3000)).toBe(100)
+  chart.flashArrowAtIndex(200, 'neutral', { stayMs: 4000 })
+  expect([arrowAfter(2000), arrowAfter(2500)]).toEqual([200, undefined])
 })

@@ -31,6 +31,8 @@ const LOAD_MORE_BARS = { share: 0.55, least: 30, most: 200 }
  */
 export class ChartInteraction extends Owner {
   private readonly flash = this.own(new Slot<ArrowFlash>())
+  /** The timer that takes the latest arrow away. */
+  private readonly arrowEnd = this.own(new Slot())
   private isExternalMove = false
   private lastRangeSignature = ''
   private lastLoadMoreMs = -Infinity
@@ -216,18 +218,29 @@ export class ChartInteraction extends Owner {
   clearPatternEnhancements(): void {
     const { context } = this
     this.cleanupFlashArrow()
+    this.arrowEnd.clear()
     context.patternArrowMarker = context.patternGuideLabel = context.patternCircleHighlight = null
     context.patternHighlightAnimStart = null
     context.redraw()
   }
 
-  /** An arrow pulses at the bar three times, and then stays until `clearPatternEnhancements`. */
-  flashArrowAtIndex(index: number, direction: PatternDirection, color?: string): void {
+  /**
+   * An arrow pulses at the bar three times, and then stays there, in the place of an earlier one. `stayMs` counts from now.
+   * Without it the arrow stays until `clearPatternEnhancements`.
+   */
+  flashArrowAtIndex(
+    index: number,
+    direction: PatternDirection,
+    { color, stayMs }: { color?: string | undefined; stayMs?: number } = {},
+  ): void {
     this.cleanupFlashArrow()
     if (!(Number.isInteger(index) && index >= 0 && index <= this.lastIndex)) return
+    const { clock } = this.context
     const marker = { index, direction, color }
-    if (this.context.clock.prefersReducedMotion?.()) this.setPatternArrowMarker(marker)
+    this.arrowEnd.clear()
+    if (clock.prefersReducedMotion?.()) this.setPatternArrowMarker(marker)
     else this.flash.set(new ArrowFlash(this.context, marker))
+    if (stayMs !== undefined) this.arrowEnd.set(clock.setTimer(() => this.setPatternArrowMarker(null), stayMs))
   }
 
   cleanupFlashArrow(): void {

@@ -71,6 +71,12 @@ export function seriesKeyOf({ session: { symbol, timeframe } }: HostedChart): st
   return `${canonicalSymbolKey(symbol)} ${timeframe}`
 }
 
+/** Tells whether the user has moved the chart: earlier bars don't change this time, but every move does. */
+export function firstShownTime({ controller }: HostedChart): number | undefined {
+  const { candles, start } = controller.getViewport().getVisibleRange()
+  return candles.time[start]
+}
+
 function seriesIsRead(chart: HostedChart): Promise<void> {
   return new Promise((resolve) => {
     const release = watchWorkspace(

@@ -2,12 +2,11 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
-import { loadBackTo, UNREACHED_TEXTS, type Reach } from '#chart/host/bars/loadBackTo.ts'
+import { firstShownTime, loadBackTo, UNREACHED_TEXTS, type Reach } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
-import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -15,7 +14,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { NavigationCommands } from './chartCommands.ts'
 
 const PAN_STEP_PX = 50
-/** A flashing arrow stays where it has flashed, and is taken away then. */
+/** How long the arrow at a trade is shown. */
 const ARROW_MS = 4000
 const PATTERN_COLOR = '#5b5ef4'
 
@@ -28,11 +27,8 @@ export class ChartNavigation extends Owner {
   /** Counts the jumps. One that still waits for history ends when another has begun, or the series has changed. */
   private jumpCount = 0
 
-  private readonly arrowTimer = new Timer()
-
   constructor(private readonly chart: HostedChart) {
     super()
-    this.own(() => this.arrowTimer.clear())
     const { controller } = chart
     this.answer('chart:zoom', ({ delta }) => isFiniteNumber(delta) && controller.zoomByDelta(delta))
     this.answer('chart:pan', (payload) => this.pan(payload))
@@ -81,9 +77,7 @@ export class ChartNavigation extends Owner {
       if (!flashDirection) return
       // The arrow would point at the oldest bar as if the trade had been there.
       if (reach !== 'reached') return void notify.info(t(UNREACHED_TEXTS[reach]))
-      const { controller } = this.chart
-      controller.flashArrowAtIndex(target, flashDirection, flashColor)
-      this.arrowTimer.start(ARROW_MS, () => controller.setPatternArrowMarker(null))
+      this.chart.controller.flashArrowAtIndex(target, flashDirection, { color: flashColor, stayMs: ARROW_MS })
     })
   }
 
@@ -104,19 +98,26 @@ export class ChartNavigation extends Owner {
     const name = `${label} (${Math.round(confidence * 100)}%)`
     controller.setPatternHighlightRange({ start, end, color: PATTERN_COLOR, type: 'neutral', name, isClosable: true })
     this.jump(() => controller.scrollToIndex(Math.floor((start + end) / 2)))
-    // This arrow stays with the highlight.
-    this.arrowTimer.clear()
     controller.startPatternHighlightAnim()
+    // This arrow stays with the highlight.
     controller.flashArrowAtIndex(end, 'neutral')
   }
 
-  /** Moves when the bars reach back to `timeMs`, or as far as they go. With the bars at hand it moves at once. */
+  /**
+   * Moves when the bars reach back to `timeMs`, or as far as they go. With the bars at hand it moves at once. While they
+   * load, the chart shows its oldest ones, and once the user has moved it from there, it stays with them.
+   */
   private async jumpBackTo(timeMs: number, move: (viewport: ChartViewport, reach: Landing) => void): Promise<void> {
     const jump = ++this.jumpCount
     let reach: Reach = 'reached'
     if (timeMs < this.bars.time[0]!) {
-      const isWanted = () => jump === this.jumpCount && !this.isDisposed
-      const beforePage = () => this.chart.controller.scrollToIndex(0)
+      let firstShown: number | undefined
+      const isInPlace = () => firstShown === undefined || firstShown === firstShownTime(this.chart)
+      const isWanted = () => jump === this.jumpCount && !this.isDisposed && isInPlace()
+      const beforePage = () => {
+        this.chart.controller.scrollToIndex(0)
+        firstShown = firstShownTime(this.chart)
+      }
       reach = await loadBackTo(this.chart, timeMs, { isWanted, beforePage })
     }
     if (reach !== 'overtaken') this.navigate((viewport) => move(viewport, reach))

@@ -122,6 +122,7 @@ test('a range is fitted into the plot, with the history that it needs', async ()
 
 test.each([
   { name: 'a newer jump', end: () => eventBus.emit('chart:scrollToBar', { time: timeAt(-1) }) },
+  { name: 'the user, who moves the chart,', end: (chart: HostedChart) => chart.controller.scrollToIndex(LOADED.length - 1) },
   {
     name: 'another instrument',
     end() {
@@ -135,7 +136,7 @@ test.each([
   const chart = await mountChart(LOADED)
   eventBus.emit('chart:scrollToBar', { time: timeAt(-900) })
   const earlier = chart.history.nextPage()
-  end()
+  end(chart)
   answer()
   await earlier
   await new Promise(requestAnimationFrame)

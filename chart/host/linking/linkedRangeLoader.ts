@@ -1,4 +1,4 @@
-import { isWithinJump, loadBackTo, seriesKeyOf, type Unreached } from '#chart/host/bars/loadBackTo.ts'
+import { firstShownTime, isWithinJump, loadBackTo, seriesKeyOf, type Unreached } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import type { LinkedRange } from './ChartSyncManager.ts'
 
@@ -38,10 +38,4 @@ export function linkedRangeLoader(chart: HostedChart, isLinked: () => boolean): 
     controller.setExternalRangeByTime(startTime, endTime, endDate)
     if (reach !== 'reached') noteMiss(reach)
   }
-}
-
-/** Earlier bars don't change it, but every move does. */
-function firstShownTime({ controller }: HostedChart): number | undefined {
-  const { candles, start } = controller.getViewport().getVisibleRange()
-  return candles.time[start]
 }
