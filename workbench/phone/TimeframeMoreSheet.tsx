@@ -17,6 +17,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import type { MenuProps } from '#workbench/places/rows.ts'
 import {
+  allowsOwnTimeframes,
   deleteCustomTimeframe,
   isTimeframeAvailable,
   selectTimeframe,
@@ -109,6 +110,7 @@ function CustomTimeframeRow({ onClose }: MenuProps) {
   const { t } = useI18n()
   const customs = useAppStore((state) => state.customTimeframes)
   const symbol = useAppStore(selectShownStock)
+  const isAvailable = allowsOwnTimeframes(symbol)
   const [count, setCount] = useState('')
   const [unit, setUnit] = useState<TimeframeUnit>('m')
   const input = readCustomTimeframe({ count, unit, customs, symbol }, t)
@@ -128,7 +130,8 @@ function CustomTimeframeRow({ onClose }: MenuProps) {
         fullWidth
         inputMode="numeric"
         autoComplete="off"
-        placeholder="90"
+        disabled={!isAvailable}
+        placeholder={isAvailable ? '90' : t('toolbar.tf.unavailable')}
         aria-label={t('toolbar.tf.count')}
         aria-invalid={input.kind === 'invalid'}
         value={count}
@@ -137,6 +140,7 @@ function CustomTimeframeRow({ onClose }: MenuProps) {
       />
       <Select
         aria-label={t('toolbar.tf.unit')}
+        disabled={!isAvailable}
         options={CUSTOM_TIMEFRAME_UNITS.map((value) => ({
           value,
           label: t(CUSTOM_UNIT_TRAITS[value].labelKey).trim(),

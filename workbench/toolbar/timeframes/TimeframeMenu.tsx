@@ -24,6 +24,7 @@ import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbol
 import { ChoiceItem } from '#workbench/controls/ChoiceItem.tsx'
 import type { MenuProps } from '#workbench/places/rows.ts'
 import {
+  allowsOwnTimeframes,
   deleteCustomTimeframe,
   isTimeframeAvailable,
   selectTimeframe,
@@ -150,6 +151,7 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
   const [count, setCount] = useState('')
   const [unit, setUnit] = useState<Unit>('m')
   const [problem, setProblem] = useState('')
+  const isAvailable = allowsOwnTimeframes(useAppStore(selectShownStock))
 
   function add(event: FormEvent): void {
     event.preventDefault()
@@ -184,7 +186,8 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
         fullWidth
         inputMode="numeric"
         autoComplete="off"
-        placeholder="90"
+        disabled={!isAvailable}
+        placeholder={isAvailable ? '90' : t('toolbar.tf.unavailable')}
         aria-label={t('toolbar.tf.count')}
         aria-invalid={problem !== ''}
         value={count}
@@ -192,6 +195,7 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
       />
       <Select
         aria-label={t('toolbar.tf.unit')}
+        disabled={!isAvailable}
         options={CUSTOM_TIMEFRAME_UNITS.map((value) => ({
           value,
           label: t(CUSTOM_UNIT_TRAITS[value].labelKey).trim(),
@@ -199,7 +203,9 @@ function CustomTimeframeForm({ onClose }: MenuProps) {
         value={unit}
         onChange={(event) => setUnit(event.target.value as Unit)}
       />
-      <Button type="submit">{t('toolbar.tf.add')}</Button>
+      <Button type="submit" disabled={!isAvailable}>
+        {t('toolbar.tf.add')}
+      </Button>
       {problem && <ErrorLine>{problem}</ErrorLine>}
     </form>
   )

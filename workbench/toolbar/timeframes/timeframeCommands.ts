@@ -12,10 +12,17 @@ import { chartIdOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSes
 import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 
 const CYCLED_TIMEFRAMES = ['1m', '5m', '15m', '30m', '1h', '1d', '1w', '1mo']
+/** A market that has timeframes of the user's own has one of these. Currencies have only whole hours. */
+const SAMPLE_OWN_TIMEFRAMES = ['custom_7m', 'custom_3H']
 
 export function isTimeframeAvailable(symbol: StockInfo | null, timeframe: string): boolean {
   if (timeframe === 'intraday') return !instrumentWithoutIntraday(symbol)
   return !symbol || isTimeframeSupported(symbol, timeframe)
+}
+
+/** Whether the instrument can be shown in timeframes of the user's own. Some markets have only the built-in ones. */
+export function allowsOwnTimeframes(symbol: StockInfo | null): boolean {
+  return SAMPLE_OWN_TIMEFRAMES.some((id) => isTimeframeAvailable(symbol, id))
 }
 
 /** Why the active chart has no such timeframe. */
