@@ -9,6 +9,7 @@ import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { CHART_NUMBER_LIMITS, type ChartSettings, type NumberLimits } from '#packages/core/chart/ChartSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { CHART_SETTING_LABELS, type LabelledChartSetting } from './chartSettingLabels.ts'
+import { firstFixedSize } from './firstFixedSize.ts'
 import './chartSettings.css'
 import { typedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
@@ -38,7 +39,11 @@ interface SelectRowProps<Value extends string> extends RowTexts {
 
 function useChartSetting<Field extends keyof ChartSettings>(field: Field) {
   const value = useAppStore((state) => state.chartSettings[field])
-  return [value, (next: ChartSettings[Field]) => useAppStore.getState().updateChartSettings({ [field]: next })] as const
+  const write = (next: ChartSettings[Field]) => {
+    const choice: Partial<ChartSettings> = { [field]: next }
+    useAppStore.getState().updateChartSettings({ ...firstFixedSize(choice), ...choice })
+  }
+  return [value, write] as const
 }
 
 export function SwitchRow({ labelKey, descriptionKey, ariaKey = labelKey, isOn, onChange }: SwitchRowProps) {
