@@ -122,7 +122,10 @@ test('a range is fitted into the plot, with the history that it needs', async ()
 
 test.each([
   { name: 'a newer jump', end: () => eventBus.emit('chart:scrollToBar', { time: timeAt(-1) }) },
-  { name: 'the user, who moves the chart,', end: (chart: HostedChart) => chart.controller.scrollToIndex(LOADED.length - 1) },
+  {
+    name: 'the user, who moves the chart,',
+    end: (chart: HostedChart) => chart.controller.scrollToIndex(LOADED.length - 1),
+  },
   {
     name: 'another instrument',
     end() {
