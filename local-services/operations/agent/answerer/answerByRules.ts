@@ -149,10 +149,17 @@ export const answerByRules: Answerer = async (answering) => {
   answering.question = answering.read(typed.question)
   answering.quoteFor = (quote) => typed.asWritten(answering.asWritten(quote))
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
+  await letOthersIn(answering)
   if (asksOneThing(answering)) return answerInWords(answering, answering.question)
+  await letOthersIn(answering)
   const groupId = groupAskedAbout(answering)
   if (groupId !== undefined) return (NEWS.test(answering.question) ? tellOwnNews : checkWatchlist)(answering, groupId)
   await carryOutRequests(answering, (question) => answerInWords(answering, question))
+}
+
+/** Reading the longest questions takes a tenth of a second in all, which nobody else should have to wait. */
+async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
+  if (turns.isOver) await turns.next()
 }
 
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
@@ -183,6 +190,7 @@ async function answerQuestion(
   const { request, language } = reading
   const { catalogue } = reading.markets
   const asked = request.entry ? undefined : goOn(answering)
+  await letOthersIn(answering)
   const parts = asked ? partsOf(asked, answering) : [partOfEntry(answering.question, menu, catalogue)]
   if (asked) answering.question = withIndicatorCodes(asked.text)
   const { question } = answering
@@ -191,6 +199,7 @@ async function answerQuestion(
   const details: QuestionDetails[] = []
   const namesLeftOut: string[] = []
   for (const [index, part] of parts.entries()) {
+    await letOthersIn(answering)
     answering.startParagraph()
     // The help tells of indicators by their names, and not by the codes that stand for them here.
     answering.question = asked && part.topic === helpTopic ? asked.text : question
@@ -281,6 +290,7 @@ async function answerQuestion(
     await answerAbout(answering, part.topic ?? course, subject.instrumentIds, earlierIds)
   }
 
+  await letOthersIn(answering)
   const missing = parts.flatMap(({ topic, text }) => {
     if (topic && OF_ANY_WORDS.includes(topic)) return []
     return [...figuresMissing(answering, text), ...(topic === quoteTopic ? amountsMissing(answering, text) : [])]

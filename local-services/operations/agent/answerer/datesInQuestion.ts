@@ -94,7 +94,7 @@ const PARTS_OF_YEARS = inCalendar(
   String.raw`(?<=\bbetween ${MONTH_NAME}(?: 20\d\d)? and )(?<month>${MONTH_NAME})\b`,
 )
 
-const ONE_WEEKDAY: SpanRule[] = [
+const WEEKDAY_RULES: SpanRule[] = [
   String.raw`(?<!下个?)(?<isLast>上个?)?(?:周|星期)(?<first>[一二三四五六日天])(?:[至到~～-](?:周|星期)?(?<last>[一二三四五六日天]))?(?![均线K])`,
   '(?<!来週の?)(?<isLast>先週の?)?(?<first>[日月火水木金土])曜日?',
   '(?<!다음 ?주 ?)(?<isLast>지난 ?주 ?)?(?<first>[일월화수목금토])요일',
@@ -210,7 +210,7 @@ const RULES: SpanRule[] = [
     words: /半年(?![线报])|half a year|six months/i,
     read: (today) => ({ from: dayBefore(today, 6, 'month') + 1, to: today }),
   },
-  ...ONE_WEEKDAY,
+  ...WEEKDAY_RULES,
   {
     words:
       /since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年年?初?以来|年初至今|(?<![\d年])从?年初(?:到现在|以来|开始)|年初来/i,
@@ -322,12 +322,13 @@ interface NamedDate {
 /** All of them, those of the first rules first. No two overlap. */
 function findDates(question: string, rules = ALL_RULES): NamedDate[] {
   const found: NamedDate[] = []
+  const taken = new Uint8Array(question.length)
   for (const rule of rules) {
     for (const match of question.matchAll(rule.words)) {
       const [start, end] = [match.index, match.index + match[0].length]
-      if (end > start && found.every((other) => end <= other.start || start >= other.end)) {
-        found.push({ start, end, rule, match })
-      }
+      if (end === start || taken.subarray(start, end).includes(1)) continue
+      taken.fill(1, start, end)
+      found.push({ start, end, rule, match })
     }
   }
   return found
@@ -458,7 +459,7 @@ const AHEAD = (
       words: /下个?(?:周|星期)(?<first>[一二三四五六日天])/,
       read: (today, match) => readWeekdays(weekStart(today, 2), match),
     },
-    ...ONE_WEEKDAY.map((rule) => later(rule, 7)),
+    ...WEEKDAY_RULES.map((rule) => later(rule, 7)),
     { words: /周末|週末|weekend|주말/i, read: (today) => oneDay(Math.max(today, weekStart(today) + 5)) },
   ] satisfies SpanRule[]
 ).map(anywhere)

@@ -50,7 +50,7 @@ const MAX_NAME_LENGTH = 40
 /** Characters. A longer question says enough besides, and sounding out all of its words would hold up everybody. */
 const MAX_SOUNDED_OUT = 200
 /** Each takes a search through the whole catalogue. Nobody compares so many instruments. */
-const MAX_WORDS_LOOKED_UP = 50
+const MAX_WORDS_LOOKED_UP = 100
 /** Shorter ones begin too many names. */
 const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
 /** "RIVN price today" */
@@ -127,7 +127,9 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     return ' # '
   }
   const codes = EASTERN.test(question) ? /^[a-z]{3,5}$/i : TICKER
-  const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue, codes) ? take(text) : text))
+  const words = [...new Set(question.match(SYMBOL))].filter(mayBeSymbol).slice(0, MAX_WORDS_LOOKED_UP)
+  const symbols = new Set(words.filter((word) => isSymbol(word, catalogue, codes)))
+  const withoutSymbols = question.replaceAll(SYMBOL, (text) => (symbols.has(text) ? take(text) : text))
   // "AAPL or TSLA": a symbol beside one that is listed is asked back about, or another instrument would be told in its place.
   const beside = BESIDE_SYMBOL.exec(withoutSymbols)?.slice(1).find(Boolean)
   if (beside && !INDICATOR_META_MAP.has(beside)) take(beside)
@@ -195,9 +197,13 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
   return SHORT_CHINESE_NAME.exec(question)?.[1] === text && !holdsAny(text, GENERAL) && !NO_NAME_END.test(text)
 }
 
+function mayBeSymbol(text: string): boolean {
+  const isWord = SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)
+  return !isWord && text.length <= MAX_NAME_LENGTH
+}
+
 /** `codes` are those of coins. */
 function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
-  if (SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)) return false
   if (
     contractNamed(text) !== undefined ||
     QUALIFIED_CODE.test(text) ||

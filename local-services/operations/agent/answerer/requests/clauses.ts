@@ -37,7 +37,7 @@ import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]*)\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?=\s)(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]{0,40})\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -62,7 +62,7 @@ const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Ha
 const BARE =
   /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$|^\W*(?!add|put|save)[a-z]+ to my\b/i
 const AVERAGES =
-  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
 const BEGINS_AT = /^[\s，]*(?:[从自]|from\b|since\b)/i
 const IS_CALLED = /^[\s，]*(?:就|名[字称]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i

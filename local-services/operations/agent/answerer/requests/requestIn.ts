@@ -77,9 +77,10 @@ export function isOrder(text: string): boolean {
   return ORDERS.test(text)
 }
 
-/** Removes what stands in quotation marks. */
+/** Removes what stands in quotation marks, from the innermost ones on. */
 export function withoutQuotations(text: string): string {
-  return text.replaceAll(/["“「『][^"”」』]*["”」』]/gu, ' ')
+  const rest = text.replaceAll(/["“「『][^"“「『”」』]*["”」』]/gu, ' ')
+  return rest === text ? text : withoutQuotations(rest)
 }
 
 /**
