@@ -17,6 +17,8 @@ const MARK = new RegExp(MARKS.map((mark) => mark.replaceAll(/[|[\]]/g, String.ra
 /** A call may also come as bare JSON, when the reply has nothing else. */
 const JSON_STARTS = ['{', '```json\n{', '```\n{']
 const JSON_IN_FENCE = /^\s*(?:```(?:json)?\s*)?(\{[^]*\})\s*(?:```)?\s*$/
+/** Inside an object, a comma stands there, and a text has no line break. */
+const BETWEEN_CALLS = /(?<=\})\s*\n\s*(?=\{)/
 /** Of characters. While a text may be such JSON, each piece is looked through together with all before it. */
 const LONGEST_JSON = 2 ** 14
 const LONGEST_CALL = 2 ** 18
@@ -95,7 +97,7 @@ export class ReplyText {
     this.held = ''
     // The last mark of a call is often missing.
     if (awaited === CALL_END) this.readCall(held)
-    if (awaited !== undefined || (this.mayBeCall(held) && this.readCall(JSON_IN_FENCE.exec(held)?.[1] ?? ''))) return ''
+    if (awaited !== undefined || (this.mayBeCall(held) && this.readBareCalls(held))) return ''
     this.held = held
     return this.take(held.length)
   }
@@ -134,6 +136,13 @@ export class ReplyText {
     const beginning = held.trimStart()
     const isPossible = this.tools.size > 0 && !this.hasWords && beginning !== '' && held.length <= LONGEST_JSON
     return isPossible && JSON_STARTS.some((start) => start.startsWith(beginning) || beginning.startsWith(start))
+  }
+
+  private readBareCalls(text: string): boolean {
+    const count = this.calls.length
+    const areCalls = (JSON_IN_FENCE.exec(text)?.[1] ?? '').split(BETWEEN_CALLS).every((call) => this.readCall(call))
+    if (!areCalls) this.calls.length = count
+    return areCalls
   }
 
   /** Between marks, the name need not be right: the model then learns which tools there are. */

@@ -61,6 +61,10 @@ test.each([
 test.each([
   { name: 'bare JSON', reply: text(`{"name": "${NAME}", "parameters": ${AAPL}}`) },
   { name: 'JSON between fences', reply: text('```json\n' + `{"name": "${NAME}", "arguments": ${AAPL}}` + '\n```') },
+  {
+    name: 'one JSON below another',
+    reply: text(`{"name": "${NAME}", "arguments": {}}\n{"name": "${NAME}", "arguments": ${AAPL}}`),
+  },
 ])('a reply that is nothing but $name is a call', async ({ reply }) => {
   const { model, agent } = await openAgentWithModel()
   model.follow(reply, { text: 'Fine.' })
