@@ -280,6 +280,12 @@ export class QuestionDetails {
     this.lacksToday = newest < this.markets.catalogue.day
   }
 
+  /** The days and times among that. */
+  protected get timesLeft(): string[] {
+    this.acceptDay(this.markets.catalogue.day)
+    return (['days', 'otherDays', 'time', 'holiday'] as const).flatMap((detail) => this.left.get(detail)?.trim() ?? [])
+  }
+
   /** What the answer has not told about. That it tells of today needs no words. */
   get leftOut(): string[] {
     if (!this.lacksToday) this.acceptDay(this.markets.catalogue.day)

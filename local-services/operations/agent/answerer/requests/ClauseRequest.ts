@@ -1,4 +1,5 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import type { RequestDetails } from './RequestDetails.ts'
 
 /** One thing that a question asks for. */
 export interface ClauseRequest {
@@ -6,6 +7,8 @@ export interface ClauseRequest {
   quote: string
   /** Where the details are read from: the quote without the words for its chart, and with what a correction has changed. */
   text: string
+  /** What the text says beside its verb. What no handler takes is named below the answer. */
+  details: RequestDetails
   /** Whether it says which chart it is about. The answer is turned to that one already. */
   namesChart: boolean
   /** The clause before, for a request that says "it". */

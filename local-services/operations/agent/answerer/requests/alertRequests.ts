@@ -111,6 +111,7 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   const before = answering.proposals.length
   const isUnderstood = await setAlert(answering, { ...asked, text: text.replace(ENDS_ON, ' ') })
   if (ENDS_ON.test(text) && answering.proposals.length > before) {
+    asked.details.take('days', 'time')
     answering.startParagraph()
     answering.say(LAST_DAY)
   }

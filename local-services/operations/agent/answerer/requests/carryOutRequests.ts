@@ -1,6 +1,6 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { QuestionDetails, tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
+import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
@@ -41,8 +41,8 @@ import {
   type Clause,
 } from './clauses.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { changeView, openPanel, setChartType, VOLUME_AVERAGE } from './displayRequests.ts'
-import { addDrawings, changeDrawing, hideDrawings, namesIndicatorsToo, removeDrawings } from './drawingRequests.ts'
+import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
+import { addDrawings, changeDrawing, hideDrawings, removeDrawings } from './drawingRequests.ts'
 import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
 import {
   changeAskedBy,
@@ -69,7 +69,6 @@ import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast } from './lastChange.ts'
-import { leftOutOf } from './leftOut.ts'
 import { colorIn } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
@@ -77,6 +76,7 @@ import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
+import { RequestDetails } from './RequestDetails.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
@@ -305,8 +305,13 @@ function withIndicators(handler: RequestHandler): RequestHandler {
     const text = isAround ? request.text : before
     const shown = { ...request, text: isAround ? request.text : along.join(' ') }
     const isAlone = indicatorsNamedIn(shown.text, answering.reading.request.indicators).length === 0
-    if (isAlone) return handler(answering, request)
     const unclearBefore = answering.clarifications.length
+    if (isAlone) {
+      const outcome = await handler(answering, request)
+      const isClear = outcome !== false && answering.clarifications.length === unclearBefore
+      if (isClear && handler !== setChartType) await showNamedDays(answering, request)
+      return outcome
+    }
     if ((await handler(answering, { ...request, text })) === false) return false
     // Of an instrument that is listed nowhere there is no chart to put them on.
     if (answering.clarifications.length === unclearBefore) return addIndicators(answering, shown)
@@ -548,7 +553,7 @@ async function carryOut(
   { wishes, ...around }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] },
 ): Promise<boolean> {
   const quote = clause.text.trim().slice(0, MAX_QUOTE_LENGTH)
-  answering.isMeant = clause.plain !== undefined
+  answering.isMeant = clause.plain !== undefined && forbids(clause.text)
   answering.startParagraph()
   if (await correctAlert(answering, quote)) return true
   const guesses = guessesBesides(answering, clause, { before: around.before, wishes })
@@ -564,7 +569,7 @@ async function carryOut(
     spared !== '' &&
     namesWhatStays(answering, spared, likeliest) &&
     (!namesSome(answering, rest, likeliest) || namesOthers(answering, rest, spared))
-  if (!isSpared && EXCEPTS.test(quote)) {
+  if (!isSpared && EXCEPTS.test(said)) {
     if (holdsAny(quote, REMOVE) || takesAway) return refuse(TEXTS.nameEach)
     if (spared !== '') return refuse(TEXTS.nothingChanged)
   }
@@ -629,9 +634,6 @@ function guessesBesides(
     (SOUNDS.test(text) && !holdsAny(text, ALERTS) && listedInstrumentsIn(answering, text).length === 0)
   if (guesses[0]!.kind === 'alert.pause' && isOfSounds) return [{ kind: 'settings', probability: 1 }]
   const { rest, spared } = cutException(text)
-  if (namesIndicatorsToo(rest) && holdsAny(rest, REMOVE)) {
-    return [{ kind: HIDES.test(rest) ? 'draw.hide' : 'draw.remove', probability: 1 }]
-  }
   const isForOthers =
     holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
   const isForIndicators =
@@ -651,12 +653,14 @@ function namesOthers({ reading }: Answering, one: string, other: string): boolea
 async function handle(
   answering: Answering,
   handler: RequestHandler,
-  request: ClauseRequest,
+  asked: Omit<ClauseRequest, 'details'>,
   chartIds: readonly (string | undefined)[] = [undefined],
 ): Promise<boolean> {
   const { reading, proposals, steps } = answering
   const [textBefore, countBefore, stepsBefore] = [answering.text, proposals.length, steps.length]
-  answering.details = new QuestionDetails(request.text, reading.markets)
+  const details = new RequestDetails(asked.text, answering)
+  const request = { ...asked, details }
+  answering.details = details
   // Charts without a timeframe of their own follow the active one, and would have changed already.
   const ownId = reading.request.context?.chartId
   const isOwn = (chartId: string | undefined) => chartId === ownId
@@ -678,7 +682,7 @@ async function handle(
   isCutShort ||= steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
   const done =
     JSON.stringify(proposals.slice(countBefore).map(({ payload }) => payload)) + answering.text.slice(textBefore.length)
-  const leftOut = proposals.length > countBefore ? leftOutOf(answering, request.text, done) : []
+  const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
   if (leftOut.length > 0) {
     answering.startParagraph()
     answering.write(tellLeftOut(leftOut, reading.language))

@@ -19,11 +19,12 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, changesIn, GO, hasChartVerb, REMOVE, turnsOff } from './verbs.ts'
+import { ADD, changesIn, GO, hasChartVerb, HIDES, REMOVE, turnsOff, visibilityAskedIn } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './spared.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
+import { INDICATORS, MARKS } from './indicatorRequests.ts'
 import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { ENDS_ON } from './alertConditions.ts'
@@ -213,7 +214,7 @@ export function* clausesOf(
       joint = ''
       yield
     }
-    found.push(...clauses)
+    found.push(...clauses.flatMap((clause) => perThing(clause, request)))
   }
   const removing = found.filter(({ text, plain = text }) => holdsAny(plain, REMOVE))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
@@ -238,6 +239,31 @@ export function* clausesOf(
     yield
   }
   return read
+}
+
+const AND = /\band\b|[&和与跟及、]|と|[와과랑]\s|하고\s/i
+
+/** "Clear all drawings and indicators", "delete my alerts and lines": each sort of things has a handler of its own. */
+function perThing(clause: Clause, { indicators }: TurnRequest): Clause[] {
+  const { rest } = cutException(clause.plain ?? clause.text)
+  const isSeen = clause.guesses[0]!.kind.endsWith('.hide') && visibilityAskedIn(rest) === true
+  const change = isSeen ? 'show' : HIDES.test(rest) ? 'hide' : 'remove'
+  const things = new Map<'alert' | 'draw' | 'indicator', string>()
+  for (const part of isSeen || holdsAny(rest, REMOVE) ? rest.split(AND) : []) {
+    const isNamed = indicatorsNamedIn(part, indicators).length > 0
+    // "The marks on the KDJ"
+    if (isNamed && MARKS.test(part)) return [clause]
+    const isOfIndicators = isNamed || holdsAny(part, INDICATORS)
+    const isDrawn = !isOfIndicators && findDrawingType(part) !== undefined
+    const thing = isOfIndicators ? 'indicator' : holdsAny(part, ALERTS) ? 'alert' : isDrawn ? 'draw' : undefined
+    if (thing)
+      things.set(thing, `${things.get(thing) ?? change} ${isOfIndicators && !isNamed ? 'all indicators' : part}`)
+  }
+  if (things.size < 2) return [clause]
+  return [...things].map(([thing, plain]) => {
+    const kind = thing === 'alert' || change === 'remove' ? (`${thing}.remove` as const) : (`${thing}.hide` as const)
+    return { text: clause.text, plain, guesses: [{ kind, probability: 1 }] }
+  })
 }
 
 /** "But leave the RSI", beside a request to remove others. */
@@ -381,6 +407,8 @@ function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Cat
     return !namesInstrument(other.text, catalogue)
   // "盯着点，破10块喊我" puts nothing on a list.
   if (KEEPS_AN_EYE.test(one.text) && next === 'alert.add') return true
+  // "Alert me at 2150, but only once"
+  if (kind === 'alert.add' && next.startsWith('alert') && namesNothing(other.text, ALERT)) return true
   if (kind === 'watch.arrange' && IS_CALLED.test(other.text)) return true
   // "打开回放，从2月18日起"
   if (kind === 'replay' && BEGINS_AT.test(other.text)) return true

@@ -14,7 +14,7 @@ import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.
 import { showNamedTimeframe } from './chartRequests.ts'
 import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { turnsOff, visibilityAskedIn } from './verbs.ts'
-import type { RequestHandler } from './ClauseRequest.ts'
+import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, isForNewCharts } from './settingsRequests.ts'
@@ -179,11 +179,13 @@ export const changeView: RequestHandler = async (answering, request) => {
       ? await barAt(answering, moment)
       : named && (await loneBarIn(answering, named))
   if (bar) {
+    request.details.take('days', 'time')
     await answering.use('set_chart_view', { quote, op: 'scroll_to', from: bar })
     return
   }
   const span = named ?? (await lastBarsIn(answering, text)) ?? zoomedSpan(answering, text)
   if (span) {
+    request.details.take('days', 'otherDays', 'time')
     await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
     return
   }
@@ -204,6 +206,14 @@ export const changeView: RequestHandler = async (answering, request) => {
   for (const { change, hidden } of rows) {
     await answering.use('set_workspace', { quote, change: (hides && hidden) || change })
   }
+}
+
+/** The days beside what else a chart is to show: "weekly for the last two years". */
+export async function showNamedDays(answering: Answering, { text, quote, details }: ClauseRequest): Promise<void> {
+  const span = spanIn(answering, text)
+  if (!span || (await loneBarIn(answering, span))) return
+  details.take('days')
+  await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
 }
 
 export const openPanel: RequestHandler = async (answering, { text, quote }) => {

@@ -32,14 +32,11 @@ import {
   wordsFor,
 } from './drawingsInRequest.ts'
 import { saysOnly } from './fillers.ts'
-import { addIndicators, hideIndicators, INDICATORS, removeIndicators, REST } from './indicatorRequests.ts'
+import { addIndicators, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
-import { lookIn } from './looks.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { shiftIn, withPricesInDigits } from './spokenPrices.ts'
-
-const AND = /\band\b|[&和与跟及、]|と|[와과랑]\s|하고\s/i
 
 const LEVELS = anyWordOf({
   'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
@@ -185,9 +182,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
 export const removeDrawings: RequestHandler = async (answering, request) => {
   // "Get the lines out of sight" deletes nothing.
   if (HIDES.test(request.text)) return hideDrawings(answering, request)
-  const isUnderstood = await changeDrawings(answering, request, 'remove')
-  if (!namesIndicatorsToo(request.text)) return isUnderstood
-  return removeIndicators(answering, forIndicators(answering, request, 'remove'))
+  return changeDrawings(answering, request, 'remove')
 }
 
 /** Drawings are locked on the chart itself. */
@@ -196,10 +191,7 @@ const LOCKS = /\b(?:un)?lock\b|锁|ロック|잠[가그]/i
 export const hideDrawings: RequestHandler = async (answering, request) => {
   if (LOCKS.test(request.text)) return false
   const change = visibilityIn(answering, request.text)
-  if (!change) return false
-  const isUnderstood = await changeDrawings(answering, request, change)
-  if (!namesIndicatorsToo(request.text)) return isUnderstood
-  return hideIndicators(answering, forIndicators(answering, request, change))
+  return change ? changeDrawings(answering, request, change) : false
 }
 
 function visibilityIn({ reading }: Answering, text: string): 'hide' | 'show' | undefined {
@@ -257,8 +249,7 @@ async function changeDrawings(
   const areAgents = areAgentsDrawings(text)
   const isOfPanel = areAgents && isRemoval && indicatorsNamedIn(text, indicators).length > 0
   // "The lines of last month" and "those on the weekly chart" are some of them, and nobody could tell which.
-  const own = namesIndicatorsToo(text) ? partsOfDrawings(text) : text
-  if (!isOfPanel && !saysOnly(own, ...wordsFor(type), ...AROUND)) return tellWhichDrawing(answering)
+  if (!isOfPanel && !saysOnly(text, ...wordsFor(type), ...AROUND)) return tellWhichDrawing(answering)
   const { drawingTypes: sparedTypes, areAgentsMarks } = spared
   // "Hide the others" beside something that is to stay, which may be any of them.
   if (REST.test(text) && sparedTypes.length === 0 && !areAgentsMarks) return tellWhichDrawing(answering)
@@ -290,33 +281,6 @@ async function changeDrawings(
   if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
   if (isOfPanel) answering.say(NOTES_STAY)
   else if (!isChanged) answering.say(areAgents || !userDrawings ? NONE_LEFT : NO_DRAWINGS)
-}
-
-/** "Clear all drawings and indicators", but not "delete the marks on the indicators". */
-export function namesIndicatorsToo(text: string): boolean {
-  return findDrawingType(text) !== undefined && partsBesidesDrawings(text).some((part) => holdsAny(part, INDICATORS))
-}
-
-function partsOfDrawings(text: string): string {
-  return text
-    .split(AND)
-    .filter((part) => findDrawingType(part) !== undefined)
-    .join(' ')
-}
-
-function partsBesidesDrawings(text: string): string[] {
-  return text.split(AND).filter((part) => findDrawingType(part) === undefined)
-}
-
-/** "Delete the trend lines and the KDJ indicator" leaves the other indicators alone. Without a name, all are meant. */
-function forIndicators(
-  answering: Answering,
-  request: ClauseRequest,
-  change: 'remove' | 'hide' | 'show',
-): ClauseRequest {
-  const parts = partsBesidesDrawings(request.text).join(' ')
-  const isNamed = indicatorsNamedIn(parts, answering.reading.request.indicators).length > 0
-  return { ...request, text: `${change} ${isNamed ? parts : 'all indicators'}` }
 }
 
 function tellWhatCanBeDrawn(answering: Answering): void {
@@ -361,13 +325,13 @@ async function markPresentPrice(answering: Answering, request: ClauseRequest): P
 
 async function drawLines(
   answering: Answering,
-  { text, quote }: ClauseRequest,
+  { text, quote, details }: ClauseRequest,
   prices: readonly number[],
   look: Partial<ShapeArguments> = {},
 ): Promise<void> {
   const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
   const tone = isSupport === isResistance ? undefined : isSupport ? ('support' as const) : ('resistance' as const)
-  const dashed = lookIn(text).lineStyle === 'dashed' || undefined
+  const dashed = details.takeLook(({ lineStyle }) => lineStyle === 'dashed').lineStyle && true
   const shapes = prices.map((price) => {
     return withoutUndefined({ type: 'horizontalLine' as const, points: [{ price }], tone, dashed, ...look })
   })

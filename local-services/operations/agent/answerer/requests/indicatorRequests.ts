@@ -25,7 +25,7 @@ import {
   withoutParameterNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { indicatorStyle, lookIn, withoutLooks } from './looks.ts'
+import { indicatorStyle, withoutLooks } from './looks.ts'
 import { ADD, HIDES, OTHERS, TOGGLES, turnsOff, visibilityAskedIn } from './verbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
@@ -49,7 +49,7 @@ const PLACES = {
 } as const
 const SUB_PANELS = /副图|\bsub-?pan(?:el|e)s\b/i
 /** "Delete the marks on the KDJ" is about no indicator. */
-const MARKS = /标记|標記|标注|画线|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
+export const MARKS = /标记|標記|标注|画线|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
 export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
@@ -104,7 +104,7 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
   if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
   for (const indicatorId of indicatorIds) {
-    await openIndicator(answering, { text, quote, indicatorId })
+    await openIndicator(answering, { ...request, text, indicatorId })
   }
   return scripts.length + indicatorIds.length > 0
 }
@@ -215,7 +215,8 @@ function namesLines(text: string, indicatorIds: readonly string[], indicators: A
 }
 
 /** "Hide" keeps the settings, and "show" brings them back. */
-export const hideIndicators: RequestHandler = async (answering, { text, quote, spared, before }) => {
+export const hideIndicators: RequestHandler = async (answering, request) => {
+  const { text, quote, spared, before } = request
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const visible = visibilityAskedIn(text)
@@ -245,19 +246,19 @@ export const hideIndicators: RequestHandler = async (answering, { text, quote, s
     // An average that the chart lacks can be opened, and needs no hiding.
     if (lines?.length !== 0)
       await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...change })
-    else if (isSeen) await openIndicator(answering, { text, quote, indicatorId })
+    else if (isSeen) await openIndicator(answering, { ...request, indicatorId })
   }
   const missing = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
-  for (const indicatorId of visible ? missing : []) await openIndicator(answering, { text, quote, indicatorId })
+  for (const indicatorId of visible ? missing : []) await openIndicator(answering, { ...request, indicatorId })
   return named.length + shown.length > 0
 }
 
 async function openIndicator(
   answering: Answering,
-  { text, quote, indicatorId }: { text: string; quote: string; indicatorId: string },
+  { text, quote, details, indicatorId }: Pick<ClauseRequest, 'text' | 'quote' | 'details'> & { indicatorId: string },
 ): Promise<void> {
   const params = paramsIn(withoutLooks(text), indicatorId, answering.reading.request.indicators)
-  const look = lookIn(text)
+  const look = details.takeLook()
   const style =
     Object.keys(look).length > 0 ? indicatorStyle(look, ...newLinesIn(text, indicatorId, params)) : undefined
   await answering.use(

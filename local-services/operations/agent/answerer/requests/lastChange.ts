@@ -14,7 +14,7 @@ import { ADD, GO, HIDES, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
-import { indicatorStyle, lookIn, looksIn, withoutLooks } from './looks.ts'
+import { indicatorStyle, looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
@@ -246,9 +246,9 @@ const NAMES_DRAWINGS =
   /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|[标標][记記注]|描画|すべて|드로잉|모든|전부|모두/i
 
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
-export const restyle: RequestHandler = async (answering, { text, quote }) => {
+export const restyle: RequestHandler = async (answering, { text, quote, details }) => {
   const { request } = answering.reading
-  const look = lookIn(text)
+  const look = details.takeLook()
   if (Object.keys(look).length === 0) return false
   const { indicators } = request
   const isNamed = indicatorsNamedIn(text, indicators).length > 0

@@ -12,8 +12,13 @@ export interface Look {
 }
 
 const COLORS: Record<string, RegExp> = {
-  '#f23645': anyWordOf({ 'zh-CN': '(?<!粉)红色|红的|[调改变换标涂]红', en: 'red', ja: '赤(?!三)', ko: '빨간|빨강' }),
-  '#089981': anyWordOf({ 'zh-CN': '绿色|绿的|[调改变换标涂]绿', en: 'green', ja: '緑', ko: '초록|녹색' }),
+  '#f23645': anyWordOf({
+    'zh-CN': '(?<!粉)红色|红的|红(?=虚?线)|[调改变换标涂]红',
+    en: 'red',
+    ja: '赤(?!三)',
+    ko: '빨간|빨강',
+  }),
+  '#089981': anyWordOf({ 'zh-CN': '绿色|绿的|绿(?=虚?线)|[调改变换标涂]绿', en: 'green', ja: '緑', ko: '초록|녹색' }),
   '#2962ff': anyWordOf({ 'zh-CN': '蓝', en: 'blue', ja: '青', ko: '파란|파랑' }),
   '#f5a623': anyWordOf({ 'zh-CN': '黄色|黄的|[调改变换]黄', en: 'yellow', ja: '黄色', ko: '노란|노랑' }),
   '#ff6d00': anyWordOf({ 'zh-CN': '橙色|橘色|橙的', en: 'orange', ja: 'オレンジ', ko: '주황' }),
@@ -54,13 +59,9 @@ export function looksIn(text: string): { look: Look; word: string }[] {
   return [...found, ...written, ...widths].toSorted((one, other) => one.index - other.index)
 }
 
-/** The last one of each sort counts: "把红色那条换成橙色", "从实线改成虚线". */
-export function lookIn(text: string): Look {
-  return Object.assign({}, ...looksIn(text).map(({ look }) => look)) as Look
-}
-
+/** The last one counts: "把红色那条换成橙色". */
 export function colorIn(text: string): string | undefined {
-  return lookIn(text).color
+  return looksIn(text).findLast(({ look }) => look.color)?.look.color
 }
 
 export function withoutLooks(text: string): string {

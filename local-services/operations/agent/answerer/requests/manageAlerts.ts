@@ -42,8 +42,8 @@ export const RESUMES =
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '刚才|线(?=[拖移挪])|还是|应该是|所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
-  en: 'turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with|again|then|paused|stopped',
+    '只|刚才|线(?=[拖移挪])|还是|应该是|所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
+  en: 'only|turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with|again|then|paused|stopped',
   ja: 'すべて|全部|設定した|価格|私|この|ください|止めてた|止めた|して|円|を|の|は|に|で|へ|と|から|も|現在',
   ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|멈춘|중지한|다시|시작|켜 ?주세요|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
 })

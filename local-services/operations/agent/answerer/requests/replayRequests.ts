@@ -120,6 +120,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const isElsewhere = !named && namesOther
   if (!isPlain || isElsewhere) return answering.say(WHICH_DAY)
   await showNamedTimeframe(answering, request)
+  request.details.take('days', 'otherDays', 'time')
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
   await answering.use('control_replay', { quote, op: 'start', from })
 }

@@ -73,14 +73,16 @@ const OTHERS: Texts = {
 }
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
-export const changeSettings: RequestHandler = async (answering, { text, quote }) => {
+export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
   const priceColors = SWAPPED.test(text) ? swappedColors(answering) : (colorPairIn(text) ?? priceColorsIn(text))
   const wanted = text.replace(TOO_MUCH, ' ')
   const isDark = holdsAny(wanted, DARK)
   const namesBrightness = isDark !== holdsAny(wanted, LIGHT) && !NO_THEME.test(text)
   const chartType = DEFAULTS.test(text) || isForNewCharts(text) ? chartTypeIn(text, { isAsked: false }) : undefined
-  if (priceColors) await answering.use('change_settings', { quote, priceColors })
-  else if (chartType) await answering.use('change_settings', { quote, chartType })
+  if (priceColors) {
+    details.takeLook()
+    await answering.use('change_settings', { quote, priceColors })
+  } else if (chartType) await answering.use('change_settings', { quote, chartType })
   else if (namesBrightness) await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
   else tellPlace(answering, text)
 }
