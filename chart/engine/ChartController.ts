@@ -249,8 +249,11 @@ export class ChartController extends Owner {
     return this.#context.currentTimeframe
   }
 
+  /** Drawings that count bars wait for this where one of their anchors lies before the first bar. */
   markNoMoreHistory(): void {
+    if (this.#context._noMoreHistory) return
     this.#context._noMoreHistory = true
+    this.#context.drawingLayer.recompute()
   }
 
   resetNoMoreHistory(): void {

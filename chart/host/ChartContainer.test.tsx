@@ -189,6 +189,18 @@ test("the notice of a series' beginning dates its first bar as the market does",
   await expect.element(screen.getByText('History begins 2026-03-03')).toBeInTheDocument()
 })
 
+test('a chart that has all of a series still knows it after a refresh', async () => {
+  await mount()
+  const answer = holdEarlierPage()
+  chart.history.loadMore()
+  await answer({ status: 'boundary' })
+  await expect.poll(() => chart.controller.hasNoMoreHistory()).toBe(true)
+  const corrected = DAYS.slice(200, 500).with(50, { ...DAYS[250]!, close: DAYS[250]!.high })
+  chartSnapshotStore.commitSnapshot(CHART_ID, corrected, { preserveEarlierHistory: true })
+  await expect.poll(drawnCloses).toEqual(closesOf(corrected))
+  expect(chart.controller.hasNoMoreHistory()).toBe(true)
+})
+
 test.each([
   { name: 'the active chart', activeChartIndex: 0 },
   { name: 'another chart', activeChartIndex: 1 },

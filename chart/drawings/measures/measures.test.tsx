@@ -138,6 +138,13 @@ describe('what is computed from the bars', () => {
     expect(results()).toMatchObject({ volume: expect.any(Number), fit: { first: 50 } })
   })
 
+  test('has figures where the series begins within the range, as soon as the chart knows it', () => {
+    const { chart, results } = open({ fromBar: 50 })
+    results()
+    chart.markNoMoreHistory()
+    expect(results()).toMatchObject({ volume: expect.any(Number), fit: { first: 0 } })
+  })
+
   test('the magnet finds the VWAP at its handle, not the price that was clicked once', () => {
     const { manager, viewport, results } = open()
     results()

@@ -32,6 +32,12 @@ export class DrawingLayer {
     this.context.render('overlay')
   }
 
+  /** For a change by which the drawings may find something else in the same bars. */
+  recompute(): void {
+    this.dataVersion = -1
+    this.requestPaint()
+  }
+
   /** Repaints the layer if needed, in a frame that does not draw the main canvas. */
   paintIfDirty(): void {
     if (this.isDirty) this.syncDrawingLayer()

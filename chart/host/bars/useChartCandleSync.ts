@@ -107,7 +107,7 @@ class CandleSync extends Owner {
     if (chart.status.getState().renderError) chart.status.setState({ renderError: null })
   }
 
-  private apply({ candles, dataVersion, lastMutation, symbol, timeframe }: ChartSession): void {
+  private apply({ candles, dataVersion, lastMutation, symbol, timeframe, noMoreHistory }: ChartSession): void {
     const { controller, chartIndex } = this.chart
     const applied = this.applied?.length ? this.applied : undefined
     if (candles.length === 0) return controller.setCandles([])
@@ -127,6 +127,8 @@ class CandleSync extends Owner {
     log.debug(`全量同步: ${candles.length} 条 K 线`, { keepPosition, mode: lastMutation?.mode })
     if (!keepPosition) this.anchor.freeze()
     controller.setCandles(candles, keepPosition)
+    // The engine forgets it with the bars that it had.
+    if (noMoreHistory) controller.markNoMoreHistory()
     // The time stays where it is, but adjusted prices may be several times as high as those that were shown.
     const priceBasis = symbol ? priceBasisOf(symbol, timeframe) : undefined
     if (keepPosition && priceBasis !== this.priceBasis) controller.resetPriceScale()

@@ -25,9 +25,7 @@ export function loadCountedBars(chart: HostedChart, manager: DrawingManager): Re
     isLoading = true
     const reach = await loadBackTo(chart, firstMs, { isWanted: () => !isReleased && series === seriesKeyOf(chart) })
     isLoading = false
-    if (reach === 'overtaken') return load()
-    // No bar has come, but what counts from the first one on is complete now.
-    if (reach === 'beginsLater') controller.getContext().drawingLayer.requestPaint()
+    if (reach === 'overtaken') await load()
   }
 
   const loadSoon = () => void load()

@@ -164,8 +164,10 @@ export function createSessionSlice({ get, set, save }: SliceAccess): SessionSlic
     replaceChartSessionCandles: (chartId, bars, options = {}) =>
       write(chartId, options, (session) => {
         const earlier = options.preserveEarlierHistory ? joiningHistory(session.candles, bars) : []
+        const candles = earlier.concat(bars)
+        const beginsAlike = !!options.preserveEarlierHistory && candles[0]?.time === session.candles[0]?.time
         const replaced: ChartSession = {
-          ...withBars(session, { candles: earlier.concat(bars), mode: 'replace' }),
+          ...withBars(session, { candles, mode: 'replace' }),
           ...loadedStatus(bars),
           seriesSymbolKey: session.symbol && canonicalSymbolKey(session.symbol),
           seriesTimeframe: session.symbol && session.timeframe,
@@ -173,7 +175,7 @@ export function createSessionSlice({ get, set, save }: SliceAccess): SessionSlic
           error: null,
           emptyMessage: options.emptyMessage ?? null,
           marketAuthority: null,
-          noMoreHistory: session.noMoreHistory && earlier.length > 0,
+          noMoreHistory: session.noMoreHistory && beginsAlike,
         }
         return withStatus(replaced, options)
       }),

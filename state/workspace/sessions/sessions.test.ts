@@ -119,6 +119,7 @@ test("an older fact and a repeated one notify nobody, and the loader's list is n
 
 test.each([
   { name: 'joins them', page: [barAt(30), barAt(40)], ends: '10:10 20:10 30:10 40:10' },
+  { name: 'has them too', page: [barAt(10), barAt(20), barAt(30)], ends: '10:10 20:10 30:10' },
   { name: 'leaves a hole', page: [barAt(50)], ends: '50:10' },
   { name: 'is adjusted anew', page: [barAt(30, 9, { open: 9 })], ends: '30:9' },
 ])('earlier pages stay only when the fresh page joins them: it $name', ({ page, ends }) => {
