@@ -27,14 +27,18 @@ export function DatasetEvidenceCard({ turnId, evidence }: { turnId: string; evid
       aside={dateText(cutoffDate)}
     >
       <p>{evidenceSourceLabel(source)}</p>
-      <EvidenceTable
-        label={label}
-        columns={columns.map((column) => ({
-          label: column.unit ? `${column.label} (${column.unit})` : column.label,
-          numeric: column.kind === 'number',
-        }))}
-        rows={rows.map((row) => row.map((value, column) => cellText(value, columns[column]!.kind, decimals[column]!)))}
-      />
+      {rows.length > 0 && (
+        <EvidenceTable
+          label={label}
+          columns={columns.map((column) => ({
+            label: column.unit ? `${column.label} (${column.unit})` : column.label,
+            numeric: column.kind === 'number',
+          }))}
+          rows={rows.map((row) =>
+            row.map((value, column) => cellText(value, columns[column]!.kind, decimals[column]!)),
+          )}
+        />
+      )}
       {limitReached && <p data-model-rows={rows.length}>{t('chartAgent.research.rowsCut', { count: rows.length })}</p>}
       {scopeNote.trim() && <p>{scopeNote}</p>}
       <p>{t('chartAgent.research.readAt', { time: readingTimeText(retrievedAt) })}</p>

@@ -43,7 +43,7 @@ import {
   withoutTopics,
 } from './namesInQuestion.ts'
 import { checkupTopic, checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
-import { comparesBoards, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { comparesBoards, limitTopic, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { marketIndexIn, marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
@@ -227,7 +227,7 @@ async function answerQuestion(
       part.topic = newsTopic
     }
     // "Which of my stocks rose most today?" is not about all of the market.
-    if (isOwn && part.topic === overviewTopic) part.topic = checkupTopic
+    if (isOwn && part.topic && OF_ALL_STOCKS.includes(part.topic)) part.topic = checkupTopic
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,
@@ -366,6 +366,9 @@ function textsIn(value: unknown): string[] {
   if (typeof value === 'string') return [value]
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }
+
+/** These go through all stocks of a market. */
+const OF_ALL_STOCKS: readonly Topic[] = [overviewTopic, screenTopic, limitTopic]
 
 /** What companies publish, which is told of one after the other. */
 const OF_ONE_COMPANY: readonly Topic[] = [shareTablesTopic, accountsTopic]

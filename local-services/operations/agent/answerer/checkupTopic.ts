@@ -217,7 +217,8 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   }
   const moves = watched.filter(({ changePercent }) => changePercent)
   const side = FELL.test(answering.question) ? 'fell' : ROSE.test(answering.question) ? 'rose' : 'moved'
-  const largest = moves
+  const ofSide = moves.filter(({ changePercent }) => RANKS[side](changePercent!) > 0)
+  const largest = (ofSide.length > 0 ? ofSide : moves)
     .toSorted((a, b) => RANKS[side](b.changePercent!) - RANKS[side](a.changePercent!))
     .slice(0, MAX_NAMED)
   const moved = fillText(SENTENCES[side][language], {
@@ -266,10 +267,11 @@ function changeAskedIn(
   // The conditions are those of a search, which knows no list of the user's.
   const unnamed = groupName ? question.replaceAll(answering.read(groupName), ' ') : question
   const { where } = readStockConditions(unnamed.replaceAll(LIST_WORDS, ' '), { market: OWN_MARKET, language }) ?? {}
-  const leaf = where && leavesOf(where).find(({ field }) => field === 'pctChg')
-  const compare = leaf?.op && COMPARISONS[leaf.op]
+  const [leaf, ...others] = where ? leavesOf(where) : []
+  const compare = leaf?.field === 'pctChg' && leaf.op ? COMPARISONS[leaf.op] : undefined
   const limit = leaf?.value
-  if (!compare || typeof limit !== 'number') return undefined
+  // Of several conditions, the rest would be dropped.
+  if (!compare || typeof limit !== 'number' || others.length > 0) return undefined
   return { told: tellSearch({ where: leaf }, language), isMet: (change) => compare(change, limit) }
 }
 

@@ -49,7 +49,9 @@ export const priceLimitTopic: Topic = {
     const { language, markets, request } = answering.reading
     const id = instrumentId ?? request.context?.instrumentId
     const [quoted] =
-      id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
+      id === undefined
+        ? []
+        : ((await answering.use('read_realtime_quote', { instrumentIds: [id], terms: 'traded' })) ?? [])
     if (!quoted) return tellUnreadable(answering, answering.instrument(id))
     const { instrument, quote, evidenceId } = quoted
     if (isAtRest(instrument, answering.reading)) return tellUnreadable(answering, instrument)

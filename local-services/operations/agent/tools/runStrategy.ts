@@ -223,8 +223,10 @@ export function readInstalledScripts(docs: Documents): OwnScript[] {
 
 /** Whether there is any strategy to run, by the newest scripts and the installed ones. */
 export function hasStrategy(docs: Documents): boolean {
-  const newest = docs.newest<ScriptContent>(SCRIPT, NEWEST_SCRIPTS)
-  return [...newest, ...readInstalledScripts(docs)].some(({ kind }) => kind === 'strategy')
+  const isStrategy = ({ kind }: ScriptContent) => kind === 'strategy'
+  return (
+    docs.newest<ScriptContent>(SCRIPT, NEWEST_SCRIPTS).some(isStrategy) || readInstalledScripts(docs).some(isStrategy)
+  )
 }
 
 /** Those of the user that the script may import. */

@@ -1,6 +1,5 @@
 // Requests for alerts: at a price, at a level that an analysis has found, or when an indicator gives a sign.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
   ABOVE,
@@ -223,12 +222,12 @@ async function alertAtPercents(
   )
   const [instrumentId] = await instrumentOf(answering, request, words)
   if (!instrumentId) return
-  const [quoted] =
-    (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId], terms: 'traded' })) ?? []
-  if (!quoted) return tellUnreadable(answering, answering.instrument(instrumentId))
+  const instrument = answering.instrument(instrumentId)!
+  // A replay may lie before a payout, and an alert waits for prices as they are traded today.
+  const { last } = answering.reading.markets.quoteIn(instrument, 'qfq')
   for (const percent of percents) {
-    const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))
-    const told = { change: changeText(percent), price: priceText(quoted.instrument, price) }
+    const price = quotedPrice(instrument, last * (1 + percent / 100))
+    const told = { change: changeText(percent), price: priceText(instrument, price) }
     answering.startLine()
     answering.say(IS_AT_PERCENT, told)
     await answering.use('create_price_alert', { quote, instrumentId, price })
