@@ -6,7 +6,6 @@ import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
 /** Longer ones go first, since "万亿" holds "万". */
 const SCALES: Record<string, number> = {
   万亿: 1e12,
-  萬億: 1e12,
   兆: 1e12,
   조: 1e12,
   trillion: 1e12,
@@ -23,15 +22,12 @@ const SCALES: Record<string, number> = {
   億: YI,
   억: YI,
   千万: 1e7,
-  千萬: 1e7,
   천만: 1e7,
   百万: 1e6,
-  百萬: 1e6,
   백만: 1e6,
   million: 1e6,
   mn: 1e6,
   万: 1e4,
-  萬: 1e4,
   만: 1e4,
   thousand: 1e3,
   t: 1e12,
@@ -41,13 +37,13 @@ const SCALES: Record<string, number> = {
 }
 
 const UNITS = {
-  percent: String.raw`%|[个個]?百分[点點]|[个個][点點]|percentage points?|percent|퍼센트`,
-  money: '元|块钱?|塊錢?|人民[币幣]|yuan|cny|rmb|dollars?|usd|円|위안|원|달러',
+  percent: String.raw`%|个?百分点|个点|percentage points?|percent|퍼센트`,
+  money: '元|块钱?|人民币|yuan|cny|rmb|dollars?|usd|円|위안|원|달러',
   lots: '手|lots?|ロット|랏',
   // Not the first character of "stocks" or "share price".
-  shares: '股(?![票价價])|shares?|株(?!価)|주(?!가)',
+  shares: '股(?![票价])|shares?|株(?!価)|주(?!가)',
   times: '倍|times|x|배',
-  days: '[个個]?(?:交易)?[天日]|板|days?|거래일|일',
+  days: '个?(?:交易)?[天日]|板|days?|거래일|일',
 }
 type Unit = keyof typeof UNITS
 const UNIT_PATTERNS = Object.entries(UNITS).map(
@@ -62,9 +58,9 @@ const AMOUNT = new RegExp(
 )
 const TO = /^(?:[-~〜–—]+|至|到|to|から|에서|부터)$/i
 /** Joins a range only beside a word such as "between". */
-const AND = /^(?:and|和|与|與|と|와|과)$/i
+const AND = /^(?:and|和|与|と|와|과)$/i
 const BETWEEN = /\bbetween\b|之?[间間]|사이/i
-const RANGE_WORDS = /介[于於]|[区區]?之?[间間]|\b(?:between|from)\b|[从從]|まで|까지|사이/gi
+const RANGE_WORDS = /介于|区?之?[间間]|\b(?:between|from)\b|从|まで|까지|사이/gi
 
 /** No market value or turnover has so many hundred millions, so that such a number counts yuan. */
 const MOST_HUNDRED_MILLIONS = 1e6

@@ -123,12 +123,22 @@ const READ: [sentence: string, tree: string][] = [
   ['MA5>MA10>MA20>MA60', 'all(ma(5) gt ma(10), ma(10) gt ma(20), ma(20) gt ma(60))'],
   ['5日均线大于10日均线大于20日均线', 'all(ma(5) gt ma(10), ma(10) gt ma(20))'],
   ['涨幅前十', 'all(pctChg lte rank 10)'],
+  ['持倉，漲幅最大的20檔', 'all(isHeld isTrue, pctChg lte rank 20)'],
+  ['不看ST，把银行剔除', 'all(isSpecialTreatment isFalse, industry notIn 银行)'],
+  ['自选里已经涨停的', 'all(isWatched isTrue, limitState stateIn up)'],
+  ['涨幅要大于3%，仍在20日线上方', 'all(pctChg gt 3, price gt ma(20))'],
+  ['名称里没有银行', 'all(not(name keywordAny 银行))'],
   ['成交额前一百', 'all(turnover lte rank 100)'],
 ]
 
 test.each(READ)('%s', (sentence, expected) => {
   const { root, unmatched } = compileSentence(sentence)
   expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: [] })
+})
+
+test('Chinese is read in both scripts, and what is told back has the characters that were typed', () => {
+  const { root, unmatched } = compileSentence('名稱包含銀行，而且管理層可靠')
+  expect({ tree: write(root), unmatched }).toEqual({ tree: 'all(name keywordAny 銀行)', unmatched: ['管理層可靠'] })
 })
 
 test.each(['靠谱', 'lucky ', '上个月', 'last month ', '周', '月', '年'])(

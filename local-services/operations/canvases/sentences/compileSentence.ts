@@ -16,7 +16,7 @@ import { unitIn } from './amounts.ts'
 import { readClause } from './readClause.ts'
 import { reword } from './spokenWords.ts'
 import { withSingleBlanks } from '#packages/core/records/trimmedText.ts'
-import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import { readableQuestion, simplifiedText, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
 import { COMPARISONS, DENIES_ALL, ENDS_WITH_NOT, findMentions, NOT, sayingOf, without } from './vocabulary.ts'
 
 /** A question's length, since one is read as a sentence, too. In its usual width a single character may become 18. */
@@ -36,12 +36,26 @@ export interface ReadSentence extends CompiledFilter {
  * as it was typed: a word that is left over may turn its meaning round, or ask for another figure.
  */
 export function compileSentence(sentence: string): CompiledFilter {
-  const { root, unmatched } = readSentence(sentence)
+  const typed = plainSentence(sentence)
+  const { root, unmatched } = read(readableQuestion(typed), typed)
   return { root, unmatched }
 }
 
-/** `rephrase` may put a clause into the words of the fields where the caller knows more of them. */
-export function readSentence(sentence: string, rephrase = (clause: string) => clause): ReadSentence {
+/**
+ * Does the same for a part of a question, which comes in the script in which questions are read. `rephrase` may put a clause
+ * into the words of the fields where the caller knows more of them.
+ */
+export function readSentence(sentence: string, rephrase: (clause: string) => string): ReadSentence {
+  const plain = plainSentence(sentence)
+  return read(plain, plain, rephrase)
+}
+
+/** A wide comma before a number, as in "低于5，100亿以上", groups no thousands. */
+function plainSentence(sentence: string): string {
+  return withSingleBlanks(sentence.replaceAll('，', '， ').normalize('NFKC')).slice(0, LONGEST)
+}
+
+function read(sentence: string, typed: string, rephrase = (clause: string) => clause): ReadSentence {
   let count = 0
   const reading: Reading = {
     newId: (prefix) => `${prefix}${++count}`,
@@ -51,9 +65,7 @@ export function readSentence(sentence: string, rephrase = (clause: string) => cl
     typed: new Map(),
     subject: '',
   }
-  // A wide comma before a number, as in "低于5，100亿以上", groups no thousands.
-  const plain = withSingleBlanks(sentence.replaceAll('，', '， ').normalize('NFKC')).slice(0, LONGEST)
-  const children = compileAll(cutSentence(plain), reading)
+  const children = compileAll(cutSentence(sentence, typed), reading)
   const [only] = children
   const root = children.length === 1 && isGroup(only!) && only.op === 'any' ? { ...only, id: EMPTY_ROOT.id } : undefined
   return { root: root ?? { ...EMPTY_ROOT, children }, unmatched: reading.unmatched, typed: reading.typed }
@@ -142,7 +154,11 @@ function compileClause(clause: Clause, reading: Reading): ConditionNode[] {
     reading.unmatched.push(clause.typed)
     return []
   }
-  for (const leaf of leavesOf(nodes)) reading.typed.set(leaf.id, [clause.typed])
+  for (const leaf of leavesOf(nodes)) {
+    reading.typed.set(leaf.id, [clause.typed])
+    // What is looked for in a name is shown to the user.
+    if (leaf.op === 'keywordAny') leaf.value = (leaf.value as string[]).map((word) => writtenPart(clause.typed, word))
+  }
   return nodes
 }
 

@@ -15,9 +15,9 @@ type Conjunction = Clause[]
 export type Alternatives = Conjunction[]
 
 /** Not the "or" of comparisons: "大于或等于", "100亿或以上", "20 or below". "Or below 20" begins another one. */
-const OR = String.raw`或者|或是|或(?!等[于於]|以[上下]|更|者|是)|\bor\b(?!\s+equal|\s+(?:above|below|more|less|over|under|higher|lower|greater|fewer)\b(?!\s+(?:than\s+)?\d))|\|\||または|もしくは|또는|이거나`
+const OR = String.raw`或者|或是|或(?!等于|以[上下]|更|者|是)|\bor\b(?!\s+equal|\s+(?:above|below|more|less|over|under|higher|lower|greater|fewer)\b(?!\s+(?:than\s+)?\d))|\|\||または|もしくは|또는|이거나`
 /** Not the "and" of "between 5 billion and 20 billion". */
-const AND = String.raw`并且|並且|而且|但是?|同时|同時|以及|且|(?<!\bbetween\s+(?:(?!and\b)\S+\s+){1,3})\band\b|(?<!\b(?:all|any|(?:any|every)thing)\s+(?:stocks?\s+)?)\bbut\b|&&?|かつ|그리고|이고`
+const AND = String.raw`并且|而且|但是?|同[时時]|以及|且|(?<!\bbetween\s+(?:(?!and\b)\S+\s+){1,3})\band\b|(?<!\b(?:all|any|(?:any|every)thing)\s+(?:stocks?\s+)?)\bbut\b|&&?|かつ|그리고|이고`
 const PAUSE = String.raw`,(?!\d{3})|;|。|[?!\n]|、(?!\d)`
 const JOINT = new RegExp(String.raw`((?:\s*(?:${PAUSE}|${AND}|${OR})\s*)+)`, 'i')
 const HAS_OR = new RegExp(OR, 'i')
@@ -28,13 +28,21 @@ const LIST_JOINT = /^\s*(?:、|以及|或者|或是|或|and|or|または|もし�
 const DENIED_NAME = new RegExp(String.raw`^(.*?(?:${NOT_BEFORE}))(?<!非|non-?)(.+)$`, 'i')
 const NAME_DENIED = new RegExp(String.raw`^(.+?)((?:${NOT_AFTER}).*)$`, 'i')
 
-/** The parts between the pauses. All of them must hold. */
-export function cutSentence(sentence: string): Alternatives[] {
+/**
+ * The parts between the pauses. All of them must hold. `typed` is the sentence in the user's own characters, each of which
+ * has the same place there.
+ */
+export function cutSentence(sentence: string, typed = sentence): Alternatives[] {
   const parts = openBrackets(sentence).split(JOINT)
-  const clauses = parts
-    .filter((_, index) => index % 2 === 0)
-    .map((typed): Clause => ({ typed: typed.trim(), text: typed }))
-  const joints = parts.filter((_, index) => index % 2 === 1)
+  const clauses: Clause[] = []
+  const joints: string[] = []
+  let end = 0
+  for (const [index, text] of parts.entries()) {
+    const start = end
+    end += text.length
+    if (index % 2 === 0) clauses.push({ typed: typed.slice(start, end).trim(), text })
+    else joints.push(text)
+  }
   spreadDenials(clauses, joints)
   const segments: Alternatives[] = []
   for (const [index, clause] of clauses.entries()) {

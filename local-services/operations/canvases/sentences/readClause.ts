@@ -27,18 +27,18 @@ export interface ReadClause {
 }
 
 const WITHIN_DAYS =
-  /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*(?:个|個)?(?:交易日|日|天)(?:内|內|以内|以內)?|(?:within|last|past|next)\s*(\d{1,3})\s*days?/i
+  /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*个?(?:交易日|日|天)(?:以?内)?|(?:within|last|past|next)\s*(\d{1,3})\s*days?/i
 /** "5 日均量": the volume's own average. */
 const OWN_AVERAGE = /(\d{1,3})\s*(?:[日天]的?(?:平均成交量|平均|均量|均值)|일 ?평균)|(\d{1,3})-day (?:volume )?average/i
 const TIMES = /(\d+(?:\.\d+)?)\s*(?:倍|times|배)|twice|double/i
 /** "有分红的股票" are not those alone that go ex-dividend today. */
-const PAYS_DIVIDEND = /分[红紅]|(?<!ex-?)\bdividend/i
+const PAYS_DIVIDEND = /分红|(?<!ex-?)\bdividend/i
 /** "站上所有均线" asks for more than one line. */
 const EVERY = /(?:所有|全部|\ball|\bevery|すべて|全て|모든)(?:\s*(?:的|の|of|the|its|their|moving))*\s*$/i
-const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
+const HOLDS_WORDS = /(?:包含|含有?|带有?|有|contains?|includes?)\s*["'“]?([^"'”]+)/i
 /** What may stand between names that are denied together. */
-const NAMES_JOINT = /^\s*(?:和|及|与|與|跟|and|や|と|및|와|과)?\s*$/i
-const AHEAD = /未来|未來|接下来|即?[将將]|next|(?:up)?coming|今後|앞으로/i
+const NAMES_JOINT = /^\s*(?:和|及|与|跟|and|や|と|및|와|과)?\s*$/i
+const AHEAD = /未来|接下来|即?将|next|(?:up)?coming|今[后後]|앞으로/i
 
 const PRICE = findCanvasField('price')!
 const AVERAGE = findCanvasField('ma')!
@@ -57,6 +57,8 @@ export function readClause(clause: string): ReadClause | undefined {
     const rest = without(clause.slice(0, clause.search(HOLDS_WORDS)), [first])
     return { field: first.field, args: [], op: 'keywordAny', operands: { value: [words] }, rest }
   }
+  // "含有银行的名称" asks for a word, and for no industry.
+  if (mentions.some(({ field }) => field.kind === 'text') && HOLDS_WORDS.test(clause)) return undefined
   const numbers = mentions.filter(({ field }) => field.kind === 'number' || field.kind === 'percent')
   // One condition can't say more than this, and the rest must not be lost.
   const telling = mentions.filter((mention) => !isPlainNoun(mention))
@@ -139,7 +141,7 @@ function findComparison(text: string): FoundComparison | undefined {
 }
 
 /** The words for a comparison that stand behind both of its sides. */
-const BEHIND = /^\s*(?:在|位于|位於|处于|處於|が|は|も|이|가|은|는|보다)\s*$/
+const BEHIND = /^\s*(?:在|位于|处于|が|は|も|이|가|은|는|보다)\s*$/
 
 /** Of "跌破20日线和60日线", which compares neither with the other, nothing. */
 function findBetween(clause: string, left: Mention, right: Mention): FoundComparison | undefined {
@@ -241,14 +243,14 @@ function readMove(open: string, { isMove, isFall }: Mention): ReadComparison | u
     : undefined
 }
 
-const PLACES = String.raw`\s*(\d{1,3})(?!\d|\s*(?:[个個]?(?:交易)?[天日周週月年]|days?|weeks?|일))\s*(%|[只檔名家支社]|銘柄|종목|개(?!월))?`
-const IN_INDUSTRY = String.raw`([业業]?[内內]|within (?:their|its) industry)?\s*`
+const PLACES = String.raw`\s*(\d{1,3})(?!\d|\s*(?:个?(?:交易)?[天日周月年]|days?|weeks?|일))\s*(%|[只档名家支社]|[铭銘]柄|종목|개(?!월))?`
+const IN_INDUSTRY = String.raw`([业業]?内|within (?:their|its) industry)?\s*`
 const HIGHEST = new RegExp(
   String.raw`${IN_INDUSTRY}(?:(?:排名)?前|最[大高多]的?|\btop|\bhighest|\blargest|上位|상위)${PLACES}`,
   'i',
 )
 const LOWEST = new RegExp(
-  String.raw`${IN_INDUSTRY}(?:(?:排名)?[后後]|最[小低少]的?|\bbottom|\blowest|\bsmallest|下位|하위)${PLACES}`,
+  String.raw`${IN_INDUSTRY}(?:(?:排名)?后|最[小低少]的?|\bbottom|\blowest|\bsmallest|下位|하위)${PLACES}`,
   'i',
 )
 

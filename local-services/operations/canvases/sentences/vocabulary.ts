@@ -1,5 +1,6 @@
 // The words by which the built-in compiler knows fields, comparisons and their joints. People mix languages, so the words
-// of all five count everywhere.
+// of all five count everywhere. Chinese comes in simplified characters, whichever the user has typed: see `compileSentence`.
+// So does Japanese without kana, since nothing tells it from Chinese.
 import { LANGUAGES } from '#local-services/operations/api/languages.ts'
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
@@ -16,9 +17,9 @@ import { LruMap } from '#packages/core/records/LruMap.ts'
 
 /** A "not" that stands before what it denies. The words that merely begin with one, such as "不仅" and "未来", don't count. */
 export const NOT_BEFORE = [
-  String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉|[过過][滤濾]掉?|避[开開]|跳[过過]|忽略|淘汰|[回规規]避|屏蔽|[筛篩踢删刪扔]掉|勿|莫|(?<![级級类類特分])[别別](?:要|[买買选選])?`,
-  String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能|包括|包含|含有?)?`,
-  String.raw`非(?!常)|[无無](?![论論线線])|未(?![来來必満])`,
+  String.raw`(?:排|剔|去|移)?除(?![权息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉|过滤掉?|避开|跳过|忽略|淘汰|[回规]避|屏蔽|[筛踢删扔]掉|勿|莫|(?<![级类特分])别(?:要|[买选])?`,
+  String.raw`(?<!有)没有?|(?<!是)不(?![仅但只过断错管论])(?:要|是|在|想|会|能|看|选|买|考虑|包括|包含|含有?)?`,
+  String.raw`非(?!常)|[无無](?![论线])|未(?![来必満])`,
   String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing)|avoid(?:ing)?|remov(?:e|ing)|skip(?:ping)?|ignor(?:e|ing)|other than|(?:all|any|(?:any|every)thing)(?:\s+stocks?)? but|(?:leav(?:e|ing)|filter(?:ing)?|throw(?:ing)?) out|get(?:ting)? rid of|discard(?:ing)?|omit(?:ting)?|hid(?:e|ing))\b-?`,
 ].join('|')
 export const NOT_AFTER =
@@ -30,13 +31,13 @@ export const ENDS_WITH_NOT = new RegExp(String.raw`(?:${NOT_BEFORE})\s*$`, 'i')
 
 /** Longer ones go first, since "股票" holds "股". */
 const FILLING =
-  '帮我|幫我|告诉我|告訴我|我想要|我要|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|保留|留下|只要|最好|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|当前|當前|现在|現在|最近|近|均|都|也要|还要|還要|也|还|還|并|與|与|和|价|價|元|人民币|人民幣|距离|距離|距|离|離|为|為|中|所属|所屬|处于|處於|位于|位於|单日|單日|不仅|不僅|不但|不只|股|线|線|上|天|呢|吧|銘柄|株|本日|오늘|が|は|の|で|を|に|종목|인|이|가|은|는|의|선|에|에서|을|를|있는|있다|한'
+  '帮我|告诉我|我想要|我要|我要求|我的要求|请|选出|找出|找|筛选|筛选出|筛出|挑选|挑出|其中|从中|要求|满足|符合|条件|所有|那些|股票|个股|公司|保留|留下|只|只看|只要|仅|仅限|把|就|最好|的|了|是|在|属于|有|过|当天|今天|今日|当日|目前|当前|现在|已|已经|仍|仍然|正在|最近|近|均|都|也要|还要|也|还|并|与|和|价|元|人民币|距离|距|离|为|中|所在|所属|处于|位于|收|收于|里|带|含|包含|具有|单日|榜|居|不仅|不但|不只|股|线|上|天|呢|吧|现在|現在|铭柄|銘柄|株|本日|線|오늘|が|は|の|で|を|に|종목|인|이|가|은|는|의|선|에|에서|을|를|있는|있다|한'
     .split('|')
     .toSorted((a, b) => b.length - a.length)
     .join('|')
 /** What says nothing in a clause. Any other letter that no field and no comparison takes may turn its meaning. */
 const FILLERS = new RegExp(
-  String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|those|ones|which|where|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|industry|sector|board|concept|today|yuan|cny|percent|ratio|closed|trading)\b|[^\p{L}\p{N}]+)`,
+  String.raw`(?:${FILLING}|\b(?:i want|and|stocks?|shares?|companies|company|that|those|ones|which|where|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|by|was|were|only|all|find|show|keep|either|me|daily|one-day|currently|still|trades|stays|industry|sector|board|concept|today|yuan|cny|percent|ratio|closed|trading)\b|[^\p{L}\p{N}]+)`,
   'giu',
 )
 
@@ -66,7 +67,7 @@ const MOVES: readonly { id: string; words: string; isFall?: boolean; isMove?: bo
   {
     id: 'pctChg',
     words:
-      '上涨|上漲|上涨了|上漲了|涨了|漲了|rose|risen|rising|gained|climbed|jumped|surged|went up|gainers|上昇した|上がった|値上がりした|상승한|오른',
+      '上涨|上涨了|涨了|rose|risen|rising|gained|climbed|jumped|surged|went up|gainers|上昇した|上がった|値上がりした|상승한|오른',
     isMove: true,
   },
   {
@@ -78,14 +79,14 @@ const MOVES: readonly { id: string; words: string; isFall?: boolean; isMove?: bo
   },
   { id: 'pctChg', words: '跌幅|下落率|하락률', isFall: true },
   { id: 'pctChgDays', words: '{n}日跌幅|近{n}日跌幅|{n}日下落率|{n}일 하락률', isFall: true },
-  { id: 'auctionGap', words: '高开|高開', isMove: true },
-  { id: 'auctionGap', words: '低开|低開', isFall: true, isMove: true },
-  { id: 'netInflow', words: '净流出|淨流出|主力净流出|主力淨流出|资金净流出|資金淨流出', isFall: true, isMove: true },
-  { id: 'holdingProfit', words: '浮亏|浮虧|持仓亏损|持仓中亏损|持股虧損|持股中虧損', isFall: true, isMove: true },
+  { id: 'auctionGap', words: '高开', isMove: true },
+  { id: 'auctionGap', words: '低开', isFall: true, isMove: true },
+  { id: 'netInflow', words: '净流出|主力净流出|资金净流出', isFall: true, isMove: true },
+  { id: 'holdingProfit', words: '浮亏|持仓亏损|持仓中亏损|持股亏损|持股中亏损', isFall: true, isMove: true },
 ]
 
 /** "我的持仓" is "持仓", while "我的股票" may mean the holdings or the watchlist, and is not understood. */
-const WHOSE = ['', '我的', 'my ']
+const WHOSE = ['', '我', '我的', 'my ']
 
 const WORDS: readonly Word[] = [
   ...MOVES.flatMap(({ id, words, ...move }) => {
@@ -95,7 +96,6 @@ const WORDS: readonly Word[] = [
   ...CANVAS_FIELDS.filter((field) => !isMarketField(field)).flatMap((field) => {
     const names = [...Object.values(field.label), ...(field.aliases?.split('|') ?? [])]
     const words = [...names.map((word) => ({ word })), ...valuesOf(field)]
-    // The agent reads all Chinese in simplified characters.
     return words.flatMap((own) => [own.word, simplifiedText(own.word)].map((word) => ({ ...own, word, field })))
   }),
 ].flatMap((own) => (isMemberField(own.field) ? WHOSE.map((whose) => ({ ...own, word: whose + own.word })) : own))
@@ -152,25 +152,25 @@ export function without(clause: string, mentions: readonly Mention[]): string {
 
 /** In the order in which they are tried: "不低于" holds "低于". */
 export const COMPARISONS: readonly [op: ConditionOp, words: RegExp][] = [
-  ['crossUp', /上穿|向上突破|金叉|黃金交叉|crosses? (?:above|up|over)|上抜け|ゴールデンクロス|골든크로스|상향 돌파/i],
+  ['crossUp', /上穿|向上突破|金叉|黄金交叉|crosses? (?:above|up|over)|上抜け|ゴールデンクロス|골든크로스|상향 돌파/i],
   ['crossDown', /下穿|向下跌破|死叉|死亡交叉|crosses? (?:below|down|under)|下抜け|デッドクロス|데드크로스|하향 돌파/i],
   [
     'gte',
-    /大[于於](?:或者?)?等[于於]|不低于|不低於|不少于|不少於|不小于|至少|起码|起碼|达到|達到|[及或]?以上|>=|≥|(?:greater|higher|more) than or equal to|at least|or (?:more|above|over|higher|greater)|no less than|at or above|이상/i,
+    /大于(?:或者?)?等于|不低于|不少于|不小于|至少|起码|达到|[及或]?以上|>=|≥|(?:greater|higher|more) than or equal to|at least|or (?:more|above|over|higher|greater)|no less than|at or above|이상/i,
   ],
   [
     'lte',
-    /小[于於](?:或者?)?等[于於]|不高于|不高於|不超过|不超過|不大于|至多|最多|[及或]?以下|以内|以內|<=|≤|(?:less|lower|fewer) than or equal to|at most|or (?:less|below|under|lower|fewer)|no more than|at or below|up to|이하|이내/i,
+    /小于(?:或者?)?等于|不高于|不超过|不大于|至多|最多|[及或]?以下|以内|<=|≤|(?:less|lower|fewer) than or equal to|at most|or (?:less|below|under|lower|fewer)|no more than|at or below|up to|이하|이내/i,
   ],
   [
     'gt',
-    /大于|大於|高于|高於|超过|超過|多于|多於|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|より上|上回って(?:いる)?|超えて(?:いる)?|超えた|超|초과|넘는|넘은|보다 (?:크|높)|(?:보다 )?위(?!안)/i,
+    /大于|高于|超[过過]|多于|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|より上|上回って(?:いる)?|超えて(?:いる)?|超えた|超|초과|넘는|넘은|보다 (?:크|높)|(?:보다 )?위(?!안)/i,
   ],
   [
     'lt',
-    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|下回って(?:いる)?|割って(?:いる)?|割った|割れ|미만|보다 (?:작|낮)|(?:보다 )?아래/i,
+    /小于|低于|少于|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|下回って(?:いる)?|割って(?:いる)?|割った|割れ|미만|보다 (?:작|낮)|(?:보다 )?아래/i,
   ],
-  ['eq', /等于|等於|=|equals?|同じ|같/i],
+  ['eq', /等于|=|equals?|同じ|같/i],
 ]
 
 function valuesOf(field: CanvasField): { word: string; value: string }[] {
