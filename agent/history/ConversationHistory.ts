@@ -45,6 +45,9 @@ interface Reading<Answer> {
   fail: (failure: unknown) => void
 }
 
+/** Takes the service's answer into the lists. */
+type Applied = (() => void) | void
+
 interface HistoryHost {
   panel: StoreApi<PanelState>
   /** An answer is being written, or a conversation opened. */
@@ -76,6 +79,8 @@ export class ConversationHistory {
   readonly store = createStore(() => NOTHING)
   /** The latest reading of each list. An older one is dropped when it arrives. */
   private readonly readings = new Map<string, symbol>()
+  /** Ends with the latest change, and never fails. */
+  private lastChange = Promise.resolve(true)
 
   constructor(private readonly host: HistoryHost) {}
 
@@ -129,7 +134,7 @@ export class ConversationHistory {
       this.store.setState({ mutationError: t('chartAgent.conversationLogic.titleInvalid') })
       return false
     }
-    return this.change('chartAgent.conversationLogic.updateFailed', async () => {
+    const act = async () => {
       if (change.kind === 'rename') {
         const { title = change.title.trim() } = await chartAgentApi.renameConversation(id, change.title.trim())
         return () => this.amend(id, { title })
@@ -150,7 +155,9 @@ export class ConversationHistory {
         const others = conversations.filter(({ conversationId }) => conversationId !== id)
         this.setConversations([...others, { ...deletedConversation, projectId }].toSorted(newestFirst))
       }
-    })
+    }
+    // One conversation after the other can be dropped on a project, faster than they move.
+    return this.change('chartAgent.conversationLogic.updateFailed', act, { waits: change.kind === 'move' })
   }
 
   createProject(title: string): Promise<boolean> {
@@ -227,13 +234,19 @@ export class ConversationHistory {
     }
   }
 
+  /** One change at a time. During another one it is refused, unless it `waits` for its turn. */
+  private async change(failureKey: string, act: () => Promise<Applied>, { waits = false } = {}): Promise<boolean> {
+    const account = captureAccountScope()
+    if (!account || (this.store.getState().isBusy && !waits)) return false
+    return (this.lastChange = this.lastChange.then(() => this.make(account, failureKey, act)))
+  }
+
   /**
-   * One change at a time. What was being read meanwhile may be older than the change, and is read again. So are the
+   * What was being read meanwhile may be older than the change, and is read again. So are the
    * projects after each change, since the service alone knows how many conversations each of them holds.
    */
-  private async change(failureKey: string, act: () => Promise<(() => void) | void>): Promise<boolean> {
-    const account = captureAccountScope()
-    if (!account || this.store.getState().isBusy) return false
+  private async make(account: AccountScope, failureKey: string, act: () => Promise<Applied>): Promise<boolean> {
+    if (!isAccountScopeCurrent(account)) return false
     this.store.setState({ isBusy: true, mutationError: '' })
     try {
       const apply = await act()

@@ -375,6 +375,31 @@ test('an "@" offers instruments with their codes, and the scripts and alerts of 
   expect(controller.store.getState().additions.mentions).toEqual([{ kind: 'script', id: 's', name: 'Bands' }])
 })
 
+test('conversations that are dropped on a project one right after the other all move there', async () => {
+  const latestTurnAt = new Date().toISOString()
+  const items = ['One', 'Two'].map((title) => ({ conversationId: title, title, latestTurnAt, turnCount: 1 }))
+  vi.spyOn(chartAgentApi, 'conversations').mockResolvedValue({ items })
+  const oil = { projectId: 'oil', title: 'Oil', conversationCount: 0 }
+  vi.spyOn(chartAgentApi, 'projects').mockResolvedValue({ items: [oil] as never, unassignedConversationCount: 2 })
+  const move = vi.spyOn(chartAgentApi, 'moveConversation').mockImplementation(async (_, projectId) => ({ projectId }))
+  await openPanel()
+  await press('Conversations: New chat')
+  const project = page.getByRole('button', { name: 'Oil', exact: true })
+  await expect.element(project).toBeVisible()
+  for (const title of ['One', 'Two']) {
+    const dataTransfer = new DataTransfer()
+    const row = page.getByRole('button', { name: title, exact: true }).element()
+    row.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }))
+    project.element().dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
+  }
+  await expect
+    .poll(() => move.mock.calls)
+    .toEqual([
+      ['One', 'oil'],
+      ['Two', 'oil'],
+    ])
+})
+
 test('the history shows older conversations, gives one another name, and begins one in a project', async () => {
   const summary = (title: string, day: number): ConversationSummary => {
     const latestTurnAt = new Date(Date.now() - day * DAY_MS).toISOString()
