@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { firstGrapheme } from './firstGrapheme.ts'
 import { nextNavIndex } from './nextNavIndex.ts'
 import { useKeyboardNav, type KeyboardNavOptions } from './useKeyboardNav.ts'
+import { usePointerDrag } from './usePointerDrag.ts'
 import { useResendCountdown } from './useResendCountdown.ts'
 
 function List(options: KeyboardNavOptions<'option'>) {
@@ -64,6 +65,20 @@ test('the resend countdown runs down to 0, and a new start begins its second ane
     seen.push(result.current.remaining)
   }
   expect(seen).toEqual([2, 2, 2, 2, 1, 0, 0])
+})
+
+test('a drag ends at the first move without a pressed button, since a menu of the browser swallows the release', async () => {
+  const { result } = await renderHook(() => usePointerDrag())
+  const [onMove, onEnd] = [vi.fn(), vi.fn()]
+  const at = (type: string, clientX: number, buttons: number) =>
+    new PointerEvent(type, { pointerId: 1, clientX, buttons })
+  result.current.start(at('pointerdown', 10, 1) as never, { onMove, onEnd })
+  for (const move of [at('pointermove', 15, 1), at('pointermove', 90, 0), at('pointermove', 95, 0)])
+    document.dispatchEvent(move)
+  expect({ moves: onMove.mock.calls, ends: onEnd.mock.calls }).toEqual({
+    moves: [[{ x: 5, y: 0 }]],
+    ends: [['released']],
+  })
 })
 
 test.each([

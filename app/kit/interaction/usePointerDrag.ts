@@ -24,9 +24,11 @@ export function usePointerDrag() {
         capture: true,
       })
     const stopFollowing = releaseAll(
-      follow('pointermove', (event) =>
-        onMove({ x: (event.clientX - press.clientX) / zoom, y: (event.clientY - press.clientY) / zoom }),
-      ),
+      follow('pointermove', (event) => {
+        // The browser's menu, which a Ctrl-click opens on a Mac, swallows the release.
+        if (event.buttons === 0) return end('released')
+        onMove({ x: (event.clientX - press.clientX) / zoom, y: (event.clientY - press.clientY) / zoom })
+      }),
       follow('pointerup', () => end('released')),
       follow('pointercancel', () => end('cancelled')),
     )
