@@ -1,9 +1,10 @@
 import type { DragEvent, KeyboardEvent } from 'react'
-import { fieldsOf } from '#packages/core/records/readFields.ts'
-import { parseJson } from '#packages/core/records/parseJson.ts'
 
-/** Only this page knows it, so nothing else can be dropped on a condition. */
-const DRAG_TYPE = 'application/x-kestrune-condition'
+/**
+ * Only this page knows it, so nothing else can be dropped on a condition. It names the group, because a row that is dragged
+ * over may read the type but not the data. Browsers keep types in small letters.
+ */
+const dragTypeOf = (groupId: string) => `application/x-kestrune-condition-${groupId}`.toLowerCase()
 
 interface PlaceInGroup {
   groupId: string
@@ -14,12 +15,13 @@ interface PlaceInGroup {
 
 /** Lets a condition or a group be moved among its siblings, with the pointer or the keys. */
 export function conditionDrag({ groupId, index, siblings, onMove }: PlaceInGroup) {
+  const dragType = dragTypeOf(groupId)
   return {
     grip: {
       draggable: true,
       onDragStart({ dataTransfer, currentTarget }: DragEvent<HTMLElement>) {
         dataTransfer.effectAllowed = 'move'
-        dataTransfer.setData(DRAG_TYPE, JSON.stringify({ groupId, from: index }))
+        dataTransfer.setData(dragType, String(index))
         const row = currentTarget.closest('[data-drop]')
         if (row) dataTransfer.setDragImage(row, 0, 0)
       },
@@ -33,16 +35,16 @@ export function conditionDrag({ groupId, index, siblings, onMove }: PlaceInGroup
     },
     row: {
       'data-drop': true,
+      // What comes from another group goes on to the row around this one.
       onDragOver(event: DragEvent) {
-        if (event.dataTransfer.types.includes(DRAG_TYPE)) event.preventDefault()
+        if (event.dataTransfer.types.includes(dragType)) event.preventDefault()
       },
       onDrop(event: DragEvent) {
-        const { groupId: from, from: start } = fieldsOf(parseJson(event.dataTransfer.getData(DRAG_TYPE)))
-        // What comes from another group goes on to the row around this one.
-        if (from !== groupId || typeof start !== 'number') return
+        if (!event.dataTransfer.types.includes(dragType)) return
         event.preventDefault()
         event.stopPropagation()
-        if (start !== index) onMove(start, index)
+        const from = Number(event.dataTransfer.getData(dragType))
+        if (from !== index) onMove(from, index)
       },
     },
   }
