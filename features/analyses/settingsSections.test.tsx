@@ -516,6 +516,13 @@ test('the needle of the lamp stands on the leading side, and its tooltip tells e
   await expect.poll(() => container.querySelector('.resonance-lamp')).toBeNull()
 })
 
+test('on a device that has chosen no display of Dow theory, the settings go by the marks that are drawn', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  workspace().updateDowTheoryParams({ showPatternDetails: true })
+  await renderOver('chart-0', <DowTheorySettingsSection />)
+  await expect.element(page.getByRole('radio', { name: 'Expert' })).toBeChecked()
+})
+
 test('each preset of Dow theory sets the swings and the range that it names, and a beginner keeps no hidden mark', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   const { container } = await renderOver('chart-0', <DowTheorySettingsSection />)

@@ -85,11 +85,17 @@ type FieldOf<Value> = {
   [Field in keyof DowTheoryParams]: DowTheoryParams[Field] extends Value ? Field : never
 }[keyof DowTheoryParams]
 
+/** The marks follow the account, but the mode stays on its device. So another device has none at first. */
+function storedViewMode(): ViewMode | undefined {
+  const stored = readStoredJson(VIEW_MODE_KEY)
+  return stored === 'expert' || stored === 'novice' ? stored : undefined
+}
+
 export function DowTheorySettingsSection() {
   const { t } = useI18n()
   const params = { ...DOW_THEORY_DEFAULTS, ...useAppStore((state) => state.dowTheoryParams) }
   const update = useAppStore((state) => state.updateDowTheoryParams)
-  const [mode, setMode] = useState<ViewMode>(() => (readStoredJson(VIEW_MODE_KEY) === 'expert' ? 'expert' : 'novice'))
+  const [mode, setMode] = useState(() => storedViewMode() ?? (params.showPatternDetails ? 'expert' : 'novice'))
   const [showsGuide, setShowsGuide] = useState(false)
   const isExpert = mode === 'expert'
   const toggle = (field: FieldOf<boolean>, labelKey: string) => ({
