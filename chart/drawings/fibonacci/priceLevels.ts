@@ -37,13 +37,18 @@ abstract class PriceLevelsDrawing extends FibonacciDrawing {
       const { y, color } = levels[i - 1]!
       pen.fillBox(boundsBetween({ x: left, y }, { x: right, y: levels[i]!.y }), { color, opacity: bandOpacity })
     }
-    for (const { y, color } of levels) pen.useLineStyle(color).horizontal(y, left, right)
-    if (left >= this.plotRight) return
     const x = Math.min(right, this.plotRight) - LABEL_INSET_PX
-    for (const { value, price, y, color } of levels) {
+    const labels = (left < this.plotRight ? levels : []).flatMap(({ value, price, y, color }) => {
       const text = `${formatDrawingPrice(scene, price)} (${formatShare(value)})`
-      pen.renderLabelWithBg(text, { x, y }, { color, align: 'right', groundOpacity: LABEL_GROUND_OPACITY })
+      return pen.placeLabel(text, { x, y }, { color, align: 'right', groundOpacity: LABEL_GROUND_OPACITY }) ?? []
+    })
+    for (const { y, color } of levels) {
+      // A line would show through the label on it, and strike its figures out.
+      const label = labels.find(({ box }) => box.y < y && y < box.y + box.height)
+      pen.useLineStyle(color).horizontal(y, left, label ? Math.max(left, label.box.x) : right)
+      if (label) pen.horizontal(y, Math.min(right, label.box.x + label.box.width), right)
     }
+    for (const label of labels) label.paint()
   }
 
   protected get plotRight(): number {

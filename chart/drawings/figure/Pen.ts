@@ -44,6 +44,11 @@ export interface LabelLook extends Ink {
   groundOpacity?: number
 }
 
+interface PlacedLabel {
+  box: Rect
+  paint: () => void
+}
+
 /**
  * Paints one drawing in one frame. It hands the canvas only what is near the plot, so a figure may be of any size. It
  * puts level and upright lines on whole device pixels, adapts colours to the theme, and leaves out a label that would
@@ -188,17 +193,28 @@ export class Pen {
    * because its point is out of view or another label is in the way.
    */
   renderLabelWithBg(text: string, at: Point, look: LabelLook = {}): boolean {
-    if (!isNear(at, this.area)) return false
+    const label = this.placeLabel(text, at, look)
+    label?.paint()
+    return label !== undefined
+  }
+
+  /** Does the same in two steps, for a drawing whose lines leave the label's place free. */
+  placeLabel(text: string, at: Point, look: LabelLook = {}): PlacedLabel | undefined {
+    if (!isNear(at, this.area)) return undefined
     const { align = 'center', baseline = 'middle', size: fontSize = 11, weight = 400, groundOpacity } = look
     const font = drawingFont(fontSize, weight)
     const wanted = placeValueLabel(this.ctx, { text, x: at.x, y: at.y, align, baseline, fontSize, font })
     const box = this.drawing.scene.besideFigures(keepInside(wanted, this.area), this.area)
-    if (!overlaps(wanted, this.area) || this.labelBoxes.some((other) => overlaps(box, other))) return false
-    this.beginLabel(box)
+    if (!overlaps(wanted, this.area) || this.labelBoxes.some((other) => overlaps(box, other))) return undefined
+    this.labelBoxes.push(box)
     const { tooltipBg } = this.drawing.scene.colors
-    fillBox(this.ctx, box, groundOpacity === undefined ? tooltipBg : withAlpha(tooltipBg, groundOpacity))
-    this.write(text, { x: box.x + box.width / 2, y: box.y + box.height / 2 + 0.5 }, font, this.resolve(look))
-    return true
+    const ground = groundOpacity === undefined ? tooltipBg : withAlpha(tooltipBg, groundOpacity)
+    const paint = () => {
+      this.endGlow()
+      fillBox(this.ctx, box, ground)
+      this.write(text, { x: box.x + box.width / 2, y: box.y + box.height / 2 + 0.5 }, font, this.resolve(look))
+    }
+    return { box, paint }
   }
 
   /** Writes centred lines in a box, which a tint colours and outlines. */
@@ -213,7 +229,8 @@ export class Pen {
     const belowLegend = { x, width: areaWidth, y: top + LEGEND_ROW_PX, height: areaHeight - LEGEND_ROW_PX }
     const wanted = { x: centre.x - width / 2, y: centre.y - height / 2, width, height }
     const box = this.drawing.scene.besideFigures(keepInside(wanted, belowLegend), belowLegend)
-    this.beginLabel(box)
+    this.labelBoxes.push(box)
+    this.endGlow()
     fillBox(ctx, box, this.drawing.scene.colors.tooltipBg, radius)
     if (tint) {
       fillBox(ctx, box, this.resolve({ color: tint, opacity: VALUE_BOX.tintOpacity }), radius)
@@ -240,8 +257,7 @@ export class Pen {
   }
 
   /** Labels come after the lines. The glow of a hovered drawing ends here, since it would blur their texts. */
-  private beginLabel(box: Rect): void {
-    this.labelBoxes.push(box)
+  private endGlow(): void {
     if (this.drawing.hovered) this.ctx.shadowBlur = 0
   }
 
