@@ -17,14 +17,15 @@ let lastJump = 0
  */
 export async function jumpToDate(chart: HostedChart, date: string): Promise<void> {
   const jump = ++lastJump
-  if (beginsAfter(replayedSeriesOf(chart), date)) {
+  // The oldest bar that the chart has may stand in the middle of its day.
+  if (barIndexOfDate(replayedSeriesOf(chart), date) === 0) {
     const [series, situation] = [seriesKeyOf(chart), replaySituationOf(chart.chartIndex)]
     const isWanted = () =>
       jump === lastJump && series === seriesKeyOf(chart) && situation === replaySituationOf(chart.chartIndex)
     const startMs = startOfDate(replayedSeriesOf(chart), date)
     const reach = await loadBackTo(chart, startMs, { isWanted, barsBefore: BAR_SIZES.firstPage })
     if (reach === 'overtaken') return
-    // The start of the date may lie before its first bar, with which the series begins.
+    // The series may begin on that very date.
     if (reach !== 'reached' && beginsAfter(replayedSeriesOf(chart), date))
       return void notify.info(t(UNREACHED_TEXTS[reach]))
   }

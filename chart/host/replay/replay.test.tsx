@@ -9,7 +9,7 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
 import { barAt, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { barIndexOfDate } from './replayDates.ts'
@@ -79,6 +79,27 @@ test('the buttons step, and a date that is typed is the one that the bar then na
   await press('Go')
   await expect.element(page.getByRole('button', { name: dateOf(100) })).toBeVisible()
   expect(workspace().replayIndex).toBe(100)
+})
+
+test.each([
+  { name: 'before the chart’s bars', typed: 41 },
+  { name: 'in the midst of which they begin', typed: 102 },
+])('a date $name is loaded, and the replay begins with it', async ({ typed }) => {
+  workspace().setTimeframe('6h')
+  const bars = generateBars({ count: 300, intervalMs: 6 * HOUR_MS })
+  const dateOf = (index: number) => new Date(bars[index]!.time).toISOString().slice(0, 10)
+  const pages = [bars.slice(60, 102), bars.slice(0, 60), []]
+  vi.spyOn(getKlineService(), 'ensureEarlierHistory').mockImplementation(async () => {
+    const candles = pages.shift() ?? []
+    return { candles, status: candles.length > 0 ? 'ok' : 'boundary', pageBars: 60 }
+  })
+  await mountChart(bars.slice(102))
+  workspace().setReplayMode(true)
+  await page.getByLabelText('Replay date').fill(dateOf(typed))
+  await page.getByRole('button', { name: 'Go', exact: true }).click()
+  const firstOfDate = bars.findIndex((_, index) => dateOf(index) === dateOf(typed))
+  await expect.poll(() => workspace().replayCursorTime).toBe(bars[firstOfDate]!.time)
+  expect(workspace().replayIndex).toBe(firstOfDate)
 })
 
 test('a date before the series begins is refused with the reason, and the replay stays', async () => {
