@@ -60,7 +60,7 @@ export async function readWithRetries<Page>(
     if (!deadline.signal.aborted || options.signal.aborted) throw error
     throw isWarming
       ? createMarketDataError('KLINE_WARMING', t('dataUi.pipeline.klineWarmingRetry'))
-      : createMarketDataError('NETWORK_ERROR', t('dataUi.market.requestFailed'))
+      : createMarketDataError('NETWORK_ERROR', t('residualUi.http.timeout'))
   } finally {
     clearTimeout(timer)
   }
