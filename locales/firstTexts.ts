@@ -8,7 +8,7 @@ import type { LocaleCatalog } from './assembleCatalog.ts'
  */
 export const texts = import.meta.glob<LocaleCatalog>(
   [
-    './common/*.ts',
+    './{chrome,common}/*.ts',
     './accountUi/{auth,common}/*.ts',
     './askAi/scene/*.ts',
     './chartScaleCompare/{compare,priceScale}/*.ts',

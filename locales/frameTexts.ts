@@ -6,7 +6,7 @@ import type { LocaleCatalog } from './assembleCatalog.ts'
  */
 export const texts = import.meta.glob<LocaleCatalog>(
   [
-    './{alertsPanel,auction,chartAgent,chartAgentStructure,chrome,drillSessionUi,mobileMe,news,settings,shortcutHelp}/*.ts',
+    './{alertsPanel,auction,chartAgent,chartAgentStructure,drillSessionUi,mobileMe,news,settings,shortcutHelp}/*.ts',
     './askAi/{entry,menu,question,subject}/*.ts',
     './chartAgent/{entry,replay}/*.ts',
     './chartUi/picker/*.ts',

@@ -1,5 +1,5 @@
 // Everything that is started once for each page, before the first render. A part that needs starting adds its row.
-import { beginWithFirstTexts, loadTexts, localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
+import { beginWithFirstTexts, loadTexts, localeStore, startLocaleCatalogLoad, t } from '#app/i18n/i18n.ts'
 import { LOCALE_PREFERENCE_KEY } from '#app/i18n/localePreference.ts'
 import { keepKeyboardPlace } from '#app/kit/focus/keepKeyboardPlace.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
@@ -26,7 +26,6 @@ import { readScriptShareLink } from '#scripts/gallery/scriptShareLanding.ts'
 import { captureLandingAttribution } from '#services/attribution/installAttribution.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { startSession } from '#services/auth/startSession.ts'
-import { env } from '#services/config/env.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { startFeatureUsageFlusher } from '#services/reporting/featureUsage.ts'
 import { sessionWorkspace } from '#state/lifecycle/sessionWorkspace.ts'
@@ -117,8 +116,12 @@ function followLanguageOfOtherWindows(): Release {
 }
 
 function labelDocument(): void {
-  document.title = env.APP_NAME
   if (chartOnlyQuery.isMarketingEmbed) document.documentElement.setAttribute('data-marketing-embed', '1')
+  // Chart tabs and windows are named after their instrument.
+  if (chartOnlyQuery.isChartOnly) return
+  localeStore.subscribe(({ catalogVersion }, before) => {
+    if (catalogVersion !== before.catalogVersion) document.title = t('chrome.productName')
+  })
 }
 
 /** Only users may ask the catalogue. */
