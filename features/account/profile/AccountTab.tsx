@@ -85,7 +85,9 @@ function Profile({ user, isLoading }: { user: AuthUser; isLoading: boolean }) {
         <SettingItem label={t('configUi.auth.password')} description={t('configUi.account.passwordDesc')}>
           {editButton('password', t('configUi.account.changePassword'))}
         </SettingItem>
-        {edited === 'password' && <ChangePasswordForm isLoading={isLoading} onClose={stopEditing} />}
+        {edited === 'password' && (
+          <ChangePasswordForm username={user.username} isLoading={isLoading} onClose={stopEditing} />
+        )}
         <SettingItem
           label={t('accountUi.auth.bindPhone.phoneLabel')}
           description={user.phone || t('configUi.account.noPhone')}

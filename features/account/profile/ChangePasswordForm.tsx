@@ -10,7 +10,13 @@ import { changePassword } from '#services/auth/actions/accountActions.ts'
 const CLOSE_DELAY_MS = 1500
 const EMPTY = { old: '', next: '', confirmation: '' }
 
-export function ChangePasswordForm({ isLoading, onClose }: { isLoading: boolean; onClose: () => void }) {
+interface ChangePasswordFormProps {
+  username: string
+  isLoading: boolean
+  onClose: () => void
+}
+
+export function ChangePasswordForm({ username, isLoading, onClose }: ChangePasswordFormProps) {
   const { t } = useI18n()
   const [values, setValues] = useState(EMPTY)
   const [error, setError] = useState('')
@@ -46,6 +52,8 @@ export function ChangePasswordForm({ isLoading, onClose }: { isLoading: boolean;
   })
   return (
     <form className="account-form" method="post" onSubmit={(event) => void submit(event)}>
+      {/* Tells a password manager with several accounts which one to update. */}
+      <input hidden readOnly autoComplete="username" value={username} />
       <Input autoFocus label={t('configUi.account.oldPassword')} {...field('old')} />
       <Input
         label={t('configUi.common.newPassword')}
