@@ -101,6 +101,11 @@ test('a port that is no port names its setting', () => {
   expect(() => readSettings({ KESTRUNE_PAGE_PORT: '80a' })).toThrow('KESTRUNE_PAGE_PORT')
 })
 
+test.skipIf(process.platform !== 'linux')('a data folder that nobody may write says what to do', async () => {
+  const started = startServices({ ...settings, dataFolder: '/sys/kestrune' })
+  await expect(started).rejects.toThrow(/^\/sys\/kestrune can't be written\. .* KESTRUNE_DATA_DIR/)
+})
+
 test('services leave a folder alone that others run on, and other people their rights', async () => {
   await expect(startServices(settings)).rejects.toThrow(`Other services are running on ${settings.dataFolder}.`)
   const shared = join(folder, 'shared')

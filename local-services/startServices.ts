@@ -11,6 +11,7 @@ import type { Answerer } from './operations/agent/answerer/Answering.ts'
 import type { WebhookNetwork } from './operations/alerts/delivery/postAlertWebhook.ts'
 import { createOperationsService } from './operations/createOperationsService.ts'
 import { Operations, type Deliver } from './operations/Operations.ts'
+import { isDiskFull, isRefused } from './operations/storage/Database.ts'
 import { lockFolder } from './operations/storage/FolderLock.ts'
 import { PORT_SETTINGS, type Settings } from './readSettings.ts'
 
@@ -55,7 +56,7 @@ export async function startServices(settings: Settings, surroundings: Surroundin
 
   const { dataFolder, model, signInMethods } = settings
   const own = { dataFolder, model, signInMethods, deliver, now, webhookNetwork, answerer, identityKeys }
-  const operations = new Operations({ ...own, market, clock })
+  const operations = openIn(dataFolder, () => new Operations({ ...own, market, clock }))
   const operationsService = createOperationsService(operations, { pageFolder: settings.pageFolder, isPagePort })
   const dataService = createDataService({
     market,
@@ -80,7 +81,7 @@ export async function startServices(settings: Settings, surroundings: Surroundin
     const pageOrigin = await serve(operationsService.fetch, 'pagePort')
     const dataOrigin = await serve(dataService.fetch, 'dataPort')
     // Only now, since a second start on the same data must not deliver anything twice.
-    lock.set(lockFolder(dataFolder))
+    lock.set(openIn(dataFolder, () => lockFolder(dataFolder)))
     operations.alerts.start()
     operations.agent.start()
     operations.drills.closings.start()
@@ -97,6 +98,21 @@ export async function startServices(settings: Settings, surroundings: Surroundin
   } catch (error) {
     await close()
     throw error
+  }
+}
+
+/** Says what to do about a data folder that can't be used. A port can be refused too, and is another matter. */
+function openIn<Opened>(folder: string, open: () => Opened): Opened {
+  try {
+    return open()
+  } catch (error) {
+    const remedy = isDiskFull(error)
+      ? `The disk with ${folder} is full. Make room there`
+      : isRefused(error)
+        ? `${folder} can't be written. Give the user who starts the services the right to change it`
+        : undefined
+    if (!remedy) throw error
+    throw new Error(`${remedy}, or set KESTRUNE_DATA_DIR to another folder.`, { cause: error })
   }
 }
 

@@ -12,6 +12,15 @@ type Value = string | number | null | Buffer
 const BUSY_TIMEOUT_MS = 2000
 const IN_MEMORY = ':memory:'
 const DISK_FULL_CODES = new Set<unknown>(['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT'])
+/** The driver has no name for the last one, a folder that takes no new file. */
+const REFUSAL_CODES = new Set<unknown>([
+  'EACCES',
+  'EPERM',
+  'EROFS',
+  'SQLITE_CANTOPEN',
+  'SQLITE_READONLY',
+  'UNKNOWN_SQLITE_ERROR_1544',
+])
 const DAMAGE_CODES = new Set<unknown>(['SQLITE_CORRUPT', 'SQLITE_NOTADB'])
 
 /**
@@ -162,6 +171,11 @@ export function isDiskFull(error: unknown): boolean {
   return hasCode(error, DISK_FULL_CODES)
 }
 
+/** Whether the system has refused the user who runs the services. */
+export function isRefused(error: unknown): boolean {
+  return hasCode(error, REFUSAL_CODES)
+}
+
 function hasCode(error: unknown, codes: Set<unknown>): boolean {
   return error instanceof Error && 'code' in error && codes.has(error.code)
 }
@@ -178,12 +192,6 @@ function runGuarded(callback: () => void): void {
 /** A start on existing data writes nothing that must succeed, so that nobody would hear of a file that can't be changed. */
 export function prepareFile(file: string): void {
   // The log beside it takes over its mode.
-  if (!existsSync(file)) return closeSync(openSync(file, 'wx', 0o600))
-  try {
-    accessSync(file, constants.W_OK)
-  } catch (error) {
-    throw new Error(`${file} can't be written. Give the user who starts the services the right to change it.`, {
-      cause: error,
-    })
-  }
+  if (existsSync(file)) accessSync(file, constants.W_OK)
+  else closeSync(openSync(file, 'wx', 0o600))
 }

@@ -16,6 +16,7 @@ export function lockFolder(folder: string): Releasable {
     connection.exec('BEGIN EXCLUSIVE')
   } catch (error) {
     connection.close()
+    if ((error as NodeJS.ErrnoException).code !== 'SQLITE_BUSY') throw error
     throw new Error(`Other services are running on ${folder}. End them, or set KESTRUNE_DATA_DIR to another folder.`, {
       cause: error,
     })
