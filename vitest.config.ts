@@ -5,6 +5,8 @@ import { BROWSER_START_TIMEOUT_MS, findBrowser } from './tools/browser.js'
 import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
+/** They watch the desktop window's processes in a way that only Linux has. */
+const DESKTOP_JOURNEYS = ['e2e/desktop/**', 'e2e/workbench/everyButton/chartWindow.test.ts', 'e2e/week/sunday.test.ts']
 /**
  * It only ends a test that hangs. The longest take a minute and a half by themselves, and four times as long on a machine
  * that runs several suites at once.
@@ -93,6 +95,7 @@ export default defineConfig({
         // Each journey keeps a browser and often services of its own busy, so one for every core would crowd them too.
         maxWorkers: '60%',
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
+        exclude: [...defaultExclude, ...(process.platform === 'linux' ? [] : DESKTOP_JOURNEYS)],
         globalSetup: 'e2e/harness/setup.ts',
       }),
       ...(process.env['KESTRUNE_HOLDUPS'] ? [project({ name: 'week', include: ['e2e/week/*.test.ts'] })] : []),

@@ -48,7 +48,7 @@ function installBrowser() {
     succeeds(`${install} fontconfig ${missing.join(' ')}`)
   }
   if (!existsSync(findBrowser() ?? '')) {
-    console.error('The tests need Chromium or Chrome on PATH, or its path in the setting BROWSER_PATH.')
+    console.error('The tests need Chromium or Chrome, or its path in the setting BROWSER_PATH.')
     process.exit(1)
   }
 }
