@@ -1,18 +1,19 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { reservePorts } from './http/reservePorts.testing.ts'
+import { removeDataFolder } from './services.testing.ts'
 
 const RUN_FROM_SOURCES = `
   import { runnerImport } from 'vite'
   const { buildSettings } = (await runnerImport('./vite.config.ts')).module
   await runnerImport('./local-services/main.ts', { define: buildSettings() })`
 
-test('the services go on when nobody reads their log any more', async () => {
+test('the services go on when nobody reads their log any more, and close in order when their starter lets go', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
   const ports = await reservePorts()
   const env = {
@@ -21,15 +22,18 @@ test('the services go on when nobody reads their log any more', async () => {
     KESTRUNE_DATA_PORT: String(ports.dataPort),
     KESTRUNE_DATA_DIR: folder,
   }
-  const services = spawn(process.execPath, ['--input-type=module', '--eval', RUN_FROM_SOURCES], { env })
+  const services = spawn(process.execPath, ['--input-type=module', '--eval', RUN_FROM_SOURCES], {
+    env,
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  })
   onTestFinished(async () => {
     if (services.exitCode === null && services.kill('SIGKILL')) await once(services, 'exit')
     ports.release()
-    rmSync(folder, { recursive: true })
+    removeDataFolder(folder)
   })
-  await once(services.stdout, 'readable')
-  services.stdout.destroy()
-  services.stderr.destroy()
+  await once(services.stdout!, 'readable')
+  services.stdout!.destroy()
+  services.stderr!.destroy()
 
   // Each code is printed.
   const sendCode = async (target: string) => {
@@ -39,4 +43,8 @@ test('the services go on when nobody reads their log any more', async () => {
     return (await fetch(address, { method: 'POST', headers, body })).status
   }
   expect([await sendCode('ada@example.com'), await sendCode('bob@example.com')]).toEqual([200, 200])
+
+  services.disconnect()
+  expect(await once(services, 'exit')).toEqual([0, null])
+  expect(statSync(join(folder, 'operations.db-wal'), { throwIfNoEntry: false })?.size ?? 0).toBe(0)
 })

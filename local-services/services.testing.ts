@@ -18,6 +18,15 @@ export async function startTestServices(overrides?: Partial<Settings>): Promise<
   return services
 }
 
+/** Windows deletes no open file, and the database driver lets go of its file only later. */
+export function removeDataFolder(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true })
+  } catch (error) {
+    if (process.platform !== 'win32') throw error
+  }
+}
+
 /**
  * The services of a test, and a client of the operations service: `register()` returns a fresh account whose token
  * both services accept. Use `TestServices.open` and `close` where several tests, or a bench, share them.
@@ -107,6 +116,6 @@ export class TestServices extends TestClient {
   async close(): Promise<void> {
     await this.stop()
     this.ports.release()
-    rmSync(this.settings.dataFolder, { recursive: true })
+    removeDataFolder(this.settings.dataFolder)
   }
 }

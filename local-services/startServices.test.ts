@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, statSync, writeFileSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -7,7 +7,7 @@ import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { readSettings, type Settings } from './readSettings.ts'
-import { startTestServices } from './services.testing.ts'
+import { removeDataFolder, startTestServices } from './services.testing.ts'
 import { startServices, type RunningServices } from './startServices.ts'
 
 const folder = mkdtempSync(join(tmpdir(), '工作 区-'))
@@ -25,7 +25,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await services.close()
-  rmSync(folder, { recursive: true })
+  removeDataFolder(folder)
 })
 
 /** Sends a raw request, because `fetch` does not allow the paths and `Host` headers that an attacker can send. */
@@ -106,8 +106,11 @@ test.skipIf(process.platform !== 'linux')('a data folder that nobody may write s
   await expect(started).rejects.toThrow(/^\/sys\/kestrune can't be written\. .* KESTRUNE_DATA_DIR/)
 })
 
-test('services leave a folder alone that others run on, and other people their rights', async () => {
+test('services leave a folder alone that others run on', async () => {
   await expect(startServices(settings)).rejects.toThrow(`Other services are running on ${settings.dataFolder}.`)
+})
+
+test.skipIf(process.platform === 'win32')('services leave a shared folder its mode, and keep their files', async () => {
   const shared = join(folder, 'shared')
   mkdirSync(shared)
   chmodSync(shared, 0o755)

@@ -136,6 +136,8 @@ const OWN_ENTRIES = [
 ]
 
 function withdrawOthersRights(folder: string): void {
+  // Windows keeps rights in another way, which a mode doesn't change.
+  if (process.platform === 'win32') return
   for (const path of OWN_ENTRIES.map((name) => join(folder, name))) {
     const { mode = 0 } = statSync(path, { throwIfNoEntry: false }) ?? {}
     if (mode & 0o077) chmodSync(path, mode & 0o700)

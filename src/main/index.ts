@@ -37,6 +37,7 @@ const shell = new BrowserShell({
   linkScriptFile: resolve('dist/bridge/bridge.js'),
   version: KESTRUNE_VERSION,
   packaged: false,
+  endProcess: (code) => services.stop().finally(() => process.exit(code)),
 })
 const services = new LocalServices({
   operationsOrigin,
@@ -45,7 +46,7 @@ const services = new LocalServices({
   endWithParent: resolve('tools/endWithNpm.js'),
 })
 
-process.once('exit', () => services.stop())
+process.once('exit', () => void services.stop())
 
 endOnSignals(shell)
 

@@ -44,18 +44,21 @@ test('the data folder of the first version opens with everything in it', async (
   })
 })
 
-test('after an orderly stop, the database file alone holds everything', async () => {
-  const services = await startTestServices()
-  const account = await services.register()
-  const file = join(services.settings.dataFolder, 'operations.db')
-  await services.stop()
-  expect(statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0).toBe(0)
-  copyFileSync(file, `${file}.copy`)
-  for (const ending of ['', '-wal', '-shm']) rmSync(file + ending, { force: true })
-  copyFileSync(`${file}.copy`, file)
-  await services.restart()
-  await services.signIn(account)
-})
+test.skipIf(process.platform === 'win32')(
+  'after an orderly stop, the database file alone holds everything',
+  async () => {
+    const services = await startTestServices()
+    const account = await services.register()
+    const file = join(services.settings.dataFolder, 'operations.db')
+    await services.stop()
+    expect(statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0).toBe(0)
+    copyFileSync(file, `${file}.copy`)
+    for (const ending of ['', '-wal', '-shm']) rmSync(file + ending, { force: true })
+    copyFileSync(`${file}.copy`, file)
+    await services.restart()
+    await services.signIn(account)
+  },
+)
 
 test.each([
   { name: 'damaged', spoil: (file: Buffer) => file.fill('x', 0, 5000), error: /operations\.db is damaged\. .*copy/ },

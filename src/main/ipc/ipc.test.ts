@@ -171,29 +171,32 @@ test.each([
   expect([charts[0].title, main.title]).toEqual([shown, 'before'])
 })
 
-test('a notification brings the window back, and shows the program’s own pictures only', async () => {
-  const { shell, main } = await openHandlers()
-  mkdirSync(shell.rendererFolder)
-  writeFileSync(join(shell.rendererFolder, 'bell.png'), '')
-  symlinkSync('/etc/hostname', join(shell.rendererFolder, 'link.png'))
-  const show = (more: object) =>
-    shell.invoke(main, 'alert:show-notification', { title: '茅台', body: '1700', persistent: true, ...more })
-  expect([await show({ icon: 'bell.png' }), await show({ icon: 'link.png' }), await show({ body: 1 })]).toEqual([
-    true,
-    true,
-    false,
-  ])
-  await shell.invoke(main, 'notify:show', { title: 'Saved', body: 'The picture is in your folder.' })
-  const told = { title: '茅台', body: '1700', isPersistent: true, onClick: expect.any(Function) }
-  expect(shell.notices).toEqual([
-    { ...told, iconPath: expect.stringMatching(/renderer\/bell\.png$/) },
-    told,
-    { title: 'Saved', body: 'The picture is in your folder.', onClick: expect.any(Function) },
-  ])
-  main.setState('hidden')
-  shell.notices[0]!.onClick!()
-  expect({ state: main.state, isFocused: main.isFocused }).toEqual({ state: 'normal', isFocused: true })
-})
+test.skipIf(process.platform === 'win32')(
+  'a notification brings the window back, and shows the program’s own pictures only',
+  async () => {
+    const { shell, main } = await openHandlers()
+    mkdirSync(shell.rendererFolder)
+    writeFileSync(join(shell.rendererFolder, 'bell.png'), '')
+    symlinkSync('/etc/hostname', join(shell.rendererFolder, 'link.png'))
+    const show = (more: object) =>
+      shell.invoke(main, 'alert:show-notification', { title: '茅台', body: '1700', persistent: true, ...more })
+    expect([await show({ icon: 'bell.png' }), await show({ icon: 'link.png' }), await show({ body: 1 })]).toEqual([
+      true,
+      true,
+      false,
+    ])
+    await shell.invoke(main, 'notify:show', { title: 'Saved', body: 'The picture is in your folder.' })
+    const told = { title: '茅台', body: '1700', isPersistent: true, onClick: expect.any(Function) }
+    expect(shell.notices).toEqual([
+      { ...told, iconPath: expect.stringMatching(/renderer\/bell\.png$/) },
+      told,
+      { title: 'Saved', body: 'The picture is in your folder.', onClick: expect.any(Function) },
+    ])
+    main.setState('hidden')
+    shell.notices[0]!.onClick!()
+    expect({ state: main.state, isFocused: main.isFocused }).toEqual({ state: 'normal', isFocused: true })
+  },
+)
 
 test('an alert flashes the icon in the tray, and a window in front does not ask for attention', async () => {
   vi.useFakeTimers()

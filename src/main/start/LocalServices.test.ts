@@ -11,7 +11,7 @@ const SCRIPT = `
   const { createServer } = require('node:http')
   require('node:fs').appendFileSync(__dirname + '/starts', process.pid + ' ')
   const servers = PORTS.map((port) => createServer((_, response) => response.end('{}')).listen(port, '127.0.0.1'))
-  setInterval(() => {}, 1000)
+  process.on('disconnect', () => process.exit())
   process.on('SIGUSR2', () => servers.forEach((server) => server.close(server.closeAllConnections())))`
 
 async function createServices() {
@@ -28,8 +28,8 @@ async function createServices() {
   })
   const starts = () => readFileSync(join(folder, 'starts'), 'utf8').trim().split(' ').map(Number)
   const ask = () => Promise.all([pagePort, dataPort].map((port) => fetch(`http://127.0.0.1:${port}`)))
-  onTestFinished(() => {
-    services.stop()
+  onTestFinished(async () => {
+    await services.stop()
     ports.release()
     rmSync(folder, { recursive: true })
   })
@@ -54,14 +54,17 @@ test('services that run already are used, and own ones take their place as often
   await expect.poll(() => starts().length).toBe(3)
 })
 
-test('an own process that answers nobody any more ends before another takes its place', async () => {
-  const { services, starts } = await createServices()
-  await services.start()
-  const [silent] = starts()
-  process.kill(silent!, 'SIGUSR2')
-  await expect.poll(() => starts().length).toBe(2)
-  expect(() => process.kill(silent!, 0)).toThrow('ESRCH')
-})
+test.skipIf(process.platform === 'win32')(
+  'an own process that answers nobody any more ends before another takes its place',
+  async () => {
+    const { services, starts } = await createServices()
+    await services.start()
+    const [silent] = starts()
+    process.kill(silent!, 'SIGUSR2')
+    await expect.poll(() => starts().length).toBe(2)
+    expect(() => process.kill(silent!, 0)).toThrow('ESRCH')
+  },
+)
 
 test.each(['process.exit(1)', 'process.kill(process.pid)'])(
   'services that end at once by %s are reported',

@@ -1,4 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
 import { pathToFileURL } from 'node:url'
 import { setTimeout as wait } from 'node:timers/promises'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -14,6 +15,8 @@ const ANSWER_TIMEOUT_MS = 2000
 const LOOK_INTERVAL_MS = 2500
 /** Services that somebody is starting anew are back before that. */
 const MAX_SILENT_LOOKS = 4
+/** On Windows, the services end with the host. It waits until their data is in order, but not for one that is stuck. */
+const MAX_CLOSING_MS = 5000
 
 const log = createMainLogger('App')
 
@@ -46,16 +49,26 @@ export class LocalServices {
     void this.watch()
   }
 
-  stop(): void {
+  /** Resolves when the host may end. */
+  async stop(): Promise<void> {
     this.isStopped = true
-    this.child?.kill()
+    const { child } = this
+    if (process.platform !== 'win32') child?.kill()
+    else if (child?.connected) {
+      // A signal would end them at once, and leave the newest data beside the database.
+      child.disconnect()
+      await Promise.race([once(child, 'exit'), wait(MAX_CLOSING_MS)])
+    }
   }
 
   private async provide(): Promise<void> {
     if ((await this.areReady()) || this.isStopped) return
     const { script, endWithParent } = this.options
     const imported = endWithParent ? ['--import', pathToFileURL(endWithParent).href] : []
-    const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit', detached: HAS_OWN_PROCESS_GROUP })
+    const child = spawn(process.execPath, [...imported, script], {
+      stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+      detached: HAS_OWN_PROCESS_GROUP,
+    })
     this.child = child
     while (!this.isStopped && !(await this.areReady())) {
       if (hasExited(child)) throw new ServicesFailure('The services did not start.')

@@ -56,13 +56,13 @@ async function runInstaller({ version = '2.0.0', failing = [] as string[] } = {}
   }
 }
 
-test('the new bundle takes the place of the old one, and starts', async () => {
+test.skipIf(process.platform === 'win32')('the new bundle takes the place of the old one, and starts', async () => {
   const { log, ...outcome } = await runInstaller()
   expect(outcome).toEqual({ exitCode: 0, installed: 'new', opened: 'new', hasBackup: false })
   expect(log).toContain('[INFO] 安装完成，已清理备份')
 })
 
-test.each([
+test.skipIf(process.platform === 'win32').each([
   { name: 'of another version', options: { version: '1.9.0' }, told: '更新包版本不匹配: 1.9.0 != 2.0.0' },
   { name: 'with a broken signature', options: { failing: ['codesign'] }, told: '更新包 codesign 校验失败' },
   { name: 'that cannot be unpacked', options: { failing: ['ditto'] }, told: '解压更新包失败' },
@@ -72,20 +72,23 @@ test.each([
   expect(log).toContain(told)
 })
 
-test('only a program in a bundle can replace itself, and only where it may write', () => {
-  const bundle = join(makeFolder(), 'Program.app')
-  expect(resolveAppBundlePath(join(bundle, 'Contents/MacOS/Program'))).toBe(bundle)
-  expect(resolveAppBundlePath('/usr/bin/node')).toBeUndefined()
-  const zipPath = join(dirname(bundle), 'new.zip')
-  writeFileSync(zipPath, '')
-  const check = (expectedVersion: string, path = bundle) =>
-    preflightSelfUpdate({ appBundlePath: path, zipPath, expectedVersion }, (key) => key)
-  expect([check('3.2.40-beta'), check('3.2'), check('3.2.1', '/nowhere/Program.app')]).toEqual([
-    { ok: true },
-    { ok: false, reason: 'updater.preflightBadVersion' },
-    { ok: false, reason: 'updater.preflightDirNotWritable' },
-  ])
-})
+test.skipIf(process.platform === 'win32')(
+  'only a program in a bundle can replace itself, and only where it may write',
+  () => {
+    const bundle = join(makeFolder(), 'Program.app')
+    expect(resolveAppBundlePath(join(bundle, 'Contents/MacOS/Program'))).toBe(bundle)
+    expect(resolveAppBundlePath('/usr/bin/node')).toBeUndefined()
+    const zipPath = join(dirname(bundle), 'new.zip')
+    writeFileSync(zipPath, '')
+    const check = (expectedVersion: string, path = bundle) =>
+      preflightSelfUpdate({ appBundlePath: path, zipPath, expectedVersion }, (key) => key)
+    expect([check('3.2.40-beta'), check('3.2'), check('3.2.1', '/nowhere/Program.app')]).toEqual([
+      { ok: true },
+      { ok: false, reason: 'updater.preflightBadVersion' },
+      { ok: false, reason: 'updater.preflightDirNotWritable' },
+    ])
+  },
+)
 
 const FILE = 'C:\\Temp\\Setup.exe'
 const SIGNED = { status: 0, message: 'ok', path: 'c:\\temp\\SETUP.EXE', subject: 'CN=Acme Ltd, O=Acme Ltd, C=CN' }

@@ -163,7 +163,7 @@ test.each([
   },
 )
 
-test.runIf(existsSync('/bin/sh')).each([
+test.skipIf(process.platform === 'win32').each([
   { name: 'starts again where the user has asked for it', asks: true, stays: false, started: '/S --force-run' },
   { name: 'does not where the user only quits', asks: false, stays: false, started: '/S' },
   { name: 'does not where the user has asked, stayed, and quits later', asks: true, stays: true, started: '/S' },
@@ -212,7 +212,7 @@ test('a page that has heard of a failed download is not told afterwards that it 
   expect(told()).toEqual([])
 })
 
-test.runIf(existsSync('/bin/bash'))('the script that installs on a Mac ends when the user stays', async () => {
+test.skipIf(process.platform === 'win32')('the script that installs on a Mac ends when the user stays', async () => {
   const bundle = mkdtempSync(join(tmpdir(), 'kestrune-bundle-'))
   onTestFinished(() => rmSync(bundle, { recursive: true }))
   const executablePath = join(bundle, 'Program.app/Contents/MacOS/Program')

@@ -50,7 +50,7 @@ export interface BrowserShellOptions {
   packaged: boolean
   /** For tests, which have no display, and go on when the program ends. */
   headless?: boolean
-  endProcess?: (code: number) => void
+  endProcess?: (code: number) => unknown
 }
 
 /** The browser reports neither the moves of a window nor changes of the displays. */
@@ -235,10 +235,10 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     this.#lock.isLeaving = true
     // The browser saves what the pages have stored before it ends.
     const { endProcess = (status: number) => process.exit(status) } = this.options
-    void Promise.resolve(browser?.close()).finally(() => {
+    void Promise.resolve(browser?.close()).finally(async () => {
       this.#pageServer?.close()
       // The lock ends with the process, which first ends its services. The next one would otherwise rely on these.
-      endProcess(code)
+      await endProcess(code)
       this.#lock.release()
     })
   }
