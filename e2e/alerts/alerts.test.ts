@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { operationsClient, printedCode, registerAccount } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { enterText } from '#e2e/harness/enterText.ts'
-import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { announceVersion, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { BITCOIN, NO_WECHAT, openAlertsPanel } from './alertsJourney.ts'
@@ -96,13 +96,7 @@ test('a price alert is edited, restored and deleted, and its webhook secret neve
   await page.getByText('already at or past this level').waitFor()
   await price.fill('9000000')
   // Neither a new version nor a stray press on the rail takes the alert away.
-  const announceVersion = () => {
-    const detail = { type: 'app:upgrade', payload: { platform: 'both', version: '99.0.0' } }
-    dispatchEvent(new CustomEvent('ws:app-message', { detail }))
-  }
-  // The page begins to listen some time after its first chart.
-  const blocked = page.locator('.update-prompt').getByText('This alert is not saved yet')
-  await expect.poll(() => page.evaluate(announceVersion).then(() => blocked.isVisible())).toBe(true)
+  await announceVersion(page, 'This alert is not saved yet')
   await page.getByRole('button', { name: 'In an hour' }).click()
   const rail = await page.locator('[data-guide-target="alerts-tab"]').boundingBox()
   await page.mouse.click(rail!.x + 5, rail!.y + 5)

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright'
+import { expect } from 'vitest'
 import { openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { exposeCharts } from './grid.ts'
@@ -14,6 +15,16 @@ export async function openWorkbench(path = '/', options: PageOptions = {}, open 
   // The frame comes after the first bars.
   await page.locator('.workbench [data-row], .chart-only__bar').first().waitFor()
   return page
+}
+
+/** Announces a new version until the page says so. It begins to listen some time after its first chart. */
+export async function announceVersion(page: Page, text: string): Promise<void> {
+  const announce = () => {
+    const detail = { type: 'app:upgrade', payload: { platform: 'both', version: '99.0.0' } }
+    dispatchEvent(new CustomEvent('ws:app-message', { detail }))
+  }
+  const prompt = page.locator('.update-prompt').getByText(text)
+  await expect.poll(() => page.evaluate(announce).then(() => prompt.isVisible())).toBe(true)
 }
 
 export async function chooseFromMenu(page: Page, rowId: string, item: string | RegExp): Promise<void> {
