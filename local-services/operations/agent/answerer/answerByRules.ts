@@ -76,6 +76,8 @@ const MAX_PARTS = 12
 /** Nobody asks so many things at once, and reading each clause would take seconds. */
 const MAX_CLAUSES = 30
 const MAX_OFFERED = 3
+/** Characters. Nobody gives so many conditions, and reading them would hold up everybody. */
+const MAX_CONDITIONS_LENGTH = 1000
 /** A question is cut only between clauses that are clear by themselves. */
 const SURE_OF_CLAUSE = 0.8
 /** Of what is left of the probability without that of a comparison. */
@@ -449,7 +451,7 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
 
 /** Whether nothing is left of the question beside the conditions of a search. */
 function asksForStocksAlone(question: string): boolean {
-  if (!STOCKS.test(question)) return false
+  if (question.length > MAX_CONDITIONS_LENGTH || !STOCKS.test(question)) return false
   const asked = readStockConditions(withoutMarketName(question), { market: OWN_MARKET, language: 'en' })
   return asked?.where !== undefined && isSearch(asked) && asked.unmatched.length === 0
 }

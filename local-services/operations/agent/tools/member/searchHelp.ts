@@ -178,7 +178,7 @@ const SAME_WORDS: readonly [written: string, meant: string][] = [
 ]
 
 /** Chinese, Japanese and Korean words have no safe borders, so each pair of characters counts as one. */
-function wordsIn(text: string): Set<string> {
+export function wordsIn(text: string): Set<string> {
   const words = new Set<string>()
   const plain = SAME_WORDS.reduce(
     (rest, [written, meant]) => rest.replaceAll(written, meant),
