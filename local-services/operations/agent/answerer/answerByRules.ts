@@ -216,7 +216,7 @@ async function answerQuestion(
     if (part.topic === comparisonTopic && comparesTimes(part.text)) {
       part.topic = topicBesideComparison(part.text, catalogue)
     }
-    if (part.topic === overviewTopic && namesOtherIndex(answering, part.text)) part.topic = course
+    if (part.topic === overviewTopic && namesInstrument(answering, part.text)) part.topic = course
     if (part.topic === comparisonTopic && comparesBoards(part.text, marketOfChart(reading))) part.topic = sectorTopic
     if (
       [course, quoteTopic, overviewTopic, undefined].includes(part.topic) &&
@@ -395,14 +395,14 @@ function topicBesideComparison(text: string, catalogue: Catalogue): Topic {
   return withoutDates(text) === text ? comparisonTopic : course
 }
 
-/** "How did the Nasdaq do today?" asks for no figures of the chart's market. */
-function namesOtherIndex({ reading }: Answering, text: string): boolean {
+/** "How did the Nasdaq do today?" and "岚川酒业(600519) 怎么样" ask for no figures of the chart's market. */
+function namesInstrument({ reading }: Answering, text: string): boolean {
   const { catalogue } = reading.markets
   const { names } = namesInQuestion(text, catalogue)
   if (names.some((name) => UNLISTED_INDEX.test(name))) return true
-  const [match, ...others] = names.length === 1 ? matchName(catalogue, names[0]!) : []
+  const [id, ...others] = new Set(idsNamedIn(text, catalogue))
   const told = INDICES[marketNamedIn(text) ?? marketOfChart(reading)]
-  return others.length === 0 && match?.assetClass.endsWith('-index') === true && match.displaySymbol !== told
+  return id !== undefined && others.length === 0 && catalogue.find(id)?.displaySymbol !== told
 }
 
 interface QuestionPart {
@@ -473,8 +473,15 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
   const [{ topic }] = clearest as [NearTopic]
   const text = withIndicatorCodes(question)
-  const isClear = isChosen || clarityOf(clearest!) >= SURE
+  const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigureAlone(question, catalogue)
   return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }
+}
+
+/** "保证金多少": the answer names the figure when it can't tell that, which says more than asking back. */
+function asksForFigureAlone(question: string, catalogue: Catalogue): boolean {
+  const figures = figuresNotTold(question, '')
+  const rest = figures.reduce((left, figure) => left.replaceAll(figure, ' '), question)
+  return figures.length > 0 && namesInQuestion(rest, catalogue).rest === ''
 }
 
 const AND = /\band\b|以及|还有|[和与及]/gi

@@ -1,0 +1,91 @@
+// Each question has one word on which its answer depends. The answer deals with it, or names it as left out.
+import { afterAll, expect, test } from 'vitest'
+import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import { openWorkspace } from './requests/requests.testing.ts'
+
+const { services, ask } = await openWorkspace()
+afterAll(() => services.close())
+
+/** What an answer says that has left out just this. */
+const leftOut = (word: string) =>
+  new RegExp(`(?:Not taken into account: |没有考虑：|いないもの：|않음: )(?:${word})[.。]$`, 'i')
+
+test.each<{ matters: string; told: RegExp; asked: Texts }>([
+  {
+    matters: 'a figure that nothing tells',
+    told: leftOut('margin requirement|保证金|証拠金|증거금'),
+    asked: {
+      en: 'How much is the margin requirement?',
+      'zh-CN': '保证金多少',
+      'zh-TW': '保證金多少',
+      ja: '証拠金はいくらですか',
+      ko: '증거금은 얼마예요?',
+    },
+  },
+  {
+    matters: 'a figure beside those that are told',
+    told: leftOut('gross margin|毛利率|粗利率|매출총이익률'),
+    asked: {
+      en: 'What was the gross margin last quarter?',
+      'zh-CN': '上季度毛利率是多少',
+      'zh-TW': '上季度毛利率是多少',
+      ja: '前四半期の粗利率は？',
+      ko: '지난 분기 매출총이익률은?',
+    },
+  },
+  {
+    matters: 'the end of a span',
+    told: /2026-01-05\D+2026-02-27/,
+    asked: {
+      en: 'How much did it rise from January to February?',
+      'zh-CN': '一月到二月涨了多少',
+      'zh-TW': '一月到二月漲了多少',
+      ja: '1月から2月までどれだけ上がりましたか',
+      ko: '1월부터 2월까지 얼마나 올랐어요?',
+    },
+  },
+  {
+    matters: 'the year of a month',
+    told: /2025-03-03\D+2025-03-31/,
+    asked: {
+      en: 'How did it do in March last year?',
+      'zh-CN': '去年三月涨了多少',
+      'zh-TW': '去年三月漲了多少',
+      ja: '去年の3月はどれだけ上がりましたか',
+      ko: '작년 3월에 얼마나 올랐어요?',
+    },
+  },
+  {
+    matters: 'a name that is not listed',
+    told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
+    asked: {
+      en: 'How is Tesla doing?',
+      'zh-CN': '特斯拉现在怎么样',
+      'zh-TW': '特斯拉現在怎麼樣',
+      ja: 'テスラの株価は？',
+      ko: '테슬라 주가 어때요?',
+    },
+  },
+  {
+    matters: 'what the help has nothing on',
+    told: /has nothing on this|没有相关内容|該当する説明がありません|관련 내용이 없습니다/,
+    asked: {
+      en: 'How do I print the chart?',
+      'zh-CN': '怎么把图表打印出来',
+      'zh-TW': '怎麼把圖表打印出來',
+      ja: 'チャートを印刷する方法は？',
+      ko: '차트 인쇄는 어떻게 하나요?',
+    },
+  },
+])('$matters', async ({ told, asked }) => {
+  const answers: Partial<Texts> = {}
+  for (const language of LANGUAGES) {
+    const responseLanguage = language === 'zh-TW' ? 'zh-CN' : language
+    const { answer } = await ask(asked[language], { responseLanguage })
+    // It repeats words in the user's own script.
+    answers[language] = language === 'zh-TW' ? simplifiedText(answer.interpretation) : answer.interpretation
+  }
+  expect(Object.entries(answers).filter(([, answer]) => !told.test(answer))).toEqual([])
+  expect(answers['zh-TW']).toBe(answers['zh-CN'])
+})
