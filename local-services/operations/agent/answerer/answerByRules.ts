@@ -204,7 +204,7 @@ async function answerQuestion(
     await letOthersIn(answering)
     answering.startParagraph()
     // The help tells of indicators by their names, and not by the codes that stand for them here.
-    answering.question = asked && part.topic === helpTopic ? asked.text : question
+    answering.question = asked && part.topic === helpTopic ? (part.typed ?? asked.text) : question
     answering.details = new QuestionDetails(part.ask ?? part.text, reading.markets, {
       question: part.ask ?? (asked ? withIndicatorCodes(asked.whole) : question),
       menu,
@@ -407,6 +407,8 @@ function namesInstrument({ reading }: Answering, text: string): boolean {
 
 interface QuestionPart {
   text: string
+  /** One of several, with the names that codes have replaced in its text. */
+  typed?: string
   /** What is asked, when the text describes an object as well. */
   ask?: string
   topic: Topic | undefined
@@ -445,7 +447,10 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
   // One thing may be asked in many clauses, and then their punctuation belongs to names and numbers.
   if (!first || others.length === 0)
     return [wholeQuestion(question, catalogue, { isChosen: request.origin === 'follow_up' })]
-  for (const part of parts) part.text = withIndicatorCodes(part.text)
+  for (const part of parts) {
+    part.typed = part.text
+    part.text = withIndicatorCodes(part.text)
+  }
   return [first, ...others.slice(0, MAX_PARTS - 1)]
 }
 

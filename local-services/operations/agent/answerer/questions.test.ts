@@ -492,6 +492,7 @@ test.each<[string, RegExp]>([
   ['NILQ dividends', /^Tangyuan Semiconductor · Dividends \[ref-1\]: None has been paid so far\.$/],
   ['MACD怎么看', /\*\*MACD 交叉\*\*/],
   ['布林带怎么用', /\*\*布林带收窄\*\*/],
+  ['MACD怎么用？市盈率多少？', /\*\*MACD 交叉\*\*(?![^]*市盈率（PE）)[^]*估值\[ref/],
   ['What are MACD, RSI, KDJ, BOLL, CCI and OBV now?', /BOLL of [^]*Not taken into account: CCI, OBV\.$/],
   ['今天哪个板块领涨,北向资金流入多少', /涨幅居前：[^]*北向资金\[ref/],
   ['还能拿吗', /没有设置语言模型，所以只能回答图表上的数字。$/],
