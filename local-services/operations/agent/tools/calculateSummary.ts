@@ -11,7 +11,7 @@ import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import type { MarketMoment } from './MarketMoment.ts'
-import { chooseSeries, intervalArg, lastTradedUntil } from './chosenSeries.ts'
+import { chooseSeries, intervalArg, isDailyOrLonger, lastTradedUntil } from './chosenSeries.ts'
 
 /** Those of the chart's moving averages, unless the user has chosen others. */
 export const AVERAGE_PERIODS = [5, 10, 20, 60]
@@ -172,9 +172,12 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
       ? closeComparedWith(bars, leading.at(-1), { ...subject, markets })
       : markets.quoteIn(instrument, adjustment, sinceMs - 1).last
   const closes = [...leading, ...bars].map(({ close }) => close)
+  // Shorter bars bring the close that a payout has lowered.
+  const isLong = interval !== '1d' && isDailyOrLonger(interval)
   const changed = bars.map((bar, i) => {
     const previous = bars[i - 1] ?? leading.at(-1)
-    const basis = bar.previousSettlement ?? previous?.settle ?? bar.previousClose ?? previous?.close ?? before
+    const close = previous && isLong ? closeComparedWith([bar], previous, { ...subject, markets }) : previous?.close
+    const basis = bar.previousSettlement ?? previous?.settle ?? bar.previousClose ?? close ?? before
     return { ...bar, changePercent: (bar.close / basis - 1) * 100 }
   })
   const lastChangePercent = changed.at(-1)!.changePercent

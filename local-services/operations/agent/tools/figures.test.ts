@@ -135,12 +135,16 @@ test('beside adjusted bars, the present price is in their terms, and no payout i
     fromLine: await told('How far is it?', back, { entry }),
     year: await told('How much did it move this year?', raw),
     yearAdjusted: await told('How much did it move this year?', { ...raw, adjustment: 'qfq' }),
+    month: await told('Which month fell the most?', raw),
+    monthAdjusted: await told('Which month fell the most?', { ...raw, adjustment: 'qfq' }),
   }).toEqual({
     replayed: expect.stringContaining(' 2.38, +4.33%') as string,
     bars: expect.stringContaining(' to 2.38 over ') as string,
     fromLine: expect.stringContaining('(0.00%)') as string,
     year: expect.stringContaining('fell 0.32% to 2.18') as string,
     yearAdjusted: expect.stringContaining('fell 0.32% to 2.18') as string,
+    month: expect.stringContaining(': −32.73% (2023-01-01') as string,
+    monthAdjusted: expect.stringContaining(': −32.73% (2023-01-01') as string,
   })
 })
 
