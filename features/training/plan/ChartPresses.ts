@@ -150,7 +150,8 @@ class Press extends Owner {
           capture: true,
         }),
       )
-    follow('pointermove', (event) => this.move(event))
+    // The browser's menu, which a Ctrl-click opens on a Mac, swallows the release.
+    follow('pointermove', (event) => (event.buttons === 0 ? presses.end(null, at, grip) : this.move(event)))
     follow('pointerup', (event) => presses.end(this.hasMoved ? null : event, at, grip))
     follow('pointercancel', () => presses.end(null, at, grip))
     this.own(listen(window, 'blur', () => presses.end(null, at, grip)))
